@@ -223,6 +223,18 @@ test('a day is reviewed in the morning when the model was out of reach for the w
   expect(heartbeatState.read().pending).toMatchObject({ day: '2026-11-30', message: '**1. Lena**\nNot yet.' })
 })
 
+test('a page about a meeting of the evening before has the date of the meeting', async () => {
+  const late = '2026-11-30/20-00-00_late'
+  const times = { started_at: '2026-11-30T20:00:00+01:00', ended_at: '2026-11-30T21:00:00+01:00' }
+  storeMeeting(late, times, { 'finalize.json': { summary: 'The logo is blue.' } })
+  play({ imports: [{ ...page, source: `meeting:${late}` }], questions: [] }, '')
+  heartbeatState.write({ ...heartbeatState.read(), coveredUntil: new Date('2026-11-30T18:30').getTime() })
+  vi.setSystemTime(new Date('2026-12-01T18:30'))
+  await playUntil('2026-12-01T19:00')
+  const { review } = heartbeatState.read()
+  expect(review).toMatchObject({ day: '2026-12-01', imported: [{ title: 'The blue logo 2026-11-30' }] })
+})
+
 test('pages are told of when the computer was shut down during the review, and stayed off for days', async () => {
   storeDay()
   const imported = [{ title: 'The blue logo', relPath: 'raw/doc/the-blue-logo.md' }]

@@ -34,6 +34,8 @@ const SOURCE_CHARS = 6000
 export interface DaySource {
   /** What people read as its name. */
   label: string
+  /** A review also reads the evening before its day. */
+  day: string
   /** Much longer than its lines in the text of the day. */
   text: string
   /** The wiki of the meeting. */
@@ -126,6 +128,7 @@ async function meetingsIn(span: Span): Promise<Found & { isSettling: boolean }> 
       `meeting:${meeting.id}`,
       {
         label: `the meeting "${inOneLine(meeting.title)}"`,
+        day: dayOf(Date.parse(meeting.startedAt)),
         text: clip(meetingLines(meeting, { summary: SOURCE_CHARS, items: 30, item: 300 }), SOURCE_CHARS),
         ...(meeting.wiki && { wiki: meeting.wiki }),
       },
@@ -190,7 +193,7 @@ async function chatIn(span: Span): Promise<Found> {
     const exchange = said.slice(at, next < 0 ? undefined : next)
     const text = exchange.map((one) => chatLine(one, SOURCE_CHARS)).join('\n')
     const label = `a chat with Ombrel on ${shortDate(row.ts)}`
-    return [[`chat:${row.ts}`, { label, text: clip(text, SOURCE_CHARS) }]]
+    return [[`chat:${row.ts}`, { label, day: dayOf(row.ts), text: clip(text, SOURCE_CHARS) }]]
   })
   return { lines: said.map((row) => chatLine(row, 400)).slice(-MOST_CHAT_LINES), sources }
 }
@@ -211,11 +214,11 @@ function dictationsIn(span: Span): Found {
         mode === 'ask'
           ? `[dictation:${id}] asked: ${line(raw, 160)} → ${line(result, length)}`
           : `[dictation:${id}] ${mode}: ${line(result, length)}`
-      return { key: `dictation:${id}`, label: `a dictation on ${shortDate(ts)}`, text }
+      return { key: `dictation:${id}`, label: `a dictation on ${shortDate(ts)}`, day: dayOf(ts), text }
     })
   return {
     lines: dictated.map(({ text }) => text(300)),
-    sources: dictated.map(({ key, label, text }) => [key, { label, text: text(SOURCE_CHARS) }]),
+    sources: dictated.map(({ key, text, ...source }) => [key, { ...source, text: text(SOURCE_CHARS) }]),
   }
 }
 

@@ -14,6 +14,10 @@ test.each([
   ['an English page of 83 characters is too short', 'They agreed on blue. '.repeat(4), false],
 ])('%s', async (_, body, isKept) => {
   answer(IN_HOUSE, saying({ imports: [{ source: '[chat:1]', title: 'Logo', body }] }))
-  const draft = await draftPage('2026-11-30', ['chat:1', { label: 'a chat', text: '…' }], 'zh')
+  const draft = await draftPage(
+    '2026-11-30',
+    ['chat:1', { label: 'a chat', day: '2026-11-30', text: '…' }],
+    'zh',
+  )
   expect(draft !== null).toBe(isKept)
 })

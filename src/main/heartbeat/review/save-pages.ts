@@ -21,10 +21,10 @@ export function hasPage(key: string): boolean {
 /** A page that can't be saved is only logged, so that the others are. */
 export async function savePage(
   { day, isCatchUp }: ReviewedDay,
-  [key, { label, wiki = COMMON_WIKI }]: [key: string, source: DaySource],
+  [key, { label, day: sourceDay, wiki = COMMON_WIKI }]: [key: string, source: DaySource],
   { title, body }: PageDraft,
 ): Promise<void> {
-  const dated = `${title} ${day}`
+  const dated = `${title} ${sourceDay}`
   const pages = await listWikiPages()
   const isKnown = pages.some((page) => [title, dated].map(plain).includes(plain(page.title)))
   if (isKnown) return
