@@ -15,9 +15,36 @@ export function isSameMatterAs(text: string): (other: string) => boolean {
     const others = new Set(terms(other))
     const [fewer, more] = own.size <= others.size ? [own, others] : [others, own]
     if (!shareTerms(fewer, more, SHARED_BY_SAME_MATTER) || isApart(withoutDates(other))) return false
-    return !(namesMoreThan(other, text) && namesMoreThan(text, other))
+    return !(namesMoreThan(other, text) && namesMoreThan(text, other)) && !areOfOtherKinds(text, other)
   }
 }
+
+/** Words before a thing that only tell in which state it is, or whose it is. */
+const STATE =
+  /^(?:the|an?|my|our|your|his|her|its|their|this|that|these|those|all|both|some|any|new|newest|old|latest|last|final|first|second|third|next|current|full|short|whole|entire|complete|clean|draft|same|other|missing|rest|\p{L}+ed)$/u
+
+/** Whether both texts name the same sort of thing, but of two kinds, such as a price list and a guest list. */
+function areOfOtherKinds(one: string, other: string): boolean {
+  const kinds = kindsOf(other)
+  return [...kindsOf(one)].some(([thing, kind]) => {
+    const otherKind = kinds.get(thing)
+    return otherKind !== undefined && !hasWord(other, kind) && !hasWord(one, otherKind)
+  })
+}
+
+/** The word before each thing that says of which kind it is. The first word of a text is mostly a verb. */
+function kindsOf(text: string): Map<string, string> {
+  const words = text.toLowerCase().match(/[\p{L}\p{N}'’]+/gu) ?? []
+  const things = new Set(thingsIn(text, { people: false }))
+  return new Map(
+    words.flatMap((word, at) => {
+      const [thing, kind = ''] = [word.replace(/s$/, ''), words[at - 1]]
+      return at > 1 && things.has(thing) && !STATE.test(kind) ? [[thing, kind]] : []
+    }),
+  )
+}
+
+const hasWord = (text: string, word: string) => text.toLowerCase().includes(word)
 
 /** Whether `text` names a person or a thing that `other` doesn't. */
 function namesMoreThan(other: string, text: string): boolean {

@@ -81,8 +81,8 @@ export function withoutDates(text: string): string {
 // its phrase.
 const PREPOSITION = 'about|and|as|at|by|for|from|in|into|of|on|or|over|to|with'
 const LATIN_THING = String.raw`(?<=\s)(?:\p{Lu}[\p{L}\d]*|(?!(?:${PREPOSITION})\b)\p{Script=Latin}+(?=\s+(?:${PREPOSITION})\b|\s*(?:[^\p{L}\d\s'’-]|$)))`
-/** The last character of a thing in Chinese. After it comes a word for sending, a title, or the end of the phrase. */
-const CHINESE_THING = String.raw`(?![发给送寄传])\p{Script=Han}(?=[发给送寄传总]|\P{Script=Han}|$)`
+/** The last two characters of a thing in Chinese. After them comes a word for sending, a title, or the end of the phrase. */
+const CHINESE_THING = String.raw`(?:(?![发给送寄传把将的总])\p{Script=Han})?(?![发给送寄传把将])\p{Script=Han}(?=[发给送寄传总]|\P{Script=Han}|$)`
 const THING = new RegExp(`${LATIN_THING}|${CHINESE_THING}`, 'gu')
 /** A vague date, such as "next week" or "by the end of the month", which is no thing to be done. */
 const SPAN =
@@ -95,7 +95,7 @@ export function thingsIn(matter: string, { people = true } = {}): string[] {
   const [told = ''] = matter.split(REASON)
   const named = people ? [] : chineseNames(told)
   const isPerson = (thing: string) =>
-    /^[\p{Lu}总總]/u.test(thing) || named.some((name) => name.endsWith(thing))
+    /^\p{Lu}|[总總]$/u.test(thing) || named.some((name) => name.endsWith(thing))
   const things = withoutDates(told).replace(SPAN, '').match(THING) ?? []
   // The last "s" is removed, so that "slides" and "slide" are the same thing.
   return things
