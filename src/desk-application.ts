@@ -26,6 +26,8 @@ async function open(): Promise<void> {
   // The browser can draw the main window while the rest of the core is loading. The page asks for nothing before it has
   // run, and between the end of this wait and the registration of all handlers no request is received.
   const { createMainWindow } = await import('./main/windows/main-window.ts')
+  const { resolveUiLanguage } = await import('./main/foundation/settings.ts')
+  desk.speak(resolveUiLanguage)
   createMainWindow()
   await Promise.race([desk.firstPage, wait(FIRST_PAGE_MS)])
   const { start } = await import('./main/app/start.ts')

@@ -10,6 +10,7 @@
 //   desk.seat.dialogs()[0].answer(0); desk.seat.press('Control+M'); desk.seat.emit('open-url', 'ombrel://…')
 
 import { join } from 'node:path'
+import type { InterfaceLanguage } from '../../shared/interface-language.ts'
 import type { Desktop, DesktopEvents, UpdateEvents } from '../desktop.ts'
 import { createEventTable } from '../event-table.ts'
 import { quitOnSignals } from '../quit-on-signals.ts'
@@ -56,6 +57,8 @@ export interface Desk extends Desktop {
   readonly seat: Seat
   /** Resolves once a browser has received the page of a window. */
   readonly firstPage: Promise<void>
+  /** Sets the function that returns the language of the desk's own words. */
+  speak(language: () => InterfaceLanguage): void
   /** Lets a browser connect. Returns the link to open, which contains the secret key. */
   listen(port?: number): Promise<string>
   close(): void
@@ -63,6 +66,7 @@ export interface Desk extends Desktop {
 
 export function createDesk(options: DeskOptions = {}): Desk {
   const { ownsProcess = false } = options
+  let language = (): InterfaceLanguage => 'en'
   const events = createEventTable<DesktopEvents>()
   const updateReports = createEventTable<UpdateEvents>()
   const firstPage = Promise.withResolvers<void>()
@@ -127,6 +131,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
       notices: notices.open(),
       shortcuts: shortcuts.registered(),
       keepsAwake: surroundings.keepsAwake(),
+      language: language(),
     })
   const browser = createBrowser({
     seat,
@@ -147,6 +152,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
   const linksAndClipboard = createLinksAndClipboard({
     browser,
     notices,
+    language: () => language(),
     isServed: () => server !== null,
     mayStartPrograms: ownsProcess,
   })
@@ -202,6 +208,9 @@ export function createDesk(options: DeskOptions = {}): Desk {
     },
     seat,
     firstPage: firstPage.promise,
+    speak(spoken) {
+      language = spoken
+    },
     listen,
     close() {
       application.facility.releaseSingleInstanceLock()

@@ -1,5 +1,6 @@
 // Connects the desk with other programs: opens links and files in them, and reads and writes the clipboard.
 
+import { type InterfaceLanguage, textIn } from '../../shared/interface-language.ts'
 import type { Desktop } from '../desktop.ts'
 import type { Notices } from './notices.ts'
 import type { Browser } from './server/browser.ts'
@@ -16,9 +17,15 @@ export interface LinksAndClipboard {
   copied(text: string): void
 }
 
+const TEXTS = {
+  page: { en: 'Ombrel has a page for you', zh: 'Ombrel 为你打开了一个网页' },
+  place: { en: 'It lies here', zh: '文件在这里' },
+}
+
 interface Means {
   browser: Browser
   notices: Notices
+  language(): InterfaceLanguage
   /** Whether a browser can connect, in which the user would see an opened link. */
   isServed(): boolean
   mayStartPrograms: boolean
@@ -27,6 +34,7 @@ interface Means {
 export function createLinksAndClipboard({
   browser,
   notices,
+  language,
   isServed,
   mayStartPrograms,
 }: Means): LinksAndClipboard {
@@ -36,7 +44,7 @@ export function createLinksAndClipboard({
   async function openInBrowser(url: string): Promise<void> {
     const answer = browser.isAttached() && (await browser.run({ kind: 'open-link', url }).catch(() => null))
     // Browsers only open a new tab right after a click, and the page may just be reloading. Then the user can click this notice.
-    if (answer !== 'open') notices.show({ title: 'Ombrel has a page for you', body: url, link: url })
+    if (answer !== 'open') notices.show({ title: textIn(language(), TEXTS.page), body: url, link: url })
   }
 
   return {
@@ -56,7 +64,7 @@ export function createLinksAndClipboard({
         opened.push(path)
         if (!mayStartPrograms) return
         void revealPath(path).then(
-          (complaint) => complaint && notices.show({ title: 'It lies here', body: path }),
+          (complaint) => complaint && notices.show({ title: textIn(language(), TEXTS.place), body: path }),
         )
       },
     },

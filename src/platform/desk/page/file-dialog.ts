@@ -2,6 +2,13 @@ import type { DialogView, FolderEntry, FolderView } from '../server/wire.ts'
 import { element } from './element.ts'
 import { createFileList } from './file-list.ts'
 import { createFolder, openFolder, pathIn } from './folders.ts'
+import { say } from './words.ts'
+
+const SAVE = { en: 'Save', zh: '保存' }
+const REPLACE = { en: 'Replace', zh: '替换' }
+const CHOOSE = { en: 'Choose', zh: '选择' }
+const OPEN = { en: 'Open', zh: '打开' }
+const NEW_FOLDER = { en: 'New Folder', zh: '新建文件夹' }
 
 type FileDialogView = Exclude<DialogView, { kind: 'question' }>
 
@@ -13,7 +20,7 @@ export function createFileDialog(
   const isSaving = view.kind === 'save'
   const wantsFolders = view.kind === 'open' && view.folders === true
   const mayCreateFolder = isSaving || (view.kind === 'open' && view.mayCreateFolder === true)
-  const title = view.title ?? 'Save'
+  const title = view.title ?? say(SAVE)
   const extensions = (view.filters ?? []).flatMap((filter) => filter.extensions)
   const takesAll = extensions.length === 0 || extensions.includes('*')
   let folder: FolderView | null = null
@@ -25,20 +32,29 @@ export function createFileDialog(
     open: (entry) => (entry.isFolder ? enter(entry) : finish()),
     goUp,
   })
-  const name = element('input', { className: 'file-name', ariaLabel: 'File name', spellcheck: false })
-  const path = element('input', { className: 'path', ariaLabel: 'Folder', spellcheck: false })
+  const name = element('input', {
+    className: 'file-name',
+    ariaLabel: say({ en: 'File name', zh: '文件名' }),
+    spellcheck: false,
+  })
+  const path = element('input', {
+    className: 'path',
+    ariaLabel: say({ en: 'Folder', zh: '文件夹' }),
+    spellcheck: false,
+  })
+  const enclosing = say({ en: 'Enclosing folder', zh: '上一级文件夹' })
   const up = element(
     'button',
-    { className: 'up', ariaLabel: 'Enclosing folder', title: 'Enclosing folder', onclick: goUp },
+    { className: 'up', ariaLabel: enclosing, title: enclosing, onclick: goUp },
     '↑',
   )
   const note = element('p', { className: 'note', role: 'status' })
   const choose = element('button', { className: 'primary', onclick: finish })
-  const cancel = element('button', { onclick: () => answer(null) }, 'Cancel')
-  const newFolder = element('button', { hidden: !mayCreateFolder, onclick: askFolderName }, 'New Folder')
+  const cancel = element('button', { onclick: () => answer(null) }, say({ en: 'Cancel', zh: '取消' }))
+  const newFolder = element('button', { hidden: !mayCreateFolder, onclick: askFolderName }, say(NEW_FOLDER))
   const folderName = element('input', {
     className: 'folder-name',
-    ariaLabel: 'Name of the new folder',
+    ariaLabel: say({ en: 'Name of the new folder', zh: '新文件夹的名称' }),
     hidden: true,
   })
 
@@ -95,7 +111,7 @@ export function createFileDialog(
   function askFolderName(): void {
     newFolder.hidden = true
     folderName.hidden = false
-    folderName.value = 'New Folder'
+    folderName.value = say(NEW_FOLDER)
     folderName.select()
   }
 
@@ -107,15 +123,26 @@ export function createFileDialog(
 
   function showChoice(): void {
     const isReplacing = isSaving && (folder?.entries.some((entry) => entry.name === fileName()) ?? false)
-    if (isReplacing) note.textContent = `“${fileName()}” is already there and will be replaced.`
-    else note.textContent = takesAll || wantsFolders ? '' : `Files that end in ${extensions.join(', ')}`
-    choose.textContent = isSaving ? (isReplacing ? 'Replace' : 'Save') : chooseLabel()
+    if (isReplacing) {
+      note.textContent = say({
+        en: `“${fileName()}” is already there and will be replaced.`,
+        zh: `“${fileName()}”已经存在，会被替换。`,
+      })
+    } else if (takesAll || wantsFolders) {
+      note.textContent = ''
+    } else {
+      note.textContent = say({
+        en: `Files that end in ${extensions.join(', ')}`,
+        zh: `以 ${extensions.join('、')} 结尾的文件`,
+      })
+    }
+    choose.textContent = isSaving ? say(isReplacing ? REPLACE : SAVE) : chooseLabel()
     choose.disabled = isSaving ? name.value.trim() === '' : !wantsFolders && list.chosen().length === 0
   }
 
   function chooseLabel(): string {
     const isWayIn = !wantsFolders && list.chosen()[0]?.isFolder
-    return (!isWayIn && view.kind === 'open' && view.button) || (wantsFolders ? 'Choose' : 'Open')
+    return (!isWayIn && view.kind === 'open' && view.button) || say(wantsFolders ? CHOOSE : OPEN)
   }
 
   function isOfKind(file: string): boolean {

@@ -1,6 +1,7 @@
 import { stampOf } from '../../../shared/dates/day-labels.ts'
 import type { FolderEntry } from '../server/wire.ts'
 import { element } from './element.ts'
+import { say } from './words.ts'
 
 /** Letters that are typed with shorter pauses belong to one name. */
 const TYPING_MS = 800
@@ -31,7 +32,7 @@ export function createFileList(wishes: Wishes): FileList {
     className: 'files',
     role: 'listbox',
     tabIndex: 0,
-    ariaLabel: 'Files',
+    ariaLabel: say({ en: 'Files', zh: '文件' }),
     ariaMultiSelectable: String(wishes.mayTakeMany),
     onkeydown: followKeys,
   })

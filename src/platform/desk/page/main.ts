@@ -20,10 +20,12 @@ import { connect } from './socket.ts'
 import { keepAwake } from './wake-lock.ts'
 import { wallpaper } from './wallpaper.ts'
 import { createWindows } from './windows.ts'
+import { speak } from './words.ts'
 
 const INPUT_REPORT_MS = 100
 
 let state: DeskState = JSON.parse(document.getElementById('state')!.textContent!)
+speak(state.language)
 let focusedWindow = focusInState()
 let windowLeft = 0
 /** How often the user has moved the focus on this page. */
@@ -111,6 +113,7 @@ function obey(message: DeskMessage): void {
   if (message.kind === 'errand') void runErrand(message.task, message.errand, report)
   if (message.kind === 'state') {
     state = message.state
+    speak(state.language)
     // The first state arrives after the core was told the size of the desk. By then, all windows have their final places.
     document.body.classList.add('is-arranged')
     draw()

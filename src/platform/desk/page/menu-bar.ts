@@ -1,8 +1,9 @@
-import { dayAndTime, timeOfDay } from '../../../shared/dates/day-labels.ts'
+import { dayAndTime, longDate, timeOfDay } from '../../../shared/dates/day-labels.ts'
 import type { Report, Shortcut } from '../server/wire.ts'
 import { element } from './element.ts'
 import { logo } from './logo.ts'
 import { keyLabel } from './shortcuts.ts'
+import { say } from './words.ts'
 
 export interface MenuBar {
   element: HTMLElement
@@ -23,7 +24,7 @@ export function createMenuBar(report: (report: Report) => void): MenuBar {
     id: 'menu-bar-icon',
     className: 'bar-button',
     title: name,
-    ariaLabel: `${name} in the menu bar`,
+    ariaLabel: say({ en: `${name} in the menu bar`, zh: `菜单栏中的 ${name}` }),
     onclick() {
       const { x, y, width, height } = icon.getBoundingClientRect()
       choose({ kind: 'menu-bar-icon', x, y, width, height })
@@ -76,15 +77,19 @@ export function createMenuBar(report: (report: Report) => void): MenuBar {
     closeMenu: () => menu.hidePopover(),
     draw(shortcuts) {
       const named = shortcuts.filter(({ does }) => does)
-      const wanted = named.map(({ keys, does }) => `${keys} ${does}`).join()
+      const [open, quit] = [
+        say({ en: `Open ${name}`, zh: `打开 ${name}` }),
+        say({ en: `Quit ${name}`, zh: `退出 ${name}` }),
+      ]
+      const wanted = [open, ...named.map(({ keys, does }) => `${keys} ${does}`)].join()
       if (drawn === wanted) return
       drawn = wanted
       menu.replaceChildren(
-        item(`Open ${name}`, { kind: 'activate' }),
+        item(open, { kind: 'activate' }),
         element('hr'),
         ...named.map(({ keys, does }) => item(does, { kind: 'shortcut', keys }, keyLabel(keys))),
         element('hr'),
-        item(`Quit ${name}`, { kind: 'quit' }),
+        item(quit, { kind: 'quit' }),
       )
     },
   }
@@ -101,5 +106,8 @@ function moveInMenu(event: KeyboardEvent): void {
 }
 
 function timeNow(): string {
-  return innerWidth < 600 ? timeOfDay(new Date()) : dayAndTime(Date.now())
+  const now = new Date()
+  const time = timeOfDay(now)
+  if (innerWidth < 600) return time
+  return say({ en: dayAndTime(now.getTime()), zh: `${longDate(now, 'zh')} ${time}` })
 }

@@ -1,6 +1,7 @@
 import type { NoticeView, Report } from '../server/wire.ts'
 import { element, eraseGone } from './element.ts'
 import { logo } from './logo.ts'
+import { say } from './words.ts'
 
 const SHOWN_MS = 7000
 
@@ -10,7 +11,11 @@ export interface Notices {
 }
 
 export function createNotices(report: (report: Report) => void): Notices {
-  const list = element('section', { className: 'notices', ariaLabel: 'Notifications', ariaLive: 'polite' })
+  const list = element('section', {
+    className: 'notices',
+    ariaLabel: say({ en: 'Notifications', zh: '通知' }),
+    ariaLive: 'polite',
+  })
   const drawn = new Map<number, HTMLElement>()
 
   function open({ id, title, body, link }: NoticeView): HTMLElement {
@@ -27,7 +32,7 @@ export function createNotices(report: (report: Report) => void): Notices {
       : element('button', { onclick }, logo(), text)
     const close = element(
       'button',
-      { className: 'dismiss', ariaLabel: 'Dismiss', onclick: () => end(false) },
+      { className: 'dismiss', ariaLabel: say({ en: 'Dismiss', zh: '关闭' }), onclick: () => end(false) },
       '×',
     )
     const notice = element('article', { className: 'notice' }, face, close)

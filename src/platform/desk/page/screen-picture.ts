@@ -5,6 +5,7 @@ import type { Point, Rectangle } from '../../desktop.ts'
 import { clamp } from '../geometry.ts'
 import { element } from './element.ts'
 import { bytesOf, newCanvas } from './pictures.ts'
+import { say } from './words.ts'
 
 /** A shorter drag counts as a click. */
 const LEAST_DRAG = 4
@@ -48,13 +49,23 @@ function choosePart(screen: HTMLCanvasElement): Promise<Rectangle | null> {
   const whole = { x: 0, y: 0, width: screen.width, height: screen.height }
   const frame = element('div', { className: 'part', hidden: true })
   const picture = element('div', { className: 'picture' }, screen, frame)
-  const all = element('button', { className: 'primary', autofocus: true }, 'Take all of it')
-  const none = element('button', {}, 'Cancel')
+  const all = element(
+    'button',
+    { className: 'primary', autofocus: true },
+    say({ en: 'Take all of it', zh: '截取全部' }),
+  )
+  const none = element('button', {}, say({ en: 'Cancel', zh: '取消' }))
   const dialog = element(
     'dialog',
-    { className: 'screen-picture', ariaLabel: 'Picture of the screen' },
+    { className: 'screen-picture', ariaLabel: say({ en: 'Picture of the screen', zh: '屏幕图片' }) },
     picture,
-    element('footer', {}, element('p', {}, 'Drag over the part that you want.'), none, all),
+    element(
+      'footer',
+      {},
+      element('p', {}, say({ en: 'Drag over the part that you want.', zh: '拖动选择你要的部分。' })),
+      none,
+      all,
+    ),
   )
 
   return new Promise((choose) => {

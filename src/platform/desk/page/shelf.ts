@@ -3,6 +3,7 @@
 import type { Report, WindowView } from '../server/wire.ts'
 import { element } from './element.ts'
 import { logo } from './logo.ts'
+import { say } from './words.ts'
 
 export interface Shelf {
   element: HTMLElement
@@ -10,7 +11,10 @@ export interface Shelf {
 }
 
 export function createShelf(report: (report: Report) => void): Shelf {
-  const shelf = element('nav', { className: 'shelf', ariaLabel: 'Minimised windows' })
+  const shelf = element('nav', {
+    className: 'shelf',
+    ariaLabel: say({ en: 'Minimised windows', zh: '最小化的窗口' }),
+  })
   const name = document.title
 
   return {
@@ -22,7 +26,8 @@ export function createShelf(report: (report: Report) => void): Shelf {
         label: options.title || name,
         news: { kind: 'window-button', window: id, button: 'show' },
       }))
-      if (isEmpty && tiles.length === 0) tiles.push({ label: `Open ${name}`, news: { kind: 'activate' } })
+      if (isEmpty && tiles.length === 0)
+        tiles.push({ label: say({ en: `Open ${name}`, zh: `打开 ${name}` }), news: { kind: 'activate' } })
       shelf.hidden = tiles.length === 0
       shelf.replaceChildren(
         ...tiles.map(({ label, news }) => element('button', { onclick: () => report(news) }, logo(), label)),

@@ -5,12 +5,13 @@ import { addressIn } from '../../page-address.ts'
 import { clamp } from '../geometry.ts'
 import type { Report, WindowView } from '../server/wire.ts'
 import { element } from './element.ts'
+import { say } from './words.ts'
 
 const EDGES = ['n', 'e', 's', 'w', 'ne', 'se', 'sw', 'nw'] as const
 const BUTTONS = [
-  { button: 'close', label: 'Close' },
-  { button: 'minimise', label: 'Minimise' },
-  { button: 'zoom', label: 'Zoom' },
+  { button: 'close', label: { en: 'Close', zh: '关闭' } },
+  { button: 'minimise', label: { en: 'Minimise', zh: '最小化' } },
+  { button: 'zoom', label: { en: 'Zoom', zh: '缩放' } },
 ] as const
 
 /** At least this much of a window stays on the desk while the user drags it. */
@@ -69,8 +70,8 @@ export function createWindows(layer: HTMLElement, report: (report: Report) => vo
     const buttons = BUTTONS.map(({ button, label }) =>
       element('button', {
         className: button,
-        title: label,
-        ariaLabel: label,
+        title: say(label),
+        ariaLabel: say(label),
         disabled: mayNot[button],
         onclick: () => report({ kind: 'window-button', window: id, button }),
       }),

@@ -3,7 +3,7 @@ import type { OpenNotice } from '../notices.ts'
 import type { DeskWindow } from '../windows.ts'
 import type { DeskState, DialogView, WindowView } from './wire.ts'
 
-interface DeskContent extends Pick<DeskState, 'shortcuts' | 'keepsAwake'> {
+interface DeskContent extends Pick<DeskState, 'shortcuts' | 'keepsAwake' | 'language'> {
   windows: DeskWindow[]
   dialogs: OpenDialog[]
   notices: OpenNotice[]

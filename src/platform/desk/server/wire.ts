@@ -1,5 +1,6 @@
 // The messages between the core and the desk's page, which use one socket.
 
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import type { FileFilter, PictureType, Point, Question, Rectangle, WindowOptions } from '../../desktop.ts'
 
 export interface WindowView {
@@ -58,6 +59,7 @@ export interface DeskState {
   notices: NoticeView[]
   shortcuts: Shortcut[]
   keepsAwake: boolean
+  language: InterfaceLanguage
 }
 
 /** JSON has no `undefined`, so the places of such arguments are sent in `absent`. */
