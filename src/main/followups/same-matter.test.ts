@@ -22,6 +22,7 @@ test.each([
   ['Send Dana the slides', 'Send Dana the slide deck', true],
   ['Send Lena the price list', 'Send Lena the guest list', false],
   ['Send contract to Lena', 'Email contract to Lena', true],
+  ['Reply to Tom about budget', 'Reply to Tom with budget', true],
   ['把报价单发给王总', '把名单发给王总', false],
   ['Send Ana the deck, legal is blocked', 'Send Ana the deck; the customer is waiting', true],
   ['把修改后的报价单发给王总', '周五前把最新的报价单发给王总', true],

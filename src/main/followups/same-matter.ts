@@ -19,9 +19,9 @@ export function isSameMatterAs(text: string): (other: string) => boolean {
   }
 }
 
-/** Words before a thing that only tell in which state it is, or whose it is. */
-const STATE =
-  /^(?:the|an?|my|our|your|his|her|its|their|this|that|these|those|all|both|some|any|new|newest|old|latest|last|final|first|second|third|next|current|full|short|whole|entire|complete|clean|draft|same|other|missing|rest|\p{L}+ed)$/u
+/** Words before a thing that don't say of which kind it is, but for example whose it is, or in which state. */
+const NO_KIND =
+  /^(?:about|and|as|at|by|for|from|in|into|of|on|or|over|to|with|the|an?|my|our|your|his|her|its|their|this|that|these|those|all|both|some|any|new|newest|old|latest|last|final|first|second|third|next|current|full|short|whole|entire|complete|clean|draft|same|other|missing|rest|\p{L}+ed)$/u
 
 /** Whether both texts name the same sort of thing, but of two kinds, such as a price list and a guest list. */
 function areOfOtherKinds(one: string, other: string): boolean {
@@ -39,7 +39,7 @@ function kindsOf(text: string): Map<string, string> {
   return new Map(
     words.flatMap((word, at) => {
       const [thing, kind = ''] = [word.replace(/s$/, ''), words[at - 1]]
-      return at > 1 && things.has(thing) && !STATE.test(kind) ? [[thing, kind]] : []
+      return at > 1 && things.has(thing) && !NO_KIND.test(kind) ? [[thing, kind]] : []
     }),
   )
 }
