@@ -37,6 +37,10 @@ test('lists running events of several days under today, and leaves out events th
     ['Tomorrow', ['Design sync']],
   ])
   expect(collapsed.more).toBe('1 more meeting · Thursday')
+
+  const inChinese = groupByDay([event('2026-09-30T09:00'), event('2026-10-01T09:00')], now, 'zh')
+  expect(inChinese.map(({ label }) => label)).toEqual(['明天', '星期四 · 10月1日'])
+  expect(collapse(inChinese, 'zh').more).toBe('还有 1 场会议 · 星期四')
 })
 
 test.each([
