@@ -37,6 +37,7 @@ const TEXTS = {
     placeholder: 'Search your memory, or pick an action…',
     noMatches: 'No matches yet…',
     ask: 'Ask Ombrel',
+    askAbout: (query: string) => `Ask Ombrel: “${query}”`,
     openChat: 'Open the chat',
     snap: 'Snap a screenshot',
     snapMore: 'Region capture — copy, save to Knowledge, or ask about it',
@@ -48,6 +49,7 @@ const TEXTS = {
     placeholder: '搜索你的知识库，或选择一个操作…',
     noMatches: '还没有匹配的内容…',
     ask: '问 Ombrel',
+    askAbout: (query: string) => `问 Ombrel：“${query}”`,
     openChat: '打开聊天',
     snap: '截图',
     snapMore: '截取一块区域——复制、存进知识库，或就它提问',
@@ -101,7 +103,7 @@ export function PaletteView() {
         icon={<Search size={16} aria-hidden />}
         text={typed}
         onType={typeText}
-        items={query ? resultRows(query, hits, texts.ask) : actionsIn(texts)}
+        items={query ? resultRows(query, hits, texts.askAbout(query)) : actionsIn(texts)}
         keyOf={({ key }) => key}
         onPick={({ action }) => runAction(action)}
         onEscape={hidePalette}
@@ -141,7 +143,7 @@ function resultRows(query: string, hits: PaletteResult[], ask: string): Row[] {
       action: openPage(hit),
     }
   })
-  return [...pages, askRow(`${ask}: “${query}”`, { kind: 'ask', query })]
+  return [...pages, askRow(ask, { kind: 'ask', query })]
 }
 
 function askRow(title: string, action: PaletteAction, caption?: string): Row {

@@ -29,12 +29,13 @@ const TEXTS = {
     changeLater: '以后可以在“开始”下面的语言选项里更改。',
     cancel: '取消',
     starting: '正在开始…',
-    start: (language: string) => `用${language}开始`,
+    start: (language: string) => `开始（${language}）`,
   },
 }
 
 export function MeetingLanguagePicker() {
-  const texts = TEXTS[useLanguage()]
+  const interfaceLanguage = useLanguage()
+  const texts = TEXTS[interfaceLanguage]
   const { pickedLanguage, dontAskAgain, starting, problem } = usePopover()
   return (
     <fieldset disabled={starting} className="flex h-full flex-col bg-surface">
@@ -53,7 +54,7 @@ export function MeetingLanguagePicker() {
         aria-labelledby="languages"
         className="mt-2 flex min-h-0 flex-1 flex-wrap content-start gap-1.5 overflow-y-auto px-4 pb-3"
       >
-        {LANGS.map(({ language, label }) => (
+        {LANGS.map(({ language }) => (
           <label
             key={language}
             className="cursor-default rounded-md border border-line bg-card px-2.5 py-1 text-ink transition-colors hover:bg-ink/4 has-checked:border-ink has-checked:bg-ink has-checked:text-surface has-focus-visible:outline-2 has-focus-visible:outline-offset-2 has-focus-visible:outline-ink/55"
@@ -65,7 +66,7 @@ export function MeetingLanguagePicker() {
               onChange={() => usePopover.setState({ pickedLanguage: language })}
               className="sr-only"
             />
-            {label}
+            {languageName(language, interfaceLanguage)}
           </label>
         ))}
       </div>
@@ -92,7 +93,7 @@ export function MeetingLanguagePicker() {
             onClick={startPicked}
             className="min-w-0 flex-1 shrink"
           >
-            {starting ? texts.starting : texts.start(languageName(pickedLanguage))}
+            {starting ? texts.starting : texts.start(languageName(pickedLanguage, interfaceLanguage))}
           </Button>
         </div>
       </footer>

@@ -13,7 +13,7 @@ import {
 import { Suspense, useEffect, useRef } from 'react'
 import { ASK_KEYS, RECORD_KEYS, SNAP_KEYS } from '../../src/shared/global-keys.ts'
 import type { Texts } from '../../src/shared/interface-language.ts'
-import { LANGS } from '../../src/shared/languages.ts'
+import { LANGS, languageName } from '../../src/shared/languages.ts'
 import { useKeysHeldByOthers, useKeysWork } from '../app/global-keys.ts'
 import { lateScreen } from '../app/late-screen.tsx'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
@@ -36,8 +36,6 @@ import {
 
 /** The window's height for the views that fill it. The height of the home view depends on its content. */
 const HEIGHTS = { signedOut: 340, languagePick: 480 }
-
-const LANGUAGES = LANGS.map(({ language, label }) => ({ value: language, label }))
 
 const TEXTS = {
   en: {
@@ -214,12 +212,21 @@ function StartButton() {
 }
 
 function LanguageRow() {
-  const { language: label } = TEXTS[useLanguage()]
+  const interfaceLanguage = useLanguage()
+  const { language: label } = TEXTS[interfaceLanguage]
   const language = usePopover((popover) => popover.language)
   return (
     <div className="mt-2 flex items-center justify-between pl-1 text-muted">
       {label}
-      <NativeSelect label={label} value={language} options={LANGUAGES} onChange={setLanguage} />
+      <NativeSelect
+        label={label}
+        value={language}
+        options={LANGS.map(({ language: value }) => ({
+          value,
+          label: languageName(value, interfaceLanguage),
+        }))}
+        onChange={setLanguage}
+      />
     </div>
   )
 }
