@@ -19,6 +19,7 @@ import { reopenHelperStream } from '../service/audio-helper.ts'
 import { localServiceFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
 import { getServiceStatus } from '../service/supervision/supervision.ts'
+import { closeOffersToRecord } from '../windows/banner-window.ts'
 import { showLiveWindow } from '../windows/live-window.ts'
 import { sendToMainWindowQuiet } from '../windows/main-window.ts'
 import { nudgePermission } from '../windows/permission-nudge.ts'
@@ -139,6 +140,7 @@ function begin(answer: StartAnswer, title: string, options: RecordingStartOption
   }
 
   recorder.begin({ id, title, language, systemAudioOk })
+  closeOffersToRecord()
   void autoStartScreenText(id)
   forgetPendingStart()
   if (!systemAudioOk) {

@@ -54,8 +54,18 @@ export function isBannerVisible(): boolean {
 
 /** Closes the visible card, or the given one, which others may cover or the user may have closed by now. */
 export function closeBanner(card = getBannerPayload()): void {
-  if (!cards.includes(card)) return
-  cards = cards.filter((other) => other !== card)
+  closeCards((other) => other === card)
+}
+
+/** Closes all offers to record, since a recording has begun. */
+export function closeOffersToRecord(): void {
+  closeCards(({ kind }) => ['meeting', 'calendar', 'ended'].includes(kind))
+}
+
+function closeCards(isOver: (card: BannerPayload) => boolean): void {
+  const others = cards.filter((card) => !isOver(card))
+  if (others.length === cards.length) return
+  cards = others
   if (cards.length > 0) {
     showLastCard()
     return

@@ -51,7 +51,8 @@ const event: BannerPayload & { kind: 'calendar' } = {
   meetingUrl: 'https://meet.example/a',
 }
 
-test('the recording of a call that was offered is named after its application', async () => {
+test('the recording of a call that was offered is named after its application, and ends all other offers', async () => {
+  showBanner(event)
   showBanner({ kind: 'meeting', app: 'Zoom' })
   expect(await startFromBanner()).toEqual({ ok: true })
   expect(starts()).toMatchObject([{ title: 'Zoom meeting', language: 'de' }])
