@@ -47,7 +47,7 @@ const TEXTS = {
     deferred: 'Ombrel 还有事没做完——请稍后再试。',
     inMeeting: '你正在开会——结束后再重启。',
     unpacking: '正在解压更新——最多一分钟，然后就可以重启。',
-    quick: '只要几秒——你的 agent 会自动重新连接。',
+    quick: '只要几秒，agent 会自动重新连接。',
   },
 }
 

@@ -257,6 +257,8 @@ export interface Desktop {
     isRegistered(keys: string): boolean
     unregister(keys: string): void
     unregisterAll(): void
+    /** To be called when the labels in the menu have to be read again. */
+    labelsChanged(): void
   }
   readonly open: {
     /** Opens a link in the application that the user has for it. */

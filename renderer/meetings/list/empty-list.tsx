@@ -26,7 +26,7 @@ const TEXTS = {
   },
   zh: {
     none: '还没有会议。',
-    start: '开始会议记录',
+    start: '开始记录会议',
     keys: `也可以随时按 ${shortcut(RECORD_KEYS)}。`,
     offers: '你加入 Zoom、Meet 或 Teams 通话时，Ombrel 会问你要不要开始。',
     offersInBrief: '通话开始时，Ombrel 也会问你要不要记录。',

@@ -24,7 +24,7 @@ const TEXTS = {
     starting: 'Starting…',
   },
   zh: {
-    heading: '开始会议记录',
+    heading: '开始记录会议',
     title: '标题',
     untitled: '未命名会议',
     style: '纪要样式',

@@ -28,6 +28,7 @@ export function createShortcuts(changed: () => void): Shortcuts {
         actions.clear()
         changed()
       },
+      labelsChanged: changed,
     },
     registered: () => [...actions].map(([keys, { does }]) => ({ keys, does: does() })),
     press(keys) {

@@ -197,6 +197,7 @@ test('the core can use the machine: dialogs, clipboard, pictures, keychain and m
   await mac.application('press', 'Control+M')
   shortcuts.unregister('Control+M')
   shortcuts.unregisterAll()
+  shortcuts.labelsChanged()
   expect(await mac.application('press', 'Control+M')).toBe(false)
   expect(pressed).toHaveBeenCalledOnce()
 

@@ -127,6 +127,8 @@ export const electronDesktop: Desktop = {
     isRegistered: (keys) => globalShortcut.isRegistered(keys),
     unregister: (keys) => globalShortcut.unregister(keys),
     unregisterAll: () => globalShortcut.unregisterAll(),
+    // Electron's menu doesn't show them.
+    labelsChanged: () => {},
   },
   open: {
     link: (url) => shell.openExternal(url),

@@ -1,3 +1,4 @@
+import { desktop } from '../../../platform/desktop.ts'
 import type { SettingsRequests, UiLanguage } from '../../../shared/contract/settings.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
 import { openConnect } from '../../account/connect-flow.ts'
@@ -36,6 +37,7 @@ export const settingsHandlers: HandlersOf<SettingsRequests> = {
   'settings:setUiLanguage': (language) => {
     setUiLanguage(text(language))
     pushToAll('settings:uiLanguageChanged', resolveUiLanguage())
+    desktop.shortcuts.labelsChanged()
     return uiLanguage()
   },
   'settings:getAssistant': getAssistantSettings,

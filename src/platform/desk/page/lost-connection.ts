@@ -12,7 +12,7 @@ export function showLoss(loss: Loss): void {
       { en: `${name} has quit`, zh: `${name} 已退出` },
       {
         en: 'You can close this page: the next start has one of its own.',
-        zh: '可以关掉这个页面了：下次启动会打开新的页面。',
+        zh: '可以关掉这个页面了，下次启动会打开新页面。',
       },
     ],
     restart: [

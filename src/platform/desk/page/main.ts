@@ -210,6 +210,7 @@ function keyPressed(event: KeyboardEvent): void {
   }
   const keys = findShortcut(event, state.shortcuts)
   if (!keys) return
+  menuBar.leave()
   event.preventDefault()
   event.stopPropagation()
   report({ kind: 'shortcut', keys })

@@ -9,6 +9,8 @@ export interface MenuBar {
   element: HTMLElement
   draw(shortcuts: Shortcut[]): void
   closeMenu(): void
+  /** Takes the focus off the menu bar, so that the window that appears can get it. */
+  leave(): void
 }
 
 export function createMenuBar(report: (report: Report) => void): MenuBar {
@@ -44,10 +46,14 @@ export function createMenuBar(report: (report: Report) => void): MenuBar {
   addEventListener('load', tick, { once: true })
   addEventListener('resize', tell)
 
-  /** Takes the focus off the menu bar, so that the window that appears can get it. */
   function choose(news: Report): void {
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    leave()
     report(news)
+  }
+
+  function leave(): void {
+    const { activeElement } = document
+    if (activeElement instanceof HTMLElement && bar.contains(activeElement)) activeElement.blur()
   }
 
   function item(label: string, news: Report, keys = ''): HTMLElement {
@@ -63,18 +69,20 @@ export function createMenuBar(report: (report: Report) => void): MenuBar {
     )
   }
 
+  const bar = element(
+    'header',
+    { id: 'menu-bar' },
+    opener,
+    menu,
+    element('span', { className: 'gap' }),
+    icon,
+    clock,
+  )
   let drawn: string | null = null
   return {
-    element: element(
-      'header',
-      { id: 'menu-bar' },
-      opener,
-      menu,
-      element('span', { className: 'gap' }),
-      icon,
-      clock,
-    ),
+    element: bar,
     closeMenu: () => menu.hidePopover(),
+    leave,
     draw(shortcuts) {
       const named = shortcuts.filter(({ does }) => does)
       const [open, quit] = [
@@ -84,6 +92,7 @@ export function createMenuBar(report: (report: Report) => void): MenuBar {
       const wanted = [open, ...named.map(({ keys, does }) => `${keys} ${does}`)].join()
       if (drawn === wanted) return
       drawn = wanted
+      if (clock.textContent) tell()
       menu.replaceChildren(
         item(open, { kind: 'activate' }),
         element('hr'),
