@@ -1,4 +1,5 @@
-// Runs the command-line tool `gws`, through which Ombrel uses Google Workspace.
+// Runs the command-line tool `gws`, through which Ombrel uses Google Workspace. What the tool prints may contain tokens or mails, so
+// only `forLog` brings any of it into the log.
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'

@@ -1,4 +1,5 @@
-// Offers to record the meetings of the user's calendar when they begin.
+// Offers to record the meetings of the user's calendar when they begin. This needs a clock of its own, since the heartbeat rests
+// after the computer has woken up.
 
 import { desktop } from '../../platform/desktop.ts'
 import type { BannerPayload } from '../../shared/contract/banner.ts'

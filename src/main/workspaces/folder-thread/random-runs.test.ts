@@ -21,6 +21,7 @@ import { takeSnapshot, undoRecord } from './snapshots.ts'
 import { adoptRun, redoRun, undoRun } from './undo-and-adopt.ts'
 import { isFinished } from './unfinished.ts'
 
+/** `RANDOM_RUNS=2000 npx vitest run --project unit random-runs` tries more folders. */
 const RUNS = Number(process.env.RANDOM_RUNS ?? 100)
 vi.setConfig({ testTimeout: 60_000 + RUNS * 500 })
 const FIRST = Number(process.env.FIRST_RUN ?? 1)
