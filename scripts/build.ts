@@ -79,6 +79,8 @@ function thread(folder: string, name: string): Promise<unknown> {
       ssr: `src/main/${folder}/${name}.ts`,
       target: 'node24',
       outDir: join(unfinished, folder),
+      // Two threads may share a folder, and are built at the same time.
+      emptyOutDir: false,
       rolldownOptions: {
         output: { format: 'cjs', entryFileNames: '[name].cjs', chunkFileNames: '[name].cjs' },
       },
