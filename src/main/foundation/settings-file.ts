@@ -2,7 +2,7 @@
 // and those of a person with the other data of their account.
 
 import { join } from 'node:path'
-import type { DesktopSettings } from '../../shared/contract/settings.ts'
+import type { DesktopSettings, RecordingConsentSettings } from '../../shared/contract/settings.ts'
 import { record, text } from '../../shared/untrusted.ts'
 import { dataPath } from './data-folder.ts'
 import { stateFile } from './state-file.ts'
@@ -54,7 +54,7 @@ const OWNERS = {
   accountSwitchNotice: 'machine',
   /** The account that got the shared settings when accounts first got settings of their own. */
   heir: 'machine',
-} as const satisfies Record<string, 'account' | 'machine'>
+} as const satisfies Record<string, 'account' | 'machine'> & Record<keyof RecordingConsentSettings, 'account'>
 
 export type Setting = keyof typeof OWNERS
 export type Settings = Partial<Record<Setting, unknown>>
