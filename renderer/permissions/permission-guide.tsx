@@ -56,7 +56,7 @@ const TEXTS = {
     next: {
       caption: '接下来',
       title: '通话开始前，什么都不会发生。',
-      line: `通话开始时，会有一张小卡片问你要不要做笔记。其他内容按 ${RECORD_SHORTCUT} 就能录。`,
+      line: `到时会有小卡片问你要不要做笔记。其他内容按 ${RECORD_SHORTCUT} 录音。`,
     },
     mic: {
       title: '点“好”。',
