@@ -14,7 +14,7 @@ import { askQuestion, dismissAnswer, useAsk } from './asking.ts'
 export function AskBox() {
   const label = textIn(useLanguage(), {
     en: 'Ask Ombrel anything about this meeting',
-    zh: '问 Ombrel 这场会议的任何事',
+    zh: '问 Ombrel 关于这场会议的事',
   })
   const [text, setText] = useState('')
   const [hasFocus, setFocus] = useState(false)

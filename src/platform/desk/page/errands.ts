@@ -5,6 +5,7 @@ import type { Errand, Report } from '../server/wire.ts'
 import { element } from './element.ts'
 import { readBytes, scalePicture } from './pictures.ts'
 import { takeScreenPicture } from './screen-picture.ts'
+import { say } from './words.ts'
 
 export async function runErrand(
   task: Errand,
@@ -14,7 +15,9 @@ export async function runErrand(
   try {
     report({ kind: 'errand-done', errand, result: await run(task) })
   } catch (error) {
-    report({ kind: 'errand-failed', errand, message: `The browser refused: ${errMsg(error)}` })
+    const reason = errMsg(error)
+    const message = say({ en: `The browser refused: ${reason}`, zh: `浏览器没有答应：${reason}` })
+    report({ kind: 'errand-failed', errand, message })
   }
 }
 
@@ -43,7 +46,13 @@ async function readText(mayAsk: boolean): Promise<string | null> {
 function explainRefusal(error: Error): never {
   // The browser also refuses to read for a page without the focus, which is no matter of permission.
   const isForbidden = error.name === 'NotAllowedError' && document.hasFocus()
-  throw isForbidden ? new Error('it needs your permission to read what you have copied.') : error
+  if (!isForbidden) throw error
+  throw new Error(
+    say({
+      en: 'it needs your permission to read what you have copied.',
+      zh: '要读取你复制的内容，需要你先允许。',
+    }),
+  )
 }
 
 async function readImage(): Promise<string | null> {
