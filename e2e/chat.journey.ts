@@ -2,7 +2,7 @@
 
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { listMeetings } from '../src/main/meetings/meeting-store.ts'
 import { writeData } from '../src/testing/stored-meeting.ts'
 import { row } from './in-chat.ts'
@@ -79,6 +79,14 @@ test('the text stays in its place while the user writes, while an answer arrives
   await ombrel.goTo('Chat')
   await main.getByText('Tom does.').waitFor()
   expect(await heightOf('Which boats are there?')).toBeCloseTo(left, -1)
+
+  await ombrel.goTo('Home')
+  await main.getByRole('button', { name: 'Ask now' }).click()
+  const question = 'What did I say in my last meeting, and what should I do next?'
+  await main.getByText(question).waitFor()
+  await main.getByRole('button', { name: 'Cancel' }).waitFor({ state: 'detached' })
+  const fieldAt = (await message().boundingBox())!.y
+  await vi.waitFor(async () => expect(await heightOf(question)).toBeLessThan(fieldAt))
 })
 
 test('a second message waits until the first is answered or cancelled, and a cancelled one can be sent again', async () => {

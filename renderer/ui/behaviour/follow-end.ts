@@ -28,12 +28,16 @@ export function useFollowEnd(
 ): Following {
   const fromBottom = useRef(start)
   const isPinned = useRef(true)
+  const lastGoal = useRef(goal)
   // A layout effect runs before anything is painted. Otherwise the beginning of the content would be seen for a moment.
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new goal goes to the end again
   useLayoutEffect(() => {
     const area = scroller.current!
     const endOf = () => area.scrollHeight - area.clientHeight
     isPinned.current = true
+    // A message may have been sent before the view was in its place, for example by a button of another screen.
+    if (goal !== lastGoal.current) fromBottom.current = null
+    lastGoal.current = goal
     let lastEnd = 0
     const onScroll = () => {
       const end = endOf()
