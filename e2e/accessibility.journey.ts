@@ -237,7 +237,7 @@ test('axe-core finds no serious problem in the small windows', async () => {
   await visit('an answer in it', () => press('Enter'), 'About the floor plan.', live)
   await visit('Home meanwhile', () => ombrel.goTo('Home'), 'Recording now')
   await button('End', live).click()
-  await visit('its summary', async () => {}, 'The minutes are ready.', live)
+  await visit('its summary', async () => {}, 'The summary is ready.', live)
   expect(faults).toEqual([])
 })
 

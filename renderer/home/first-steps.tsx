@@ -1,5 +1,6 @@
 import { ArrowRight, Check, X } from 'lucide-react'
 import { useState } from 'react'
+import { isLive } from '../../src/shared/meetings/meeting-status.ts'
 import { readFlag, writeFlag } from '../app/remembered.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
@@ -148,14 +149,21 @@ function StepRow({ step, number }: { step: Step; number: number }) {
 function useSteps(): Step[] {
   const texts = TEXTS[useLanguage()]
   const hasMeeting = useLastKnown((known) => known.hasMeeting)
+  const hasShared = useLastKnown((known) => known.hasShared)
   const agents = useLastKnown((known) => known.agents)
   const { setSetupOpen, sendToChat, setToolsOpen, setView } = useApp.getState()
 
   useRecordingEffect(() => {
-    const meetings = ombrel.meetings.list(1).catch(() => [])
+    // Of the two newest meetings, at most one is still running.
+    const meetings = ombrel.meetings.list(2).catch(() => [])
     keepAnswer(
       'hasMeeting',
-      meetings.then(({ length }) => length > 0),
+      meetings.then((newest) => newest.some((meeting) => !isLive(meeting))),
+    )
+    const shares = ombrel.share.list().catch(() => [])
+    keepAnswer(
+      'hasShared',
+      shares.then((all) => all.some(({ kind }) => kind === 'meeting')),
     )
     const agents = ombrel.agents.list().catch(() => [])
     keepAnswer(
@@ -167,7 +175,7 @@ function useSteps(): Step[] {
     )
   })
 
-  if (hasMeeting === null || agents === null) return []
+  if (hasMeeting === null || hasShared === null || agents === null) return []
   return [
     {
       ...texts.record,
@@ -190,7 +198,7 @@ function useSteps(): Step[] {
         }
       : {
           ...texts.share,
-          isDone: false,
+          isDone: hasShared,
           start: () => setView('meetings'),
         },
   ]

@@ -10,7 +10,9 @@ interface Known {
   stats: CaptureStats | null
   usage: Usage | null
   meetings: MeetingListItem[] | null
+  /** Whether a meeting was recorded to its end. */
   hasMeeting: boolean | null
+  hasShared: boolean | null
   agents: { installed: boolean; connected: boolean } | null
 }
 
@@ -19,6 +21,7 @@ export const useLastKnown = create<Known>(() => ({
   usage: null,
   meetings: null,
   hasMeeting: null,
+  hasShared: null,
   agents: null,
 }))
 

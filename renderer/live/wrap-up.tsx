@@ -27,7 +27,7 @@ const TEXTS = {
     ended: 'Meeting ended',
     close: 'Close',
     isWriting: 'Your meeting is being wrapped up.',
-    isReady: 'The minutes are ready.',
+    isReady: 'The summary is ready.',
     summary: 'Summary',
     openPage: 'Open page',
     openPageMore: 'Open the full meeting page in the main window',

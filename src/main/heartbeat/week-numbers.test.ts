@@ -22,6 +22,7 @@ test('the numbers of the week count what was captured in the last seven days, an
   }
   const note = { kind: 'note', started_at: '2026-11-29T08:00:00.000Z', ended_at: '2026-11-29T08:01:00.000Z' }
   storeMeeting('2026-11-29/0900_idea', note)
+  storeMeeting('2026-11-30/0955_now', { started_at: '2026-11-30T08:55:00.000Z', status: 'recording' })
   const dictated = (ts: string, changes = {}) => ({
     ...{ id: ts, ts: new Date(ts).getTime(), mode: 'fix', raw: 'a', result: 'a', status: 'ok' },
     ...changes,

@@ -2,6 +2,7 @@
 
 import type { CaptureStats, MeetingListItem } from '../../shared/contract/meetings.ts'
 import { dayOf, shiftDay } from '../../shared/dates/days.ts'
+import { isLive } from '../../shared/meetings/meeting-status.ts'
 import { listHistory } from '../dictation/history.ts'
 import { journalLinesSince } from '../knowledge/journal.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
@@ -11,7 +12,7 @@ const WEEK_MS = 7 * 24 * 60 * 60 * 1000
 
 export interface Week {
   since: number
-  /** Without voice notes, the newest first. */
+  /** Without voice notes and a meeting that is still running, the newest first. */
   meetings: MeetingListItem[]
   dictations: number
   /** The lines of the journal, the oldest first. */
@@ -37,7 +38,8 @@ async function meetingsSince(since: number): Promise<MeetingListItem[]> {
   for (const id of newestIds()) {
     if (id.slice(0, 10) < firstDay) break
     const meeting = await readListItem(id, folderForId(id))
-    if (meeting && meeting.kind !== 'note' && Date.parse(meeting.startedAt) >= since) meetings.push(meeting)
+    if (!meeting || meeting.kind === 'note' || isLive(meeting)) continue
+    if (Date.parse(meeting.startedAt) >= since) meetings.push(meeting)
   }
   return sortByStart(meetings)
 }
