@@ -77,6 +77,8 @@ test('the latest meetings that were not searched yet are searched, at most three
     'finalize.json': { ...summarisedMeeting['finalize.json'], draft: true },
   }
   store(21)
+  const late = { source: 'deepseek', summary: 'We met.', generatedAt: '2026-10-25T12:00:00+01:00' }
+  store(20, {}, { ...summarisedMeeting, 'finalize.json': late })
   for (const day of [23, 24]) store(day)
   store(25, { title: 'Unfinished' }, draft)
   storeMeeting('2026-10-25/11-00-00_live', { status: 'recording' }, summarisedMeeting)
@@ -93,5 +95,5 @@ test('the latest meetings that were not searched yet are searched, at most three
   expect(titles()).toEqual(['Day 24', 'At 12', 'At 13'])
   vi.advanceTimersByTime(60 * 60_000)
   await searchMissedMeetings()
-  expect(titles().slice(3)).toEqual(['Day 23', 'Day 24'])
+  expect(titles().slice(3)).toEqual(['Day 20', 'Day 23', 'Day 24'])
 })
