@@ -45,6 +45,8 @@ export interface DispatchGates {
   /** Something was said a short while ago. */
   isCrowded: boolean
   isBriefSoon: boolean
+  /** The user is still to be reminded of promises today, for which the last message of the day is kept. */
+  isNoteExpected?: boolean
   /** A developer wants it now. */
   isForced?: boolean
   budgetLeft: number
@@ -96,6 +98,8 @@ export function planDispatch(items: OutboxItem[], gates: DispatchGates): Dispatc
   const leads = ready.filter(({ rideOnly }) => !rideOnly)
   if (!leads[0]) return hold('only riders')
   if (!hasRoom(gates.budgetLeft)) return hold('the day has had its share')
+  const isKept = gates.isNoteExpected && leads[0].source !== 'follow-ups'
+  if (isKept && !hasRoom(gates.budgetLeft - 1)) return hold('the last message of the day is for follow-ups')
   if (!isForced && gates.isBriefSoon) {
     // Everything but a check-in can be added to the brief.
     const checkIn = leads.find(({ source }) => source === 'check-in')

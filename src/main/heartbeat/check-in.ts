@@ -6,14 +6,14 @@ import { localDateStamp } from '../../shared/text.ts'
 import { proposalCard } from '../assistant/approvals/card.ts'
 import { closeProposals, proposalsById } from '../assistant/approvals/proposals.ts'
 import { conversation } from '../chat/conversation.ts'
-import { dropOutbox, outboxBudgetLeft, outboxHas, queueOutbox, waitingFrom } from '../chat/outbox.ts'
+import { dropOutbox, outboxHas, queueOutbox, waitingFrom } from '../chat/outbox.ts'
 import type { OutboxItem } from '../chat/outbox-plan.ts'
 import { isUserBusy } from '../foundation/running-work.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
 import { type CheckedIn, checkIn } from '../turns/background/check-in-turn.ts'
 import { createBackOff } from './back-off.ts'
 import { readChecklist } from './checklist.ts'
-import { isCrowded, isQuietTime } from './gates.ts'
+import { hasRoomToday, isCrowded, isQuietTime } from './gates.ts'
 import { heartbeatState } from './heartbeat-state.ts'
 import { isUserThere } from './presence.ts'
 import { type Snapshot, worldSnapshot } from './world-snapshot.ts'
@@ -42,7 +42,7 @@ export async function checkInIfDue(): Promise<boolean> {
 
   // The check-in is recorded before the model is asked, so that neither a crash nor a full disk leads to one after another.
   heartbeatState.change((next) => void Object.assign(next, { beatSlot: slot }))
-  if (outboxBudgetLeft() <= 0 || outboxHas({ source: 'check-in' })) return false
+  if (!hasRoomToday() || outboxHas({ source: 'check-in' })) return false
   const checklist = readChecklist()
   const snapshot = await worldSnapshot(checklist).catch(() => UNKNOWN)
   const reason = reasonToLook(snapshot, state)

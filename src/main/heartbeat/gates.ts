@@ -3,7 +3,9 @@
 
 import type { Schedule } from '../../shared/contract/schedules.ts'
 import { conversation } from '../chat/conversation.ts'
+import { outboxBudgetLeft } from '../chat/outbox.ts'
 import type { OutsideGates } from '../chat/outbox-plan.ts'
+import { isNoteExpected } from '../followups/raising/due-follow-ups.ts'
 import { isUserBusy } from '../foundation/running-work.ts'
 import { getHeartbeatSettings } from '../foundation/settings.ts'
 import { isBrief } from '../tasks/schedules/briefs.ts'
@@ -32,8 +34,14 @@ export async function gatesNow(): Promise<OutsideGates> {
     isAway: !isUserThere(),
     isCrowded: await isCrowded(),
     isBriefSoon: isBriefSoon(),
+    isNoteExpected: isNoteExpected(),
     isForced: isForced() || isReviewWantedNow(),
   }
+}
+
+/** Whether something else than a reminder of promises may be said today. */
+export function hasRoomToday(): boolean {
+  return outboxBudgetLeft() > (isNoteExpected() ? 1 : 0)
 }
 
 /** With equal hours there is no quiet time. */

@@ -5,9 +5,9 @@ import { answer, requests, useLocalPrograms } from '../../testing/local-programs
 import { IN_HOUSE, saying } from '../../testing/models.ts'
 import { openLoop } from '../../testing/open-loop.ts'
 import { playUntil } from '../../testing/play-heartbeat.ts'
-import { readData } from '../../testing/stored-meeting.ts'
+import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { conversation } from '../chat/conversation.ts'
-import { outboxSent } from '../chat/outbox.ts'
+import { outboxSent, queueOutbox } from '../chat/outbox.ts'
 import { changeLedger, readLedger } from '../followups/ledger.ts'
 import type { FollowUpLoop } from '../followups/loop.ts'
 import { answerFollowUps } from '../followups/loop-answers.ts'
@@ -70,6 +70,29 @@ test('a promise comes up on its day, is answered with a chip, and does not come 
   await answerLoopChip('loop_drop', 'abcdefgh.nobody')
   expect([(await said()).at(-1), loop().status]).toEqual(['That one is already taken care of.', 'done'])
   expect(await answerLoopChip('act_ok', 'abcdefgh')).toBeNull()
+})
+
+test('the last message of a day is kept for a promise that is due', async () => {
+  vi.setSystemTime(new Date('2026-12-21T07:00'))
+  // Somebody who didn't want most of the messages gets one a day.
+  const ratings = ['neg', 'neg', 'neg', 'pos'].map((rating) => ({
+    ...{ at: Date.now() - 48 * 3_600_000, sources: ['check-in'], counted: true, rating },
+  }))
+  writeData('bot/outbox.json', { sent: ratings })
+  queueOutbox({
+    ...{ source: 'review', key: 'review', marker: '', text: 'Yesterday was fine.', leadOnly: true },
+    expiresAt: Date.now() + 72 * 3_600_000,
+  })
+  keep({ due: '2026-12-21', dueSource: 'stated' })
+  answer(IN_HOUSE, verdicts('The contract for Lena is due today.', []))
+  await playUntil('2026-12-21T18:00')
+  expect(await said()).toEqual(['📌 Follow-ups', 'The contract for Lena is due today.'])
+  await playUntil('2026-12-22T08:30')
+  // The promise is overdue on the next day, but only from nine on.
+  expect(await said()).toHaveLength(2)
+  await answerLoopChip('loop_done', 'abcdefgh')
+  await playUntil('2026-12-22T12:00')
+  expect((await said()).at(-1)).toBe('Yesterday was fine.')
 })
 
 test('the check closes what the assistant has brought up by itself, and asks the user about what was promised', async () => {

@@ -11,8 +11,9 @@ import { type FollowUpMode, followUpMode } from '../mode.ts'
 import { syncLoopsWithTodos } from '../sync-with-todos.ts'
 import { MORNING } from './dated-raise.ts'
 import { parkIgnoredLoops } from './parking.ts'
-import { type PickedLoops, pickDue } from './pick-due.ts'
+import { type PickedLoops, pickDue, SOFT_SLOT } from './pick-due.ts'
 import { planContext, planEvents } from './plan-context.ts'
+import { planRaise } from './raise-plan.ts'
 
 const QUIET_AFTER_MENTION_MS = 3 * 60 * 60 * 1000
 
@@ -53,6 +54,18 @@ export async function dueFollowUps(): Promise<DueFollowUps | null> {
 
   if (outboxBudgetLeft({ isTimed: due.solo }) <= 0) return hold('daily-cap', picks.length)
   return { mode, picks, solo: due.solo, held: due.held + due.picks.length - picks.length }
+}
+
+/** Whether the note about open loops is still to come today. Those that aren't tied to a day don't count. */
+export function isNoteExpected(): boolean {
+  const ledger = readLedger()
+  const context = planContext(ledger)
+  const today = dayOf(context.now)
+  if (context.mode !== 'live' || ledger.noteDay === today) return false
+  return ledger.loops.some((loop) => {
+    const plan = planRaise(loop, context)
+    return plan !== null && !SOFT_SLOT.test(plan.slot) && dayOf(plan.at) <= today
+  })
 }
 
 /** The day on which each reason was last logged. Each is logged once a day, since this is checked every few minutes. */

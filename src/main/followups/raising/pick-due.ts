@@ -19,7 +19,7 @@ const SLOT_URGENCY: [start: string, urgency: number][] = [
 const LEAST_URGENCY = 1
 
 /** Slots of reminders that aren't tied to a certain day. */
-const SOFT_SLOT = /^(?:first|quiet:|last-call)/
+export const SOFT_SLOT = /^(?:first|quiet:|last-call)/
 /** How long a single reminder that isn't tied to a day waits for others, so that the user gets one message for all. */
 const LONE_WAIT_MS = 2 * 24 * 60 * 60 * 1000
 

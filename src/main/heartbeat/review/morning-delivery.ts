@@ -3,10 +3,10 @@
 import { shortDateIn } from '../../../shared/dates/day-labels.ts'
 import { atLocal, partOfDay, shiftDay } from '../../../shared/dates/days.ts'
 import { errMsg, localDateStamp } from '../../../shared/text.ts'
-import { outboxBudgetLeft, queueOutbox } from '../../chat/outbox.ts'
+import { queueOutbox } from '../../chat/outbox.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
 import { answerReview } from '../../turns/background/review-turn.ts'
-import { gatesNow, isReviewWantedNow } from '../gates.ts'
+import { gatesNow, hasRoomToday, isReviewWantedNow } from '../gates.ts'
 import { closingLines, countHeadings, morningMessage } from './morning-message.ts'
 import { changePending, dropReview, hasText, waitingReview } from './pending-review.ts'
 import type { PendingReview } from './review-state.ts'
@@ -40,7 +40,7 @@ export async function deliverReview(): Promise<boolean> {
       if (!queuedAt && fitsBrief(pending)) queueReview(pending)
       return false
     }
-    if (gates.isQuietTime || gates.isAway || gates.isCrowded || outboxBudgetLeft() <= 0) return false
+    if (gates.isQuietTime || gates.isAway || gates.isCrowded || !hasRoomToday()) return false
   }
   if (gates.isBusy || gates.isTurnRunning) return false
   const isOld = !pending.refreshedAt && Date.now() - pending.reviewedAt > OLD_MS
