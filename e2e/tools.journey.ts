@@ -52,6 +52,9 @@ test('a key goes to the vault alone, connects the tool, and can be replaced and 
 
 test('a tool with a sign-in is connected in the browser, and its skill can be kept from the assistant', async () => {
   await openTools()
+  await card('Apple Calendar').getByRole('switch').waitFor()
+  // A switch that is on would say that the assistant can already use it.
+  expect(await card('Notion').getByRole('switch').count()).toBe(0)
   const site = await ombrel.openPage(() => button('Connect Notion').click())
   await site.getByRole('button', { name: 'Allow' }).click()
   await button('Notion: Connected').waitFor()

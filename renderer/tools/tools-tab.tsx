@@ -18,7 +18,7 @@ import { KeyDialog } from './key-dialog.tsx'
 import { ToolCard } from './tool-card.tsx'
 import { type Connections, isConnected, toolState, wayOf } from './tool-state.ts'
 import { UsageStrip } from './usage-strip.tsx'
-import { useConnections } from './use-connections.ts'
+import { type KnownTools, useConnections } from './use-connections.ts'
 
 type Filter = 'all' | ToolCategory | 'connected'
 
@@ -150,7 +150,7 @@ export function ToolsTab() {
             state={toolState(tool, known)}
             isInBrowser={inBrowser === tool.id}
             meter={tool.meter ? known.usage?.providers?.[tool.meter] : undefined}
-            isSkillOn={canSwitch(tool, known.skills) ? !known.skillsOff.includes(tool.id) : undefined}
+            isSkillOn={skillSwitch(tool, known)}
             onSwitch={(isOn) => void setSkillEnabled(tool.id, isOn)}
             onConnect={() => connect(tool)}
             onManage={tool.service && (() => manageIn('settings-google-workspace'))}
@@ -212,8 +212,15 @@ function findTools(query: string, filter: Filter, known: Connections): ToolEntry
   )
 }
 
-const canSwitch = ({ id, service }: ToolEntry, skills: string[]) =>
-  !service && skills.includes(id) && !CORE_SKILLS.includes(id)
+/**
+ * Returns whether the assistant may use the tool's skill, or undefined for no switch. A tool that isn't connected would seem to be in
+ * use if its switch were on, so it only has one if the user has switched it off.
+ */
+function skillSwitch(tool: ToolEntry, known: KnownTools): boolean | undefined {
+  if (tool.service || !known.skills.includes(tool.id) || CORE_SKILLS.includes(tool.id)) return undefined
+  if (known.skillsOff.includes(tool.id)) return false
+  return ['built-in', 'connected', 'expired'].includes(toolState(tool, known)) || undefined
+}
 
 function manageIn(place: SettingsPlace) {
   useApp.getState().setToolsOpen(false)

@@ -6,7 +6,7 @@ import { ombrel } from '../ombrel.ts'
 import { languageNow } from '../ui/language.ts'
 import type { Connections } from './tool-state.ts'
 
-interface Known extends Connections {
+export interface KnownTools extends Connections {
   /** The last attempt to ask the vault what is connected has failed. */
   hasFailed: boolean
   usage: Usage | null
@@ -17,7 +17,7 @@ interface Known extends Connections {
 
 const NOT_CHANGED = { en: "Couldn't change that tool — try again.", zh: '没改成，再试一次。' }
 
-const NOTHING: Known = {
+const NOTHING: KnownTools = {
   hasFailed: false,
   providers: null,
   expired: [],
@@ -29,15 +29,16 @@ const NOTHING: Known = {
 }
 
 /** What there is to know. Each is asked for by itself, since some of the answers come from far away. */
-const SOURCES: { [Part in Exclude<keyof Known, 'hasFailed'>]: () => Promise<Known[Part] | null> } = {
-  providers: ombrel.tools.connections,
-  expired: ombrel.tools.expiredConnections,
-  connectable: ombrel.tools.connectProviders,
-  google: ombrel.google.health,
-  usage: ombrel.tools.usage,
-  skills: async () => (await ombrel.tools.skills()).map(({ id }) => id),
-  skillsOff: ombrel.tools.disabledSkills,
-}
+const SOURCES: { [Part in Exclude<keyof KnownTools, 'hasFailed'>]: () => Promise<KnownTools[Part] | null> } =
+  {
+    providers: ombrel.tools.connections,
+    expired: ombrel.tools.expiredConnections,
+    connectable: ombrel.tools.connectProviders,
+    google: ombrel.google.health,
+    usage: ombrel.tools.usage,
+    skills: async () => (await ombrel.tools.skills()).map(({ id }) => id),
+    skillsOff: ombrel.tools.disabledSkills,
+  }
 
 /** Returns what is known about the tools, and reads it again after each change of the connections. */
 export function useConnections() {
