@@ -19,7 +19,7 @@ interface CopyIconButtonProps {
 export function CopyIconButton({ getText, title, isAlwaysVisible, className }: CopyIconButtonProps) {
   const [isCopied, copy] = useCopy(getText, {
     shownMs: COPIED_SHOWN_MS,
-    onFailure: () => showActionToast(textIn(languageNow(), { en: "Couldn't copy", zh: '没能复制' }), 'error'),
+    onFailure: () => showActionToast(textIn(languageNow(), { en: "Couldn't copy", zh: '没复制上' }), 'error'),
   })
   return (
     <IconButton

@@ -19,7 +19,7 @@ const REMOVAL = {
     refused: "Couldn't delete",
     notRestored: "Couldn't bring it back — try again.",
   },
-  zh: { done: '已删除', refused: '没删掉，再试一次', notRestored: '没恢复成，再试一次' },
+  zh: { done: '已删除', refused: '没删掉，再试一次', notRestored: '没能恢复，再试一次' },
 }
 
 export function removeEntry(entry: DictationHistoryEntry): Promise<void> {

@@ -32,7 +32,7 @@ const TEXTS = {
     notRetried: "Couldn't retry that one — try again.",
   },
   zh: {
-    notProcessed: '这条听写没处理成',
+    notProcessed: '没能处理这条听写',
     copied: '已复制',
     notCopied: '没复制上',
     nothing: '没录到内容',
@@ -45,7 +45,7 @@ const TEXTS = {
     retryMore: '让模型重新处理原始转写',
     retrying: '正在重试…',
     retried: '已重试',
-    notRetried: '没重试成，再试一次。',
+    notRetried: '没能重试，再试一次。',
   },
 }
 

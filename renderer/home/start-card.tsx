@@ -51,7 +51,7 @@ const TEXTS = {
     start: '开始记录会议',
     join: '打开通话，并开始记录这场会议',
     startEvent: '开始记录这场会议',
-    record: '记录',
+    record: '录音',
   },
 }
 

@@ -21,7 +21,7 @@ const TEXTS = {
   },
   zh: {
     title: '这里还没有收到内容。',
-    landsHere: (space: string) => `你保存的内容都会放在这里${space && `（${space}）`}：`,
+    landsHere: (space: string) => `随手存下的内容都会放在这里${space && `（${space}）`}：`,
     press: '按',
     toSnap: '截取屏幕上的内容。',
     toSave: '保存刚复制的内容。',

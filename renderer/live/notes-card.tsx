@@ -33,7 +33,7 @@ export function NotesCard({ offer }: { offer: ReturnType<typeof useNotesOffer> }
   if (!offer.plan) return null
   return (
     <section
-      aria-label={textIn(language, { en: 'Send the notes', zh: '发送纪要' })}
+      aria-label={textIn(language, { en: 'Send the notes', zh: '发送会议纪要' })}
       className="max-h-[62%] shrink-0 overflow-y-auto border-t border-line p-4"
     >
       <Suspense>

@@ -124,8 +124,8 @@ const FAILURES = {
     end: "Couldn't end the recording — try End again.",
   },
   zh: {
-    notes: '没能保存你的笔记——先复制到别处，再按一次“结束”重试。',
-    end: '没能结束录音——再按一次“结束”。',
+    notes: '没能保存你的笔记——先复制到别处，再按一次「结束」重试。',
+    end: '没能结束录音——再按一次「结束」。',
   },
 }
 

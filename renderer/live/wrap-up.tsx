@@ -56,7 +56,7 @@ const TEXTS = {
     openPageMore: '在主窗口里打开完整的会议页面',
     finish: '保存并关闭',
     notStarted: '录音没能开始',
-    starting: (title: string) => `正在开始“${title}”`,
+    starting: (title: string) => `正在开始「${title}」`,
     preparing: '正在准备录音程序…',
     draft: '这是快速草稿——更完整的一版很快就会换上。',
     discarded: '这次录音里没人说话，所以没有保留。',

@@ -12,7 +12,7 @@ import { RecordingPill } from './recording-pill.tsx'
 
 const TEXTS = {
   en: { start: 'Start meeting notes', open: 'Open the live window', stop: 'Stop recording' },
-  zh: { start: '开始记录会议', open: '打开会议窗口', stop: '停止录音' },
+  zh: { start: '开始记录会议', open: '打开会议窗口', stop: '结束录音' },
 }
 
 /** The button that starts a recording, or the recording that is running with a button to stop it. */

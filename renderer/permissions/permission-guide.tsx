@@ -59,7 +59,7 @@ const TEXTS = {
       line: `到时会有小卡片问你要不要做笔记。其他内容按 ${RECORD_SHORTCUT} 录音。`,
     },
     mic: {
-      title: '点“好”。',
+      title: '点「好」。',
       line: '只在录音时使用。',
       list: '麦克风',
       dialog: {
@@ -69,7 +69,7 @@ const TEXTS = {
       },
     },
     audio: {
-      title: '点“允许”。',
+      title: '点「允许」。',
       line: '只有通话的声音，没有视频。',
       list: '仅系统录音',
       dialog: {
@@ -86,7 +86,7 @@ const TEXTS = {
       noUpload: '不会上传任何图像。',
     },
     accessibility: { line: '只用于说话人的名字和听写。', list: '辅助功能' },
-    turnOn: '打开“Ombrel”。',
+    turnOn: '打开「Ombrel」。',
     reopen: '如果 macOS 提示，请退出并重新打开',
   },
 }

@@ -32,7 +32,7 @@ const TEXTS = {
     ready: '可以开第一场会议了',
     allow: '让 Ombrel 听到你的会议',
     again:
-      'Ombrel 现在用自己的名字申请这些权限。系统设置里的“Ombrel-Assist”已经不再使用——请改为允许“Ombrel”。',
+      'Ombrel 现在用自己的名字申请这些权限。系统设置里的「Ombrel-Assist」已经不再使用——请改为允许「Ombrel」。',
     offers: '通话开始时，Ombrel 会问你要不要做笔记。',
     promise: '不会有机器人加入你的通话，笔记只留在这台 Mac 上。',
     changeLater: '以后随时可以在设置中更改。',

@@ -34,7 +34,7 @@ const TEXTS = {
     removal: {
       done: '已删除',
       refused: '没删掉，再试一次',
-      notRestored: '没恢复成，再试一次',
+      notRestored: '没能恢复，再试一次',
     },
   },
 }

@@ -38,7 +38,7 @@ const TEXTS = {
   zh: {
     title: '分享',
     intro: '在知识页面或会议页面里就能分享这一页或会议纪要——对方会通过邮件收到只读副本。',
-    checking: '正在检查…',
+    checking: '检查中…',
     signedOut: '登录后可查看分享选项。',
     offline: '没能读取分享选项——请再试一次。',
     again: '重试',

@@ -35,7 +35,7 @@ const TEXTS = {
   zh: {
     title: '把会议纪要发给受邀者',
     from: '来自你的日历',
-    notNow: '暂不',
+    notNow: '以后再说',
     noSummary: '纪要还在写——写好后就可以发送。',
     tooMany: (remove: number) => `一次最多发给 ${MAX_PEOPLE} 人——请移除 ${remove} 人再发送。`,
     nobody: '请选择收件人',

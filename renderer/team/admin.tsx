@@ -22,7 +22,7 @@ const TEXTS = {
     settings: 'Settings → Team',
   },
   zh: {
-    title: 'Admin',
+    title: '团队管理',
     subtitle: '你的团队的成员和邀请。',
     canJoin: (domain: string) => `@${domain} 邮箱的人可直接加入`,
     noTeam: '你不在任何团队中。',

@@ -25,7 +25,7 @@ const TEXTS = {
     example: '团队名称，例如 Acme',
     create: '创建',
     creating: '正在创建…',
-    created: (name = '团队') => `${name} 已建好——在“团队管理”页邀请大家加入。`,
+    created: (name = '团队') => `${name} 已建好——在「团队管理」页邀请大家加入。`,
     letIn: (domain: string) => `使用 @${domain} 邮箱登录的人自动加入`,
   },
 }

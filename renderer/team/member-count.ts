@@ -14,7 +14,7 @@ const TEXTS = {
     some: (from: number, to: number, total: number) => `${from}–${to} of ${total}`,
   },
   zh: {
-    loading: '正在读取…',
+    loading: '加载中…',
     nobody: '还没有人',
     noMatch: '没有匹配的人',
     matches: (count: number) => `匹配 ${count} 人`,

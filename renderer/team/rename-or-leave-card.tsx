@@ -22,7 +22,7 @@ const TEXTS = {
   zh: {
     title: '团队',
     name: '团队名称',
-    rename: '改名',
+    rename: '重命名',
     lastAdmin: '如果你是唯一的管理员，请先把另一位成员设为管理员。',
   },
 }

@@ -33,7 +33,7 @@ const TEXTS = {
     signedOut: '登录后可以设置团队。',
     keptInvite: '在那之前，你的邀请会保留。',
     managed: (tab: ReactNode) => <>成员和邀请都在{tab}里。</>,
-    adminTab: '“团队管理”页',
+    adminTab: '「团队管理」页',
     askAdmin: (admins: string) => `想添加成员，请联系管理员${admins && `：${admins}`}。`,
     more: (count: number) => `，另有 ${count} 位`,
   },

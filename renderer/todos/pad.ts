@@ -26,12 +26,12 @@ const TEXTS = {
     notRestored: "Couldn't bring that note back — try again.",
   },
   zh: {
-    notPinned: '便签没贴上，再试一次。',
+    notPinned: '没能贴上便签，再试一次。',
     done: '已完成',
     reminderSet: (when: string) => `提醒已设好：${when}`,
-    notChanged: '便签没改成，再试一次。',
+    notChanged: '没能修改便签，再试一次。',
     removed: '便签已移除',
-    notRestored: '便签没恢复成，再试一次。',
+    notRestored: '没能恢复便签，再试一次。',
   },
 }
 

@@ -69,7 +69,7 @@ const TEXTS = {
     missing: '没有你要的工具？在设置里',
     addServer: '添加它的 MCP 服务器',
     inSettings: '。',
-    notDisconnected: '没断开成，再试一次。',
+    notDisconnected: '没能断开，再试一次。',
     disconnected: (name: string) => `已断开 ${name}。`,
   },
 }

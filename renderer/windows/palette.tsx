@@ -49,7 +49,7 @@ const TEXTS = {
     placeholder: '搜索你的知识库，或选择一个操作…',
     noMatches: '还没有匹配的内容…',
     ask: '问 Ombrel',
-    askAbout: (query: string) => `问 Ombrel：“${query}”`,
+    askAbout: (query: string) => `问 Ombrel：「${query}」`,
     openChat: '打开聊天',
     snap: '截图',
     snapMore: '截取一块区域——复制、存进知识库，或就它提问',

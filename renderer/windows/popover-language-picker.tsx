@@ -26,7 +26,7 @@ const TEXTS = {
     intro: '选择这次通话主要说的语言',
     language: '语言',
     remember: '不再询问，设为默认语言',
-    changeLater: '以后可以在“开始”下面的语言选项里更改。',
+    changeLater: '以后可以在「开始」下面的语言选项里更改。',
     cancel: '取消',
     starting: '正在开始…',
     start: (language: string) => `开始（${language}）`,

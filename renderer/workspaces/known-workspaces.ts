@@ -61,7 +61,7 @@ export async function chooseForChat(id: string | null): Promise<void> {
     if (isNewest()) useWorkspaces.setState({ currentId: before })
     showFailure(
       error,
-      say({ en: "Couldn't switch the workspace — try again.", zh: '工作区没换成，再试一次。' }),
+      say({ en: "Couldn't switch the workspace — try again.", zh: '没能换工作区，再试一次。' }),
     )
   }
 }
@@ -81,7 +81,7 @@ export async function removeWorkspace({ id, name }: ListedWorkspace): Promise<bo
   try {
     await ombrel.workspaces.remove(id)
   } catch (error) {
-    showFailure(error, say({ en: "Couldn't remove that", zh: '没移除成，再试一次' }))
+    showFailure(error, say({ en: "Couldn't remove that", zh: '没能移除，再试一次' }))
     return false
   }
   await loadWorkspaces()
@@ -116,7 +116,7 @@ export async function addWorkspace(wanted: NewWorkspace): Promise<boolean> {
     )
     return true
   } catch (error) {
-    showFailure(error, say({ en: "Couldn't add that folder", zh: '这个文件夹没加上，再试一次' }))
+    showFailure(error, say({ en: "Couldn't add that folder", zh: '没能添加这个文件夹，再试一次' }))
     return false
   } finally {
     await loadWorkspaces()

@@ -33,7 +33,7 @@ async function loadAbout(): Promise<void> {
   if (isNewest()) useAbout.setState({ about, profile })
 }
 
-const NOT_REFRESHED = { en: "Couldn't update this page", zh: '没整理成，再试一次' }
+const NOT_REFRESHED = { en: "Couldn't update this page", zh: '没能更新，再试一次' }
 
 /** Lets the core write the summary again, which can take a minute. */
 export async function refreshAbout(): Promise<void> {

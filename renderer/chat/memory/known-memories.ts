@@ -43,7 +43,7 @@ const REMOVAL = {
     refused: "Couldn't delete",
     notRestored: "Couldn't bring the memory back — try again.",
   },
-  zh: { done: '已删除', refused: '删不掉', notRestored: '没恢复成，再试一次' },
+  zh: { done: '已删除', refused: '删不掉', notRestored: '没能恢复，再试一次' },
 }
 
 export function forgetMemory(memory: MemoryMeta): void {

@@ -41,7 +41,7 @@ const TEXTS = {
     saved: '已保存',
     merged: '这条记忆刚才也有改动，两边的修改都保留了',
     notSaved: '没保存上',
-    notRestored: '没恢复成，再试一次',
+    notRestored: '没能恢复，再试一次',
     discarded: '已放弃修改',
   },
 }

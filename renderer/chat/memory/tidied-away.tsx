@@ -21,7 +21,7 @@ const TEXTS = {
     title: (count: number) => `夜间整理掉的（${count}）`,
     why: '这些已并入其他记忆，或被当成了琐事。',
     bringBack: '恢复',
-    failed: '没恢复成，再试一次',
+    failed: '没能恢复，再试一次',
   },
 }
 

@@ -85,7 +85,7 @@ export const RUN_TEXTS = {
     comma: '、',
     noChanges: '没有改动文件',
     viewChanges: '查看改动',
-    showFolder: '在访达中打开',
+    showFolder: '在访达中显示',
     showLog: '显示日志文件',
     undone: '已撤销',
     noUndo: '无法撤销',

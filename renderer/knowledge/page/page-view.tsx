@@ -49,7 +49,7 @@ const TEXTS = {
   zh: {
     nothingOpen: '选择一个页面来阅读。',
     unreadable: '没能读取这个页面。',
-    loading: '正在加载…',
+    loading: '加载中…',
     sharedBy: (name?: string) => (name ? `由 ${name} 分享` : '由他人分享'),
     updated: (day: string) => `更新于 ${day}`,
     readOnly: '只读',

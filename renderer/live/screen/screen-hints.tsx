@@ -25,7 +25,7 @@ const TEXTS = {
   },
   zh: {
     allow: '允许',
-    allowMore: '会打开“系统设置 → 屏幕与系统录音”。在那里打开 Ombrel，就会自动开始读取。',
+    allowMore: '会打开「系统设置 → 屏幕与系统录音」。在那里打开 Ombrel，就会自动开始读取。',
     notNow: '以后再说',
     notNowMore: '这场会议先不用',
     permission: '读取屏幕需要允许 Ombrel 录制屏幕。',

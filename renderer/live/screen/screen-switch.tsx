@@ -9,7 +9,7 @@ import { explain, statusOf } from './screen-words.ts'
 
 const TEXTS = {
   en: { label: 'Read the shared screen', short: 'Read screen' },
-  zh: { label: '读取共享的屏幕', short: '读屏幕' },
+  zh: { label: '读取共享屏幕', short: '读屏幕' },
 }
 
 /** The switch that lets Ombrel read the text on the shared screen during this meeting. */

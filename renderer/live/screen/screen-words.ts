@@ -34,9 +34,9 @@ const TEXTS = {
     inFront: '（最前面的窗口——屏幕上没有会议应用）',
     reads: (where: string, lines: number, problem: string) =>
       `Ombrel 每 6 秒读取一次${where}里的文字——到现在 ${lines} 行${problem}。`,
-    switchOff: '在这里可以为这场会议关闭，在“设置”里可以为所有会议关闭。',
+    switchOff: '在这里可以为这场会议关闭，在「设置」里可以为所有会议关闭。',
     needsPermission:
-      '读取屏幕需要允许 Ombrel 录制屏幕——“系统设置 → 隐私与安全性 → 屏幕录制”。然后打开这个开关。',
+      '读取屏幕需要允许 Ombrel 录制屏幕——「系统设置 → 隐私与安全性 → 屏幕录制」。然后打开这个开关。',
     offer: '读取共享的屏幕：Ombrel 每 6 秒读取一次会议窗口里的文字（幻灯片、文档）。',
     privacy: '屏幕在这台 Mac 上读成文字，让笔记更完整。不上传图片。',
     purpose: '只留文字，不留图片——让纪要写对名字和术语。',

@@ -16,7 +16,7 @@ const TEXTS = {
     title: 'Google 日历',
     open: '选日历',
     intro: '你自己的日历总会读取。勾选共享日历，它的会议也会出现在这里。',
-    loading: '正在读取…',
+    loading: '加载中…',
     failed: '没能列出你的日历——过一会儿再试。',
     always: '总是显示',
   },

@@ -52,7 +52,7 @@ const TEXTS = {
     noCalendar: '还没连接这个日历。',
     setUpGoogle: '在聊天里设置 Google',
     useApple: '改用苹果日历',
-    useAppleMore: '读取 Mac 上“日历”应用里的所有账号，包括 Google，不用登录',
+    useAppleMore: '读取 Mac 上「日历」应用里的所有账号，包括 Google，不用登录',
   },
 }
 

@@ -20,7 +20,7 @@ const PROVIDERS: Provider[] = [
     name: CALENDAR_NAMES.apple,
     caption: {
       en: "Recommended · reads every account in your Mac's Calendar app (Google, Exchange/Teams included)",
-      zh: '推荐 · 读取 Mac 上“日历”应用里的所有账号（包括 Google、Exchange/Teams）',
+      zh: '推荐 · 读取 Mac 上「日历」应用里的所有账号（包括 Google、Exchange/Teams）',
     },
     source: 'apple',
   },

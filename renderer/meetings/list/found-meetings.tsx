@@ -16,7 +16,7 @@ let rowsDrawn = ROWS_AT_ONCE
 
 const TEXTS = {
   en: { none: (query: string) => `No meetings match “${query}”.`, inTexts: 'In transcripts & summaries' },
-  zh: { none: (query: string) => `没有会议符合“${query}”。`, inTexts: '在转写和纪要里找到' },
+  zh: { none: (query: string) => `没有会议符合「${query}」。`, inTexts: '在转写和纪要里找到' },
 }
 
 interface FoundMeetingsProps {

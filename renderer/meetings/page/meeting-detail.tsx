@@ -40,7 +40,7 @@ const TEXTS = {
   zh: {
     meetings: '会议',
     missing: '找不到这场会议。',
-    loading: '正在读取…',
+    loading: '加载中…',
     sections: '各部分',
     summary: '纪要',
     notes: '笔记',

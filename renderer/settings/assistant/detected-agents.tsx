@@ -11,7 +11,7 @@ import { SettingRow } from '../../ui/setting-row.tsx'
 
 const TEXTS = {
   en: { title: 'Detected on this Mac', detecting: 'Detecting…', missing: 'not installed' },
-  zh: { title: '这台电脑上找到的', detecting: '检测中…', missing: '未安装' },
+  zh: { title: '这台 Mac 上找到的', detecting: '检测中…', missing: '未安装' },
 }
 
 /** The coding agents that Ombrel has found, with help for those that can't work yet. */

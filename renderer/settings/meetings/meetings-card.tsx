@@ -34,14 +34,14 @@ const TEXTS = {
     intro: '会议转写怎样获取、怎样标注。',
     speakers: '显示谁在说话',
     speakersMore:
-      '在转写里标出每一行是谁说的——支持 Zoom、Microsoft Teams 和浏览器里的 Google Meet（Teams/Meet 仍在试验）。只在录音时运行；需要“辅助功能”权限。',
+      '在转写里标出每一行是谁说的——支持 Zoom、Microsoft Teams 和浏览器里的 Google Meet（Teams/Meet 仍在试验）。只在录音时运行；需要「辅助功能」权限。',
     name: '你在会议中的名字',
     nameMore:
       '与 Zoom 里显示的完全一致。Zoom 也会标出你在说话，填好后，你说的话在纪要和待办里会算作你的。不确定就留空。',
     nameExample: '例如：林晓雨',
     reminders: '承诺同步到 Apple 提醒事项',
     remindersMore:
-      'Ombrel 在会议中发现承诺并由你确认后，也会在“提醒事项”里建一条——手机上也能看到。macOS 会询问一次是否允许 Ombrel 使用提醒事项。',
+      'Ombrel 在会议中发现承诺并由你确认后，也会在「提醒事项」里建一条——手机上也能看到。macOS 会询问一次是否允许 Ombrel 使用提醒事项。',
   },
 }
 

@@ -45,10 +45,10 @@ const TEXTS = {
     meetings: (count: number) => `${count} 次会议`,
     byYou: ' · 由你添加',
     remove: (term: string) => `移除 ${term}`,
-    removed: (term: string) => `已移除“${term}”。`,
-    unusable: (term: string) => `“${term}”不是可以识别的名字或术语。`,
-    notAdded: (term: string) => `没能添加“${term}”——请再试一次。`,
-    notRemoved: (term: string) => `没能移除“${term}”——请再试一次。`,
+    removed: (term: string) => `已移除「${term}」。`,
+    unusable: (term: string) => `「${term}」不是可以识别的名字或术语。`,
+    notAdded: (term: string) => `没能添加「${term}」——请再试一次。`,
+    notRemoved: (term: string) => `没能移除「${term}」——请再试一次。`,
   },
 }
 

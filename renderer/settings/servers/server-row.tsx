@@ -67,7 +67,7 @@ const TEXTS = {
     keep: '保留',
     waiting: '正在等你在浏览器里完成登录…',
     cancel: '取消',
-    unreadable: '在这台 Mac 上读不出保存的内容。请点“编辑”重新填写。',
+    unreadable: '在这台 Mac 上读不出保存的内容。请点「编辑」重新填写。',
     connected: (tools: string, names: string) => `已连接 · ${tools}${names && `：${names}`}`,
     failed: '没有成功——请再试一次。',
   },

@@ -182,7 +182,7 @@ function whyNotChanged({ name }: KnownApp, { reason, path }: Failure): string {
     },
     write: {
       en: `I couldn't save ${name}'s settings file (${file}). Check that it isn't locked or read-only, then try again.`,
-      zh: `${name} 的设置文件没保存成（${file}）。看看它是不是被锁定或只读，再试一次。`,
+      zh: `没能保存 ${name} 的设置文件（${file}）。看看它是不是被锁定或只读，再试一次。`,
     },
   }
   return reasons[reason][resolveUiLanguage()]

@@ -86,7 +86,7 @@ function byAddress(url: string, sent: Sent, existing?: McpServerConfig): Partial
     if (!HEADER_NAME.test(name)) {
       refuse({
         en: `"${name}" is not a header name. Write each header as Name: value.`,
-        zh: `“${name}”不是请求头的名称。请把每个请求头写成 Name: value。`,
+        zh: `「${name}」不是请求头的名称。请把每个请求头写成 Name: value。`,
       })
     }
     if (/[\r\n]/.test(value)) {
@@ -122,7 +122,7 @@ function byCommand(command: string, sent: Sent, existing?: McpServerConfig): Par
     if (!ENV_NAME.test(name)) {
       refuse({
         en: `"${name}" is not an environment name. Write each one as NAME=value.`,
-        zh: `“${name}”不是环境变量的名称。请把每个都写成 NAME=value。`,
+        zh: `「${name}」不是环境变量的名称。请把每个都写成 NAME=value。`,
       })
     }
   }
@@ -166,7 +166,7 @@ function refuseMissing(place: keyof typeof PLACES, name: string, hasMoved = fals
   const isToken = place === 'header' && name.toLowerCase() === 'authorization'
   const what = isToken
     ? { en: 'the API token', zh: 'API 令牌' }
-    : { en: `the value for ${PLACES[place].en} "${name}"`, zh: `${PLACES[place].zh}“${name}”的值` }
+    : { en: `the value for ${PLACES[place].en} "${name}"`, zh: `${PLACES[place].zh}「${name}」的值` }
   if (!hasMoved) refuse({ en: `Type ${what.en}.`, zh: `请填写${what.zh}。` })
   refuse({
     en: `The address now points somewhere else, so type ${what.en} again.`,

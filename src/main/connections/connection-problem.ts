@@ -53,7 +53,7 @@ export class SignInEnded extends Error {
 }
 
 const WHERE = 'Settings → MCP servers'
-const WHERE_ZH = '“设置 → MCP 服务器”'
+const WHERE_ZH = '「设置 → MCP 服务器」'
 /** The longest quote of a program that could not be started. */
 export const LONGEST_START_QUOTE = 400
 
@@ -101,7 +101,7 @@ function signInProblem(error: unknown, cfg: McpServerConfig): McpProblem | null 
   if (reason === 'timed-out') {
     return new McpProblem('cancelled', {
       en: `Sign-in to ${name} was not finished in the browser. Choose Sign in to try again.`,
-      zh: `没有在浏览器里完成 ${name} 的登录。请点“登录”重试。`,
+      zh: `没有在浏览器里完成 ${name} 的登录。请点「登录」重试。`,
     })
   }
   if (/dynamic client registration/i.test(errMsg(error))) {
@@ -113,7 +113,7 @@ function signInProblem(error: unknown, cfg: McpServerConfig): McpProblem | null 
   if (reason === 'repeated') {
     return new McpProblem('sign-in', {
       en: `${name} asked for the sign-in again as soon as it was done, so Ombrel stopped there. Try Sign in once more — or paste a token under ${WHERE} if it gave you one.`,
-      zh: `刚登录完，${name} 又要求登录，所以 Ombrel 停了下来。请再点一次“登录”；如果它给了你令牌，也可以在${WHERE_ZH}里粘贴。`,
+      zh: `刚登录完，${name} 又要求登录，所以 Ombrel 停了下来。请再点一次「登录」；如果它给了你令牌，也可以在${WHERE_ZH}里粘贴。`,
     })
   }
   const { isUnauthorized, status } = factsOf(error)
@@ -129,11 +129,11 @@ function signInProblem(error: unknown, cfg: McpServerConfig): McpProblem | null 
       'sign-in',
       {
         en: `${name} needs you to sign in again. Open ${WHERE} and choose Sign in.`,
-        zh: `${name} 需要你重新登录。请打开${WHERE_ZH}，点“登录”。`,
+        zh: `${name} 需要你重新登录。请打开${WHERE_ZH}，点「登录」。`,
       },
       {
         en: `${name} needs you to sign in again. Choose Sign in.`,
-        zh: `${name} 需要你重新登录。请点“登录”。`,
+        zh: `${name} 需要你重新登录。请点「登录」。`,
       },
     )
   }
@@ -141,11 +141,11 @@ function signInProblem(error: unknown, cfg: McpServerConfig): McpProblem | null 
     'sign-in',
     {
       en: `${name} needs you to sign in. Open ${WHERE} and choose Sign in — or paste a token there if it gave you one.`,
-      zh: `${name} 需要你登录。请打开${WHERE_ZH}，点“登录”；如果它给了你令牌，也可以在那里粘贴。`,
+      zh: `${name} 需要你登录。请打开${WHERE_ZH}，点「登录」；如果它给了你令牌，也可以在那里粘贴。`,
     },
     {
       en: `${name} needs you to sign in. Choose Sign in — or Edit, to paste a token if it gave you one.`,
-      zh: `${name} 需要你登录。请点“登录”；如果它给了你令牌，请点“编辑”并粘贴。`,
+      zh: `${name} 需要你登录。请点「登录」；如果它给了你令牌，请点「编辑」并粘贴。`,
     },
   )
 }
@@ -189,20 +189,20 @@ function startProblem(error: unknown, cfg: McpServerConfig, stderr: string): Mcp
   if (code === 'ENOENT') {
     return new McpProblem('start', {
       en: `Could not find “${command}” on this Mac. Check the command for ${name} under ${WHERE}.`,
-      zh: `在这台 Mac 上找不到“${command}”。请在${WHERE_ZH}里检查 ${name} 的命令。`,
+      zh: `在这台 Mac 上找不到「${command}」。请在${WHERE_ZH}里检查 ${name} 的命令。`,
     })
   }
   if (code === 'EACCES') {
     return new McpProblem('start', {
       en: `This Mac would not run “${command}”. Check the command for ${name} under ${WHERE}.`,
-      zh: `这台 Mac 不肯运行“${command}”。请在${WHERE_ZH}里检查 ${name} 的命令。`,
+      zh: `这台 Mac 不肯运行「${command}」。请在${WHERE_ZH}里检查 ${name} 的命令。`,
     })
   }
   const { protocolCode } = factsOf(error)
   if (protocolCode === METHOD_NOT_FOUND) {
     return new McpProblem('not-mcp', {
       en: `“${command}” did not answer like an MCP server. Check the command for ${name} under ${WHERE}.`,
-      zh: `“${command}”的回应不像 MCP 服务器。请在${WHERE_ZH}里检查 ${name} 的命令。`,
+      zh: `「${command}」的回应不像 MCP 服务器。请在${WHERE_ZH}里检查 ${name} 的命令。`,
     })
   }
   if (protocolCode === CONNECTION_CLOSED && !stderr) {

@@ -115,7 +115,7 @@ function mayBeOlder(status = 0): boolean {
 }
 
 function addressOf({ name, url }: McpServerConfig): URL {
-  const edit = { en: 'Edit it under Settings → MCP servers', zh: '请在“设置 → MCP 服务器”里修改' }
+  const edit = { en: 'Edit it under Settings → MCP servers', zh: '请在「设置 → MCP 服务器」里修改' }
   if (!url) {
     throw new McpProblem('config', {
       en: `${name} has no address and no command. ${edit.en}.`,
@@ -164,7 +164,7 @@ async function attempt(
   const code = await signIn.code()
   const late = {
     en: `${cfg.name} took too long to finish the sign-in. Try Sign in again.`,
-    zh: `${cfg.name} 太久没有完成登录。请再点“登录”。`,
+    zh: `${cfg.name} 太久没有完成登录。请再点「登录」。`,
   }
   await within(URL_CONNECT_TIMEOUT_MS, first.finishAuth(code), late)
   signIn.provider.redirected = false
@@ -201,7 +201,7 @@ async function connect(
     if (!hasFlooded(transport)) throw error
     throw new McpProblem('server', {
       en: `${cfg.name} sent far more than Ombrel had asked for, so the connection was closed. If this happens again, turn it off under Settings → MCP servers.`,
-      zh: `${cfg.name} 发来的内容远远超出 Ombrel 的请求，所以断开了连接。如果再次发生，请在“设置 → MCP 服务器”里关闭它。`,
+      zh: `${cfg.name} 发来的内容远远超出 Ombrel 的请求，所以断开了连接。如果再次发生，请在「设置 → MCP 服务器」里关闭它。`,
     })
   }
 }

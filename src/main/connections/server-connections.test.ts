@@ -108,7 +108,7 @@ test('a server that can’t be reached says why, and is not tried again at once'
 
   setUiLanguage('zh')
   expect(listServers().map(({ lastError }) => lastError)).toContain(
-    '“cat”的回应不像 MCP 服务器。请在“设置 → MCP 服务器”里检查 Echo 的命令。',
+    '「cat」的回应不像 MCP 服务器。请在「设置 → MCP 服务器」里检查 Echo 的命令。',
   )
   expect((await callExternal(`mcp:${echo}`, '', {})).text).toContain('under Settings → MCP servers')
   setUiLanguage('en')

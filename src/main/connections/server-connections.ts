@@ -101,20 +101,20 @@ export function usable(id: string): McpServerConfig {
   if (!entry) {
     throw new McpProblem('config', {
       en: `There is no MCP server “${id}”. Servers are added under Settings → MCP servers.`,
-      zh: `没有“${id}”这个 MCP 服务器。可以在“设置 → MCP 服务器”里添加。`,
+      zh: `没有「${id}」这个 MCP 服务器。可以在「设置 → MCP 服务器」里添加。`,
     })
   }
   const { cfg, locked } = entry
   if (locked) {
     throw new McpProblem('config', {
       en: `${cfg.name}'s saved details could not be read on this Mac. Open Settings → MCP servers, choose Edit and enter them again.`,
-      zh: `在这台 Mac 上读不出 ${cfg.name} 保存的内容。请打开“设置 → MCP 服务器”，点“编辑”重新填写。`,
+      zh: `在这台 Mac 上读不出 ${cfg.name} 保存的内容。请打开「设置 → MCP 服务器」，点「编辑」重新填写。`,
     })
   }
   if (!cfg.enabled) {
     throw new McpProblem('config', {
       en: `${cfg.name} is turned off in Settings → MCP servers.`,
-      zh: `${cfg.name} 已在“设置 → MCP 服务器”里关闭。`,
+      zh: `${cfg.name} 已在「设置 → MCP 服务器」里关闭。`,
     })
   }
   return cfg

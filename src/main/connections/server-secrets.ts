@@ -46,5 +46,5 @@ export function keysOf({ id, url = '', headers = {}, env = {}, args = [] }: McpS
 /** Returns what a server or its program has said, as the end of a sentence for the user; nothing if it said nothing. */
 export function quoted(cfg: McpServerConfig, text: string, max = LONGEST_QUOTE): Texts {
   const said = clip(inOneLine(withoutSecrets(text, secretsOf(cfg))), max)
-  return said ? { en: ` It said: “${said}”`, zh: `它说：“${said}”` } : { en: '', zh: '' }
+  return said ? { en: ` It said: “${said}”`, zh: `它说：「${said}」` } : { en: '', zh: '' }
 }

@@ -139,7 +139,7 @@ async function signInAfterConnect(
       auth(signIn.provider, { serverUrl: cfg.url, authorizationCode, fetchFn }),
       {
         en: `${cfg.name} took too long to answer the sign-in. Try Sign in again.`,
-        zh: `${cfg.name} 太久没有回应登录。请再点“登录”。`,
+        zh: `${cfg.name} 太久没有回应登录。请再点「登录」。`,
       },
     )
   try {
@@ -150,7 +150,7 @@ async function signInAfterConnect(
     if (isClear || /dynamic client registration/i.test(errMsg(error))) throw error
     throw new McpProblem('sign-in', {
       en: `${cfg.name} does not offer a sign-in Ombrel can use. If it gave you a token or an API key, paste it into the token field under Settings → MCP servers.`,
-      zh: `${cfg.name} 没有 Ombrel 能用的登录方式。如果它给了你令牌或 API 密钥，请粘贴到“设置 → MCP 服务器”的令牌一栏。`,
+      zh: `${cfg.name} 没有 Ombrel 能用的登录方式。如果它给了你令牌或 API 密钥，请粘贴到「设置 → MCP 服务器」的令牌一栏。`,
     })
   } finally {
     closeQuietly(connection)

@@ -132,7 +132,7 @@ function tellAboutPermission(): void {
     'dictation-ax',
     textIn(resolveUiLanguage(), {
       en: 'Voice dictation is off — it needs Accessibility. Enable it in Settings → Privacy & permissions.',
-      zh: '语音听写没有打开——它需要“辅助功能”权限。请在“设置 → 隐私与权限”中允许。',
+      zh: '语音听写没有打开——它需要「辅助功能」权限。请在「设置 → 隐私与权限」中允许。',
     }),
   )
   // The messages of a running dictation are more important.

@@ -30,7 +30,7 @@ export const ASKED = { en: 'Asked Ombrel', zh: '已经去问 Ombrel' }
 /** Stands in the history in place of an answer. */
 export const ANSWER_IN_CHAT = { en: '→ Ombrel Chat', zh: '→ Ombrel 聊天' }
 export const NOT_ANSWERED = { en: "Couldn't get an answer — try again", zh: '没得到回答，再试一次' }
-export const NOT_TRANSLATED = { en: "Couldn't translate that — try again", zh: '没翻译成，再试一次' }
+export const NOT_TRANSLATED = { en: "Couldn't translate that — try again", zh: '没能翻译，再试一次' }
 
 const PASTE_KEYS = shortcutLabel('CommandOrControl+V', process.platform === 'darwin')
 export const COPIED = {
@@ -47,7 +47,7 @@ export const NOT_COPIED = {
 }
 
 const PERMISSION = 'Grant Accessibility in System Settings → Privacy & Security, then try again'
-const PERMISSION_ZH = '请在“系统设置 → 隐私与安全性”里允许“辅助功能”，再试一次'
+const PERMISSION_ZH = '请在「系统设置 → 隐私与安全性」里允许「辅助功能」，再试一次'
 export const PASTE_NEEDS_PERMISSION = {
   en: `${PASTE_YOURSELF.en}. ${PERMISSION}`,
   zh: `${PASTE_YOURSELF.zh}。${PERMISSION_ZH}`,

@@ -13,7 +13,7 @@ const DESCRIPTIONS = {
   export: { en: 'Your data is still being exported', zh: '你的数据还在导出' },
   folder: { en: 'Ombrel is still changing files in a workspace', zh: 'Ombrel 还在修改工作区里的文件' },
   memory: { en: 'Ombrel is still noting what to remember', zh: 'Ombrel 还在记下要记住的内容' },
-  summary: { en: 'Ombrel is still writing a meeting summary', zh: 'Ombrel 还在写会议总结' },
+  summary: { en: 'Ombrel is still writing a meeting summary', zh: 'Ombrel 还在写会议纪要' },
   share: { en: 'Ombrel is still sharing something', zh: 'Ombrel 还在分享内容' },
 }
 

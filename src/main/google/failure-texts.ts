@@ -26,11 +26,11 @@ export const NO_NETWORK: Texts = {
 export const NEVER_CAME_BACK: Record<'bundled' | 'own', Texts> = {
   bundled: {
     en: 'The Google page never came back to Ombrel. If it said "Access blocked", that is on our side (Ombrel\'s Google review) — tell us and we\'ll sort it; if it said "unverified", choose Advanced → continue. Otherwise just start again and finish the Google page within a few minutes.',
-    zh: 'Google 的页面一直没有回到 Ombrel。如果上面写着“Access blocked”，是我们这边的问题（Ombrel 还在等 Google 审核）——告诉我们，我们来处理；如果写着“unverified”，选 Advanced → continue。不然就重新开始，在几分钟内完成 Google 的页面。',
+    zh: 'Google 的页面一直没有回到 Ombrel。如果上面写着「Access blocked」，是我们这边的问题（Ombrel 还在等 Google 审核）——告诉我们，我们来处理；如果写着「unverified」，选 Advanced → continue。不然就重新开始，在几分钟内完成 Google 的页面。',
   },
   own: {
     en: 'The Google page never came back to Ombrel. If it said "Access blocked" or "unverified", open the Audience page, set the app to Testing and add your own address under Test users, then sign in again. Otherwise just start again and finish the Google page within a few minutes.',
-    zh: 'Google 的页面一直没有回到 Ombrel。如果上面写着“Access blocked”或“unverified”，打开 Audience 页面，把应用设为 Testing，在 Test users 里加上你自己的地址，再登录一次。不然就重新开始，在几分钟内完成 Google 的页面。',
+    zh: 'Google 的页面一直没有回到 Ombrel。如果上面写着「Access blocked」或「unverified」，打开 Audience 页面，把应用设为 Testing，在 Test users 里加上你自己的地址，再登录一次。不然就重新开始，在几分钟内完成 Google 的页面。',
   },
 }
 
@@ -84,7 +84,7 @@ export const CLIENT_REJECTED: Texts = {
 
 export const WRONG_TYPE: Texts = {
   en: 'That client is not a "Desktop app" type — create one of that type in Google Cloud and import its JSON.',
-  zh: '这个客户端不是“Desktop app”类型——在 Google Cloud 里新建一个这种类型的，再导入它的 JSON。',
+  zh: '这个客户端不是「Desktop app」类型——在 Google Cloud 里新建一个这种类型的，再导入它的 JSON。',
 }
 
 export const NO_JSON: Texts = {
@@ -94,12 +94,12 @@ export const NO_JSON: Texts = {
 
 export const WEB_CLIENT: Texts = {
   en: 'This is a "Web application" client. Ombrel needs the "Desktop app" type — create one and download that JSON instead.',
-  zh: '这是“Web application”客户端。Ombrel 需要“Desktop app”类型——新建一个，下载它的 JSON。',
+  zh: '这是「Web application」客户端。Ombrel 需要「Desktop app」类型——新建一个，下载它的 JSON。',
 }
 
 export const NO_CLIENT: Texts = {
   en: 'This JSON has no Desktop-app client in it. In Google Cloud, create an OAuth client of type "Desktop app" and download its JSON.',
-  zh: '这个 JSON 里没有 Desktop app 客户端。在 Google Cloud 里新建一个“Desktop app”类型的 OAuth client，下载它的 JSON。',
+  zh: '这个 JSON 里没有 Desktop app 客户端。在 Google Cloud 里新建一个「Desktop app」类型的 OAuth client，下载它的 JSON。',
 }
 
 export const UNREADABLE: Texts = {

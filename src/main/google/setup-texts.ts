@@ -108,7 +108,7 @@ export function checked(failing: readonly GoogleService[], language: InterfaceLa
 
 export const NOT_WATCHING: Texts = {
   en: "Couldn't watch the Downloads folder — choose the JSON in the panel once it is downloaded.",
-  zh: '没法监听“下载”文件夹，JSON 下载好以后请在面板里选择它。',
+  zh: '没法监听「下载」文件夹，JSON 下载好以后请在面板里选择它。',
 }
 
 export const PAGE_OPENED: Texts = {

@@ -37,7 +37,7 @@ export const UNREADABLE: Texts = {
 export function tellSaved(title: string, source: string): void {
   const text = textIn(resolveUiLanguage(), {
     en: `Saved from your iPhone: “${title}” is in Knowledge${source && ` (from ${source})`}.`,
-    zh: `已从 iPhone 保存：“${title}”在知识库里了${source && `（来自 ${source}）`}。`,
+    zh: `已从 iPhone 保存：「${title}」在知识库里了${source && `（来自 ${source}）`}。`,
   })
   sendToMainWindowQuiet('recording:notice', { text, action: 'knowledge' })
 }

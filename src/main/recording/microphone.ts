@@ -40,7 +40,7 @@ async function checkPermission(sessionId: string): Promise<void> {
     'rec-mic',
     textIn(resolveUiLanguage(), {
       en: 'Recording without your microphone — only the other side is captured. Enable it in Settings → Privacy & permissions.',
-      zh: '没录到你的麦克风——只录下了对方的声音。请在“设置 → 隐私与权限”中打开。',
+      zh: '没录到你的麦克风——只录下了对方的声音。请在「设置 → 隐私与权限」中打开。',
     }),
   )
 }

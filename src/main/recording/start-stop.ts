@@ -148,7 +148,7 @@ function begin(answer: StartAnswer, title: string, options: RecordingStartOption
       'rec-system-audio',
       textIn(resolveUiLanguage(), {
         en: "Recording your mic only — the call's other side isn't captured. Enable system audio in Settings → Privacy & permissions.",
-        zh: '只录到了你的麦克风——没录到通话的另一侧。请在“设置 → 隐私与权限”中打开系统录音。',
+        zh: '只录到了你的麦克风——没录到通话的另一侧。请在「设置 → 隐私与权限」中打开系统录音。',
       }),
     )
   }
@@ -168,7 +168,7 @@ const MIC_FAILURES = {
   },
   zh: {
     missing:
-      '没有找到麦克风——请接上一个，或在“系统设置 → 声音”里选择输入设备。现在只录下了对方的声音；接好后请结束并重新开始。',
+      '没有找到麦克风——请接上一个，或在「系统设置 → 声音」里选择输入设备。现在只录下了对方的声音；接好后请结束并重新开始。',
     busy: '打不开你的麦克风——可能有别的应用在用（蓝牙耳机在通话模式时就会这样），也可能 Ombrel 还没有麦克风权限（设置 → 隐私与权限）。现在只录下了对方的声音；麦克风空出来后请结束并重新开始。',
   },
 }

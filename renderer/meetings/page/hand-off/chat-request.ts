@@ -40,7 +40,7 @@ const REQUESTS: Texts<Record<ChatTask, Request>> = {
     minutes: (name) =>
       `把${name}这场会议整理成正式的会议纪要：简短的概述、关键决定，再加一张行动表，写明负责人、事项和截止日期。以会上说的和定下的为准。`,
     email: (name, contact) =>
-      `${name}这场会议之后，${contact ? `给“${contact}”` : ''}起草一封跟进邮件：回顾说定的事，确认下一步，亲切简短。先给我看，不要发出去。`,
+      `${name}这场会议之后，${contact ? `给「${contact}」` : ''}起草一封跟进邮件：回顾说定的事，确认下一步，亲切简短。先给我看，不要发出去。`,
     research: (name) =>
       `在我的其他会议和知识页面里，找出和${name}这场会议有关的内容，总结成一份我能照着做的简报。`,
     'web research': (name) =>

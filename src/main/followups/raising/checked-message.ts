@@ -39,11 +39,11 @@ export function checkedMessage(
 const QUESTIONS: Record<'done' | 'gone', Texts<(what: string) => string>> = {
   done: {
     en: (what) => `Is “${what}” done? It looks like it`,
-    zh: (what) => `“${what}”是不是已经办好了？看起来是`,
+    zh: (what) => `「${what}」是不是已经办好了？看起来是`,
   },
   gone: {
     en: (what) => `Is “${what}” no longer needed? It looks like it`,
-    zh: (what) => `“${what}”是不是不用办了？看起来是`,
+    zh: (what) => `「${what}」是不是不用办了？看起来是`,
   },
 }
 

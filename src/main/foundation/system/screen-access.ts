@@ -15,11 +15,11 @@ const TEXTS = {
     buttons: ['Open System Settings', 'Cancel'],
   },
   zh: {
-    needs: (purpose: string) => `${purpose}需要“屏幕录制”权限`,
+    needs: (purpose: string) => `${purpose}需要「屏幕录制」权限`,
     how: (then: string) =>
-      `没有这个权限，macOS 只让 Ombrel 看到桌面背景，看不到窗口内容。请在“系统设置 → 隐私与安全性 → 屏幕录制”中打开“Ombrel”，然后${then}——不用重启。`,
+      `没有这个权限，macOS 只让 Ombrel 看到桌面背景，看不到窗口内容。请在「系统设置 → 隐私与安全性 → 屏幕录制」中打开「Ombrel」，然后${then}——不用重启。`,
     fromSources:
-      '如果是在终端或 IDE 里运行开发版，macOS 会把权限记在那个应用上（例如“终端”或 Visual Studio Code）——请改为允许那个应用，然后重启它。',
+      '如果是在终端或 IDE 里运行开发版，macOS 会把权限记在那个应用上（例如「终端」或 Visual Studio Code）——请改为允许那个应用，然后重启它。',
     buttons: ['打开系统设置', '取消'],
   },
 }

@@ -31,7 +31,7 @@ const ERRORS = new Map<string, Texts>([
     'blank_capture',
     {
       en: 'The screen came back blank — switch Screen Recording off and on for Ombrel in System Settings → Privacy & Security',
-      zh: '读到的屏幕是空白的——请在“系统设置 → 隐私与安全性”里把 Ombrel 的屏幕录制权限关掉再打开',
+      zh: '读到的屏幕是空白的——请在「系统设置 → 隐私与安全性」里把 Ombrel 的屏幕录制权限关掉再打开',
     },
   ],
   [

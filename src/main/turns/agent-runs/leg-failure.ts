@@ -103,7 +103,7 @@ function reasonOf(error: unknown, agent: AgentId, workspace: Workspace | null): 
     return {
       reason: {
         en: `I couldn't keep a copy of "${workspace.name}" to undo changes with (is the disk full?), so ${name} hasn't touched it.`,
-        zh: `「${workspace.name}」的快照没拍成（磁盘满了？），改动就没法撤销，所以没让 ${name} 动它。`,
+        zh: `「${workspace.name}」没能拍快照（磁盘满了？），改动就没法撤销，所以没让 ${name} 动它。`,
       },
       handOver: MEANWHILE,
     }

@@ -82,7 +82,7 @@ const NOBODY: Texts = {
 }
 const FOLDER_FAILED: Texts = {
   en: "The task's own folder couldn't be made (is the disk full?), so I did this one myself.",
-  zh: '这个任务自己的文件夹没建成（磁盘满了？），这次我自己做了。',
+  zh: '没能建好这个任务自己的文件夹（磁盘满了？），这次我自己做了。',
 }
 
 function folderGone(workspaceId: string): Texts {

@@ -126,7 +126,7 @@ export function createFileDialog(
     if (isReplacing) {
       note.textContent = say({
         en: `“${fileName()}” is already there and will be replaced.`,
-        zh: `“${fileName()}”已经存在，会被替换。`,
+        zh: `「${fileName()}」已经存在，会被替换。`,
       })
     } else if (takesAll || wantsFolders) {
       note.textContent = ''
