@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { ombrel } from '../ombrel.ts'
 import { inOrder } from './late-answers.ts'
+import { together } from './subscriptions.ts'
 
 /**
  * Calls `read` now and after each change of the connections. Returns the last answer, undefined before the first one. While the
@@ -18,7 +19,11 @@ export function useConnectionState<Found>(read: () => Promise<Found | null>): Fo
       )
     }
     load()
-    return ombrel.account.onConnectionsChanged(load)
+    // Ombrel may have started before the network was there.
+    window.addEventListener('online', load)
+    return together(ombrel.account.onConnectionsChanged(load), () =>
+      window.removeEventListener('online', load),
+    )
   }, [read])
   return found
 }

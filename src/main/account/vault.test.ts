@@ -34,6 +34,12 @@ test('a service counts as connected only while the vault holds a token for it', 
   expect([await getConnections(), await getExpiredConnections()]).toEqual([null, null])
 })
 
+test('after a night, the vault is asked with a new token', async () => {
+  answer(VAULT, { status: 401 }, { body: { bindings: [{ provider: 'notion', has_token: true }] } })
+  answer('POST /v1/auth/jwt/refresh', { body: { jwt: 'new-token' } })
+  expect(await getConnections()).toEqual(['notion'])
+})
+
 test('a change that the vault refuses says so', async () => {
   const key = 'sk-secret'
   answer(VAULT, { status: 400, body: 'x'.repeat(200) })

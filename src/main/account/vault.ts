@@ -3,7 +3,7 @@
 import type { WriteResult } from '../../shared/contract/connections.ts'
 import { VAULT_PUBLIC_KEY, VAULT_URL } from '../foundation/network/addresses.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
-import { getJwt } from '../gateway/gateway.ts'
+import { getJwt, withToken } from '../gateway/gateway.ts'
 import { wasDone } from '../gateway/reply.ts'
 
 /** One outside service as the vault knows it. */
@@ -55,10 +55,9 @@ export async function getConnectionScopes(): Promise<Record<string, string[]>> {
 }
 
 export async function disconnectProvider(provider: string): Promise<WriteResult> {
-  const token = await userJwt()
-  if (!token) return refuse('signedOut')
+  if (!(await userJwt())) return refuse('signedOut')
   try {
-    const response = await callVault(token, { action: 'disconnect', provider }, STATUS_TIMEOUT_MS)
+    const response = await callVault({ action: 'disconnect', provider }, STATUS_TIMEOUT_MS)
     if (await wasDone(response)) return { ok: true }
     return refuse('notDisconnected')
   } catch {
@@ -73,8 +72,7 @@ export async function exchangeOAuthCode(
   redirectUri: string,
   codeVerifier?: string,
 ): Promise<WriteResult> {
-  const token = await userJwt()
-  if (!token) return refuse('signedOut')
+  if (!(await userJwt())) return refuse('signedOut')
   const exchange = {
     action: 'oauth_exchange',
     provider,
@@ -83,7 +81,7 @@ export async function exchangeOAuthCode(
     code_verifier: codeVerifier,
   }
   try {
-    const response = await callVault(token, exchange, EXCHANGE_TIMEOUT_MS)
+    const response = await callVault(exchange, EXCHANGE_TIMEOUT_MS)
     const answer = (await response.json()) as { success?: unknown; error?: string } | null
     if (answer?.success === true) return { ok: true }
     return { ok: false, error: answer?.error || `vault HTTP ${response.status}` }
@@ -94,11 +92,10 @@ export async function exchangeOAuthCode(
 
 /** Stores an API key: one token, or a JSON text of named fields for a provider that needs several. */
 export async function saveCredential(provider: string, credential: string): Promise<WriteResult> {
-  const token = await userJwt()
-  if (!token) return { ok: false, error: 'Not signed in' }
+  if (!(await userJwt())) return { ok: false, error: 'Not signed in' }
   const binding = { provider, access_token: credential, token_type: 'api_key', scopes: [] }
   try {
-    const response = await callVault(token, { action: 'store', ...binding }, STORE_TIMEOUT_MS)
+    const response = await callVault({ action: 'store', ...binding }, STORE_TIMEOUT_MS)
     if (!response.ok) {
       return { ok: false, error: `HTTP ${response.status} ${(await response.text()).slice(0, 140)}` }
     }
@@ -111,9 +108,8 @@ export async function saveCredential(provider: string, credential: string): Prom
 /** Returns the services for which the vault has a token; null when it can't be asked. */
 async function fetchBindings(): Promise<Binding[] | null> {
   try {
-    const token = await getJwt()
-    if (!token) return []
-    const response = await callVault(token, { action: 'status' }, STATUS_TIMEOUT_MS)
+    if (!(await getJwt())) return []
+    const response = await callVault({ action: 'status' }, STATUS_TIMEOUT_MS)
     if (!response.ok) return null
     const { bindings } = (await response.json()) as { bindings: Binding[] }
     return bindings.filter((binding) => binding.has_token)
@@ -126,15 +122,14 @@ function userJwt(): Promise<string> {
   return getJwt().catch(() => '')
 }
 
-function callVault(token: string, body: Record<string, unknown>, timeoutMs: number): Promise<Response> {
-  return fetch(`${VAULT_URL}/functions/v1/credential-vault`, {
-    method: 'POST',
-    headers: {
-      Authorization: `Bearer ${token}`,
-      apikey: VAULT_PUBLIC_KEY,
-      'Content-Type': 'application/json',
-    },
-    body: JSON.stringify(body),
-    signal: AbortSignal.timeout(timeoutMs),
-  })
+function callVault(body: Record<string, unknown>, timeoutMs: number): Promise<Response> {
+  const headers = { apikey: VAULT_PUBLIC_KEY, 'Content-Type': 'application/json' }
+  return withToken(headers, async (authorized) =>
+    fetch(`${VAULT_URL}/functions/v1/credential-vault`, {
+      method: 'POST',
+      headers: await authorized,
+      body: JSON.stringify(body),
+      signal: AbortSignal.timeout(timeoutMs),
+    }),
+  )
 }

@@ -126,10 +126,10 @@ export function gatewayFetchAbortable(
 }
 
 /**
- * Sends a request with the account's token. When the gateway refuses the token, sends the request once more with a new
+ * Sends a request with the account's token. When the hosted service refuses the token, sends the request once more with a new
  * one.
  */
-async function withToken(
+export async function withToken(
   given: RequestInit['headers'],
   ask: (headers: Promise<Headers>) => Promise<Response>,
   renewsToken = true,
