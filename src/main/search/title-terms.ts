@@ -1,7 +1,7 @@
 import { lowerCase } from '../../shared/text.ts'
 import { hasChinese } from '../../shared/words/language-of-text.ts'
 
-/** English words that a title doesn't need. */
+/** English words that say nothing about the wanted page. */
 const FILLER = new Set(
   `a an the of about on in at for to from with and or is are was were be been am do does did who whom whose what which
   when where why how who's what's whats whos tell me my our we us i you your any anything there please know`.split(
@@ -21,6 +21,18 @@ export function titleTerms(query: string): string[] {
     .map((piece) => (hasChinese(piece) ? bare(piece.replace(CJK_FILLER, '')) : piece))
     .filter((piece) => piece && !FILLER.has(piece))
   return terms.length > 0 ? terms : pieces
+}
+
+/**
+ * Returns a question without the English words that nearly every page contains, such as "where" and "the". A question of nothing else
+ * stays whole, and so do words in capitals, since "US" and "WHO" are names.
+ */
+export function withoutFiller(question: string): string {
+  const isTelling = (piece: string) => {
+    const word = bare(piece)
+    return word !== '' && (!FILLER.has(lowerCase(word)) || /^[A-Z]{2,}$/.test(word))
+  }
+  return question.split(/\s+/).filter(isTelling).join(' ') || question
 }
 
 /** Removes everything before the first and after the last letter or digit. */

@@ -45,6 +45,14 @@ test('pages are found by words in any language, and the page whose title was ask
   expect(hit!.snippet.slice(hit!.matchStart, hit!.matchStart + hit!.matchLen)).toBe('进展')
 })
 
+test('a page is not found only because it contains "the" or "where"', async () => {
+  page('work/wiki/keys.md', '# Office\nPetra has the keys.')
+  page('work/wiki/trip.md', '# Trip\nThe hotel where we are is by the sea, and the US team comes, too.')
+  expect(await found('Where are the keys?')).toEqual(['work/wiki/keys.md'])
+  expect(await found('US keys')).toHaveLength(2)
+  expect(await found('where are the')).toContain('work/wiki/trip.md')
+})
+
 test('words are found in languages that write them without spaces, with endings or with marks', async () => {
   const pages = {
     ja: '先週のメールを送りました。次は来月です。',

@@ -16,7 +16,7 @@ import { type Candidate, rankPages, SEARCH_LIMIT } from './rank-pages.ts'
 import { inScope } from './search-scope.ts'
 import { buildSnippet, SNIPPET_LEN } from './snippet.ts'
 import { parseTemporalWindow } from './time-phrase.ts'
-import { titleTerms } from './title-terms.ts'
+import { titleTerms, withoutFiller } from './title-terms.ts'
 import { findWord, tokenize, wordOf } from './words.ts'
 
 /** How many pages are taken from each ranking. */
@@ -36,7 +36,7 @@ export async function searchWikiPages(asked: string, scope?: KnowledgeScope): Pr
   const isFromThatTime = (page: WikiPageMeta) =>
     !window || (window.start <= pageTime(page) && pageTime(page) < window.end) || hasWholeTitle(page)
   const question = window ? window.cleaned : query
-  const terms = tokenize(question)
+  const terms = tokenize(withoutFiller(question))
   if (terms.length === 0) {
     if (!window) return []
     const { all } = await currentPages()
