@@ -13,6 +13,16 @@ const LAST_WORDS = listConversations()
 const ENOUGH_WORDS =
   'The office has two floors with large windows, a small kitchen and a garden behind the house. The upper floor is quiet, and the lower one has a room for visitors and a wide door to the street.'
 
+/** Keeps the time of each line that is added to the transcript. */
+const KEEP_ADDED_LINES = `{
+  window.addedLines = []
+  const keep = (changes) => {
+    const rows = changes.flatMap(({ addedNodes }) => [...addedNodes]).filter((node) => node.dataset?.row)
+    window.addedLines.push(...rows.map((row) => row.querySelector('span').textContent))
+  }
+  new MutationObserver(keep).observe(document.querySelector('[role=log]'), { subtree: true, childList: true })
+}`
+
 useOmbrel({ hasLateClock: true, conversation: CONVERSATION })
 
 test('a recording starts from Home, from Meetings and with Control+M, the first time only after a reminder to tell everyone', async () => {
@@ -66,6 +76,8 @@ test('the live window shows the transcript, keeps notes and pictures, and report
   await page.reload()
   await picture.waitFor()
   expect(await notes.inputValue()).toBe('Ask for the floor plan')
+  const log = live.getByRole('log')
+  await log.evaluate(KEEP_ADDED_LINES)
 
   const localService = ombrel.localService()
   await localService.next({ path: '/', does: 'reset', times: 0 })
@@ -76,6 +88,10 @@ test('the live window shows the transcript, keeps notes and pictures, and report
 
   await live.getByText(LAST_WORDS).waitFor()
   for (const name of ['Owen Tully:', 'Maya Lindqvist:']) await live.getByText(name).first().waitFor()
+  // Screen readers read each added line, and the names of speakers become known a moment after their words.
+  const added: string[] = await log.evaluate('window.addedLines')
+  expect(added.length).toBeGreaterThan(0)
+  expect(added).toEqual([...new Set(added)])
   ombrel.skipFiveMinutes()
   const countdown = live.getByText(/No one has spoken for 5 minutes — wrapping up in [23]:/)
   await countdown.waitFor()

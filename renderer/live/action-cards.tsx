@@ -54,13 +54,16 @@ export function ActionCards() {
   useEffect(followTranscript, [])
   return (
     <>
-      {cards.length > 0 && (
-        <ul aria-label={list} className="grid shrink-0 gap-1.5 px-3 pt-3">
-          {cards.map((card) => (
-            <ActionCard key={card.suggestion.key} card={card} isAlone={cards.length === 1} />
-          ))}
-        </ul>
-      )}
+      {/* The cards disappear after a while, so screen readers read out each new one. */}
+      <div aria-live="polite" aria-relevant="additions" className="shrink-0">
+        {cards.length > 0 && (
+          <ul aria-label={list} className="grid gap-1.5 px-3 pt-3">
+            {cards.map((card) => (
+              <ActionCard key={card.suggestion.key} card={card} isAlone={cards.length === 1} />
+            ))}
+          </ul>
+        )}
+      </div>
       {edited && <ActionDialog key={edited.key} suggestion={edited} />}
     </>
   )

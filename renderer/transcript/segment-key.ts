@@ -4,9 +4,9 @@ import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
 export const segmentHeight = () => 28
 
 /**
- * Identifies a line of a transcript in a long list, which remembers how high each line is. The key changes when the speaker
- * becomes known, because the name can make the line higher.
+ * Identifies a line of a transcript. The key stays the same when the speaker becomes known a moment after the words. Otherwise the
+ * line would be drawn anew, and screen readers would read it out a second time.
  */
-export function transcriptSegmentKey({ channel, speaker, time }: TranscriptSegment, index: number): string {
-  return `${index}-${channel}-${speaker ?? ''}-${time || 'no-time'}`
+export function transcriptSegmentKey({ channel, time }: TranscriptSegment, index: number): string {
+  return `${index}-${channel}-${time || 'no-time'}`
 }

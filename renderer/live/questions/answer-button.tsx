@@ -15,6 +15,7 @@ export function AnswerButton({ line }: { line: string }) {
         en: 'Answer from this meeting and your Knowledge',
         zh: '根据这场会议和你的知识库回答',
       })}
+      aria-description={line}
       onClick={() => answerQuestion(line)}
       className="ml-1.5 inline-flex items-center gap-1 rounded-full border border-line px-1.5 align-middle text-sm text-muted transition-colors hover:bg-ink/6 hover:text-ink"
     >
