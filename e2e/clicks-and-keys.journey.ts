@@ -145,6 +145,18 @@ test('after each step with the keyboard, the focus goes to what the user needs n
   await press('Enter', /Apple Calendar/)
   await press('Enter', 'switch')
   await keyboard.press('Escape')
+
+  // Somebody who has chosen where to go in a dialog goes on there, and not where the dialog was opened.
+  await button('Browse tools').focus()
+  await press('Enter', 'Tools')
+  await main().getByRole('button', { name: 'Add its MCP server' }).focus()
+  await press('Enter', /^MCP servers/)
+  // A shortcut takes the focus off the menu bar of the desk.
+  await ombrel.page.getByRole('button', { name: 'Ombrel in the menu bar' }).focus()
+  await keyboard.press('ControlOrMeta+Shift+Space')
+  await ombrel.window('palette').locator('[role=combobox]:focus').waitFor()
+  await keyboard.press('Escape')
+  await button('Meetings').click()
 })
 
 test('the focus does not return to a field that the user has left, nor to a button when their field disappears', async () => {

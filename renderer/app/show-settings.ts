@@ -1,6 +1,5 @@
 import { useEffect, useRef } from 'react'
 import { create } from 'zustand'
-import { takeFocus } from '../ui/behaviour/keep-focus.ts'
 import { useApp } from './store.ts'
 
 /** The cards of the settings that other screens have a link to. */
@@ -22,7 +21,8 @@ export function useSettingsPlace(place?: SettingsPlace) {
   useEffect(() => {
     if (!isSought) return
     card.current!.scrollIntoView({ block: 'start' })
-    takeFocus(card.current!)
+    // The button that has led here may still be there and have the focus, for instance in the sidebar.
+    card.current!.focus({ preventScroll: true })
     useSought.setState({ place: null })
   }, [isSought])
   return card

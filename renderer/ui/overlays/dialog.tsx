@@ -1,5 +1,5 @@
 // A dialog over the page, for a question or a task that the user has to finish first. When it closes, the focus returns to the
-// element that had it before.
+// element that had it before, unless the dialog has led to another place.
 
 import { X } from 'lucide-react'
 import * as Parts from 'radix-ui/dialog'
@@ -132,6 +132,9 @@ export function useDialogBehaviour(busy = false) {
     },
     onCloseAutoFocus(event: Event) {
       event.preventDefault()
+      // What the user has chosen in the dialog may have opened a page, which then has the focus already.
+      const { activeElement, body } = document
+      if (activeElement !== body && !activeElement?.matches('[role=dialog]')) return
       if (opener.current instanceof HTMLElement) opener.current.focus({ preventScroll: true })
     },
     onPointerDownOutside: busy ? keepOpen : keepOpenForToasts,

@@ -194,6 +194,13 @@ function isInFrames(): boolean {
   return document.activeElement === document.body || document.activeElement instanceof HTMLIFrameElement
 }
 
+/** Takes the focus off the desk's own buttons, so that the window which a shortcut opens can get it. */
+function leaveButtons(): void {
+  const { activeElement } = document
+  if (activeElement instanceof HTMLElement && !isInFrames() && !activeElement.closest('dialog'))
+    activeElement.blur()
+}
+
 function moved(at: Point): void {
   windows.pointerMoved(at)
   lastInput = at
@@ -213,6 +220,7 @@ function keyPressed(event: KeyboardEvent): void {
   menuBar.leave()
   event.preventDefault()
   event.stopPropagation()
+  leaveButtons()
   report({ kind: 'shortcut', keys })
 }
 
