@@ -116,7 +116,7 @@ test('unsaved text of a page survives a crash, and is merged with what another p
   }
   await main.getByRole('button', { name: /^Standup/ }).click()
   await jumpTo('Kestrel plan')
-  await main.getByRole('button', { name: 'tag', exact: true }).click()
+  await main.getByRole('button', { name: 'New tag' }).click()
   await page.keyboard.type('Top Secret')
   await page.keyboard.press('Enter')
   await main.getByText('top-secret').waitFor()

@@ -62,6 +62,7 @@ export function HistoryRow({ entry, isExpanded, onToggle }: HistoryRowProps) {
   const language = useLanguage()
   const texts = TEXTS[language]
   const details = useId()
+  const lineId = useId()
   const label = MODE_LABELS[mode]
   // A question that was sent to the chat has its answer there, so here only the question can be copied.
   const text = mode === 'ask' && result.startsWith('→') ? raw : result || raw
@@ -89,6 +90,7 @@ export function HistoryRow({ entry, isExpanded, onToggle }: HistoryRowProps) {
           <span className="w-9 shrink-0 text-sm leading-[19px] text-faint tabular-nums">{clock(ts)}</span>
           {label && <Chip className="shrink-0">{label[language]}</Chip>}
           <span
+            id={lineId}
             className={classes(
               'min-w-0 flex-1',
               isExpanded ? 'whitespace-pre-wrap wrap-anywhere' : 'truncate',
@@ -120,6 +122,7 @@ export function HistoryRow({ entry, isExpanded, onToggle }: HistoryRowProps) {
         {text && <CopyIconButton title={texts.copy} getText={() => text} />}
         <IconButton
           label={texts.delete}
+          aria-describedby={lineId}
           size="sm"
           icon={<Trash2 size={13} />}
           onClick={() => removeEntry(entry)}

@@ -1,4 +1,5 @@
 import { AudioLines, Check, Globe, Keyboard, type LucideIcon, Mic, Monitor, Users } from 'lucide-react'
+import { useId } from 'react'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { Button } from '../ui/button.tsx'
 import { Chip } from '../ui/chip.tsx'
@@ -43,6 +44,7 @@ export function PermissionLine({
   const texts = TEXTS[language]
   const Icon = granted ? Check : ICONS[id]
   const isUrgent = !optional && !isSkipped
+  const titleId = useId()
   return (
     <li className="flex items-center gap-3">
       <span
@@ -55,7 +57,7 @@ export function PermissionLine({
       </span>
       <div className="min-w-0 flex-1">
         <p className="font-medium text-ink">
-          {title}
+          <span id={titleId}>{title}</span>
           {optional && <span className="ml-1.5 text-xs font-normal text-faint">{texts.optional}</span>}
         </p>
         <p className={classes('text-sm text-pretty', hint && !granted ? 'text-ink' : 'text-muted')}>
@@ -63,7 +65,12 @@ export function PermissionLine({
           {onSkip && !granted && (
             <>
               {' · '}
-              <button type="button" onClick={onSkip} className="underline underline-offset-2 hover:text-ink">
+              <button
+                type="button"
+                aria-describedby={titleId}
+                onClick={onSkip}
+                className="underline underline-offset-2 hover:text-ink"
+              >
                 {texts.later}
               </button>
             </>
@@ -78,6 +85,7 @@ export function PermissionLine({
           variant={isUrgent ? 'primary' : 'secondary'}
           busy={isRunning}
           disabled={isDisabled}
+          aria-describedby={titleId}
           onClick={onPress}
           className={isSkipped ? 'text-muted' : undefined}
         >

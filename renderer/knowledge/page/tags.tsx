@@ -52,6 +52,7 @@ export function TagEditor({ tags, knownTags, onAdd, onRemove }: TagEditorProps) 
           variant="quiet"
           size="sm"
           icon={<Plus size={12} />}
+          aria-label={texts.newTag}
           onClick={() => setAdding(true)}
           className="first:-ml-2"
         >

@@ -1,5 +1,5 @@
 import { CalendarDays, RotateCw } from 'lucide-react'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useId, useState } from 'react'
 import { CHINESE_WEEKDAYS, MONTHS, WEEKDAYS } from '../../../src/shared/dates/calendar-words.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { CALENDAR_NAMES } from '../../../src/shared/linked-calendars.ts'
@@ -62,6 +62,7 @@ export function ComingUp() {
   const { title, change } = TEXTS[language]
   const source = useCalendar((calendar) => calendar.source)
   const [isPicking, setPicking] = useState(false)
+  const nameId = useId()
   const isServiceThere = useApp(hasService)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the calendar can be read again once the local service is back
   useEffect(followCalendar, [isServiceThere])
@@ -74,8 +75,12 @@ export function ComingUp() {
         <h2 className="mr-auto text-lg font-semibold text-ink">{title}</h2>
         {source !== 'off' && (
           <>
-            <span className="truncate text-faint">{CALENDAR_NAMES[source][language]}</span>
-            <LinkButton onClick={pick}>{change}</LinkButton>
+            <span id={nameId} className="truncate text-faint">
+              {CALENDAR_NAMES[source][language]}
+            </span>
+            <LinkButton aria-describedby={nameId} onClick={pick}>
+              {change}
+            </LinkButton>
             {source === 'google' && <CalendarsPopover />}
             <RefreshButton />
           </>

@@ -1,5 +1,5 @@
 import { MapPin, Video } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useId, useState } from 'react'
 import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
 import { timeSpan } from '../../../src/shared/dates/day-labels.ts'
 import { lastsForDays } from '../../../src/shared/dates/event-times.ts'
@@ -46,6 +46,7 @@ export function EventRow({ event, isRecorded, now }: EventRowProps) {
   const [error, setError] = useState<string | null>(null)
   const { meetingUrl, location } = event
   const title = shownTitle(event.title, language)
+  const titleId = useId()
   // biome-ignore lint/correctness/useExhaustiveDependencies: an error may only have concerned the recording that ran at the time
   useEffect(() => setError(null), [sessionId])
   return (
@@ -54,7 +55,7 @@ export function EventRow({ event, isRecorded, now }: EventRowProps) {
         {lastsForDays(event) ? allDay : timeSpan(event.startISO, event.endISO)}
       </span>
       <div className="min-w-0 flex-1">
-        <p title={title} className="truncate text-ink">
+        <p id={titleId} title={title} className="truncate text-ink">
           {title}
         </p>
         {error && (
@@ -72,7 +73,7 @@ export function EventRow({ event, isRecorded, now }: EventRowProps) {
       {isRecorded ? (
         <RecordingPill title={running} />
       ) : (
-        <RecordButton event={event} isDue={isAboutNow(event, now)} onError={setError} />
+        <RecordButton event={event} titleId={titleId} isDue={isAboutNow(event, now)} onError={setError} />
       )}
     </li>
   )
@@ -80,11 +81,12 @@ export function EventRow({ event, isRecorded, now }: EventRowProps) {
 
 interface RecordButtonProps {
   event: CalendarEvent
+  titleId: string
   isDue: boolean
   onError: (text: string | null) => void
 }
 
-function RecordButton({ event, isDue, onError }: RecordButtonProps) {
+function RecordButton({ event, titleId, isDue, onError }: RecordButtonProps) {
   const { meetingUrl } = event
   const texts = TEXTS[useLanguage()]
   const [isStarting, setStarting] = useState(false)
@@ -108,6 +110,7 @@ function RecordButton({ event, isDue, onError }: RecordButtonProps) {
         meetingUrl ? <Video size={13} aria-hidden /> : <span className="size-1.5 rounded-full bg-current" />
       }
       title={title}
+      aria-describedby={titleId}
       onClick={record}
     >
       {isStarting ? texts.starting : meetingUrl ? texts.join : texts.record}

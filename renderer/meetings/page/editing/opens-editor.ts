@@ -6,6 +6,8 @@ import { rememberClick } from './clicked-place.ts'
 /** Returns the properties of a text that opens its editor when it is clicked, or with Enter or Space. */
 export function opensEditor(open: () => void) {
   return {
+    // Without a role, screen readers would read the text alone, and not that it can be edited.
+    role: 'group',
     tabIndex: 0,
     title: textIn(languageNow(), { en: 'Click to edit', zh: '点一下修改' }),
     onClick: ({ target, currentTarget }: MouseEvent) => {
