@@ -24,9 +24,24 @@ test.each([
 
 test('the headings above the text of a document are in the language of the interface', () => {
   const body = '## Summary\n\nForty gates.\n\n---\n\n## Full text\n\n## Summary\n\nForty.\n\n## Full text\n'
-  expect(withOwnHeadings(body, { section: 'raw/doc' }, 'zh')).toBe(
+  expect(withOwnHeadings(body, 'Documents', 'zh')).toBe(
     '## 概述\n\nForty gates.\n\n---\n\n## 全文\n\n## Summary\n\nForty.\n\n## Full text\n',
   )
-  expect(withOwnHeadings(body, { section: 'wiki' }, 'zh')).toBe(body)
-  expect(withOwnHeadings(body, { section: 'raw/doc' }, 'en')).toBe(body)
+  expect(withOwnHeadings(body, 'Notes', 'zh')).toBe(body)
+  expect(withOwnHeadings(body, 'Documents', 'en')).toBe(body)
 })
+
+test.each([
+  [
+    'Meetings',
+    '## Summary\n\n上线。\n\n## Action Items\n\n- 报价\n',
+    '## 纪要\n\n上线。\n\n## 行动项\n\n- 报价\n',
+  ],
+  ['People', 'Meetings with 周岚:\n\n- 2027-01-01 — 周会\n', '一起开过的会议：\n\n- 2027-01-01 — 周会\n'],
+  ['Projects', '## Current\n\nMeetings are short:\n', '## 现状\n\nMeetings are short:\n'],
+] as const)(
+  'what Ombrel writes around the text of %s is Chinese in a Chinese interface',
+  (category, body, shown) => {
+    expect(withOwnHeadings(body, category, 'zh')).toBe(shown)
+  },
+)

@@ -5,6 +5,7 @@ import { splitFrontmatter, tagsIn } from '../../../src/shared/knowledge/front-ma
 import { propertiesIn, textOf } from '../../../src/shared/knowledge/front-properties.ts'
 import { DOC_SECTION } from '../../../src/shared/knowledge/page-place.ts'
 import { withoutTranscript } from '../../../src/shared/knowledge/shown-text.ts'
+import type { Category } from '../page-kinds.ts'
 
 export interface PageParts {
   body: string
@@ -42,20 +43,43 @@ export function readerBody(written: string, { title }: { title: string }, isMeet
   return isMeeting ? withoutTranscript(shown) : shown
 }
 
-/** The headings that the core writes into the page of a document. In the file they are always English. */
-const CHINESE_HEADINGS = { Summary: '概述', 'Key points': '要点', 'Full text': '全文' }
+type Headings = Record<string, string>
+
+const OF_DOCUMENTS: Headings = { Summary: '概述', 'Key points': '要点', 'Full text': '全文' }
+const OF_PEOPLE_AND_PROJECTS: Headings = { Current: '现状', History: '过往', Log: '记录' }
+
+/** The headings that the core writes into pages. In the files they are always English. */
+const CHINESE_HEADINGS: Partial<Record<Category, Headings>> = {
+  Inbox: OF_DOCUMENTS,
+  Documents: OF_DOCUMENTS,
+  Meetings: {
+    Summary: '纪要',
+    'Action Items': '行动项',
+    'Waiting On': '在等对方',
+    'Follow-ups': '后续跟进',
+    'On screen': '屏幕上的内容',
+  },
+  People: OF_PEOPLE_AND_PROJECTS,
+  Projects: OF_PEOPLE_AND_PROJECTS,
+}
 
 /** Shows these headings in the user's language. The document's own text, which may have the same ones, stays as it is. */
-export function withOwnHeadings(
-  body: string,
-  { section }: { section: string },
-  language: InterfaceLanguage,
-): string {
-  const end = section === DOC_SECTION && language === 'zh' ? body.search(/(?<=^## Full text)$/m) : 0
+export function withOwnHeadings(body: string, category: Category, language: InterfaceLanguage): string {
+  const headings = CHINESE_HEADINGS[category]
+  if (language !== 'zh' || !headings) return body
+  const end = headings === OF_DOCUMENTS ? body.search(/(?<=^## Full text)$/m) : body.length
   const about = body.slice(0, Math.max(0, end))
-  const shown = Object.entries(CHINESE_HEADINGS).reduce(
+  const shown = Object.entries(headings).reduce(
     (text, [heading, chinese]) => text.replace(new RegExp(`^## ${heading}$`, 'm'), `## ${chinese}`),
     about,
   )
-  return shown + body.slice(about.length)
+  return withChineseIntroduction(shown, headings) + body.slice(about.length)
+}
+
+/** New pages of people and projects have this line above their meetings, in place of headings. */
+function withChineseIntroduction(text: string, headings: Headings): string {
+  if (headings !== OF_PEOPLE_AND_PROJECTS) return text
+  return text.replace(/^Meetings (with|about) .*:$/m, (_, link) =>
+    link === 'with' ? '一起开过的会议：' : '相关的会议：',
+  )
 }

@@ -19,14 +19,15 @@ interface ReaderTextProps {
 /** Shows the text of a page with links to what it mentions, and scrolls to the word `locate`. */
 export function ReaderText({ page, text, locate }: ReaderTextProps) {
   const entities = useOpenPage((open) => open.entities)
-  const isMeeting = categoryOf(page) === 'Meetings'
+  const category = categoryOf(page)
   const language = useLanguage()
-  const { wiki, relPath, section, title } = page
+  const { wiki, relPath, title } = page
   const { body, meta } = useMemo(() => readPage(text), [text])
   const content = useMemo(() => {
-    const shown = withOwnHeadings(readerBody(body, { title }, isMeeting), { section }, language)
+    const read = readerBody(body, { title }, category === 'Meetings')
+    const shown = withOwnHeadings(read, category, language)
     return linkCitations(autoLinkEntities(shown, entities, pageKey({ wiki, relPath })))
-  }, [body, title, isMeeting, section, language, entities, wiki, relPath])
+  }, [body, title, category, language, entities, wiki, relPath])
   const assetBase = useMemo(() => ({ wiki, dir: relPath.replace(/\/?[^/]*$/, '') }), [wiki, relPath])
 
   const reader = useRef<HTMLDivElement>(null)

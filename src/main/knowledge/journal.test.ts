@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { appendTimelineEvent, ensureJournalPage } from './journal.ts'
 
 useFreshHome()
+useBareDesktop()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 5, 9, 7) }))
 afterEach(() => void vi.useRealTimers())
 
@@ -21,6 +23,12 @@ test('the first event of a day creates its page, and further ones are added belo
     `${header('Mar 5, 2026')}- **09:07** — 🎙 Weekly sync\n  All fine.\n- **09:07** — 📸 A snap\n`,
   )
   expect(journal('2026-03-04')).toBe(`${header('Mar 4, 2026')}- **23:59** — 📄 Late\n`)
+})
+
+test('the pages of the journal begin in the language of the interface', () => {
+  writeData('bot/settings.json', '{"uiLanguage":"zh"}')
+  appendTimelineEvent('🎙', '周会')
+  expect(journal('2026-03-05')).toContain('# 日志 · 2026年3月5日\n\n这一天听写的话，整理后原样记在这里。\n')
 })
 
 test.each([

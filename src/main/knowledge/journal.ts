@@ -2,13 +2,15 @@
 
 import { existsSync } from 'node:fs'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
-import { timeOfDay } from '../../shared/dates/day-labels.ts'
+import { chineseDate, timeOfDay } from '../../shared/dates/day-labels.ts'
 import { atLocal, dayOf, isDay, minutesOf } from '../../shared/dates/days.ts'
+import type { Texts } from '../../shared/interface-language.ts'
 import { COMMON_WIKI } from '../../shared/knowledge/page-place.ts'
 import { localDateStamp } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { entriesOf } from '../foundation/read-folder.ts'
 import { readText, readToChange } from '../foundation/read-text.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { pathInWiki, resolveWikiPath } from './wikis.ts'
 
 const FOLDER = 'raw/journal'
@@ -80,16 +82,27 @@ function pageOf(date: Date): string {
   return `${FOLDER}/${localDateStamp(date)}.md`
 }
 
+const HEADERS: Texts<(date: Date) => [title: string, about: string]> = {
+  en: (date) => [
+    `Journal · ${date.toLocaleDateString('en-US', { month: 'short', day: 'numeric', year: 'numeric' })}`,
+    'What was dictated on this day, verbatim after cleanup.',
+  ],
+  zh: (date) => [
+    `日志 · ${date.getFullYear()}年${chineseDate(date)}`,
+    '这一天听写的话，整理后原样记在这里。',
+  ],
+}
+
 function headerOf(date: Date): string {
-  const day = date.toLocaleDateString('en-US', { month: 'short', day: 'numeric', year: 'numeric' })
+  const [title, about] = HEADERS[resolveUiLanguage()](date)
   return `---
 source: dictation
 tags: [journal]
 ---
 
-# Journal · ${day}
+# ${title}
 
-What was dictated on this day, verbatim after cleanup.
+${about}
 
 `
 }

@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
@@ -9,6 +10,7 @@ import { parseSummaryReply } from '../model/reply.ts'
 import { fileSummary } from './filing.ts'
 
 useFreshHome()
+useBareDesktop()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))
 afterEach(() => {
   vi.useRealTimers()
