@@ -3,6 +3,8 @@
 // Each slide begins with the words at which it appears, as in "[@Next, the price]", followed by its title and its points.
 
 import { existsSync, readFileSync } from 'node:fs'
+import { textIn } from '../src/shared/interface-language.ts'
+import { languageOfText } from '../src/shared/words/language-of-text.ts'
 import type { Conversation } from './conversations.ts'
 
 interface Presentation {
@@ -72,11 +74,15 @@ export function screenAt(conversation: Conversation, now: number, mayReadFront =
   }
 }
 
-function surroundings({ window, presenter }: Presentation, names: string[], page: number) {
+function surroundings({ window, presenter, template }: Presentation, names: string[], page: number) {
   const clock = new Date().toTimeString().slice(0, 5)
+  const sharing = textIn(languageOfText(template), {
+    en: `You are viewing the screen of ${presenter}`,
+    zh: `正在观看 ${presenter} 的屏幕`,
+  })
   return [
     { t: window, x: 0.45, y: 0.02, c: 0.99 },
-    { t: `You are viewing the screen of ${presenter}`, x: 0.36, y: 0.06, c: 0.95 },
+    { t: sharing, x: 0.36, y: 0.06, c: 0.95 },
     { t: clock, x: 0.94, y: 0.06, c: 0.9 },
     ...names.map((t, at) => ({ t, x: 0.86, y: 0.2 + at * 0.15, c: 0.93 })),
     ...names.map((_, at) => ({ t: FACES[(page + at) % FACES.length], x: 0.88, y: 0.14 + at * 0.15, c: 0.4 })),

@@ -1,6 +1,7 @@
 // A page with all e-mails that Ombrel has sent to anybody.
 
 import { escapeHtml } from '../../src/shared/escape-html.ts'
+import { say } from '../machine-language.ts'
 import { html, type Routes } from '../serving.ts'
 import { page, renderMarkdown } from './pages.ts'
 import type { HostedMemory } from './state.ts'
@@ -22,23 +23,31 @@ setInterval(async () => {
   if (now.innerHTML !== shown.innerHTML) shown.replaceWith(now)
 }, 2000)`
 
-const NOTHING = `<p>Nothing here yet. When you share a page or send a meeting’s notes, the e-mails that people get arrive
-  here: none leaves your machine.</p>`
+const NOTHING = say({
+  en: `<p>Nothing here yet. When you share a page or send a meeting’s notes, the e-mails that people get arrive
+  here: none leaves your machine.</p>`,
+  zh: '<p>这里还没有邮件。你分享页面或发送会议纪要时，对方收到的邮件会出现在这里，不会离开你的电脑。</p>',
+})
+
+const MAIL = say({ en: 'Mail', zh: '邮件' })
+const ALL = say({ en: 'All mail', zh: '全部邮件' })
+const GONE = say({ en: 'This e-mail isn’t here any more', zh: '这封邮件已经不在这里了' })
+const toWhom = (to: string) => say({ en: `To ${to}`, zh: `收件人：${to}` })
 
 export function mailRoutes({ state }: HostedMemory): Routes {
   return {
     'GET /mail': () => {
       const rows = state.mails.map(
         ({ id, to, subject }) =>
-          `<li><a href="/mail/${id}">${escapeHtml(subject)}<small>To ${escapeHtml(to)}</small></a></li>`,
+          `<li><a href="/mail/${id}">${escapeHtml(subject)}<small>${toWhom(escapeHtml(to))}</small></a></li>`,
       )
       const mails = rows.length > 0 ? `<ul>${rows.join('')}</ul>` : NOTHING
-      return html(page('Mail', `${STYLE}<h1>Mail</h1><div id="mails">${mails}</div>`, { script: SCRIPT }))
+      return html(page(MAIL, `${STYLE}<h1>${MAIL}</h1><div id="mails">${mails}</div>`, { script: SCRIPT }))
     },
     'GET /mail/([^/]+)': (_request, id) => {
       const mail = state.mails.find((one) => one.id === id)
-      if (!mail) return html(page('Mail', '<h1>This e-mail isn’t here any more</h1>'), 404)
-      const head = `<p><a href="/mail">All mail</a></p><p>To ${escapeHtml(mail.to)}</p>`
+      if (!mail) return html(page(MAIL, `<h1>${GONE}</h1>`), 404)
+      const head = `<p><a href="/mail">${ALL}</a></p><p>${toWhom(escapeHtml(mail.to))}</p>`
       const subject = `<h1>${escapeHtml(mail.subject)}</h1>`
       return html(page(mail.subject, head + subject + renderMarkdown(mail.markdown), { width: 620 }))
     },

@@ -2,6 +2,7 @@
 
 import { randomUUID } from 'node:crypto'
 import { isInterfaceLanguage } from '../../src/shared/interface-language.ts'
+import { say } from '../machine-language.ts'
 import type { HostedMemory, Mail, Share } from './state.ts'
 
 const KEPT = 100
@@ -12,13 +13,22 @@ export function leaveMail({ state }: HostedMemory, to: string, subject: string, 
 }
 
 export function invitation({ title, kind, message }: Share, sender: string, link: string): [string, string] {
-  const what = kind === 'meeting' ? 'a meeting' : 'a page'
-  const text = `${sender} shares ${what} with you: **${title}**\n\n${quoted(message)}\n\n[Open it](${link})\n\nThe link is yours alone.`
-  return [`${sender} shared “${title}” with you`, text]
+  const isMeeting = kind === 'meeting'
+  const text = say({
+    en: `${sender} shares ${isMeeting ? 'a meeting' : 'a page'} with you: **${title}**\n\n${quoted(message)}\n\n[Open it](${link})\n\nThe link is yours alone.`,
+    zh: `${sender} 分享给你${isMeeting ? '一场会议' : '一个页面'}：**${title}**\n\n${quoted(message)}\n\n[打开](${link})\n\n这个链接只有你能用。`,
+  })
+  return [say({ en: `${sender} shared “${title}” with you`, zh: `${sender} 把「${title}」分享给你` }), text]
 }
 
 export function teamInvitation(team: string, sender: string, link: string): [string, string] {
-  return [`${sender} invites you to ${team}`, `[Join ${team}](${link})\n\nThe link works for a week.`]
+  return [
+    say({ en: `${sender} invites you to ${team}`, zh: `${sender} 邀请你加入 ${team}` }),
+    say({
+      en: `[Join ${team}](${link})\n\nThe link works for a week.`,
+      zh: `[加入 ${team}](${link})\n\n链接一周内有效。`,
+    }),
+  ]
 }
 
 const WORDS = {

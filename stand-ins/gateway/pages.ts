@@ -2,6 +2,7 @@
 
 import MarkdownIt from 'markdown-it'
 import { escapeHtml } from '../../src/shared/escape-html.ts'
+import { MACHINE_LANGUAGE } from '../machine-language.ts'
 
 const STYLE = `
   :root { color-scheme: light dark; --paper: #f7f4ee; --card: #fffdf9; --ink: #23201c; --muted: #7a736a;
@@ -44,7 +45,7 @@ const ICON = encodeURIComponent(
 
 export function page(title: string, body: string, { width = 400, script = '' } = {}): string {
   return `<!doctype html>
-<html lang="en">
+<html lang="${MACHINE_LANGUAGE}">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">

@@ -1,20 +1,47 @@
+import { MACHINE_LANGUAGE } from '../machine-language.ts'
 import { html, type Routes } from '../serving.ts'
 import { page } from './pages.ts'
 
+const TEXTS = {
+  en: {
+    title: 'Sign in',
+    hint: 'Any name and address will do. They stay on this machine.',
+    name: 'Name',
+    email: 'E-mail',
+    done: 'You’re signed in',
+    next: 'Go back to Ombrel. You can close this tab, or see <a href="/phone">what your phone shows</a>.',
+    noAnswer: 'The sign-in service does not answer.',
+    notAsked: 'This page was not opened by Ombrel. Start the sign-in there.',
+    tooLate: 'Ombrel isn’t waiting any more. Start the sign-in there again.',
+  },
+  zh: {
+    title: '登录',
+    hint: '名字和邮箱随便填，都只留在这台电脑上。',
+    name: '名字',
+    email: '邮箱',
+    done: '已登录',
+    next: '回到 Ombrel 吧。这个标签页可以关掉，也可以看看<a href="/phone">手机上显示什么</a>。',
+    noAnswer: '登录服务没有回应。',
+    notAsked: '这个页面不是 Ombrel 打开的。请在 Ombrel 里开始登录。',
+    tooLate: 'Ombrel 已经不再等待。请在那里重新开始登录。',
+  },
+}
+const texts = TEXTS[MACHINE_LANGUAGE]
+
 const FORM = `
 <section id="ask">
-  <h1>Sign in</h1>
-  <p>Any name and address will do. They stay on this machine.</p>
+  <h1>${texts.title}</h1>
+  <p>${texts.hint}</p>
   <form>
-    <label>Name <input name="name" autocomplete="name" required autofocus></label>
-    <label>E-mail <input name="email" type="email" autocomplete="email" required></label>
-    <button>Sign in</button>
+    <label>${texts.name} <input name="name" autocomplete="name" required autofocus></label>
+    <label>${texts.email} <input name="email" type="email" autocomplete="email" required></label>
+    <button>${texts.title}</button>
     <p class="problem" role="alert"></p>
   </form>
 </section>
 <section id="done" hidden>
-  <h1>You’re signed in</h1>
-  <p>Go back to Ombrel. You can close this tab, or see <a href="/phone">what your phone shows</a>.</p>
+  <h1>${texts.done}</h1>
+  <p>${texts.next}</p>
 </section>`
 
 // The application listens on a port of this machine, which is in the link to this page. The page sends the new session there.
@@ -40,14 +67,14 @@ form.addEventListener('submit', async (event) => {
 
 async function signIn(person) {
   const answer = await post('/auth/sign-in', person)
-  if (!answer) return 'The sign-in service does not answer.'
+  if (!answer) return '${texts.noAnswer}'
   const session = await answer.json()
   if (!answer.ok) return session.message
   localStorage.setItem('person', JSON.stringify(person))
   const port = Number(asked.get('port'))
-  if (!port) return 'This page was not opened by Ombrel. Start the sign-in there.'
+  if (!port) return '${texts.notAsked}'
   const taken = await post('http://127.0.0.1:' + port + '/', { state: asked.get('state'), ...session })
-  if (!taken) return 'Ombrel isn’t waiting any more. Start the sign-in there again.'
+  if (!taken) return '${texts.tooLate}'
   if (!taken.ok) return await taken.text()
 }
 
@@ -57,5 +84,5 @@ function post(address, body) {
 }`
 
 export const signInPage: Routes = {
-  'GET /auth/cli': () => html(page('Sign in', FORM, { script: SCRIPT })),
+  'GET /auth/cli': () => html(page(texts.title, FORM, { script: SCRIPT })),
 }

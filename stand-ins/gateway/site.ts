@@ -1,39 +1,68 @@
 // The pages of the product's web site that the application opens in a browser.
 
 import { escapeHtml } from '../../src/shared/escape-html.ts'
+import type { Texts } from '../../src/shared/interface-language.ts'
+import { MACHINE_LANGUAGE, say } from '../machine-language.ts'
 import { html, json, type Routes } from '../serving.ts'
 import { page } from './pages.ts'
 
-const PAGES: Record<string, [title: string, text: string]> = {
-  '/': ['Ombrel', '<p>A personal meeting and work assistant for the desktop.</p>'],
-  '/help': [
-    'Help',
-    `<h2>Record a meeting</h2><p>Press Control+M, or choose Start in the menu bar. The live window shows the words as
-    they are said, and the summary follows a moment after you end the meeting. When a call begins, Ombrel offers to take notes: <a href="/call">try it</a>.</p>
-    <h2>Find something again</h2><p>Search in Meetings, or ask Ombrel on a meeting’s page.</p>
-    <h2>Keep a promise</h2><p>Add action items of the summary to your to-dos, and tick them off there or on
-    <a href="/phone">your phone</a>.</p>
-    <h2>Share with others</h2><p>Share a page or a meeting, and look at <a href="/mail">the e-mails that people get</a>. What
-    <a href="/colleague">a colleague shares</a> with you comes to Knowledge.</p>
-    <h2>Let Ombrel use your tools</h2><p>Add a tool server in Settings, under “MCP servers”, and the
-    assistant can work with it. There are <a href="/tool-servers">some to try</a>. To have your mail read and answered, write
-    “Connect my Google account” in the chat.</p>
-    <h2>Use Ombrel from other applications</h2><p>Choose “Tools &amp; agents” in the menu of your account, then “Agents”. Claude,
-    Cursor and others can then read your meetings and notes.</p>
-    <h2>Work as a team</h2><p>Create a team in Settings and invite people. Their invitations are in
-    <a href="/mail">the mail</a> too.</p>`,
-  ],
-  '/download': ['Download', '<p>You run Ombrel from its source, so there is nothing to download here.</p>'],
-  '/terms': ['Terms', '<p>This page stands in the place of the terms of the hosted service.</p>'],
-  '/privacy': [
-    'Privacy',
-    '<p>This page stands in the place of the privacy notice. Here nothing leaves your machine.</p>',
-  ],
-  '/guides/network': [
-    'Network guide',
-    `<p>For the people who look after your network. Ombrel needs outgoing HTTPS and WebSocket connections on port 443
-    to its own addresses; a proxy must let WebSockets pass and must not cut connections that stay open.</p>`,
-  ],
+type Pages = Record<string, [title: string, text: string]>
+
+const PAGES: Texts<Pages> = {
+  en: {
+    '/': ['Ombrel', '<p>A personal meeting and work assistant for the desktop.</p>'],
+    '/help': [
+      'Help',
+      `<h2>Record a meeting</h2><p>Press Control+M, or choose Start in the menu bar. The live window shows the words as
+      they are said, and the summary follows a moment after you end the meeting. When a call begins, Ombrel offers to take notes: <a href="/call">try it</a>.</p>
+      <h2>Find something again</h2><p>Search in Meetings, or ask Ombrel on a meeting’s page.</p>
+      <h2>Keep a promise</h2><p>Add action items of the summary to your to-dos, and tick them off there or on
+      <a href="/phone">your phone</a>.</p>
+      <h2>Share with others</h2><p>Share a page or a meeting, and look at <a href="/mail">the e-mails that people get</a>. What
+      <a href="/colleague">a colleague shares</a> with you comes to Knowledge.</p>
+      <h2>Let Ombrel use your tools</h2><p>Add a tool server in Settings, under “MCP servers”, and the
+      assistant can work with it. There are <a href="/tool-servers">some to try</a>. To have your mail read and answered, write
+      “Connect my Google account” in the chat.</p>
+      <h2>Use Ombrel from other applications</h2><p>Choose “Tools &amp; agents” in the menu of your account, then “Agents”. Claude,
+      Cursor and others can then read your meetings and notes.</p>
+      <h2>Work as a team</h2><p>Create a team in Settings and invite people. Their invitations are in
+      <a href="/mail">the mail</a> too.</p>`,
+    ],
+    '/download': ['Download', '<p>You run Ombrel from its source, so there is nothing to download here.</p>'],
+    '/terms': ['Terms', '<p>This page stands in the place of the terms of the hosted service.</p>'],
+    '/privacy': [
+      'Privacy',
+      '<p>This page stands in the place of the privacy notice. Here nothing leaves your machine.</p>',
+    ],
+    '/guides/network': [
+      'Network guide',
+      `<p>For the people who look after your network. Ombrel needs outgoing HTTPS and WebSocket connections on port 443
+      to its own addresses; a proxy must let WebSockets pass and must not cut connections that stay open.</p>`,
+    ],
+  },
+  zh: {
+    '/': ['Ombrel', '<p>你的私人会议和工作助理，就在桌面上。</p>'],
+    '/help': [
+      '帮助',
+      `<h2>录一场会议</h2><p>按 Control+M，或在菜单栏里点「开始记录会议」。会议窗口会实时显示说的话，结束后不久纪要就写好了。通话开始时，Ombrel
+      会问你要不要做笔记：<a href="/call">试一试</a>。</p>
+      <h2>找回说过的话</h2><p>在「会议」里搜索，或在会议页面上问 Ombrel。</p>
+      <h2>说到做到</h2><p>把纪要里的行动项加到待办，做完在那里打勾，或在<a href="/phone">手机上</a>打勾。</p>
+      <h2>分享给别人</h2><p>分享一个页面或一场会议，再看看<a href="/mail">对方收到的邮件</a>。<a href="/colleague">同事分享</a>给你的内容会出现在知识库里。</p>
+      <h2>让 Ombrel 用你的工具</h2><p>在「设置 → MCP 服务器」里添加一个服务器，助理就能用它。这里有<a href="/tool-servers">几个可以试的</a>。想让它读邮件、回邮件，就在聊天里写「连接我的
+      Google 账号」。</p>
+      <h2>在其他应用里用 Ombrel</h2><p>打开账号菜单里的「工具与 Agent」，选「Agent」。Claude、Cursor 等应用就能读到你的会议和笔记。</p>
+      <h2>和团队一起用</h2><p>在「设置」里创建团队，再邀请别人。他们的邀请也在<a href="/mail">邮件</a>里。</p>`,
+    ],
+    '/download': ['下载', '<p>你运行的是 Ombrel 的源代码，这里没有要下载的东西。</p>'],
+    '/terms': ['服务条款', '<p>这个页面代替正式服务的条款。</p>'],
+    '/privacy': ['隐私政策', '<p>这个页面代替正式服务的隐私政策。在这里，什么都不会离开你的电脑。</p>'],
+    '/guides/network': [
+      '网络指南',
+      `<p>写给管理网络的同事。Ombrel 需要通过 443 端口，用 HTTPS 和 WebSocket 访问它自己的地址；代理要放行
+      WebSocket，也不要切断长时间保持的连接。</p>`,
+    ],
+  },
 }
 
 const NAMES: Record<string, string> = {
@@ -55,18 +84,31 @@ for (const button of document.querySelectorAll('button')) {
 }`
 
 function connectPage(app: string, hasPort: boolean): string {
-  if (!app) return page('Connect', '<h1>Connect a service</h1><p>Choose the service in Ombrel.</p>')
-  const name = escapeHtml(NAMES[app] ?? app)
-  if (!hasPort) {
-    return page(
-      `Connect ${name}`,
-      `<h1>Connect ${name}</h1><p>Paste a key of ${name} into Ombrel instead.</p>`,
-    )
+  if (!app) {
+    const choose = say({
+      en: '<h1>Connect a service</h1><p>Choose the service in Ombrel.</p>',
+      zh: '<h1>连接服务</h1><p>请在 Ombrel 里选择服务。</p>',
+    })
+    return page(say({ en: 'Connect', zh: '连接' }), choose)
   }
-  const question = `<h1>Connect ${name} to Ombrel?</h1>
+  const name = escapeHtml(NAMES[app] ?? app)
+  const title = say({ en: `Connect ${name}`, zh: `连接 ${name}` })
+  if (!hasPort) {
+    const paste = say({
+      en: `Paste a key of ${name} into Ombrel instead.`,
+      zh: `请改为在 Ombrel 里粘贴 ${name} 的密钥。`,
+    })
+    return page(title, `<h1>${title}</h1><p>${paste}</p>`)
+  }
+  const question = say({
+    en: `<h1>Connect ${name} to Ombrel?</h1>
     <p>This stands in the place of ${name}’s own page. Nothing is sent there.</p>
-    <button name="allow">Allow</button><button name="refuse" class="quiet">Cancel</button>`
-  return page(`Connect ${name}`, question, { script: CONNECT_SCRIPT })
+    <button name="allow">Allow</button><button name="refuse" class="quiet">Cancel</button>`,
+    zh: `<h1>把 ${name} 连接到 Ombrel？</h1>
+    <p>这个页面代替 ${name} 自己的页面，不会向那里发送任何内容。</p>
+    <button name="allow">允许</button><button name="refuse" class="quiet">取消</button>`,
+  })
+  return page(title, question, { script: CONNECT_SCRIPT })
 }
 
 export const siteRoutes = (toolServersUrl?: string): Routes => ({
@@ -77,7 +119,7 @@ export const siteRoutes = (toolServersUrl?: string): Routes => ({
           page('Tool servers', '<h1>Tool servers</h1><p>Start them with: node stand-ins/tool-servers.ts</p>'),
         ),
   ...Object.fromEntries(
-    Object.entries(PAGES).map(([path, [title, text]]) => [
+    Object.entries(PAGES[MACHINE_LANGUAGE]).map(([path, [title, text]]) => [
       `GET ${path}`,
       () => html(page(title, `<h1>${title}</h1>${text}`, { width: 620 })),
     ]),

@@ -3,6 +3,7 @@
 import { randomUUID } from 'node:crypto'
 import { spokenMs, type Utterance } from '../conversations.ts'
 import { DICTATED } from '../dictated.ts'
+import { MACHINE_LANGUAGE } from '../machine-language.ts'
 import { json, type Routes } from '../serving.ts'
 import { play } from './playing.ts'
 import { activeMeeting, beforeMeetings, type Listener, pace } from './recorder.ts'
@@ -40,9 +41,13 @@ function begin(language: string): Dictation {
 
 let dictations = 0
 
-/** The sample sentences with their times. For users who speak both languages, Chinese and English take turns. */
+/**
+ * The sample sentences with their times. For users who speak both languages, Chinese and English take turns, beginning with that
+ * of the machine.
+ */
 function spoken(language: string): Utterance[] {
-  const spokenNow = language.startsWith('zh') && dictations++ % 2 === 1 ? 'zh' : 'en'
+  const isOther = dictations++ % 2 === 1
+  const spokenNow = language.startsWith('zh') && isOther !== (MACHINE_LANGUAGE === 'zh') ? 'zh' : 'en'
   let endMs = 0
   return DICTATED.map((sentence) => {
     const text = sentence[spokenNow]

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { listConversations, workday } from '../../conversations.ts'
+import { say } from '../../machine-language.ts'
 import { account } from '../account.ts'
 import { inStandIn, readJson, writeWhole } from '../data-folder.ts'
 import type { Skill } from './skill.ts'
@@ -36,7 +37,9 @@ export const lastHalfHour = started.getHours() * 60 + (started.getMinutes() < 30
 
 /** The conversation that the environment chooses for all recordings. It is then also the meeting that is taking place now. */
 const always = process.env.OMBREL_STAND_IN_CONVERSATION
-export const onNow = listConversations().find(({ id }) => id === always)?.id ?? '1-harborline-pilot'
+export const onNow =
+  listConversations().find(({ id }) => id === always)?.id ??
+  say({ en: '1-harborline-pilot', zh: '2-lanhai-review' })
 
 const PLAN: Planned[] = [
   {
@@ -60,7 +63,13 @@ const PLAN: Planned[] = [
     minutes: 45,
     url: 'https://zoom.us/j/4155550100',
   },
-  { summary: 'Dentist', daysAhead: 1, at: 16 * 60 + 30, minutes: 45, location: 'Linden Street 12' },
+  {
+    summary: say({ en: 'Dentist', zh: '看牙医' }),
+    daysAhead: 1,
+    at: 16 * 60 + 30,
+    minutes: 45,
+    location: say({ en: 'Linden Street 12', zh: '南京西路 12 号' }),
+  },
   {
     conversation: '2-lanhai-review',
     daysAhead: 2,
@@ -69,7 +78,7 @@ const PLAN: Planned[] = [
     url: 'https://zoom.us/j/4155550101',
   },
   { conversation: '7-first-call-brightwater', daysAhead: 3, at: 11 * 60, minutes: 30 },
-  { summary: 'Depot day in Rotterdam', daysAhead: 4 },
+  { summary: say({ en: 'Depot day in Rotterdam', zh: '宁波仓库开放日' }), daysAhead: 4 },
   { conversation: '4-shanghai-sync', daysAhead: 5, at: 8 * 60 + 30, minutes: 45 },
 ]
 
