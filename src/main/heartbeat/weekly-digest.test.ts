@@ -116,6 +116,14 @@ test('who has begun to use Ombrel at the weekend gets the first digest on Monday
   expect(asked).toEqual(['Mon Nov 23 09:00'])
 })
 
+test('who has recorded a first meeting within minutes gets the first digest on Monday', async () => {
+  vi.setSystemTime(new Date('2026-11-18T10:00'))
+  meet('2026-11-18', 'Test')
+  play(() => saying('A good start.'))
+  await playUntil('2026-11-23T12:00', 10)
+  expect(asked).toEqual(['Mon Nov 23 09:00'])
+})
+
 test('a week without anything costs no request', async () => {
   play(() => saying('Nothing happened!'))
   await playUntil('2026-10-27T12:00', 10)

@@ -60,7 +60,7 @@ export async function writeDigestIfDue(): Promise<boolean> {
   const week = await lastSevenDays()
   const [open, waiting] = [await openActions(), waitingOn(week)]
   const hasNews = [week.meetings, week.journal, open, waiting].some((list) => list.length > 0)
-  if (!hasNews && week.dictations === 0) {
+  if (isFirstDay(lastDigestAt, week) || (!hasNews && week.dictations === 0)) {
     // Nobody has read a digest just now, so the next one may come on Monday.
     claim(latestDue(new Date()))
     return false
@@ -73,6 +73,14 @@ export async function writeDigestIfDue(): Promise<boolean> {
     if (!wasRefused(error)) claim(lastDigestAt)
   }
   return false
+}
+
+/** Somebody who has begun to use Ombrel today has no week to look back on. */
+function isFirstDay(lastDigestAt: number, { meetings }: Week): boolean {
+  return (
+    lastDigestAt === 0 &&
+    meetings.every(({ startedAt }) => dayOf(Date.parse(startedAt)) === dayOf(Date.now()))
+  )
 }
 
 function claim(lastDigestAt: number): void {
