@@ -102,7 +102,7 @@ const RULES: Rule[] = [
   },
   {
     fits: ({ instructions }) => instructions.startsWith('You write the weekly message'),
-    answer: ({ given }) => writeDigest(given),
+    answer: ({ instructions, given }) => writeDigest(instructions, given),
   },
   {
     fits: ({ instructions }) => instructions.startsWith('Translate the meeting notes'),

@@ -1,7 +1,6 @@
 // What the assistant says of itself and by itself: its mood of the day, and the message about the last week.
 
 import { textIn } from '../../../src/shared/interface-language.ts'
-import { languageFor } from './speech.ts'
 
 export function chooseMood(instructions: string, given: string) {
   const language = instructions.includes('Write the note in Chinese') ? 'zh' : 'en'
@@ -15,9 +14,11 @@ export function chooseMood(instructions: string, given: string) {
 }
 
 /** Lists what is open, grouped by meeting as the request wants it. */
-export function writeDigest(given: string): string {
+export function writeDigest(instructions: string, given: string): string {
   const data = given.replace(/^> ?/gm, '')
-  const language = languageFor(data)
+  const isChinese =
+    /write in CHINESE|or in Chinese if/.test(instructions) && !instructions.includes('write in ENGLISH')
+  const language = isChinese ? 'zh' : 'en'
   const itemsOf = (name: string) => {
     const [, section = ''] = data.split(`${name} (`)
     const items = section.split('\n\n')[0]!.matchAll(/^- \[(.*?)\] (.*)$/gm)

@@ -43,12 +43,29 @@ function checkIn(talk: Talk): Move {
   })
 }
 
+/** How the reasons that the application gives begin, or what they contain, and how they are said in Chinese. */
+const CHINESE_REASONS: [RegExp, string][] = [
+  [/asked to be reminded/, '你让我现在再提醒你'],
+  [/^due today/, '今天到期'],
+  [/^due /, '快到期了'],
+  [/^was due/, '已经过期，还没标为完成'],
+  [/ said by /, '说好的日子过了，还没有消息'],
+  [/ meets /, '你们今天会见面'],
+]
+
+const inChinese = (why: string) => CHINESE_REASONS.find(([said]) => said.test(why))?.[1] ?? '好几天没有动静了'
+
 /** Brings up all matters that it is asked about, with the reason that the application gives. */
-function followUps({ question }: Talk): string {
+function followUps({ question, language }: Talk): string {
   const matters = [
     ...question.matchAll(/^\d+\. \[(\w+)\] \([^)]*\) (.*)(?:\n {3}with: .*)?\n {3}why now: (.*)$/gm),
   ]
-  const lines = matters.map(([, , what, why]) => `- **${what}**: ${why!.replace(/^the user\b/, 'you')}`)
+  const lines = matters.map(([, , what, why]) =>
+    textIn(language, {
+      en: `- **${what}**: ${why!.replace(/^the user\b/, 'you')}`,
+      zh: `- **${what}**：${inChinese(why!)}`,
+    }),
+  )
   const items = matters.map(([, id]) => ({ id, state: 'open' }))
   return `${lines.join('\n') || 'NONE'}\n\n\`\`\`followups\n${JSON.stringify({ items })}\n\`\`\``
 }
