@@ -3,6 +3,7 @@ import { type MouseEvent, memo, useEffect, useId, useLayoutEffect, useRef } from
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import { shortDateIn, timeSpan } from '../../../src/shared/dates/day-labels.ts'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { languageName } from '../../../src/shared/languages.ts'
 import { isLiveStatus } from '../../../src/shared/meetings/meeting-status.ts'
 import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
@@ -101,7 +102,7 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
           title={texts.transcribed + languageName(language, interfaceLanguage)}
           className="relative max-sm:hidden"
         >
-          {language.toUpperCase()}
+          {textIn(interfaceLanguage, { en: language.toUpperCase(), zh: languageName(language, 'zh') })}
         </Chip>
       )}
       <span

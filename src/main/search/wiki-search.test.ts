@@ -40,9 +40,11 @@ test('pages are found by words in any language, and the page whose title was ask
   expect(await found('kest')).toEqual(['work/wiki/d.md'])
   for (const query of ['', ' ?! ', 'nowhere']) expect(await found(query)).toEqual([])
 
-  const [hit] = await searchWikiPages('进展')
-  expect(hit).toMatchObject({ section: 'raw/doc', title: '季度规划', hits: 1 })
-  expect(hit!.snippet.slice(hit!.matchStart, hit!.matchStart + hit!.matchLen)).toBe('进展')
+  for (const phrase of ['进展', '项目进展']) {
+    const [hit] = await searchWikiPages(phrase)
+    expect(hit).toMatchObject({ section: 'raw/doc', title: '季度规划', hits: 1 })
+    expect(hit!.snippet.slice(hit!.matchStart, hit!.matchStart + hit!.matchLen)).toBe(phrase)
+  }
 })
 
 test('a page is not found only because it contains "the" or "where"', async () => {

@@ -61,6 +61,7 @@ export async function searchWikiPages(asked: string, scope?: KnowledgeScope): Pr
   for (const page of titled) if (!scores.has(page)) scores.set(page, placeValue(TAKEN_FROM_EACH))
 
   const words = [...new Set(terms)].slice(0, MARKED_WORDS).map(wordOf)
+  const phrases = question.match(CHINESE_PHRASE) ?? []
   const candidates: Candidate[] = []
   const giveWay = givingWay()
   for (const [page, score] of scores) {
@@ -68,7 +69,9 @@ export async function searchWikiPages(asked: string, scope?: KnowledgeScope): Pr
     if (text === null) continue
     const passage = byMeaning.get(page)
     const found = byWords.get(page)
-    const place = found ? placeOf(found, text) : firstOf(words, text, passage)
+    const place =
+      phrasePlace(phrases, text, found?.begin) ??
+      (found ? placeOf(found, text) : firstOf(words, text, passage))
     const hit = { ...page, ...hitAt(place, text) }
     if (passage !== undefined && place.length === 0 && hit.hits === 0 && !isTitled(page))
       hit.isOnlyNear = true
@@ -131,6 +134,20 @@ interface Place {
 function placeOf({ word, begin, end, hits }: KeywordHit, content: string): Place {
   const at = findWord(lowerCase(content.slice(begin, end)), word)
   return at < 0 ? { at: begin, length: 0, hits } : { at: begin + at, length: word.length, hits }
+}
+
+/** The index knows only pairs of Chinese characters. These would be counted several times for each phrase that is found. */
+const CHINESE_PHRASE = /[\u3400-\u9fff]{3,}/g
+
+/** Returns the position of a whole phrase, if possible after `from`, and how often the page has all of them; null without any. */
+function phrasePlace(phrases: string[], content: string, from = 0): Place | null {
+  const { head, body } = splitFrontmatter(content)
+  const found = phrases.filter((phrase) => body.includes(phrase))
+  const [phrase] = found
+  if (!phrase) return null
+  const later = body.indexOf(phrase, from - head.length)
+  const hits = found.reduce((sum, one) => sum + body.split(one).length - 1, 0)
+  return { at: head.length + (later < 0 ? body.indexOf(phrase) : later), length: phrase.length, hits }
 }
 
 /** The most words of a question that a snippet is chosen by, since a question can be a whole letter. */
