@@ -160,6 +160,7 @@ const below = random(Number(process.env.PLAYED_SEED ?? WEEKS))
 const isWeekend = (day: string) => [0, 6].includes(new Date(atLocal(day)).getDay())
 /** A weekend with the days around it, and later a whole week. */
 const offline = [1, 2, 3, 4, 21, 22, 23, 24, 25, 26, 27].map((at) => shiftDay(FIRST_DAY, at))
+const days = Array.from({ length: WEEKS * 7 }, (_, at) => shiftDay(FIRST_DAY, at))
 const isGoodDay = (day: string) => !isWeekend(day) && !offline.includes(day)
 const nextGoodDay = (day: string): string => (isGoodDay(day) ? day : nextGoodDay(shiftDay(day, 1)))
 
@@ -274,8 +275,7 @@ test('nothing is said twice or at a bad moment, and no promise is forgotten', {
 }, async () => {
   const kept: string[] = []
   await ombrel.saveMemory({ name: 'tea', description: 'Drinks green tea', body: 'Never coffee.', by: 'user' })
-  for (let at = 0; at < WEEKS * 7; at++) {
-    const day = shiftDay(FIRST_DAY, at)
+  for (const [at, day] of days.entries()) {
     const isFree = isWeekend(day)
     world.isOnline = !offline.includes(day)
     vi.setSystemTime(atLocal(day, 7 * 60))
@@ -310,7 +310,8 @@ test('nothing is said twice or at a bad moment, and no promise is forgotten', {
   expect(ombrel.readMemory('tea')).toMatchObject({ description: 'Drinks green tea', body: 'Never coffee.' })
   // Every night the computer is shut, so the memories are tidied when nobody uses it in the daytime.
   const { lastRunAt } = JSON.parse(readData('bot/gardener.json'))
-  expect(Date.now() - lastRunAt).toBeLessThan(3 * 24 * 60 * MINUTE_MS)
+  const lastOnline = days.findLast((day) => !offline.includes(day))!
+  expect(atLocal(lastOnline, 24 * 60) - lastRunAt).toBeLessThan(3 * 24 * 60 * MINUTE_MS)
   expectTrueDigests()
   expectEachOffer()
   // Two weeks can have the same numbers.
@@ -352,6 +353,8 @@ function expectKeptPromises(kept: string[]): void {
   const end = shiftDay(FIRST_DAY, WEEKS * 7)
   const { loops } = ombrel.readLedger()
   for (const { id, promise, due } of meetings) {
+    // Without a network until the end, nobody has read what was said.
+    if (nextGoodDay(id.slice(0, 10)) >= end) continue
     const loop = loops.find(({ links }) => links?.meetingId === id)
     expect(loop, promise).toMatchObject({ what: promise, due })
     if (kept.includes(loop!.id)) {
