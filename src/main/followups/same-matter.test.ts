@@ -21,6 +21,7 @@ test.each([
   ['Send Lena the signed contract', 'Send Lena the final contract', true],
   ['Send Dana the slides', 'Send Dana the slide deck', true],
   ['Send Lena the price list', 'Send Lena the guest list', false],
+  ['Send Lena the map by Friday', 'Send Lena the roadmap by Friday', false],
   ['Send contract to Lena', 'Email contract to Lena', true],
   ['Reply to Tom about budget', 'Reply to Tom with budget', true],
   ['把报价单发给王总', '把名单发给王总', false],

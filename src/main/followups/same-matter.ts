@@ -1,7 +1,7 @@
 // Decides whether two texts are about the same matter, by the terms that they share. If this is too lenient, two
 // promises become one and the other is forgotten. If it is too strict, the user is reminded of the same matter twice.
 
-import { tellsApart, thingsIn, withoutDates } from '../../shared/words/particulars.ts'
+import { containsThing, tellsApart, thingsIn, withoutDates } from '../../shared/words/particulars.ts'
 import { shareTerms, terms } from '../../shared/words/terms.ts'
 
 /** Which share of the terms must occur in both texts, counted in the text that has fewer. */
@@ -48,6 +48,6 @@ const hasWord = (text: string, word: string) => text.toLowerCase().includes(word
 
 /** Whether `text` names a person or a thing that `other` doesn't. */
 function namesMoreThan(other: string, text: string): boolean {
-  const known = other.toLowerCase()
-  return thingsIn(text).some((thing) => !known.includes(thing))
+  const isKnown = containsThing(other)
+  return thingsIn(text).some((thing) => !isKnown(thing))
 }

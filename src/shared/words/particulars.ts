@@ -103,6 +103,13 @@ export function thingsIn(matter: string, { people = true } = {}): string[] {
     .map((thing) => thing.toLowerCase().replace(/s$/, ''))
 }
 
+/** Returns a function that tells whether a text names a thing that `thingsIn` has found. A "roadmap" is no "map". */
+export function containsThing(text: string): (thing: string) => boolean {
+  const lower = text.toLowerCase()
+  const words = new Set(lower.match(/[\p{L}\p{N}]+/gu)?.map((word) => word.replace(/s$/, '')))
+  return (thing) => (/^\p{Script=Latin}/u.test(thing) ? words.has(thing) : lower.includes(thing))
+}
+
 const CAPITALISED = /(?<![\p{L}\p{N}'’-])\p{Lu}[\p{L}\p{N}]*(?:['’-]\p{Lu}\p{L}+)*/gu
 /**
  * Finds what follows a name at the beginning of a sentence, as in "Mara reports", "Tom is" or "Ann 负责". Without it, the

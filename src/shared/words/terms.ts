@@ -3,7 +3,7 @@
 
 import { lowerCase } from '../text.ts'
 import { EAST_ASIAN } from './east-asian.ts'
-import { tellsApart, thingsIn, withoutDates } from './particulars.ts'
+import { containsThing, tellsApart, thingsIn, withoutDates } from './particulars.ts'
 import { wordsWithin } from './word-edges.ts'
 
 const LATIN_STOP_WORDS =
@@ -56,8 +56,7 @@ const SHARED_BY_MENTION = 0.5
 export function mentions(message: string): (matter: string) => boolean {
   const said = new Set(terms(message))
   const isApart = tellsApart(withoutDates(message))
-  const isNamed = (thing: string) =>
-    /^\p{Script=Latin}/u.test(thing) ? said.has(thing) || said.has(`${thing}s`) : message.includes(thing)
+  const isNamed = containsThing(message)
   return (matter) => {
     if (!shareTerms(new Set(terms(matter)), said, SHARED_BY_MENTION) || isApart(withoutDates(matter)))
       return false

@@ -4,7 +4,7 @@
 import { dayWords } from '../../../shared/dates/day-labels.ts'
 import { modelFailure } from '../../../shared/model-failure.ts'
 import { errMsg, localDateStamp } from '../../../shared/text.ts'
-import { thingsIn } from '../../../shared/words/particulars.ts'
+import { containsThing, thingsIn } from '../../../shared/words/particulars.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { closeLoop } from '../close-loop.ts'
@@ -67,15 +67,15 @@ export async function askModelForLoops(
   )
   if (!Array.isArray(answer.loops) && !Array.isArray(answer.resolved)) throw new Error('no list of loops')
   const { loops, resolved } = readFoundLoops(answer, { max: mostLoops, today })
-  const text = material.join('\n').toLowerCase()
-  const named = readLedger().loops.filter(({ what }) => isNamedIn(text, what))
+  const isNamed = containsThing(material.join('\n'))
+  const named = readLedger().loops.filter(({ what }) => isSpokenOf(what, isNamed))
   return { loops, resolved: resolved.filter(({ id }) => named.some((loop) => loop.id === id)) }
 }
 
 /** A text closes only matters of which it names a person or a thing. Otherwise "all your tasks are done" would close everything. */
-function isNamedIn(text: string, what: string): boolean {
+function isSpokenOf(what: string, isNamed: (thing: string) => boolean): boolean {
   const things = thingsIn(what)
-  return things.length === 0 || things.some((thing) => text.includes(thing))
+  return things.length === 0 || things.some(isNamed)
 }
 
 export function todayLine(): string {
