@@ -89,7 +89,10 @@ function Meeting({ meeting }: { meeting: MeetingRecord }) {
   return (
     <div className="flex h-full flex-col">
       <header className={`${FADE_BELOW} flex items-start justify-between gap-4 py-2 pr-4 pl-3`}>
-        <Crumb meeting={meeting} />
+        {/* A long title gives way to the buttons, which would otherwise need several rows. */}
+        <div className="min-w-0 flex-1 basis-24 max-sm:basis-7">
+          <Crumb meeting={meeting} />
+        </div>
         <ActionsBar />
       </header>
       <div ref={scroller} tabIndex={-1} className="min-h-0 flex-1 overflow-y-auto outline-none">
@@ -122,7 +125,7 @@ function Crumb({ meeting }: { meeting: MeetingRecord }) {
     <button
       type="button"
       onClick={closeMeeting}
-      className="flex h-7.5 min-w-0 items-center gap-1 rounded-md px-1.5 text-muted hover:bg-ink/6 hover:text-ink"
+      className="flex h-7.5 max-w-full items-center gap-1 rounded-md px-1.5 text-muted hover:bg-ink/6 hover:text-ink"
     >
       <ChevronLeft size={15} aria-hidden className="shrink-0" />
       <span className="truncate max-sm:sr-only">
