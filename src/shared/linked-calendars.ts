@@ -1,6 +1,6 @@
 /** The calendars that the user can link, as people call them. */
 export const CALENDAR_NAMES = {
-  apple: { en: 'Apple Calendar', zh: 'Apple 日历' },
+  apple: { en: 'Apple Calendar', zh: '苹果日历' },
   google: { en: 'Google Calendar', zh: 'Google 日历' },
 }
 

@@ -51,7 +51,7 @@ const TEXTS = {
     noGoogle: '还没连接 Google 日历。',
     noCalendar: '还没连接这个日历。',
     setUpGoogle: '在聊天里设置 Google',
-    useApple: '改用Apple 日历',
+    useApple: '改用苹果日历',
     useAppleMore: '读取 Mac 上「日历」应用里的所有账号，包括 Google，不用登录',
   },
 }

@@ -36,7 +36,7 @@ const PROVIDERS: Provider[] = [
     name: { en: 'Microsoft / Teams', zh: 'Microsoft / Teams' },
     caption: {
       en: 'Coming soon — or add the account to Apple Calendar and link that instead',
-      zh: '即将支持——也可以把账号加到Apple 日历，再关联它',
+      zh: '即将支持——也可以把账号加到苹果日历，再关联它',
     },
   },
 ]

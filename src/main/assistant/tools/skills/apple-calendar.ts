@@ -11,7 +11,7 @@ const LOOKAHEAD_DAYS = 366
 const addsEvent = ({ tool }: SkillCall) => tool.toLowerCase() === 'create_event'
 
 export const appleCalendar: KnownSkill = {
-  name: { en: 'Apple Calendar', zh: 'Apple 日历' },
+  name: { en: 'Apple Calendar', zh: '苹果日历' },
   findEvent({ tool, inner }) {
     const uid = text(inner.event_uid ?? inner.uid ?? inner.event_id ?? inner.id)
     return CHANGES_EVENT.test(tool) ? () => findEvent(uid) : null
