@@ -78,6 +78,11 @@ const OUTCOMES: Record<string, Outcome[]> = {
       en: (_, [, title, image]) => `Saved to Knowledge${image ? ', with the picture' : ''}: “${title}”`,
       zh: (_, [, title, image]) => `已存进知识库${image ? '，图片也在里面' : ''}：「${title}」`,
     },
+    {
+      result: /^Nothing substantial/,
+      en: () => 'I found nothing in it that is worth saving.',
+      zh: () => '里面没有值得存的内容。',
+    },
   ],
   add_file_to_knowledge: [
     {

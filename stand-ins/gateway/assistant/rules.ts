@@ -61,7 +61,7 @@ function startRecording(talk: Talk): Move {
 /** Each rule has English and Chinese patterns. The first rule that matches the message is used. */
 const RULES: Rule[] = [
   {
-    asks: [/^(?:please )?(?:connect|set up) (?:my )?google/i, /^(?:帮我)?(?:设置|连接) ?google/i],
+    asks: [/^(?:please )?(?:connect|set up) (?:my )?google/i, /^(?:帮我)?(?:设置|连接)(?:我的)? ?google/i],
     move: connectGoogle,
   },
   { asks: [/google workspace connection status/i, /google workspace 的连接状态/i], move: googleStatus },
