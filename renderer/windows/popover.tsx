@@ -16,6 +16,7 @@ import type { Texts } from '../../src/shared/interface-language.ts'
 import { LANGS, languageName } from '../../src/shared/languages.ts'
 import { useKeysHeldByOthers, useKeysWork } from '../app/global-keys.ts'
 import { lateScreen } from '../app/late-screen.tsx'
+import { whenDrawn } from '../app/when-drawn.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
 import { NativeSelect } from '../ui/fields/native-select.tsx'
@@ -23,7 +24,6 @@ import { IconButton } from '../ui/icon-button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { shortcutHint } from '../ui/shortcut.ts'
-import { MeetingLanguagePicker } from './popover-language-picker.tsx'
 import { StartError } from './popover-start-error.tsx'
 import {
   checkSignIn,
@@ -60,6 +60,9 @@ const TEXTS = {
   },
 }
 
+const MeetingLanguagePicker = lateScreen(
+  async () => (await import('./popover-language-picker.tsx')).MeetingLanguagePicker,
+)
 const PopoverSignedOut = lateScreen(async () => (await import('./popover-signed-out.tsx')).PopoverSignedOut)
 
 interface Shortcut {
@@ -103,18 +106,13 @@ const FROM_ANY_APP: Shortcut[] = [
 export function PopoverWindow() {
   const screen = usePopover(({ signedIn, view }) => (signedIn === false ? 'signedOut' : view))
   useEffect(followPopover, [])
+  useEffect(() => whenDrawn(MeetingLanguagePicker.fetchAhead), [])
   useEffect(() => {
     if (screen !== 'home') askForHeight(HEIGHTS[screen])
   }, [screen])
 
-  if (screen === 'signedOut') {
-    return (
-      <Suspense>
-        <PopoverSignedOut />
-      </Suspense>
-    )
-  }
-  return screen === 'home' ? <Home /> : <MeetingLanguagePicker />
+  if (screen === 'home') return <Home />
+  return <Suspense>{screen === 'signedOut' ? <PopoverSignedOut /> : <MeetingLanguagePicker />}</Suspense>
 }
 
 function followPopover() {
