@@ -38,7 +38,7 @@ function refuse(folder: string, home: string): Texts | null {
     if (first.toLowerCase() === '.ombrel') return DATA
     return first.toLowerCase() === 'library' || first.startsWith('.') ? SYSTEM_DATA : null
   }
-  return SYSTEM_FOLDERS.some((system) => folder.startsWith(system)) ? SYSTEM : null
+  return SYSTEM_FOLDERS.some((system) => `${folder}/`.startsWith(`${system}/`)) ? SYSTEM : null
 }
 
 function real(path: string): string {

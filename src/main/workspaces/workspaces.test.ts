@@ -58,7 +58,9 @@ test('only folders with projects can become workspaces, and links count as what 
     '~/Library/Mobile Documents': 'That folder holds system or app data — pick a project folder instead.',
     '~/.config/tool': 'That folder holds system or app data — pick a project folder instead.',
     '~/code/keys': 'That folder holds system or app data — pick a project folder instead.',
+    '/usr': 'Pick a folder inside your home folder.',
     '/usr/local/src': 'Pick a folder inside your home folder.',
+    '/usrfoo': null,
     '~/code/app': null,
     '/Volumes/Work/app': null,
   }
