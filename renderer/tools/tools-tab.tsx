@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { Texts } from '../../src/shared/interface-language.ts'
+import { type Texts, textIn } from '../../src/shared/interface-language.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { type SettingsPlace, showSettings } from '../app/show-settings.ts'
 import { useApp } from '../app/store.ts'
@@ -175,7 +175,8 @@ interface FiltersProps {
 }
 
 function Filters({ filter, known, onChange }: FiltersProps) {
-  const filters = FILTERS[useLanguage()]
+  const language = useLanguage()
+  const filters = FILTERS[language]
   const connected = TOOLS.filter((tool) => isConnected(tool, known)).length
   return (
     <div className="flex flex-wrap gap-1">
@@ -190,7 +191,9 @@ function Filters({ filter, known, onChange }: FiltersProps) {
             value === filter ? 'bg-ink font-medium text-surface' : 'bg-ink/6 text-muted hover:text-ink',
           )}
         >
-          {value === 'connected' && connected > 0 ? `${label} (${connected})` : label}
+          {value === 'connected' && connected > 0
+            ? textIn(language, { en: `${label} (${connected})`, zh: `${label}（${connected}）` })
+            : label}
         </button>
       ))}
     </div>

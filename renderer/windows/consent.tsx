@@ -37,7 +37,7 @@ const SOURCE_LABEL: Texts<Record<RecordingSource | 'outside', string>> = {
 }
 
 const FACTS = [
-  { icon: Mic, text: { en: 'Your microphone is captured', zh: '会录下你的麦克风' } },
+  { icon: Mic, text: { en: 'Your microphone is captured', zh: '你的声音从麦克风录下' } },
   {
     icon: Monitor,
     text: { en: "The other side is captured from this Mac's audio", zh: '对方的声音从这台 Mac 的音频录下' },
@@ -123,7 +123,7 @@ export function ConsentNoticeWindow() {
         role="alertdialog"
         aria-labelledby="title"
         aria-describedby="warning"
-        className="drag-region relative flex h-full animate-appear flex-col rounded-xl bg-surface px-5 pt-4.5 pb-4 shadow-float"
+        className="drag-region relative flex max-h-full animate-appear flex-col rounded-xl bg-surface px-5 pt-4.5 pb-4 shadow-float"
       >
         <Header payload={payload} />
         <p id="warning" className="mt-3 text-pretty text-ink">
@@ -137,7 +137,7 @@ export function ConsentNoticeWindow() {
             </li>
           ))}
         </ul>
-        <div className="mt-auto">
+        <div className="mt-5">
           {payload.mode === 'pending' ? (
             <Pending everyTime={everyTime} onEveryTime={setEveryTime} />
           ) : (
