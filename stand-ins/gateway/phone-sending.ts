@@ -3,6 +3,7 @@
 import { escapeHtml } from '../../src/shared/escape-html.ts'
 import { texts, trimmed } from '../../src/shared/untrusted.ts'
 import { listConversations } from '../conversations.ts'
+import { MACHINE_LANGUAGE, say } from '../machine-language.ts'
 import { json, type Routes } from '../serving.ts'
 import type { Account } from '../tokens.ts'
 import { signedIn } from './account.ts'
@@ -10,26 +11,66 @@ import { ASK_AS } from './pages.ts'
 import { clipOf, recordingOf } from './phone-items.ts'
 import type { HostedMemory, PhoneItem } from './state.ts'
 
-const ARTICLE = [
+const TEXTS = {
+  en: {
+    recording: 'A recorded meeting',
+    meeting: 'Meeting',
+    send: 'Send',
+    clip: 'Share to Ombrel',
+    address: 'Address',
+    addressHint: 'Address, if it has one',
+    text: 'Text',
+    share: 'Share',
+    onItsWay:
+      'On its way. Your computer fetches it within three minutes, or as soon as you go back to Ombrel.',
+    arrived: 'Your computer has it.',
+    notSent: 'It was not sent: no connection.',
+  },
+  zh: {
+    recording: '录好的会议',
+    meeting: '会议',
+    send: '发送',
+    clip: '分享到 Ombrel',
+    address: '网址',
+    addressHint: '网址（可不填）',
+    text: '正文',
+    share: '分享',
+    onItsWay: '正在路上。你的电脑会在三分钟内取走，回到 Ombrel 时马上就取。',
+    arrived: '你的电脑已经收到。',
+    notSent: '没有发出：没有连接。',
+  },
+}
+const words = TEXTS[MACHINE_LANGUAGE]
+
+const ENGLISH = [
   '# Why trucks wait at the gate',
   'Most yards have enough docks. What they lack is an even day: half of the trucks arrive between seven and nine.',
   'Yards that let drivers book a slot spread the same work over eleven hours. Three things decide whether they do it.',
   '- Booking takes less than a minute.\n- A missed slot moves and does not lapse.\n- The gate opens without a form.',
 ].join('\n\n')
 
+const CHINESE = [
+  '# 货车为什么在大门口排队',
+  '大多数园区的月台是够的，缺的是均匀的一天：一半的货车都在七点到九点之间到。',
+  '让司机预约时段的园区，把同样的活分到了十一个小时里。司机愿不愿意预约，看三件事。',
+  '- 预约用不了一分钟。\n- 错过的时段会顺延，不会作废。\n- 进门不用填表。',
+].join('\n\n')
+
+const ARTICLE = say({ en: ENGLISH, zh: CHINESE })
+
 export const sendingBody = () => `
 <form id="recording" hidden>
-  <h2>A recorded meeting</h2>
-  <select name="conversation" aria-label="Meeting">
+  <h2>${words.recording}</h2>
+  <select name="conversation" aria-label="${words.meeting}">
     ${meetings()}
   </select>
-  <button>Send</button>
+  <button>${words.send}</button>
 </form>
 <form id="clip" hidden>
-  <h2>Share to Ombrel</h2>
-  <input name="url" type="url" aria-label="Address" placeholder="Address, if it has one">
-  <textarea name="text" aria-label="Text" rows="6" required>${ARTICLE}</textarea>
-  <button>Share</button>
+  <h2>${words.clip}</h2>
+  <input name="url" type="url" aria-label="${words.address}" placeholder="${words.addressHint}">
+  <textarea name="text" aria-label="${words.text}" rows="6" required>${ARTICLE}</textarea>
+  <button>${words.share}</button>
 </form>
 <p id="sent" role="status"></p>`
 
@@ -47,8 +88,8 @@ let hasSent = false
 function showSent(count) {
   if (count) hasSent = true
   if (hasSent) sent.textContent = count
-    ? 'On its way. Your computer fetches it within three minutes, or as soon as you go back to Ombrel.'
-    : 'Your computer has it.'
+    ? '${words.onItsWay}'
+    : '${words.arrived}'
 }
 
 // Draws a picture of a whiteboard, as if the phone had taken a photo in the meeting room.
@@ -82,7 +123,7 @@ for (const form of [document.getElementById('recording'), document.getElementByI
     try {
       showSent((await ask(person, 'POST', '/phone/' + form.id, fields)).sending)
     } catch {
-      sent.textContent = 'It was not sent: no connection.'
+      sent.textContent = '${words.notSent}'
     }
     button.disabled = false
   }

@@ -3,12 +3,41 @@
 
 import { randomUUID } from 'node:crypto'
 import { decryptFile, encryptFile, itemKey, keyId } from '../../src/main/account/sync-envelope.ts'
+import { MACHINE_LANGUAGE, say } from '../machine-language.ts'
 import { html, json, type Routes } from '../serving.ts'
 import type { Account } from '../tokens.ts'
 import { signedIn, syncKeyOf } from './account.ts'
 import { page } from './pages.ts'
 import { SENDING_SCRIPT, sendingBody, sendingRoutes } from './phone-sending.ts'
 import type { HostedMemory } from './state.ts'
+
+const TEXTS = {
+  en: {
+    todos: 'To-dos',
+    loading: 'Looking for your to-dos…',
+    newTodo: 'New to-do',
+    add: 'Add',
+    waiting: 'Your computer fetches what you did here within two minutes.',
+    notYet: 'Nothing here yet. Ombrel sends your to-dos half a minute after its start.',
+    upToDate: 'Up to date.',
+    nothing: 'Nothing to do.',
+    offline: 'No connection.',
+    signedOut: 'Sign in to Ombrel first, in this browser.',
+  },
+  zh: {
+    todos: '待办',
+    loading: '正在读取你的待办…',
+    newTodo: '新待办',
+    add: '添加',
+    waiting: '你的电脑会在两分钟内取走你在这里的改动。',
+    notYet: '这里还没有内容。Ombrel 启动半分钟后会发来你的待办。',
+    upToDate: '已是最新。',
+    nothing: '没有待办。',
+    offline: '没有连接。',
+    signedOut: '请先在这个浏览器里登录 Ombrel。',
+  },
+}
+const texts = TEXTS[MACHINE_LANGUAGE]
 
 const BODY = `
 <style>
@@ -26,12 +55,12 @@ const BODY = `
   form button { width: auto; margin: 0; padding: 12px 18px; }
   #sent { margin: 16px 0 0; }
 </style>
-<h1>To-dos</h1>
-<p id="state" role="status">Looking for your to-dos…</p>
+<h1>${texts.todos}</h1>
+<p id="state" role="status">${texts.loading}</p>
 <ul></ul>
 <form id="todo" hidden>
-  <input name="text" aria-label="New to-do" placeholder="New to-do" autocomplete="off" required>
-  <button>Add</button>
+  <input name="text" aria-label="${texts.newTodo}" placeholder="${texts.newTodo}" autocomplete="off" required>
+  <button>${texts.add}</button>
 </form>`
 
 const SCRIPT = `
@@ -82,9 +111,9 @@ async function show() {
   const rows = rowsOf(found)
   showSent(found.sending)
   state.textContent = found.waiting
-    ? 'Your computer fetches what you did here within two minutes.'
-    : !found.todos ? 'Nothing here yet. Ombrel sends your to-dos half a minute after its start.'
-    : rows.length ? 'Up to date.' : 'Nothing to do.'
+    ? '${texts.waiting}'
+    : !found.todos ? '${texts.notYet}'
+    : rows.length ? '${texts.upToDate}' : '${texts.nothing}'
   if (shown === JSON.stringify(rows)) return
   shown = JSON.stringify(rows)
   const focused = document.activeElement.id
@@ -99,8 +128,8 @@ form.onsubmit = (event) => {
   if (text) leave({ type: 'todo.add', todo_id: crypto.randomUUID(), text })
 }
 form.hidden = !person
-if (person) { await show(); setInterval(() => show().catch(() => { state.textContent = 'No connection.' }), 3000) }
-else state.textContent = 'Sign in to Ombrel first, in this browser.'`
+if (person) { await show(); setInterval(() => show().catch(() => { state.textContent = '${texts.offline}' }), 3000) }
+else state.textContent = '${texts.signedOut}'`
 
 export function phoneRoutes({ state, save }: HostedMemory): Routes {
   function read(account: Account, name: string, fileName: string): Record<string, unknown> | null {
@@ -114,7 +143,8 @@ export function phoneRoutes({ state, save }: HostedMemory): Routes {
 
   return {
     ...sendingRoutes({ state, save }),
-    'GET /phone': () => html(page('Phone', BODY + sendingBody(), { script: SENDING_SCRIPT + SCRIPT })),
+    'GET /phone': () =>
+      html(page(say({ en: 'Phone', zh: '手机' }), BODY + sendingBody(), { script: SENDING_SCRIPT + SCRIPT })),
     'GET /phone/todos': signedIn((account) => {
       const changes = changesOf(account)
       const sending = state.phoneItems[account.userId]?.length ?? 0

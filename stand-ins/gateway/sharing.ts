@@ -4,12 +4,29 @@
 import { randomUUID } from 'node:crypto'
 import { escapeHtml } from '../../src/shared/escape-html.ts'
 import { listConversations } from '../conversations.ts'
+import { MACHINE_LANGUAGE, say } from '../machine-language.ts'
 import { html, json, type Routes } from '../serving.ts'
 import type { Account } from '../tokens.ts'
 import { signedIn } from './account.ts'
 import { invitation, leaveMail, notesMail } from './mails.ts'
 import { page, renderMarkdown } from './pages.ts'
 import type { HostedMemory, Share } from './state.ts'
+
+const TEXTS = {
+  en: {
+    confirm: 'Confirm your address',
+    why: 'Whoever shares this page wants to be sure that it reaches you.',
+    email: 'E-mail',
+    open: 'Open',
+  },
+  zh: {
+    confirm: '确认你的邮箱',
+    why: '分享的人想确认是你本人收到。',
+    email: '邮箱',
+    open: '打开',
+  },
+}
+const texts = TEXTS[MACHINE_LANGUAGE]
 
 const DAY_MS = 24 * 3_600_000
 
@@ -124,11 +141,18 @@ export function sharingRoutes(memory: HostedMemory): Routes {
       const ends = (share: Share) => share.people.find(({ link }) => link.endsWith(`/${token}`))
       const share = state.shares.find((one) => isOpen(one) && ends(one))
       const person = share && ends(share)
-      if (!person) return html(page('Not shared', '<h1>This page isn’t shared any more</h1>'), 404)
+      if (!person) return html(page(GONE, `<h1>${GONE}</h1>`), 404)
       const address = query.get('email')?.trim().toLowerCase()
       if (share.require_verify && address !== person.email) {
-        const problem = address ? 'The page was not shared with that address.' : ''
-        return html(page('Confirm your address', `${CONFIRM}<p class="problem" role="alert">${problem}</p>`))
+        const problem = address
+          ? say({ en: 'The page was not shared with that address.', zh: '这个页面没有分享给这个邮箱。' })
+          : ''
+        return html(
+          page(
+            say({ en: 'Confirm your address', zh: '确认你的邮箱' }),
+            `${CONFIRM}<p class="problem" role="alert">${problem}</p>`,
+          ),
+        )
       }
       person.opened_at = new Date().toISOString()
       person.open_count++
@@ -140,16 +164,17 @@ export function sharingRoutes(memory: HostedMemory): Routes {
 
 const isOpen = ({ expires_at }: Share) => !expires_at || Date.parse(expires_at) > Date.now()
 
-const CONFIRM = `<h1>Confirm your address</h1>
-  <p>Whoever shares this page wants to be sure that it reaches you.</p>
-  <form><label>E-mail <input name="email" type="email" autocomplete="email" required></label><button>Open</button></form>`
+const GONE = say({ en: 'This page isn’t shared any more', zh: '这个页面已经停止分享' })
+const CONFIRM = `<h1>${texts.confirm}</h1>
+  <p>${texts.why}</p>
+  <form><label>${texts.email} <input name="email" type="email" autocomplete="email" required></label><button>${texts.open}</button></form>`
 
 /** The HTML of a shared copy, as its readers see it. */
 function sharedCopy({ title, owner, message, markdown, assets }: Share): string {
   // The first heading is removed, since it is the title, which is shown above.
   const text = renderMarkdown(markdown.replace(/^#[ \t]+.*\n*/, ''), assets)
   const note = message && `<blockquote><p>${escapeHtml(message)}</p></blockquote>`
-  return `<h1>${escapeHtml(title)}</h1><p>Shared by ${escapeHtml(owner)}</p>${note}${text}`
+  return `<h1>${escapeHtml(title)}</h1><p>${say({ en: 'Shared by', zh: '分享人：' })} ${escapeHtml(owner)}</p>${note}${text}`
 }
 
 const NOTHING = {
