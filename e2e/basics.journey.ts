@@ -86,6 +86,15 @@ test('the menu-bar icon opens the popover, and Escape or a click elsewhere close
   await page.keyboard.press('Escape')
   await popover.waitFor({ state: 'hidden' })
 
+  await icon.press('Enter')
+  await ombrel.window('popover').getByRole('button', { name: 'Open main window' }).press('Enter')
+  await popover.waitFor({ state: 'hidden' })
+  // Another Enter must not press the button that was used last.
+  await icon.press('Enter')
+  await ombrel.window('popover').locator('div:focus').waitFor()
+  await page.keyboard.press('Escape')
+  await popover.waitFor({ state: 'hidden' })
+
   await icon.click()
   await ombrel.window('popover').getByRole('button', { name: 'Start meeting notes' }).waitFor()
   await ombrel.window('catcher').locator('body script').waitFor({ state: 'attached' })

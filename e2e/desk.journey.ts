@@ -357,6 +357,9 @@ test('files can be chosen with the keyboard, and a file from the browser reaches
   await page.keyboard.press('Enter')
   await page.getByRole('option', { name: 'offer.pdf' }).waitFor()
   await page.keyboard.press('ArrowDown')
+  // The focus stays on the list, which tells screen readers what is chosen.
+  const named = `document.activeElement.getAttribute('aria-activedescendant')`
+  expect(await page.evaluate(`document.getElementById(${named}).textContent`)).toContain('offer.pdf')
   await page.keyboard.press('Enter')
   expect(await chosen).toEqual([join(folder, 'files', 'Offers', 'offer.pdf')])
 

@@ -28,6 +28,7 @@ test('a promise comes up when it is due, is answered with a chip, and does not c
   await main.getByText('Send Lena the contract').waitFor()
   await main.getByRole('button', { name: 'Done' }).click()
   await main.getByText("Got it — marked it done. I won't bring it up again.").waitFor()
+  await main.locator('textarea:focus').waitFor()
 
   await ombrel.quit()
   await ombrel.start()

@@ -9,6 +9,7 @@ import { setUpGoogle } from '../google/set-up-google.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { languageNow } from '../ui/language.ts'
+import { messageField } from './composer/insert-mention.ts'
 import { send } from './composer/send-draft.ts'
 
 interface Chip {
@@ -48,9 +49,11 @@ export function Chips({ chips, onAnswered }: { chips: Chip[]; onAnswered: () => 
     setAnswered(true)
     try {
       const { ok, note } = await ombrel.google.action(action, argument)
-      if (note) await send({ text: note })
-      else if (ok) onAnswered()
-      else setAnswered(false)
+      if (note) return await send({ text: note })
+      if (!ok) return setAnswered(false)
+      onAnswered()
+      // The buttons are gone now. The field has the focus as after a message.
+      messageField.current?.focus()
     } catch (error) {
       setAnswered(false)
       showFailure(error, FAILED[languageNow()])

@@ -1,6 +1,7 @@
 // Shows code, and values that the user copies into another program.
 
 import { Check, Copy } from 'lucide-react'
+import { useId } from 'react'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { useCopy } from '../app/use-copy.ts'
 import { Button } from '../ui/button.tsx'
@@ -46,11 +47,12 @@ interface CopyValueProps {
 }
 
 export function CopyValue({ value, lang = 'en', field }: CopyValueProps) {
+  const valueId = useId()
   const [copied, copy] = useCopy(() => value)
   const texts = TEXTS[lang]
   return (
     <div className="my-3 flex items-center gap-3 rounded-lg border border-line bg-card py-2 pr-2 pl-3">
-      <div className="min-w-0 flex-1">
+      <div id={valueId} className="min-w-0 flex-1">
         {field && (
           <p className="text-sm text-muted">
             {texts.into} {field}
@@ -60,7 +62,13 @@ export function CopyValue({ value, lang = 'en', field }: CopyValueProps) {
           {value}
         </p>
       </div>
-      <Button size="sm" icon={copied && <Check size={13} />} onClick={copy} className="rounded-full">
+      <Button
+        size="sm"
+        icon={copied && <Check size={13} />}
+        aria-describedby={valueId}
+        onClick={copy}
+        className="rounded-full"
+      >
         {copied ? texts.copied : texts.copy}
       </Button>
     </div>

@@ -150,10 +150,16 @@ function Home() {
     resizes.observe(body.current!)
     return () => resizes.disconnect()
   }, [])
+  // The panel closes when it loses the focus. When it opens again, the next Enter must not press the button that was used last.
+  useEffect(() => {
+    const begin = () => body.current!.focus()
+    window.addEventListener('focus', begin)
+    return () => window.removeEventListener('focus', begin)
+  }, [])
 
   return (
     <div className="h-full overflow-y-auto bg-surface">
-      <div ref={body} className="p-4">
+      <div ref={body} tabIndex={-1} className="p-4 outline-none">
         <header className="flex items-center gap-3">
           <BotAvatar size={30} />
           <div className="min-w-0 flex-1">

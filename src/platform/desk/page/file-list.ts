@@ -37,10 +37,11 @@ export function createFileList(wishes: Wishes): FileList {
     onkeydown: followKeys,
   })
 
-  function rowOf(entry: FolderEntry): HTMLElement {
+  function rowOf(entry: FolderEntry, place: number): HTMLElement {
     return element(
       'div',
       {
+        id: `file-${place}`,
         role: 'option',
         className: entry.isFolder ? 'folder' : 'file',
         ariaDisabled: String(!wishes.mayChoose(entry)),
@@ -62,7 +63,10 @@ export function createFileList(wishes: Wishes): FileList {
     entries.forEach((row, place) => {
       const line = list.children[place] as HTMLElement
       line.ariaSelected = String(chosen.has(row))
-      if (row === entry) line.scrollIntoView({ block: 'nearest' })
+      if (row !== entry) return
+      line.scrollIntoView({ block: 'nearest' })
+      // The focus stays on the list, so this tells screen readers which entry to read.
+      list.setAttribute('aria-activedescendant', line.id)
     })
     wishes.choiceChanged()
   }
@@ -99,6 +103,7 @@ export function createFileList(wishes: Wishes): FileList {
     show(newEntries) {
       entries = newEntries
       chosen = new Set()
+      list.removeAttribute('aria-activedescendant')
       list.replaceChildren(...entries.map(rowOf))
       list.scrollTop = 0
       wishes.choiceChanged()
