@@ -139,12 +139,12 @@ function ModeRow({
 }) {
   const { start } = TEXTS[useLanguage()]
   return (
-    <li className="-mx-2 flex h-10 items-center rounded-md pr-1 transition-colors hover:bg-ink/4">
+    <li className="-mx-2 flex flex-wrap items-center justify-end rounded-md pr-1 transition-colors hover:bg-ink/4">
       <button
         type="button"
         title={start}
         onClick={() => void ombrel.dictation.trigger(mode)}
-        className="flex h-full min-w-0 flex-1 items-center gap-1 rounded-md px-2 text-left"
+        className="flex h-10 flex-auto items-center gap-1 rounded-md px-2 text-left"
       >
         <span className="mr-1.5 font-medium text-ink">{label}</span>
         {keys.map((key) => (

@@ -1,5 +1,5 @@
 import { Calendar, Video } from 'lucide-react'
-import { useEffect } from 'react'
+import { useEffect, useId } from 'react'
 import type { CalendarEvent } from '../../src/shared/contract/calendar.ts'
 import type { ActiveSession } from '../../src/shared/contract/recording.ts'
 import { timeOfDay } from '../../src/shared/dates/day-labels.ts'
@@ -130,6 +130,7 @@ function UpcomingRow({ event }: { event: CalendarEvent }) {
   const texts = TEXTS[language]
   const { meetingUrl } = event
   const title = shownTitle(event.title, language)
+  const titleId = useId()
   const recordButton = useStartButton(meetingUrl ? texts.join : texts.startEvent)
 
   async function record() {
@@ -140,13 +141,14 @@ function UpcomingRow({ event }: { event: CalendarEvent }) {
   return (
     <li className="flex h-8 items-center gap-2">
       <span className="shrink-0 text-sm text-faint tabular-nums">{timeOfDay(new Date(event.startISO))}</span>
-      <span title={title} className="min-w-0 flex-1 truncate text-ink">
+      <span id={titleId} title={title} className="min-w-0 flex-1 truncate text-ink">
         {title}
       </span>
       <Button
         size="sm"
         icon={meetingUrl && <Video size={12} aria-hidden />}
         {...recordButton}
+        aria-describedby={titleId}
         onClick={() => void record()}
       >
         {texts.record}
