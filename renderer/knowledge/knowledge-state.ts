@@ -61,7 +61,9 @@ export function takeList(
   captureWiki: string,
 ): Change {
   const spaces = spacesOf({ pages, folders })
-  const first = spaces.includes(captureWiki) ? captureWiki : (pages[0]?.wiki ?? folders[0] ?? null)
+  const usual = spaces.includes(captureWiki) ? captureWiki : (pages[0]?.wiki ?? folders[0] ?? null)
+  // Otherwise a new user whose first page comes from somebody else would not see their own ones later.
+  const first = usual === SHARED_WIKI ? ALL_SPACES : usual
   // The folder of the shown space may have been deleted.
   const isSpaceThere = state.space !== null && [ALL_SPACES, SHARED_WIKI, ...spaces].includes(state.space)
   const { selected } = state

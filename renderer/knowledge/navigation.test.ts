@@ -81,6 +81,13 @@ test('shows all spaces to users without one of their own, and does not change wh
   expect(captureWikis).toEqual([])
 })
 
+test('shows all spaces when the first page of a new user comes from somebody else', async () => {
+  pages = [page('shared', 'a1b2/plan.md')]
+  core.answers['wiki:wikis'] = () => ['shared']
+  await loadPages()
+  expect(useKnowledge.getState().space).toBe(ALL_SPACES)
+})
+
 test('opens a page in the segment and space that list it, and clears the search', async () => {
   await loadPages()
   const end = followNavigation()
