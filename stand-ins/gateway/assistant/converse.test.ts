@@ -189,8 +189,9 @@ test('what the application asks by itself is answered with what is due, or with 
   expect(move('[Heartbeat — Monday, Nov 30, 10:30] Look.')).toEqual([['list_todos', {}]])
   expect(move('[Heartbeat — Monday, Nov 30, 10:30] Look.', todos('2020-01-01'))).toContain('“Pay the rent”')
   expect(move('[Heartbeat — Monday, Nov 30, 10:30] Look.', todos('2999-01-01'))).toBe('HEARTBEAT_OK')
-  const matter = '1. [abcdefgh] (mine) Send the offer\n   why now: it is due today\n   from: Sync'
+  const matter =
+    '1. [abcdefgh] (waiting) Send the offer\n   with: Tomas Berg\n   why now: it is due today\n   from: Sync'
   expect(move(`[Follow-ups — Monday, Nov 30, 10:30] Due:\n\n${matter}`)).toMatch(
-    /^- \*\*Send the offer\*\*: it is due today\n\n```followups\n{"items":\[{"id":"abcdefgh","state":"open"}\]}/,
+    /^- \*\*Send the offer\*\* \(Tomas Berg\): it is due today\n\n```followups\n{"items":\[{"id":"abcdefgh","state":"open"}\]}/,
   )
 })

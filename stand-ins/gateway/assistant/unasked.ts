@@ -58,12 +58,13 @@ const inChinese = (why: string) => CHINESE_REASONS.find(([said]) => said.test(wh
 /** Brings up all matters that it is asked about, with the reason that the application gives. */
 function followUps({ question, language }: Talk): string {
   const matters = [
-    ...question.matchAll(/^\d+\. \[(\w+)\] \([^)]*\) (.*)(?:\n {3}with: .*)?\n {3}why now: (.*)$/gm),
+    ...question.matchAll(/^\d+\. \[(\w+)\] \([^)]*\) (.*)(?:\n {3}with: (.*))?\n {3}why now: (.*)$/gm),
   ]
-  const lines = matters.map(([, , what, why]) =>
+  // Without the name, what somebody else has promised would seem to be the user's own promise.
+  const lines = matters.map(([, , what, who, why]) =>
     textIn(language, {
-      en: `- **${what}**: ${why!.replace(/^the user\b/, 'you')}`,
-      zh: `- **${what}**：${inChinese(why!)}`,
+      en: `- **${what}**${who ? ` (${who})` : ''}: ${why!.replace(/^the user\b/, 'you').replace(/^due today \(.*/, 'due today')}`,
+      zh: `- **${what}**${who ? `（${who}）` : ''}：${inChinese(why!)}`,
     }),
   )
   const items = matters.map(([, id]) => ({ id, state: 'open' }))
