@@ -18,10 +18,13 @@ export function reviewDay(given: string) {
   const q = isChinese(promise)
     ? `“${promise.slice(0, 60)}”进展如何？`
     : `How far is “${promise.slice(0, 60)}”?`
-  const [wondered] = [...given.matchAll(/^\[chat:\d+\] User: (.{1,110}[?？])$/gm)].slice(-1)
+  const asked = /^\[chat:\d+\] User: (.{1,110}[?？])(?:\n {2}Ombrel: (.+))?$/gm
+  const [wondered] = [...given.matchAll(asked)].slice(-1)
+  // The rules can find out nothing new, so they bring back what the answer was.
+  const known = wondered?.[2] ?? (isChinese(wondered?.[1] ?? '') ? '还没有回答。' : 'This has no answer yet.')
   const questions = [
     ...(promise ? [{ kind: 'follow-up', q, why: promise, plan: 'meetings' }] : []),
-    ...(wondered ? [{ kind: 'interest', q: wondered[1], why: wondered[1], plan: 'Knowledge' }] : []),
+    ...(wondered ? [{ kind: 'interest', q: wondered[1], why: known, plan: 'Knowledge' }] : []),
   ]
   return { imports: imports.slice(0, 3), questions }
 }
