@@ -3,6 +3,7 @@
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { delay } from '../foundation/delay.ts'
+import { inTime } from '../foundation/in-time.ts'
 import { tieToOmbrel } from '../foundation/system/lifeline.ts'
 import { signalGroup } from '../foundation/system/signal-group.ts'
 
@@ -75,7 +76,7 @@ export function startGroup(program: string, args: string[], options: GroupOption
   const closed = new Promise((isClosed) => child.once('close', isClosed))
   child.once('exit', async (code) => {
     let isAnyLeft = signalGroup(child.pid, 'SIGTERM')
-    await Promise.race([closed, delay(DRAIN_MS)])
+    await inTime(DRAIN_MS, closed)
     for (let waited = 0; isAnyLeft && waited < LEFTOVERS_MS; waited += LOOK_MS) {
       await delay(LOOK_MS)
       isAnyLeft = signalGroup(child.pid, 0)

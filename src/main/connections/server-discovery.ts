@@ -3,7 +3,7 @@
 import { clip, errMsg, inOneLine, lowerCase } from '../../shared/text.ts'
 import { hasChinese } from '../../shared/words/language-of-text.ts'
 import { terms } from '../../shared/words/terms.ts'
-import { delay } from '../foundation/delay.ts'
+import { inTime } from '../foundation/in-time.ts'
 import { plainNames, skillIdOf } from './call-server.ts'
 import { fingerprint } from './open-server.ts'
 import { connectionOf, ensure } from './server-connections.ts'
@@ -91,10 +91,7 @@ async function toolsInTime(cfg: McpServerConfig): Promise<ToolInfo[] | null> {
     isWaiting = false
     slow.delete(id)
   })
-  const late = delay(slow.has(id) ? 0 : PATIENCE_MS).then(() => {
-    if (isWaiting) slow.add(id)
-    return null
-  })
-  const connection = await Promise.race([connecting, late])
+  const connection = await inTime(slow.has(id) ? 0 : PATIENCE_MS, connecting)
+  if (isWaiting) slow.add(id)
   return connection?.tools ?? null
 }

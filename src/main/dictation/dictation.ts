@@ -6,6 +6,7 @@ import type { DictationSettings } from '../../shared/contract/settings.ts'
 import { ASK_KEYS } from '../../shared/global-keys.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { delay } from '../foundation/delay.ts'
+import { inTime } from '../foundation/in-time.ts'
 import {
   getDictationSettings,
   getOnboarded,
@@ -105,7 +106,7 @@ export function stopDictationForQuit(attempt: QuitAttempt): void {
   const dictation = currentDictation()
   if (!dictation) return
   attempt.prevent()
-  void Promise.race([saveWordsBeforeQuit(dictation), delay(LAST_WORDS_MS)]).then(() => {
+  void inTime(LAST_WORDS_MS, saveWordsBeforeQuit(dictation)).then(() => {
     // The user may have cancelled the quit meanwhile, as after a question about something else.
     if (isQuitting()) desktop.application.quit()
   })

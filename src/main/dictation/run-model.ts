@@ -1,7 +1,7 @@
 // Has a language model clean up, translate or answer dictated words.
 
 import type { DictationMode } from '../../shared/contract/dictation.ts'
-import { delay } from '../foundation/delay.ts'
+import { inTime } from '../foundation/in-time.ts'
 import { assistChat } from '../gateway/models.ts'
 import { vocabularyPromptBlock } from '../knowledge/personal-vocabulary.ts'
 import { unreadPagesNote } from '../search/unread-pages.ts'
@@ -38,7 +38,7 @@ async function instructions(mode: DictationMode, words: string): Promise<string>
 /** Returns a part of the instructions with excerpts from the user's knowledge. Empty if nothing is found in time. */
 async function knowledgeAbout(question: string): Promise<string> {
   const search = searchWikiPages(question).catch(() => [])
-  const found = await Promise.race([search, delay(KNOWLEDGE_PATIENCE_MS).then(() => [])])
+  const found = (await inTime(KNOWLEDGE_PATIENCE_MS, search)) ?? []
   if (found.length === 0) return unreadPagesNote() && `\n\n${unreadPagesNote()}`
   const excerpts = found.slice(0, EXCERPTS).map(({ title, snippet }) => `- [${title}] ${snippet}`)
   return ['\n', KNOWLEDGE_HEADING, ...excerpts].join('\n')

@@ -5,8 +5,8 @@ import type { GoogleService } from '../../shared/google-services.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
-import { delay } from '../foundation/delay.ts'
 import { createHook } from '../foundation/hook.ts'
+import { inTime } from '../foundation/in-time.ts'
 import { openExternalSafe } from '../foundation/network/links.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { reportError } from '../gateway/error-reports.ts'
@@ -101,7 +101,7 @@ export async function startLogin(wanted: unknown): Promise<LoginStart> {
       reportError('google', 'login_unsettled', errMsg(error))
       fail(run, textIn(resolveUiLanguage(), UNFINISHED))
     })
-  await Promise.race([pageOpened.promise, ended, delay(LINK_WAIT_MS)])
+  await inTime(LINK_WAIT_MS, Promise.race([pageOpened.promise, ended]))
   if (run.state === 'failed') return { started: false, error: run.error }
   return { started: true, authUrl: run.authUrl }
 }

@@ -7,7 +7,7 @@ import { record, text, texts } from '../../shared/untrusted.ts'
 import { searchMissedMeetings } from '../followups/finding/missed-meetings.ts'
 import { searchStoredMeeting } from '../followups/finding/search-meeting.ts'
 import { searchMail } from '../followups/mail/search-mail.ts'
-import { delay } from '../foundation/delay.ts'
+import { inTime } from '../foundation/in-time.ts'
 import { isUserBusy, mayBeginUnasked } from '../foundation/running-work.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
 import { rememberClip } from '../phone/clip-memory.ts'
@@ -124,7 +124,7 @@ async function outcomeOf(kind: string, handler: Handler, events: QueuedWork[]): 
   try {
     const run = slowRuns.get(ids) ?? handler(events)
     slowRuns.delete(ids)
-    const outcome = await Promise.race([run, delay(LONGEST_WORK_MS)])
+    const outcome = await inTime(LONGEST_WORK_MS, run)
     if (outcome) return outcome
     slowRuns.set(ids, run)
     throw new Error('no answer in 20 min')

@@ -2,7 +2,7 @@
 // words.
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
-import { delay } from '../foundation/delay.ts'
+import { inTime } from '../foundation/in-time.ts'
 import { embedTexts } from '../search/meaning/embed.ts'
 import { getSemanticStatus } from '../search/meaning/index-status.ts'
 import { likenessTo } from './likeness.ts'
@@ -59,7 +59,7 @@ export async function nearestByMeaning(
   const known = memories.filter(({ name }) => vectors.has(name)).length
   const isFetching = getSemanticStatus().phase === 'downloading'
   if (known === 0 || known < MIN_COVERAGE * memories.length || isFetching) return null
-  const made = await Promise.race([embedTexts('query', [text]), delay(patienceMs).then(() => null)])
+  const made = await inTime(patienceMs, embedTexts('query', [text]))
   return made && nearestTo(made[0]!, memories, vectors)
 }
 

@@ -1,5 +1,5 @@
 import type { SessionDocHit } from '../../shared/contract/recording.ts'
-import { delay } from '../foundation/delay.ts'
+import { inTime } from '../foundation/in-time.ts'
 import { combineRankings } from '../search/combine-rankings.ts'
 import { embedTexts } from '../search/meaning/embed.ts'
 import { tokenize } from '../search/words.ts'
@@ -18,7 +18,7 @@ const PATIENCE_MS = 3000
  */
 export async function searchSessionDocs(id: string, question: string): Promise<SessionDocHit[]> {
   const index = indexOf(id)
-  await Promise.race([index.whole, delay(PATIENCE_MS)])
+  await inTime(PATIENCE_MS, index.whole)
   const scores = combineRankings([byKeywords(index, question), await byMeaning(index, question)])
   return [...scores]
     .sort(([, one], [, other]) => other - one)
@@ -41,7 +41,7 @@ function byKeywords({ ranking }: DocumentIndex, question: string): number[] {
 /** Returns the positions of all passages with a vector, those closest to the question in meaning first. */
 async function byMeaning({ chunks }: DocumentIndex, question: string): Promise<number[]> {
   if (!chunks.some(({ vector }) => vector)) return []
-  const asked = await Promise.race([embedTexts('query', [question]), delay(PATIENCE_MS)])
+  const asked = await inTime(PATIENCE_MS, embedTexts('query', [question]))
   if (!asked) return []
   return chunks
     .flatMap(({ vector }, chunk) => (vector ? [{ chunk, nearness: dotProduct(vector, asked[0]!) }] : []))

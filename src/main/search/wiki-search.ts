@@ -5,8 +5,8 @@ import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
 import { pageTime } from '../../shared/dates/source-day.ts'
 import { splitFrontmatter, stripFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { excerpt, inOneLine, lowerCase } from '../../shared/text.ts'
-import { delay } from '../foundation/delay.ts'
 import { givingWay } from '../foundation/give-way.ts'
+import { inTime } from '../foundation/in-time.ts'
 import { pageText } from '../knowledge/page-text.ts'
 import { combineRankings, placeValue } from './combine-rankings.ts'
 import { pagesAbout } from './entity-pages.ts'
@@ -103,7 +103,7 @@ const PATIENCE_MS = 500
 async function nearestPages(question: string, scope?: KnowledgeScope): Promise<SemanticHit[]> {
   if (!semanticAvailable()) return []
   const hits = semanticQuery(question, TAKEN_FROM_EACH, scope).catch(() => [])
-  return Promise.race([hits, delay(PATIENCE_MS).then(() => [])])
+  return (await inTime(PATIENCE_MS, hits)) ?? []
 }
 
 /** Returns the position of the best passage in each of these pages. */

@@ -1,7 +1,6 @@
 // Finds out who answers a message: collects the facts, has a model plan the work of several agents, and leaves the decision to
 // `routing/`.
 
-import { setTimeout as wait } from 'node:timers/promises'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import type { Workspace } from '../../shared/contract/workspaces.ts'
 import { textIn } from '../../shared/interface-language.ts'
@@ -10,6 +9,7 @@ import { agentsWithHealth } from '../agents/agent-health.ts'
 import { getAssistantSettings } from '../assistant/assistant-settings.ts'
 import { isGoAhead, rowToApprove } from '../assistant/trust/go-ahead.ts'
 import { unlessCancelled } from '../assistant/turn.ts'
+import { inTime } from '../foundation/in-time.ts'
 import { listSchedules } from '../tasks/schedules/schedules.ts'
 import { folderExists, getWorkspace, workspaceOfRun } from '../workspaces/workspaces.ts'
 import type { AgentTurn } from './agent-runs/agent-turn.ts'
@@ -47,7 +47,7 @@ async function gatherFacts(turn: AgentTurn, message: BotMessage): Promise<Facts>
   const isAboutAgents = chosen.mode === 'agent' || namedAgents(text).length > 0 || looksAgentish(text)
   const agents = isAboutAgents
     ? agentsWithHealth()
-    : Promise.race([agentsWithHealth(), wait(PATIENCE_MS, [], { ref: false })])
+    : inTime(PATIENCE_MS, agentsWithHealth()).then((known) => known ?? [])
   return {
     text,
     hasImages: images.length > 0,

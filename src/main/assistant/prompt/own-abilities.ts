@@ -4,7 +4,7 @@ import { agentDisplayName } from '../../../shared/agent-profiles.ts'
 import { GOOGLE_SERVICES, type GoogleService } from '../../../shared/google-services.ts'
 import { listServers } from '../../connections/manage-servers.ts'
 import { isPlainToolName } from '../../connections/tool-kind.ts'
-import { delay } from '../../foundation/delay.ts'
+import { inTime } from '../../foundation/in-time.ts'
 import { getDisabledSkills } from '../../foundation/settings.ts'
 import { workspaceStatus } from '../../google/workspace-status.ts'
 import { agentSkillsBody } from '../../memory/agent-skills.ts'
@@ -53,7 +53,7 @@ const GOOGLE_NAMES: Record<GoogleService, string[]> = {
 /** Returns the keys of what Ombrel can do by itself. What can't be asked in time doesn't count. */
 async function ombrelCovered(): Promise<Set<string>> {
   const off = getDisabledSkills()
-  const skills = await Promise.race([installedSkillsNow(), delay(PATIENCE_MS).then(() => [])])
+  const skills = (await inTime(PATIENCE_MS, installedSkillsNow())) ?? []
   const usable = skills.filter(({ id, status }) => id !== 'gws' && status === 'ready' && !off.includes(id))
   const names = [...usable, ...ownServers()].flatMap(({ id, name }) => [id, name])
   const { signedIn, services } = workspaceStatus()

@@ -5,7 +5,7 @@ import { NEWEST_WINS } from '../../../shared/dates/source-day.ts'
 import { fieldIn, splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { clip, excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
-import { delay } from '../../foundation/delay.ts'
+import { inTime } from '../../foundation/in-time.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
 import { startOfRecord } from '../../meetings/meeting-page.ts'
 import { unreadPagesNote } from '../../search/unread-pages.ts'
@@ -53,8 +53,7 @@ const PATIENCE_MS = 5000
 /** Returns null when a search would take long, since Ombrel must read the pages first. */
 async function searchPatiently(query: string): Promise<WikiSearchHit[] | null> {
   const search = searchWikiPages(query)
-  const late = delay(PATIENCE_MS).then(() => (unreadPagesNote() ? null : search))
-  return Promise.race([search, late])
+  return (await inTime(PATIENCE_MS, search)) ?? (unreadPagesNote() ? null : search)
 }
 
 /** A line about a page, and the text from it. */

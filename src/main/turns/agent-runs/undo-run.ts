@@ -5,7 +5,7 @@ import type { AgentRun } from '../../../shared/contract/chat.ts'
 import type { AskFirst, RunFileDiff, Workspace } from '../../../shared/contract/workspaces.ts'
 import { runError } from '../../../shared/run-errors.ts'
 import { cardOf, updateRun } from '../../chat/run-cards.ts'
-import { delay } from '../../foundation/delay.ts'
+import { inTime } from '../../foundation/in-time.ts'
 import { canRedo, redoChanges, undoChanges } from '../../workspaces/apply-changes.ts'
 import { removeArtifacts } from '../../workspaces/hand-off-file.ts'
 import { runDiffs, snapshotExists } from '../../workspaces/snapshots.ts'
@@ -43,7 +43,7 @@ const PATIENCE_MS = 3000
 /** Waits for another click, but not for an agent, which may work in this folder for an hour. */
 export async function lockForClick({ id }: Workspace): Promise<() => void> {
   const locked = acquireWorkspaceLock(id)
-  const release = await Promise.race([locked, delay(PATIENCE_MS)])
+  const release = await inTime(PATIENCE_MS, locked)
   if (release) return release
   void locked.then((releaseLater) => releaseLater())
   throw runError('folder_busy')

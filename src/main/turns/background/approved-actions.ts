@@ -13,7 +13,7 @@ import { stillGoesTo } from '../../assistant/tools/skills/destination.ts'
 import { callTool } from '../../assistant/trust/write-gate.ts'
 import { createTurn, type Turn } from '../../assistant/turn.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
-import { delay } from '../../foundation/delay.ts'
+import { inTime } from '../../foundation/in-time.ts'
 import { loginState } from '../../google/sign-in.ts'
 import { noticeLanguage } from '../notice-language.ts'
 import { takeTurn } from '../turn-slot.ts'
@@ -68,7 +68,7 @@ async function carryOut(proposal: Proposal, turn: Turn): Promise<Outcome['state'
     return 'failed'
   }
   try {
-    const result = await Promise.race([callTool(proposal, turn), delay(LONGEST_ACTION_MS)])
+    const result = await inTime(LONGEST_ACTION_MS, callTool(proposal, turn))
     if (!result) return 'unanswered'
     if (result.isUnsure) return 'brokenOff'
     return result.done ? 'done' : 'failed'

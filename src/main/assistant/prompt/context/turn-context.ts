@@ -7,7 +7,7 @@ import { fullDate, timeOfDay } from '../../../../shared/dates/day-labels.ts'
 import { languageOfCode } from '../../../../shared/interface-language.ts'
 import { connectedLine } from '../../../connections/server-discovery.ts'
 import { showsLoopsOfMail } from '../../../followups/open-loops-digest.ts'
-import { delay } from '../../../foundation/delay.ts'
+import { inTime } from '../../../foundation/in-time.ts'
 import { loadMemories } from '../../../memory/memories.ts'
 import { memoryPromptBlock } from '../../../memory/prompt/prompt-block.ts'
 import { unreadPagesNote } from '../../../search/unread-pages.ts'
@@ -50,15 +50,15 @@ export async function gatherContext(
   // A scheduled task has nothing to do with the messages before it, and there is nobody to ask which meeting is meant.
   const rows = isMessage ? chat : [{ ...newest, content: asked }]
   const onlyForUser = (gather: () => Promise<string>) =>
-    isMessage ? inTime(MEETINGS_MS, gather, '') : Promise.resolve('')
+    isMessage ? gatheredInTime(MEETINGS_MS, gather, '') : Promise.resolve('')
   const [memories, pages, meeting, calendar, thread, servers, agents] = await Promise.all([
-    inTime(MEMORY_MS, () => knownMemories(asked, !isMessage), UNREAD_MEMORIES),
-    inTime(PAGES_MS, () => findPages(rows), UNSEARCHED),
+    gatheredInTime(MEMORY_MS, () => knownMemories(asked, !isMessage), UNREAD_MEMORIES),
+    gatheredInTime(PAGES_MS, () => findPages(rows), UNSEARCHED),
     onlyForUser(() => meetingReference(rows, languageOfCode(turn.language))),
-    inTime(CALENDAR_MS, () => liveCalendar(asked), ''),
+    gatheredInTime(CALENDAR_MS, () => liveCalendar(asked), ''),
     onlyForUser(() => openThread(rows)),
-    inTime(SERVERS_MS, async () => connectedLine(), ''),
-    turn.mayHandOff ? inTime(AGENTS_MS, agentsLine, '') : '',
+    gatheredInTime(SERVERS_MS, async () => connectedLine(), ''),
+    turn.mayHandOff ? gatheredInTime(AGENTS_MS, agentsLine, '') : '',
   ])
   turn.pages.push(...pages.pages)
   // These texts may contain other people's words: anybody can send an invitation or choose their name in a meeting.
@@ -80,9 +80,13 @@ export async function gatherContext(
  * Returns the result of `gather`, or `otherwise` if it fails or takes longer than `ms`: an answer without this part is
  * better than none.
  */
-async function inTime<Found>(ms: number, gather: () => Promise<Found>, otherwise: Found): Promise<Found> {
+async function gatheredInTime<Found>(
+  ms: number,
+  gather: () => Promise<Found>,
+  otherwise: Found,
+): Promise<Found> {
   try {
-    return await Promise.race([delay(ms).then(() => otherwise), gather()])
+    return (await inTime(ms, gather())) ?? otherwise
   } catch (error) {
     console.warn('[bot] a part of the prompt is left out:', error)
     return otherwise
