@@ -8,7 +8,6 @@ import { copyDirAtomic } from '../foundation/atomic-copy.ts'
 import { fromHome } from '../foundation/home-paths.ts'
 import { readText } from '../foundation/read-text.ts'
 import { getDisconnectedAgents } from '../foundation/settings.ts'
-import { listApps } from './app-state.ts'
 
 /** The folders in which agents look for skills. `app` is the application whose connection makes the skill superfluous. */
 const SKILL_FOLDERS: { folder: string; app?: string }[] = [
@@ -22,28 +21,28 @@ const SKILL_FOLDERS: { folder: string; app?: string }[] = [
 
 const SKILL = 'ombrel'
 
-/** Installs the skill where its agent is installed, or brings it up to date. */
-export function installAgentSkill(): void {
+/**
+ * Installs the skill where its agent is installed, or brings it up to date. `withOmbrel` are the ids of the applications whose
+ * settings have an entry of Ombrel.
+ */
+export async function installAgentSkill(withOmbrel: readonly string[]): Promise<void> {
   const source = bundledSkill()
   if (!source) return
-  const needless = new Set([
-    ...listApps().flatMap(({ id, connected, stale }) => (connected || stale ? [id] : [])),
-    ...getDisconnectedAgents(),
-  ])
+  const needless = new Set([...withOmbrel, ...getDisconnectedAgents()])
   for (const { folder, app } of SKILL_FOLDERS) {
     const skill = join(fromHome(folder), SKILL)
     if (!existsSync(dirname(fromHome(folder)))) continue
     if (app && needless.has(app)) removeSkillOf(app, 'that client has Ombrel already, or was disconnected')
     else if (existsSync(skill) && !isOwnSkill(skill)) {
       console.log(`[agents] ${skill} is not the skill Ombrel installs — left as it is`)
-    } else if (versionOf(skill) !== versionOf(source)) install(source, skill)
+    } else if (versionOf(skill) !== versionOf(source)) await install(source, skill)
   }
 }
 
-function install(source: string, skill: string): void {
+async function install(source: string, skill: string): Promise<void> {
   try {
     mkdirSync(dirname(skill), { recursive: true })
-    copyDirAtomic(source, skill)
+    await copyDirAtomic(source, skill)
     console.log(`[agents] Ombrel skill v${versionOf(source)} installed → ${skill}`)
   } catch (error) {
     console.warn(`[agents] skill install into ${dirname(skill)} failed: ${errMsg(error)}`)

@@ -1,6 +1,7 @@
 // Connects the AI applications on this machine at the start, each only once in the life of Ombrel.
 
 import { existsSync } from 'node:fs'
+import type { WiredApp } from '../../shared/contract/ai-apps.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
 import { getAutoWiredAgents, resolveUiLanguage } from '../foundation/settings.ts'
@@ -13,23 +14,26 @@ import { findApp } from './known-apps.ts'
 /** Does nothing while another local service stands in, which the user's applications should not know. */
 export async function connectInstalledApps(): Promise<void> {
   if (!isInstalledService()) return
-  const names = connectNew()
-  installAgentSkill()
+  const apps = listApps()
+  const added = connectNew(apps)
+  const names = added.map(({ name }) => name)
+  const withOmbrel = [...added, ...apps.filter(({ connected, stale }) => connected || stale)]
+  await installAgentSkill(withOmbrel.map(({ id }) => id))
   if (names.length > 0) await postAssistantNotice(noticeText(names), { quotesOthers: false })
 }
 
-function connectNew(): string[] {
+function connectNew(apps: WiredApp[]): WiredApp[] {
   const known = getAutoWiredAgents()
   const hasProgram = existsSync(serviceBinaryPath())
-  return listApps().flatMap(({ id, name, installed, connected, disconnected, stale }) => {
+  return apps.filter(({ id, installed, connected, disconnected, stale }) => {
     const app = findApp(id)!
     const isMoved = formerEntries(app).length > 0
     if (!installed || connected || disconnected) {
       if (isMoved) clearFormerSettings(app)
-      return []
+      return false
     }
     const isDue = stale ? !hasUsersOwn(app) : isMoved || !known.includes(id)
-    return isDue && hasProgram && connectApp(id).ok ? [name] : []
+    return isDue && hasProgram && connectApp(id).ok
   })
 }
 

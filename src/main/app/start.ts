@@ -128,7 +128,7 @@ function startTheRest(): void {
   startLivePoll()
   initSemanticOnStartup(getSemanticSearchEnabled())
   initAutoUpdater()
-  ensureGwsInHome()
+  void ensureGwsInHome()
   nudgeSpotlight()
   publishBundlePath()
   void startLocalSearch()

@@ -27,9 +27,9 @@ beforeEach(() => {
 
 test.each(['', 'EACCES'])(
   'a folder is replaced with a complete copy, without leftovers (renames fail with "%s")',
-  (failure) => {
+  async (failure) => {
     system.renameFailure = failure
-    copyDirAtomic(inHome('new'), inHome('installed'))
+    await copyDirAtomic(inHome('new'), inHome('installed'))
     expect(readdirSync(homedir()).sort()).toEqual(['installed', 'new'])
     expect(readdirSync(inHome('installed')).sort()).toEqual(['link', 'program'])
     expect(readFileSync(inHome('installed/program'), 'utf8')).toBe('new')
@@ -37,9 +37,9 @@ test.each(['', 'EACCES'])(
   },
 )
 
-test('when a replacement fails, the installed folder stays as it was', () => {
+test('when a replacement fails, the installed folder stays as it was', async () => {
   system.renameFailure = 'EIO'
-  expect(() => copyDirAtomic(inHome('new'), inHome('installed'))).toThrow('refused')
+  await expect(copyDirAtomic(inHome('new'), inHome('installed'))).rejects.toThrow('refused')
   expect(readdirSync(homedir()).sort()).toEqual(['installed', 'new'])
   expect(readdirSync(inHome('installed'))).toEqual(['left-over'])
 })

@@ -1,10 +1,16 @@
-import { chmodSync, copyFileSync, cpSync, existsSync, renameSync, rmSync } from 'node:fs'
+// Copies programs to where an earlier version of them may be running. The long part, the copying itself, doesn't hold up the core.
+
+import { chmodSync, cpSync, existsSync, renameSync, rmSync } from 'node:fs'
+import { copyFile, cp, rm } from 'node:fs/promises'
+
+const WITH_LINKS = { recursive: true, verbatimSymlinks: true }
+const WHOLE = { recursive: true, force: true }
 
 /** Replaces a program file in one step. A process that is running the old program is not disturbed. */
-export function copyFileAtomic(from: string, to: string): void {
+export async function copyFileAtomic(from: string, to: string): Promise<void> {
   const temporary = `${to}.tmp-${process.pid}`
   try {
-    copyFileSync(from, temporary)
+    await copyFile(from, temporary)
     chmodSync(temporary, 0o755)
     renameSync(temporary, to)
   } finally {
@@ -13,19 +19,21 @@ export function copyFileAtomic(from: string, to: string): void {
 }
 
 /** Replaces a folder with a copy of another one. Links are copied as links. */
-export function copyDirAtomic(from: string, to: string): void {
+export async function copyDirAtomic(from: string, to: string): Promise<void> {
   const temporary = `${to}.tmp-${process.pid}`
-  remove(temporary)
+  const previous = `${to}.old-${process.pid}`
+  await rm(temporary, WHOLE)
   try {
-    copy(from, temporary)
-    moveOver(temporary, to)
+    await cp(from, temporary, WITH_LINKS)
+    moveOver(temporary, to, previous)
+    await rm(previous, WHOLE)
   } finally {
-    remove(temporary)
+    await rm(temporary, WHOLE)
   }
 }
 
-function moveOver(finished: string, to: string): void {
-  const previous = `${to}.old-${process.pid}`
+/** Doesn't wait for anything, since a quit in the middle would leave an incomplete folder. */
+function moveOver(finished: string, to: string, previous: string): void {
   try {
     if (existsSync(to)) renameSync(to, previous)
     renameSync(finished, to)
@@ -34,16 +42,7 @@ function moveOver(finished: string, to: string): void {
     if (code !== 'EPERM' && code !== 'EACCES') throw error
     // macOS guards installed applications against being moved, but lets their content be replaced.
     console.warn(`[backend] rename refused (${code}) — replacing ${to} in place`)
-    remove(to)
-    copy(finished, to)
+    rmSync(to, WHOLE)
+    cpSync(finished, to, WITH_LINKS)
   }
-  remove(previous)
-}
-
-function copy(from: string, to: string): void {
-  cpSync(from, to, { recursive: true, verbatimSymlinks: true })
-}
-
-function remove(folder: string): void {
-  rmSync(folder, { recursive: true, force: true })
 }

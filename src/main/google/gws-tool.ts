@@ -108,7 +108,7 @@ function gwsEnv(folder = gwsConfigDir()): NodeJS.ProcessEnv {
 }
 
 /** Copies the tool of an installed build to where the local service looks for it. */
-export function ensureGwsInHome(): void {
+export async function ensureGwsInHome(): Promise<void> {
   const program = gwsBin()
   // Running from the sources, a stand-in would replace the tool of the installed application.
   if (!program || !desktop.application.isPackaged) return
@@ -117,7 +117,7 @@ export function ensureGwsInHome(): void {
   if (version && existsSync(target) && versionBeside(target) === version) return
   try {
     mkdirSync(dirname(target), { recursive: true })
-    copyFileAtomic(program, target)
+    await copyFileAtomic(program, target)
     if (version) writeFileSync(`${target}.version`, `${version}\n`)
     console.log(`[gws] mirrored ${version || 'gws'} to ${target}`)
   } catch (error) {

@@ -72,10 +72,10 @@ async function installFromBundle(resources: string): Promise<void> {
   mkdirSync(dataPath('bin'), { recursive: true })
   for (const program of PROGRAMS) {
     const bundled = join(resources, 'bin', program)
-    if (existsSync(bundled)) copyFileAtomic(bundled, dataPath('bin', program))
+    if (existsSync(bundled)) await copyFileAtomic(bundled, dataPath('bin', program))
   }
   const assist = join(resources, 'bin', ASSIST_APP)
-  if (existsSync(assist)) copyDirAtomic(assist, dataPath('bin', ASSIST_APP))
+  if (existsSync(assist)) await copyDirAtomic(assist, dataPath('bin', ASSIST_APP))
   await attempt('Python runtime install failed', () => installPythonRuntime(resources))
   removeOldWrapper()
   syncSkillsCatalog()
@@ -90,7 +90,7 @@ function removeOldWrapper(): void {
   console.log('[backend] removed stale Ombrel-Daemon.app wrapper')
 }
 
-function installPythonRuntime(resources: string): void {
+async function installPythonRuntime(resources: string): Promise<void> {
   const bundled = join(resources, 'bin', 'python')
   const runtime = dataPath('python-rt', 'current')
   const stamp = readStamp(join(bundled, 'VERSION'))
@@ -99,15 +99,15 @@ function installPythonRuntime(resources: string): void {
   if (stamp === installed && existsSync(join(runtime, PYTHON))) return
   console.log(`[backend] installing Python runtime ${stamp} (had ${installed ?? 'none'})`)
   mkdirSync(dataPath('python-rt'), { recursive: true })
-  copyDirAtomic(bundled, runtime)
+  await copyDirAtomic(bundled, runtime)
 }
 
-function refreshAssistIfChanged(resources: string): void {
+async function refreshAssistIfChanged(resources: string): Promise<void> {
   const bundled = join(resources, 'bin', ASSIST_EXECUTABLE)
   const installed = dataPath('bin', ASSIST_EXECUTABLE)
   if (!existsSync(bundled)) return
   if (existsSync(installed) && readFileSync(installed).equals(readFileSync(bundled))) return
-  copyDirAtomic(join(resources, 'bin', ASSIST_APP), dataPath('bin', ASSIST_APP))
+  await copyDirAtomic(join(resources, 'bin', ASSIST_APP), dataPath('bin', ASSIST_APP))
   console.log('[backend] refreshed Ombrel-Assist.app from the bundle')
 }
 
