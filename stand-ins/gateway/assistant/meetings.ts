@@ -37,7 +37,7 @@ function findMeeting(talk: Talk): Move {
   if (id) return call('read_meeting', { id })
   return textIn(talk.language, {
     en: 'You have no recorded meetings yet. Press “Start meeting notes” on Home, or tell me to start recording.',
-    zh: '还没有会议记录。点首页上的「开始会议记录」，或者跟我说「开始录音」。',
+    zh: '还没有会议记录。点首页上的「开始记录会议」，或者跟我说「开始录音」。',
   })
 }
 
