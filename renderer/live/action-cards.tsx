@@ -5,7 +5,7 @@ import { type ReactNode, useEffect, useId } from 'react'
 import type { LiveActionSuggestion } from '../../src/shared/contract/recording.ts'
 import { whenLabel } from '../../src/shared/dates/day-labels.ts'
 import { momentOf } from '../../src/shared/dates/days.ts'
-import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
+import { BETWEEN_NAMES, type InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { speakerBefore } from '../../src/shared/meetings/display-speaker.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
@@ -130,7 +130,8 @@ function tipOf(
   { uncertainTerms, speaker, sourceText }: LiveActionSuggestion,
   language: InterfaceLanguage,
 ): string {
-  if (uncertainTerms.length > 0) return TEXTS[language].checkName(uncertainTerms.join(', '))
+  if (uncertainTerms.length > 0)
+    return TEXTS[language].checkName(uncertainTerms.join(BETWEEN_NAMES[language]))
   return speakerBefore(speaker, language) + sourceText
 }
 

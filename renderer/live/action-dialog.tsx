@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { LiveActionSuggestion } from '../../src/shared/contract/recording.ts'
+import { BETWEEN_NAMES, type InterfaceLanguage, textIn } from '../../src/shared/interface-language.ts'
 import { speakerBefore } from '../../src/shared/meetings/display-speaker.ts'
 import { Button } from '../ui/button.tsx'
 import { TextField } from '../ui/fields/field.tsx'
@@ -53,7 +54,8 @@ export function ActionDialog({ suggestion }: { suggestion: LiveActionSuggestion 
           <span className="mr-1.5 inline-flex align-[-1px]">
             <ActionIcon type={suggestion.type} />
           </span>
-          {speakerBefore(suggestion.speaker, language)}“{suggestion.sourceText}”
+          {speakerBefore(suggestion.speaker, language)}
+          {textIn(language, { en: `“${suggestion.sourceText}”`, zh: `「${suggestion.sourceText}」` })}
         </span>
       }
       footer={
@@ -75,7 +77,7 @@ export function ActionDialog({ suggestion }: { suggestion: LiveActionSuggestion 
           confirmActionDialog(title, when)
         }}
       >
-        {doubtsOf(suggestion, texts).map((doubt) => (
+        {doubtsOf(suggestion, language).map((doubt) => (
           <p key={doubt} className="text-sm text-pretty wrap-anywhere text-muted">
             {doubt}
           </p>
@@ -95,10 +97,11 @@ export function ActionDialog({ suggestion }: { suggestion: LiveActionSuggestion 
 
 function doubtsOf(
   { uncertainTerms, owner, speaker }: LiveActionSuggestion,
-  { misheard, unclear, they, promised }: (typeof TEXTS)['en'],
+  language: InterfaceLanguage,
 ): string[] {
+  const { misheard, unclear, they, promised } = TEXTS[language]
   const doubts: string[] = []
-  if (uncertainTerms.length > 0) doubts.push(misheard(uncertainTerms.join(', ')))
+  if (uncertainTerms.length > 0) doubts.push(misheard(uncertainTerms.join(BETWEEN_NAMES[language])))
   if (owner === 'unclear') doubts.push(unclear)
   if (owner === 'other') doubts.push(promised(speaker === 'Them' ? they : speaker))
   return doubts

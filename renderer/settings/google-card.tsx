@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { GoogleChecks, GoogleStatus } from '../../src/shared/contract/google.ts'
 import type { GoogleService } from '../../src/shared/google-services.ts'
 import { formerSignInWorks } from '../../src/shared/google-setup.ts'
-import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
+import { BETWEEN_NAMES, type InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { useConnectionState } from '../app/connection-state.ts'
 import { createSavedSettings, TEXT_NOT_SAVED, useSavedSettings } from '../app/saved-settings.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
@@ -198,7 +198,7 @@ function connectionLine(status: GoogleStatus | null | undefined, language: Inter
   if (!engine) return texts.noEngine
   if (expired) return texts.expired
   if (!signedIn) return clientReady && clientSource === 'own' ? texts.hasClient : texts.none
-  const names = services.map((service) => SERVICE_LABELS[service]).join(language === 'zh' ? '、' : ', ')
+  const names = services.map((service) => SERVICE_LABELS[service]).join(BETWEEN_NAMES[language])
   return [texts.signedIn(email), names].filter(Boolean).join(' · ')
 }
 

@@ -9,7 +9,7 @@ import type {
   ShareRecord,
 } from '../../src/shared/contract/sharing.ts'
 import { counted } from '../../src/shared/counts.ts'
-import { type InterfaceLanguage, type Texts, textIn } from '../../src/shared/interface-language.ts'
+import { BETWEEN_NAMES, type InterfaceLanguage, type Texts } from '../../src/shared/interface-language.ts'
 import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
 import { USUAL_NOTES } from '../../src/shared/meetings/usual-notes.ts'
@@ -266,7 +266,7 @@ export function whatGoes(sections: NotesSections, language: InterfaceLanguage = 
   const texts = TEXTS[language]
   const labels = SECTIONS.filter((name) => sections[name]).map((name) => SECTION_LABEL[name][language])
   if (labels.length === 0) return texts.nothing
-  const list = labels.join(textIn(language, { en: ', ', zh: '、' })).toLowerCase()
+  const list = labels.join(BETWEEN_NAMES[language]).toLowerCase()
   return texts.inMail(`${list.charAt(0).toUpperCase()}${list.slice(1)}`)
 }
 

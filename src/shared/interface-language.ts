@@ -8,6 +8,9 @@ export type InterfaceLanguage = (typeof INTERFACE_LANGUAGES)[number]
 /** One text, or a function that makes one, in each language. */
 export type Texts<Text = string> = Record<InterfaceLanguage, Text>
 
+/** What stands between the names in a list. */
+export const BETWEEN_NAMES: Texts = { en: ', ', zh: '、' }
+
 /** Picks a text that is written where it is used. From a table of texts, take `TEXTS[language]`. */
 export function textIn<Text>(language: InterfaceLanguage, texts: Texts<Text>): Text {
   return texts[language]

@@ -3,7 +3,7 @@ import { type MouseEvent, memo, useEffect, useId, useLayoutEffect, useRef } from
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import { shortDateIn, timeSpan } from '../../../src/shared/dates/day-labels.ts'
-import { textIn } from '../../../src/shared/interface-language.ts'
+import { BETWEEN_NAMES, textIn } from '../../../src/shared/interface-language.ts'
 import { languageName } from '../../../src/shared/languages.ts'
 import { isLiveStatus } from '../../../src/shared/meetings/meeting-status.ts'
 import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
@@ -67,7 +67,7 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
   }, [meeting.id])
   if (isAskedToDelete) return <DeleteQuestion {...meeting} />
 
-  const detail = snippet ?? meeting.preview ?? meeting.participants.join(', ')
+  const detail = snippet ?? meeting.preview ?? meeting.participants.join(BETWEEN_NAMES[interfaceLanguage])
   const { language } = meeting
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the title is a button, and pressing its keys arrives here as a click

@@ -1,12 +1,10 @@
 // What the chat says about the set-up of Google Workspace, besides the words of the assistant.
 
 import { GOOGLE_SERVICES, type GoogleService } from '../../shared/google-services.ts'
-import type { InterfaceLanguage, Texts } from '../../shared/interface-language.ts'
-
-const BETWEEN: Texts = { en: ', ', zh: '、' }
+import { BETWEEN_NAMES, type InterfaceLanguage, type Texts } from '../../shared/interface-language.ts'
 
 function names(services: readonly GoogleService[], language: InterfaceLanguage): string {
-  return services.map((service) => GOOGLE_SERVICES[service]).join(BETWEEN[language])
+  return services.map((service) => GOOGLE_SERVICES[service]).join(BETWEEN_NAMES[language])
 }
 
 /** The user's message when there is nothing to set up. */

@@ -2,7 +2,7 @@
 
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { shortDateIn, timeSpan } from '../../../../src/shared/dates/day-labels.ts'
-import { type InterfaceLanguage, textIn } from '../../../../src/shared/interface-language.ts'
+import { BETWEEN_NAMES, type InterfaceLanguage, textIn } from '../../../../src/shared/interface-language.ts'
 import { notesWithoutImages } from '../../../../src/shared/meetings/note-images.ts'
 import { plainSummary, stripAnchors } from '../../../../src/shared/meetings/summary-anchors.ts'
 import { localDateStamp } from '../../../../src/shared/text.ts'
@@ -47,7 +47,7 @@ export function minutesMarkdown(
   const language = languageOfText(`${title} ${meeting.summary ?? ''}`)
   const texts = TEXTS[language]
   const lines = [`# ${title}`, '', meetingTime(meeting, language)]
-  if (participants.length) lines.push(texts.participants + participants.join(', '))
+  if (participants.length) lines.push(texts.participants + participants.join(BETWEEN_NAMES[language]))
   const add = (heading: string, text: string) => text && lines.push('', `## ${heading}`, '', text)
 
   add(texts.summary, plainSummary(meeting.summary?.trim() ?? ''))
