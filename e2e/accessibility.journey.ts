@@ -244,6 +244,8 @@ test('axe-core finds no serious problem in the small windows', async () => {
 test('without animations, the focus returns to the button that has opened a form', async () => {
   await ombrel.goTo('Chat')
   await button('Scheduled').press('Enter')
+  // Screen readers must not find the buttons of the messages behind it.
+  await main().locator('[aria-live=off][inert]').first().waitFor({ state: 'attached' })
   const add = main().getByRole('button', { name: 'New', exact: true })
   await add.press('Enter')
   await main().getByRole('textbox', { name: 'What to do' }).press('Escape')

@@ -40,7 +40,7 @@ test('a document is added, found by its words and by its meaning, and edited', a
   await ombrel.goTo('Home')
   await ombrel.goTo('Knowledge')
   expect(await editor.inputValue()).toBe('The new gates cost fifty thousand euros.')
-  await main.getByRole('button', { name: 'Save' }).click()
+  await editor.press('Control+Enter')
   await article.getByText('fifty thousand euros').waitFor()
   await search.fill('fifty')
   await main.getByText('1 match').waitFor()

@@ -23,7 +23,8 @@ export function CopyIconButton({ getText, title, isAlwaysVisible, className }: C
   })
   return (
     <IconButton
-      label={title}
+      // Screen readers read the new name. The icon alone would tell them nothing.
+      label={isCopied ? textIn(languageNow(), { en: 'Copied', zh: '已复制' }) : title}
       size="sm"
       icon={isCopied ? <Check size={13} /> : <Copy size={13} />}
       onClick={(event) => {

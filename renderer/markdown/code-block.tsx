@@ -19,12 +19,12 @@ export function PlainCode({ text }: { text: string }) {
 
 export function CopyablePre({ text }: { text: string }) {
   const [copied, copy] = useCopy(() => text.trim())
-  const { copy: label } = TEXTS[useLanguage()]
+  const texts = TEXTS[useLanguage()]
   return (
     <div className="group/code relative">
       <PlainCode text={text} />
       <IconButton
-        label={label}
+        label={copied ? texts.copied : texts.copy}
         size="sm"
         icon={copied ? <Check size={14} /> : <Copy size={14} />}
         onClick={copy}

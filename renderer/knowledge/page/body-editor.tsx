@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { putCaret } from '../../ui/fields/put-caret.ts'
 import { useLanguage } from '../../ui/language.ts'
-import { typeBody } from './body-edits.ts'
+import { cancelBody, saveBody, typeBody } from './body-edits.ts'
 import { useOpenPage } from './page-state.ts'
 
 /**
@@ -37,6 +37,11 @@ export function BodyEditor() {
       onChange={({ target }) => {
         held.current = target.value
         typeBody(held.current)
+      }}
+      // The same keys as in the editor of a summary.
+      onKeyDown={({ key, metaKey, ctrlKey }) => {
+        if (key === 'Escape') cancelBody()
+        if (key === 'Enter' && (metaKey || ctrlKey)) void saveBody()
       }}
       className="h-[68vh] w-full resize-none rounded-lg border border-line bg-card px-4 py-3 font-mono text-base text-ink shadow-card outline-none focus:border-ink/45"
     />

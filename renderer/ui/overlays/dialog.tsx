@@ -5,6 +5,7 @@ import { X } from 'lucide-react'
 import * as Parts from 'radix-ui/dialog'
 import { type ReactNode, useRef } from 'react'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
+import { SilentBackground } from '../behaviour/inert-background.ts'
 import { classes } from '../classes.ts'
 import { IconButton } from '../icon-button.tsx'
 import { useLanguage } from '../language.ts'
@@ -70,6 +71,7 @@ export function Dialog({
               className,
             )}
           >
+            <SilentBackground />
             {isBare ? (
               <>
                 <Parts.Title className="sr-only">{title}</Parts.Title>

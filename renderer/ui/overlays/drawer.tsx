@@ -4,6 +4,7 @@
 import { ArrowLeft } from 'lucide-react'
 import * as Parts from 'radix-ui/dialog'
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
+import { SilentBackground } from '../behaviour/inert-background.ts'
 import { classes } from '../classes.ts'
 import { IconButton } from '../icon-button.tsx'
 import { CloseCross, useDialogBehaviour } from './dialog.tsx'
@@ -50,6 +51,7 @@ export function Drawer({ onClose, title, actions, foot, inner, children }: Drawe
           onEscapeKeyDown={stepBack}
           className="no-drag fixed inset-y-2 right-2 z-dialog flex w-110 max-w-[calc(100vw-16px)] animate-arrive flex-col rounded-lg bg-surface shadow-dialog outline-none"
         >
+          <SilentBackground />
           <header className="flex min-h-13 shrink-0 items-center gap-2 border-b border-line py-2.5 pr-12 pl-5">
             {inner && (
               <IconButton
