@@ -40,7 +40,12 @@ test('a recording starts from Home, from Meetings and with Control+M, the first 
   await begin.click()
   await ombrel.window('consent').getByRole('button', { name: 'told them' }).click()
   await main.getByText('Recording now').waitFor()
+  // The first of the steps for new users is only done when the recording has ended.
+  const step = main.getByRole('button', { name: 'Record a two-minute test' })
+  await page.waitForTimeout(500)
+  expect(await step.isEnabled()).toBe(true)
   await main.getByRole('button', { name: 'Stop', exact: true }).click()
+  await main.getByRole('button', { name: 'Record a two-minute test', disabled: true }).waitFor()
   await liveWindow.waitFor({ state: 'hidden' })
 
   await main.getByRole('button', { name: 'Meetings', exact: true }).click()

@@ -2,6 +2,7 @@ import { ArrowRight, Check, X } from 'lucide-react'
 import { useState } from 'react'
 import { isLive } from '../../src/shared/meetings/meeting-status.ts'
 import { readFlag, writeFlag } from '../app/remembered.ts'
+import { isRecording } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { classes } from '../ui/classes.ts'
@@ -24,6 +25,7 @@ const TEXTS = {
       title: 'Record a two-minute test',
       hint: 'Talk to yourself about anything — a plan, a worry. End it and watch the summary land.',
       call: 'Start',
+      callWhileRecording: 'Open',
     },
     ask: {
       title: 'Ask about it',
@@ -52,6 +54,7 @@ const TEXTS = {
       title: '录制两分钟测试',
       hint: '随便对自己说点什么——一个计划、一件烦心事。结束后，纪要就会写好。',
       call: '开始',
+      callWhileRecording: '打开',
     },
     ask: { title: '问问刚才的内容', hint: '用你自己说过的话来回答，并附上出处。', call: '去提问' },
     question: '我上次会议说了什么？接下来该做什么？',
@@ -151,6 +154,7 @@ function useSteps(): Step[] {
   const hasMeeting = useLastKnown((known) => known.hasMeeting)
   const hasShared = useLastKnown((known) => known.hasShared)
   const agents = useLastKnown((known) => known.agents)
+  const recording = useApp(isRecording)
   const { setSetupOpen, sendToChat, setToolsOpen, setView } = useApp.getState()
 
   useRecordingEffect(() => {
@@ -180,7 +184,9 @@ function useSteps(): Step[] {
     {
       ...texts.record,
       isDone: hasMeeting,
-      start: () => setSetupOpen(true),
+      ...(recording
+        ? { call: texts.record.callWhileRecording, start: () => void ombrel.live.open() }
+        : { start: () => setSetupOpen(true) }),
     },
     {
       ...texts.ask,
