@@ -1,7 +1,7 @@
 // Finds out who answers a message: collects the facts, has a model plan the work of several agents, and leaves the decision to
 // `routing/`.
 
-import type { BotMessage } from '../../shared/contract/chat.ts'
+import type { AgentRun, BotMessage } from '../../shared/contract/chat.ts'
 import type { Workspace } from '../../shared/contract/workspaces.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { languageOfText } from '../../shared/words/language-of-text.ts'
@@ -55,7 +55,7 @@ async function gatherFacts(turn: AgentTurn, message: BotMessage): Promise<Facts>
     chosen,
     workspace: turn.workspace,
     missingWorkspace: chosen.workspaceId && !turn.workspace ? (chosenWorkspace(message)?.name ?? '') : null,
-    taskFolders: foldersOfTasks(turn.history),
+    taskFolder,
     agents: await unlessCancelled(agents, turn.signal),
     settings: getAssistantSettings(),
     taskTitles: listSchedules().map(({ title }) => title),
@@ -63,13 +63,9 @@ async function gatherFacts(turn: AgentTurn, message: BotMessage): Promise<Facts>
   }
 }
 
-function foldersOfTasks(rows: readonly BotMessage[]): Map<string, Workspace> {
-  const folders = new Map<string, Workspace>()
-  for (const { run } of rows) {
-    const folder = run?.scheduleId && run.workspace && workspaceOfRun(run.workspace)
-    if (folder && folderExists(folder.path)) folders.set(run.id, folder)
-  }
-  return folders
+function taskFolder({ scheduleId, workspace }: AgentRun): Workspace | null {
+  const folder = scheduleId && workspace ? workspaceOfRun(workspace) : null
+  return folder && folderExists(folder.path) ? folder : null
 }
 
 const chosenWorkspace = ({ chosen }: BotMessage) =>

@@ -30,7 +30,7 @@ function route(text: string, { ready = ALL, noQuota, settings, verdict, ...more 
     chosen: {},
     workspace: null,
     missingWorkspace: null,
-    taskFolders: new Map(),
+    taskFolder: () => null,
     agents: ALL.map((id) => ({ id, name: id, found: true, state: stateOf(id) })),
     settings: { ...ASSISTANT_DEFAULTS, ...settings },
     taskTitles: [],
@@ -184,13 +184,13 @@ test('who judges gets the report and reads the private copy with the changes', (
     judges: { workspace: { path: '/copies/r', level: 'read' } },
     text: expect.stringContaining('What was reported:\n> INTC fell.'),
   })
-  const taskFolders = new Map([['r', { ...folder('edit'), path: '/sea', folder: 'Sea' }]])
+  const taskFolder = () => ({ ...folder('edit'), path: '/sea', folder: 'Sea' })
   const [, , , last] = [...routine, rows[1]!]
   const ofTask = {
     ...routine[0]!,
     run: { ...routine[0]!.run!, copy: undefined, workspace: { id: 'w', name: 'Ombrel/Sea', folder: 'Sea' } },
   }
-  expect(route('@codex is that right?', { rows: [ofTask, last!], taskFolders }).who).toMatchObject({
+  expect(route('@codex is that right?', { rows: [ofTask, last!], taskFolder }).who).toMatchObject({
     judges: { workspace: { path: '/sea', level: 'read' } },
     text: expect.stringContaining('in this folder'),
   })

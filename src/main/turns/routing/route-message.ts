@@ -154,7 +154,7 @@ function singleRoute(plan: Plan, facts: Facts, { task }: Reading): Partial<Route
   if (!('agent' in picked)) return picked
   const { agent, note } = picked
   if (judged) {
-    const place = facts.taskFolders.get(judged.run.id) ?? workspace
+    const place = facts.taskFolder(judged.run) ?? workspace
     const judges = { run: judged.run, workspace: judgedFolder(judged.run, place) }
     const told = secondOpinionText(judged, parseMentions(text).stripped || text, place)
     return { who: { kind: 'agent', agent, text: told, task, judges }, note }

@@ -1,5 +1,5 @@
-// What decides who answers a message, and the decision. Both are plain records: the functions of this folder turn one into the
-// other, and nothing is posted or started before they have.
+// What decides who answers a message, and the decision. Both are records: the functions of this folder turn one into the other,
+// and nothing is posted or started before they have.
 
 import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { AgentHealth } from '../../../shared/contract/agents.ts'
@@ -18,8 +18,11 @@ export interface Facts {
   workspace: Workspace | null
   /** The name of the chosen workspace, if its folder is gone. Empty if the user has removed the workspace itself. */
   missingWorkspace: string | null
-  /** The folders in which agents have carried out scheduled tasks, by the id of the run. The user hasn't chosen them for the chat. */
-  taskFolders: ReadonlyMap<string, Workspace>
+  /**
+   * Looks up where an agent has carried out a scheduled task, which is a folder that the user hasn't chosen for the chat. Returns
+   * null for other runs, and if the folder is gone.
+   */
+  taskFolder(run: AgentRun): Workspace | null
   agents: readonly AgentHealth[]
   settings: Pick<AssistantSettings, 'agentTeam' | 'quotaPolicy' | 'defaultAgent'>
   /** The titles of the user's scheduled tasks. */
