@@ -137,6 +137,16 @@ test('one click turns a promise into a reminder, an answer shows its source, and
   await live.getByRole('button', { name: 'Hide transcript' }).click()
   await source.click()
   await live.getByRole('region', { name: 'Transcript' }).getByText("I'll send Helen").waitFor()
+  await source.press('Escape')
+  await source.waitFor({ state: 'detached' })
+
+  await ombrel.localService().say('Does the kitchen have a window?')
+  const answer = live.getByRole('button', { name: 'Answer', exact: true }).last()
+  await answer.press('Enter')
+  const reply = live.getByRole('region', { name: 'Ombrel Assisted Answer' })
+  await reply.waitFor()
+  await answer.press('Escape')
+  await reply.waitFor({ state: 'detached' })
 
   // A meeting in which hardly anything was said gets no summary, and the conversation may have only begun.
   await ombrel.localService().say(ENOUGH_WORDS)

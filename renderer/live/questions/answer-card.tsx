@@ -71,12 +71,19 @@ function Answer({ asked }: { asked: AskAnswer }) {
   const card = useRef<HTMLElement>(null)
   // In a small window, the card may appear outside the visible part.
   useEffect(() => void card.current!.scrollIntoView({ block: 'nearest' }), [])
+  // The question may have come from the field or from a line of the transcript, where the focus still is.
+  useEffect(() => {
+    const press = ({ key, defaultPrevented }: KeyboardEvent) => {
+      if (key === 'Escape' && !defaultPrevented) dismissAnswer()
+    }
+    window.addEventListener('keydown', press)
+    return () => window.removeEventListener('keydown', press)
+  }, [])
   return (
     <section
       ref={card}
       aria-label={texts.title}
       className="mx-3 mt-2 flex max-h-[40vh] shrink-0 flex-col rounded-lg border border-line bg-card shadow-card"
-      onKeyDown={({ key }) => key === 'Escape' && dismissAnswer()}
     >
       <header className="flex shrink-0 items-start gap-2 py-2 pr-1.5 pl-2.5">
         <BotAvatar size={16} />

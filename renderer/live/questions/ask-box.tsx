@@ -9,7 +9,7 @@ import { KeyCap } from '../../ui/key-cap.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { shortcutHint } from '../../ui/shortcut.ts'
 import { useSpokenLanguage } from '../spoken-language.ts'
-import { askQuestion, dismissAnswer, useAsk } from './asking.ts'
+import { askQuestion, useAsk } from './asking.ts'
 
 export function AskBox() {
   const label = textIn(useLanguage(), {
@@ -37,7 +37,6 @@ export function AskBox() {
           value={text}
           onChange={(event) => setText(event.target.value)}
           onKeyDown={(event) => {
-            if (event.key === 'Escape') dismissAnswer()
             if (event.key !== 'Enter' || !text.trim()) return
             setText('')
             void askQuestion(text)
