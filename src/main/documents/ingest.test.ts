@@ -47,6 +47,13 @@ test('the user is asked which text is right when a short file doesn’t say its 
   ask.mockImplementation(async ({ cancelButton }) => cancelButton!)
   const again = ingestDocument({ source: prices, wiki: 'default' }, { chooseDecoding })
   await expect(again).rejects.toThrow('“prices.csv” was not added.')
+
+  // In a Chinese interface, the Chinese reading comes first.
+  useDesktop({ application: { locale: () => 'zh-CN' }, dialogs: { ask } } as never)
+  ask.mockImplementation(async ({ defaultButton }) => defaultButton!)
+  const source = file('last.csv', Buffer.from('bcdbb8f12c3630', 'hex'))
+  const last = await ingestDocument({ source, wiki: 'default' }, { chooseDecoding })
+  expect(pageOf(last.relPath)).toContain('\n价格,60\n')
 })
 
 test('a file becomes a page with the summary of the model, a picture and a link to the original file', async () => {

@@ -1,5 +1,6 @@
 // Starts a thread that reads a document, and waits for its result.
 
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { startThread } from '../foundation/start-thread.ts'
 import { TOO_LARGE_TO_READ } from './formats/zip-entries.ts'
 import type { DocumentContent, ReadingReply, ReadingTask } from './reading-thread.ts'
@@ -13,7 +14,7 @@ export async function readInThread(format: ReadingTask['format'], file: Buffer):
   // The bytes are moved to the thread, not shared with it, so this has to be a copy.
   const bytes = new Uint8Array(file)
   const thread = startThread('documents', 'reading-thread', {
-    workerData: { format, bytes } satisfies ReadingTask,
+    workerData: { format, bytes, language: resolveUiLanguage() } satisfies ReadingTask,
     transferList: [bytes.buffer],
     resourceLimits: { maxOldGenerationSizeMb: MEMORY_MB },
   })

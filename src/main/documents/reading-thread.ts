@@ -3,9 +3,10 @@
 // meeting.
 
 import { parentPort, workerData } from 'node:worker_threads'
+import type { InterfaceLanguage } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { extractHtmlText } from './formats/bundled-page.ts'
-import { decodeWebPage, possibleTexts } from './formats/legacy-encodings.ts'
+import { decodeWebPage, likelyRegion, possibleTexts } from './formats/legacy-encodings.ts'
 import { extractDocxText, extractPptxText } from './formats/office-text.ts'
 import { extractXlsxText } from './formats/workbook-text.ts'
 
@@ -27,14 +28,14 @@ export type ReadingReply =
 const PROGRESS_MS = 10_000
 
 const READERS = {
-  text(file: Buffer): DocumentContent {
-    const [text = '', ...otherTexts] = possibleTexts(file)
+  text(file: Buffer, region: string): DocumentContent {
+    const [text = '', ...otherTexts] = possibleTexts(file, region)
     return { text, otherTexts }
   },
   docx: (file: Buffer): DocumentContent => ({ text: extractDocxText(file) }),
   pptx: (file: Buffer): DocumentContent => ({ text: extractPptxText(file) }),
   xlsx: (file: Buffer): DocumentContent => ({ text: extractXlsxText(file) }),
-  html: (file: Buffer): DocumentContent => extractHtmlText(decodeWebPage(file)),
+  html: (file: Buffer, region: string): DocumentContent => extractHtmlText(decodeWebPage(file, region)),
   async pdf(file: Buffer): Promise<DocumentContent> {
     // Loaded only when needed, since it is larger than everything else in this thread.
     const { pdfText } = await import('./formats/pdf-text.ts')
@@ -45,11 +46,13 @@ const READERS = {
 export interface ReadingTask {
   format: keyof typeof READERS
   bytes: Uint8Array<ArrayBuffer>
+  /** The language of the interface. */
+  language: InterfaceLanguage
 }
 
-async function read({ format, bytes }: ReadingTask): Promise<ReadingReply> {
+async function read({ format, bytes, language }: ReadingTask): Promise<ReadingReply> {
   try {
-    return { ok: true, content: await READERS[format](Buffer.from(bytes.buffer)) }
+    return { ok: true, content: await READERS[format](Buffer.from(bytes.buffer), likelyRegion(language)) }
   } catch (error) {
     return { ok: false, error: errMsg(error), name: (error as Error).name }
   }

@@ -1,6 +1,7 @@
 // Decodes text files and web pages that older programs have written. They use many encodings, and mostly don't say
 // which.
 
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { guessEncoding } from './guess-encoding.ts'
 import { decodeAs, plainText } from './plain-text.ts'
 
@@ -18,9 +19,9 @@ const ENGLISH_REGIONS = 'us gb ca au nz ie in sg za'.split(' ')
 
 /**
  * Returns the text of a file that is neither UTF-8 nor UTF-16. If its encoding is uncertain, returns all plausible
- * texts, the likeliest first. `region` is the country of this machine, as in "jp".
+ * texts, the likeliest first. `region` is the country from which the user's files come, as in "jp"; empty if it isn't known.
  */
-export function possibleTexts(bytes: Buffer, region = ownRegion()): string[] {
+export function possibleTexts(bytes: Buffer, region = ''): string[] {
   const usual = decodeAs(encodingOf(bytes), bytes)
   const letters = bytes.reduce((count, byte) => count + (byte > 0x7f ? 1 : 0), 0)
   if (letters >= ENOUGH_LETTERS) return [usual]
@@ -48,10 +49,14 @@ function encodingOf(bytes: Buffer, region?: string): string {
   return isOfMac ? 'macintosh' : encoding
 }
 
-/** Returns the region in the language settings of this machine, or an empty text. */
-function ownRegion(): string {
+/**
+ * Returns the country from which the user's files come: the one in the language settings of this machine. If that one doesn't
+ * help, somebody who uses Ombrel in Chinese most likely has Chinese files.
+ */
+export function likelyRegion(language: InterfaceLanguage): string {
   const { locale } = Intl.DateTimeFormat().resolvedOptions()
-  return new Intl.Locale(locale).maximize().region?.toLowerCase() ?? ''
+  const region = new Intl.Locale(locale).maximize().region?.toLowerCase() ?? ''
+  return language === 'zh' && ['', ...ENGLISH_REGIONS].includes(region) ? 'cn' : region
 }
 
 /** Control characters and characters without a meaning. A text that contains them was decoded wrongly. */
@@ -62,13 +67,13 @@ const MIXED_ALPHABETS = /[a-z](?!\p{Script=Latin})\p{L}|(?!\p{Script=Latin})\p{L
 const HEAD_BYTES = 4096
 
 /** Decodes a web page, which may say at its beginning which encoding it has. */
-export function decodeWebPage(bytes: Buffer): string {
+export function decodeWebPage(bytes: Buffer, region = ''): string {
   const plain = plainText(bytes)
   if (plain !== null) return plain
   const head = bytes.toString('latin1', 0, HEAD_BYTES)
   const declared = /<meta\b[^<>]*\bcharset\s*=\s*["']?([\w-]+)/i.exec(head)?.[1] ?? ''
   const encoding = otherThanUtf8(declared)
-  return encoding ? decodeAs(encoding, bytes) : possibleTexts(bytes)[0]!
+  return encoding ? decodeAs(encoding, bytes) : possibleTexts(bytes, region)[0]!
 }
 
 /**
