@@ -120,7 +120,7 @@ const NOTICES: Texts<Notices> = {
       `I couldn't write the summary for “${title}” because you're signed out. Sign in and I'll finish it.`,
     refused: (title) => `I couldn't write the summary for “${title}” for now. The recording is safe. `,
     failed: (title, cause) =>
-      `I couldn't write the summary for “${title}” just now${cause}. The recording is safe; I'll try again the next time Ombrel opens or you open the meeting.`,
+      `I couldn't write the summary for “${title}” just now${cause}. The recording is safe. I'll try again by myself, or right away when you open the meeting.`,
     causes: {
       network: " — Ombrel's server couldn't be reached, or took too long",
       service: " — Ombrel's background service is offline",
@@ -132,7 +132,7 @@ const NOTICES: Texts<Notices> = {
     signedOut: (title) => `「${title}」的纪要还没写成，因为你已退出登录。登录后我就把它写完。`,
     refused: (title) => `「${title}」的纪要暂时写不了。录音没有丢。`,
     failed: (title, cause) =>
-      `「${title}」的纪要刚才没写成${cause}。录音没有丢；下次打开 Ombrel 或这场会议时，我会再试。`,
+      `「${title}」的纪要刚才没写成${cause}。录音没有丢，我会自动重试；打开这场会议时会马上再试。`,
     causes: {
       network: '：连不上 Ombrel 的服务器，或者它太久没有回应',
       service: '：Ombrel 的后台服务没有运行',
