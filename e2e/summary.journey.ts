@@ -118,7 +118,7 @@ test('the user corrects the summary, has it written again, makes a to-do of it, 
   await page.keyboard.press('Control+j')
   await main.getByLabel('Your question').fill('When does the pilot start?')
   await page.keyboard.press('Enter')
-  await main.getByText('In January.').waitFor()
+  await main.getByRole('status').getByText('In January.').waitFor()
 
   await main.getByRole('button', { name: 'To-dos', exact: true }).click()
   await main.getByText('Write the pilot plan').hover()

@@ -90,7 +90,7 @@ export function AskPanel({ meeting, onClose }: AskPanelProps) {
           onKeyDown={(event) => event.key === 'Enter' && submit(text)}
           className="h-7 min-w-0 flex-1 bg-transparent text-read text-ink outline-none"
         />
-        <Button variant="quiet" size="sm" title={texts.close} onClick={onClose}>
+        <Button variant="quiet" size="sm" title={texts.close} aria-label={texts.close} onClick={onClose}>
           esc
         </Button>
       </div>
@@ -135,7 +135,7 @@ function Thread({ asked, onRetry }: { asked: Asked[]; onRetry: (item: Asked) => 
             <p className="min-w-0 flex-1 font-semibold wrap-anywhere text-ink select-text">{item.question}</p>
             {item.answer !== undefined && <CopyAnswer text={item.answer} />}
           </div>
-          {item.answer !== undefined && <Markdown content={item.answer} />}
+          <div role="status">{item.answer !== undefined && <Markdown content={item.answer} />}</div>
           {item.error && (
             <p role="alert" className="text-muted">
               {item.error}{' '}
