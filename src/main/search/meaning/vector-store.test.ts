@@ -200,7 +200,8 @@ test('an index in which a vector is missing is replaced, too', async () => {
   open()
   await store.call('replacePage', pages[0]!, chunksOf(0), vectorsOf(0))
   await close()
-  const database = new DatabaseSync(dataPath('index', 'knowledge.db'))
+  // The thread holds the file for another moment after its log has gone.
+  const database = new DatabaseSync(dataPath('index', 'knowledge.db'), { timeout: 5000 })
   database.exec('delete from chunks where id = 5')
   database.close()
   open()
