@@ -6,8 +6,15 @@ const SPEAKER = /^## .+ {2}_\([\d:]*/
 /** Lines that are no sentences: headings, links to files, and details about the page itself. */
 const NOT_A_SENTENCE = /^(?:#|\[|<!--|!\[|---|Source: )/
 
+/** Below a transcript, this heading begins the text that was read from the screen, which nobody has said. */
+const ON_SCREEN = /^(?:> ?)*## On screen\b.*$/m
+
 /** The sentences of a text that can be answers. Those from a transcript have a speaker, and all others count as written. */
 export function passagesIn(text: string, topic = ''): Passage[] {
+  return text.split(ON_SCREEN).flatMap((part) => passagesOfPart(part, topic))
+}
+
+function passagesOfPart(text: string, topic: string): Passage[] {
   const lines = text.split('\n').map((line) => line.replace(/^(?:> ?)+/, ''))
   const wanted = lines.filter((line) => SPEAKER.test(line) || !NOT_A_SENTENCE.test(line))
   return readSpeech(wanted.map((line) => line.replace(/^\s*[-*] +/, '')).join('\n')).map((one) => ({
