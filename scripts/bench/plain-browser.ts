@@ -6,9 +6,12 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { inTime } from '../../src/main/foundation/in-time.ts'
 import { findBrowser } from '../browser.ts'
 
 const LOOK_MS = 50
+/** No step of a measurement takes nearly as long, even on a busy machine. */
+const LIMIT_MS = 3 * 60_000
 
 export interface PlainBrowser {
   tab: Tab
@@ -22,7 +25,7 @@ export interface Tab {
   run<Value = void>(expression: string): Promise<Value>
   /**
    * Runs an expression again and again until its value is truthy, and returns that. Errors are ignored, since the page may be
-   * loading.
+   * loading. Throws when the value isn't truthy after three minutes.
    */
   until<Value>(expression: string): Promise<Value>
   /** Runs a script in every page and frame before their own scripts. Returns a function that stops this. */
@@ -52,7 +55,9 @@ export async function openPlainBrowser(): Promise<PlainBrowser> {
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     'about:blank',
   ])
-  const address = await debuggingAddress(browser)
+  // A measurement that fails ends this process, and nobody closes the browser.
+  process.once('exit', () => browser.kill())
+  const address = await answered('the start', debuggingAddress(browser))
   const tabs: { type: string; webSocketDebuggerUrl: string }[] = await ask(`${address}/json/list`)
   return {
     tab: await openTab(tabs.find(({ type }) => type === 'page')!.webSocketDebuggerUrl),
@@ -67,6 +72,19 @@ export async function openPlainBrowser(): Promise<PlainBrowser> {
       rmSync(profile, { recursive: true, force: true })
     },
   }
+}
+
+/**
+ * Waits for the browser, but not forever: it never answers a call whose page has gone away, nor one to open a page that the
+ * server doesn't send.
+ */
+async function answered<Result>(call: string, answer: Promise<Result>): Promise<Result> {
+  const given = await inTime(
+    LIMIT_MS,
+    answer.then((result) => ({ result })),
+  )
+  if (!given) throw new Error(`The browser gave no answer in three minutes to ${call}`)
+  return given.result
 }
 
 async function ask(url: string, method = 'GET') {
@@ -93,12 +111,13 @@ async function openTab(address: string): Promise<Tab> {
     answers.get(answer.id)?.(answer)
     answers.delete(answer.id)
   }
-  await new Promise((connected) => socket.addEventListener('open', connected))
+  await answered('a connection', new Promise((connected) => socket.addEventListener('open', connected)))
 
   async function send<Result>(method: string, params: object = {}): Promise<Result> {
     const id = ++calls
     socket.send(JSON.stringify({ id, method, params }))
-    const { result, error } = await new Promise<Answer>((answered) => answers.set(id, answered))
+    const answer = new Promise<Answer>((arrived) => answers.set(id, arrived))
+    const { result, error } = await answered(`${method} ${JSON.stringify(params)}`, answer)
     if (error) throw new Error(`${method}: ${error.message}`)
     return result as Result
   }
@@ -117,11 +136,13 @@ async function openTab(address: string): Promise<Tab> {
     run,
     go: (url) => send('Page.navigate', { url }),
     async until<Value>(expression: string) {
-      for (;;) {
+      const end = Date.now() + LIMIT_MS
+      while (Date.now() < end) {
         const value = await run<Value>(expression).catch(() => null)
         if (value) return value
         await wait(LOOK_MS)
       }
+      throw new Error(`This didn't come true in three minutes: ${expression}`)
     },
     async beforeEachPage(source) {
       await send('Page.enable')
