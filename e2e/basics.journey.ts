@@ -36,9 +36,12 @@ test('a new user signs in and allows the microphone, and is still signed in afte
   await main.getByRole('heading', { name: 'Turn on "Ombrel".' }).waitFor()
   await main.getByRole('button', { name: 'Continue', disabled: true }).waitFor()
 
-  setPermissions({ mic: 'granted', screen: 'granted', audio: 'granted' })
+  setPermissions({ mic: 'granted', screen: 'denied', audio: 'granted' })
+  await main.getByRole('button', { name: 'Continue', disabled: false }).waitFor()
+  await main.getByRole('button', { name: 'Later' }).press('Enter')
   await main.getByText('Ready for your first meeting').waitFor()
-  await main.getByRole('button', { name: 'Continue' }).click()
+  await main.locator('button:focus', { hasText: 'Continue' }).press('Enter')
+  setPermissions({ mic: 'granted', screen: 'granted', audio: 'granted' })
   await main.getByText(MAYA.email).first().waitFor()
 
   await ombrel.quit()

@@ -3,6 +3,7 @@
 import { useState } from 'react'
 import { useApp } from '../app/store.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
+import { takeFocus } from '../ui/behaviour/keep-focus.ts'
 import { Button } from '../ui/button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { PermissionGuide } from './permission-guide.tsx'
@@ -78,6 +79,7 @@ export function PermissionsScreen() {
               {isDone ? texts.changeLater : summary?.requiredGranted && texts.canRecord}
             </p>
             <Button
+              ref={isDone ? takeFocus : undefined}
               variant="primary"
               disabled={!summary?.requiredGranted}
               title={summary?.requiredGranted ? undefined : texts.allowFirst}
