@@ -1,9 +1,9 @@
 // Checks what the user has filled in for a tool server. Every error is a sentence for the form.
 
 import { MCP_KEEP_SECRET } from '../../shared/defaults.ts'
-import { type Texts, textIn } from '../../shared/interface-language.ts'
+import type { Texts } from '../../shared/interface-language.ts'
 import { record, texts, trimmed } from '../../shared/untrusted.ts'
-import { resolveUiLanguage } from '../foundation/settings.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import {
   maskedAddress,
   replaceInAddress,
@@ -35,7 +35,7 @@ const LOCAL_NUMBERS =
 const FOUR_NUMBERS = /^\d+\.\d+\.\d+\.\d+$/
 
 function refuse(why: Texts): never {
-  throw new Error(textIn(resolveUiLanguage(), why))
+  throw new ErrorForUser(why)
 }
 
 /** Throws an error that the user may read. `existing` has the secrets that come back as masks. */

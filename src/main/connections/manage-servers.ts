@@ -1,7 +1,7 @@
 // What the settings do with the user's tool servers.
 
 import type { McpServerInfo } from '../../shared/contract/tool-servers.ts'
-import { resolveUiLanguage } from '../foundation/settings.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { normalize } from './check-server.ts'
 import { hasOwnToken, shownProblem } from './connection-problem.ts'
 import { maskedAddress, maskedArguments } from './masked-secrets.ts'
@@ -43,7 +43,7 @@ const GONE = { en: 'That server is no longer in the list.', zh: '这个服务器
 
 export async function updateServer(id: string, input: unknown): Promise<McpServerInfo> {
   const entry = entryOf(id)
-  if (!entry) throw new Error(GONE[resolveUiLanguage()])
+  if (!entry) throw new ErrorForUser(GONE)
   const cfg = { id, enabled: entry.cfg.enabled, ...normalize(input, entry.locked ? undefined : entry.cfg) }
   saveServer(cfg)
   if (cfg.url !== entry.cfg.url) clearAuth(id)

@@ -1,6 +1,6 @@
 import { atLocal, minutesOf } from '../../shared/dates/days.ts'
 import { reminderOf } from '../../shared/tasks/plain-reminder.ts'
-import { resolveUiLanguage } from '../foundation/settings.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { BY_USER, updateSchedule } from './schedules/schedule-changes.ts'
 import { readSchedules } from './schedules/schedule-store.ts'
 import { createSchedule } from './schedules/schedules.ts'
@@ -17,9 +17,9 @@ export function remindOfTodo(id: string): number {
   if (!todo && existing?.spec.kind === 'once') return existing.spec.at
 
   const minutes = minutesOf(todo?.dueTime ?? '')
-  if (!todo?.dueDate || minutes === null) throw new Error(WITHOUT_TIME[resolveUiLanguage()])
+  if (!todo?.dueDate || minutes === null) throw new ErrorForUser(WITHOUT_TIME)
   const at = atLocal(todo.dueDate, minutes)
-  if (at <= Date.now()) throw new Error(PASSED[resolveUiLanguage()])
+  if (at <= Date.now()) throw new ErrorForUser(PASSED)
 
   const reminder = { title: todo.text, instruction: reminderOf(todo.text), spec: { kind: 'once', at } }
   const quotesOthers = todoQuotesOthers(todo)

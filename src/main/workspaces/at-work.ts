@@ -1,5 +1,5 @@
 import { conversation } from '../chat/conversation.ts'
-import { resolveUiLanguage } from '../foundation/settings.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { isWorkspaceLocked } from './workspace-lock.ts'
 
 const AT_WORK = {
@@ -15,6 +15,6 @@ export async function refuseWhileAtWork(workspaceId: string): Promise<void> {
   const { rows } = await conversation()
   const isAtWork = rows.some(({ run }) => run?.state === 'running' && run.workspace?.id === workspaceId)
   if (isAtWork || isWorkspaceLocked(workspaceId)) {
-    throw new Error(AT_WORK[resolveUiLanguage()])
+    throw new ErrorForUser(AT_WORK)
   }
 }

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Schedule } from '../../shared/contract/schedules.ts'
 import type { Workspace } from '../../shared/contract/workspaces.ts'
-import { resolveUiLanguage } from '../foundation/settings.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { assignScheduleFolder } from '../tasks/schedules/schedule-folder.ts'
 import { ensureDefaultWorkspace, folderExists, getWorkspace, taskWorkspace } from './workspaces.ts'
 
@@ -22,7 +22,7 @@ export function folderOfSchedule({ id, workspaceId }: Schedule): Workspace {
     return taskWorkspace(assignScheduleFolder(id, (name) => existsSync(join(path, name))))
   }
   const workspace = getWorkspace(workspaceId)
-  if (!workspace) throw new Error(WORKSPACE_GONE[resolveUiLanguage()])
-  if (!folderExists(workspace.path)) throw new Error(FOLDER_GONE[resolveUiLanguage()])
+  if (!workspace) throw new ErrorForUser(WORKSPACE_GONE)
+  if (!folderExists(workspace.path)) throw new ErrorForUser(FOLDER_GONE)
   return workspace
 }

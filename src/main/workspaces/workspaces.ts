@@ -13,8 +13,8 @@ import {
 } from '../../shared/contract/workspaces.ts'
 import { excerpt } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
-import { resolveUiLanguage } from '../foundation/settings.ts'
 import { taskFolderName } from '../tasks/schedules/folder-name.ts'
 import { refuseReason } from './allowed-folder.ts'
 import { holdsLeftFiles, isUnfinished } from './folder-thread/unfinished.ts'
@@ -77,7 +77,7 @@ interface NewWorkspace {
 /** Adds a folder. One that is in the list already keeps its name and its level. */
 export function createWorkspace(wanted: NewWorkspace): Workspace {
   const path = resolve(wanted.path)
-  if (!wanted.path || !folderExists(path)) throw new Error(FOLDER_GONE[resolveUiLanguage()])
+  if (!wanted.path || !folderExists(path)) throw new ErrorForUser(FOLDER_GONE)
   const reason = refuseReason(path)
   if (reason) throw new Error(reason)
   const known = workspacesFile.read().workspaces.find((workspace) => workspace.path === path)
@@ -114,7 +114,7 @@ export function updateWorkspace(id: string, { name, level }: { name?: unknown; l
 function changeWorkspace(id: string, change: (workspace: Workspace) => void): Workspace {
   return workspacesFile.change(({ workspaces }) => {
     const workspace = workspaces.find((known) => known.id === id)
-    if (!workspace) throw new Error(WORKSPACE_GONE[resolveUiLanguage()])
+    if (!workspace) throw new ErrorForUser(WORKSPACE_GONE)
     change(workspace)
     return workspace
   })

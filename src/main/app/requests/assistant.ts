@@ -7,6 +7,7 @@ import { dailyMood } from '../../assistant/daily-mood.ts'
 import { logExchange } from '../../chat/notices.ts'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
+import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { assistChat } from '../../gateway/models.ts'
 import { pushToAll } from '../../windows/push.ts'
@@ -29,12 +30,12 @@ function avatarPath(): string {
 }
 
 const PICTURE = {
-  en: {
-    title: 'Choose an avatar image',
-    images: 'Images',
-    tooLarge: 'Image is larger than 4 MB — pick a smaller one.',
-  },
-  zh: { title: '选择头像图片', images: '图片', tooLarge: '图片超过 4 MB——请换一张小一点的。' },
+  en: { title: 'Choose an avatar image', images: 'Images' },
+  zh: { title: '选择头像图片', images: '图片' },
+}
+const TOO_LARGE = {
+  en: 'Image is larger than 4 MB — pick a smaller one.',
+  zh: '图片超过 4 MB——请换一张小一点的。',
 }
 
 async function pickAvatarImage(): Promise<{ ok: boolean }> {
@@ -44,9 +45,7 @@ async function pickAvatarImage(): Promise<{ ok: boolean }> {
     filters: [{ name: texts.images, extensions: ['png', 'jpg', 'jpeg', 'webp'] }],
   })
   if (!chosen) return { ok: false }
-  if ((await stat(chosen)).size > LARGEST_AVATAR_BYTES) {
-    throw new Error(texts.tooLarge)
-  }
+  if ((await stat(chosen)).size > LARGEST_AVATAR_BYTES) throw new ErrorForUser(TOO_LARGE)
   // Written in one step, so that the former picture stays when the disk is full.
   writeFileAtomicSync(avatarPath(), await readFile(chosen))
   setAssistantSettings({ avatar: 'image' })

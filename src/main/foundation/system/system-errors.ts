@@ -11,7 +11,6 @@ const READING = /^(?:open|read|l?stat|scandir|readlink|realpath)$/
 /** Returns what a page shows about a failure. An error that was written for the user keeps its message. */
 export function reasonForUser(error: unknown, language: InterfaceLanguage): string {
   if (error instanceof ErrorForUser) return error.texts[language]
-  if (error instanceof NotSaved) return whyNotSaved(error.cause, language)
   const { code = '', syscall = '' } = (error ?? {}) as NodeJS.ErrnoException
   const isChanging = CHANGING.test(syscall)
   if (!isChanging && !READING.test(syscall)) return errMsg(error)
@@ -33,13 +32,10 @@ export function isRefusedWrite(error: unknown): boolean {
   return syscall !== undefined && ['ENOSPC', 'EDQUOT', 'EROFS'].includes(code)
 }
 
-/** `reasonForUser` words it in the user's language. */
-class NotSaved extends Error {}
-
 /** Returns an error that tells the user why a file was not written, and logs what the system said. */
 export function notSaved(path: string, error: unknown): Error {
   console.warn(`[files] ${path} can't be written:`, error)
-  return new NotSaved(whyNotSaved(error, 'en'), { cause: error })
+  return new ErrorForUser({ en: whyNotSaved(error, 'en'), zh: whyNotSaved(error, 'zh') }, { cause: error })
 }
 
 const NOT_SAVED = {

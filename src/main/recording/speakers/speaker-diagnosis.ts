@@ -3,6 +3,7 @@
 
 import type { SpeakerDiagnosis } from '../../../shared/contract/recording.ts'
 import { delay } from '../../foundation/delay.ts'
+import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { forgetAllowed, forgetMeetingApps, latestSpeakers, meetingApps } from './meeting-apps.ts'
 import { writeSpeakerDump } from './speaker-dump.ts'
@@ -35,7 +36,7 @@ async function diagnose(): Promise<SpeakerDiagnosis> {
   // Who spoke at an earlier diagnosis says nothing about now.
   if (!isTracking()) forgetMeetingApps()
   if (!isMonitorRunning()) startMonitor()
-  if (!isMonitorRunning()) throw new Error(NOT_STARTED[resolveUiLanguage()])
+  if (!isMonitorRunning()) throw new ErrorForUser(NOT_STARTED)
   forgetAllowed()
   await delay(LOOK_MS)
   const answer = await requestDump()
@@ -44,7 +45,7 @@ async function diagnose(): Promise<SpeakerDiagnosis> {
   const names = latestSpeakers()
   if (!isTracking()) stopMonitor()
   // The helper program has ended or hangs. That it reported nothing says nothing about the meeting applications.
-  if (!answer && isAllowed === null && running.length === 0) throw new Error(NOT_STARTED[resolveUiLanguage()])
+  if (!answer && isAllowed === null && running.length === 0) throw new ErrorForUser(NOT_STARTED)
 
   const dump = answer ?? []
   const findings = { isAllowed: isAllowed !== false, running, dump, names, lastHeard: lastHeard() }

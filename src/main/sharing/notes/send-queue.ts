@@ -9,6 +9,7 @@ import type {
 } from '../../../shared/contract/sharing.ts'
 import { counted } from '../../../shared/counts.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
+import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { refuseDuringAccountChange, setRunningWork } from '../../foundation/running-work.ts'
 import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { notify } from '../../foundation/system/notify.ts'
@@ -25,18 +26,16 @@ import { isWorthReporting, sendFailure } from './send-failure.ts'
 const CANCEL_MS = 4000
 const MESSAGE_CHARS = 500
 
+const NOBODY = { en: 'Pick at least one person.', zh: '请至少选择一个人。' }
+const UNDER_WAY = { en: 'These notes are already on their way.', zh: '这份会议纪要已经在发送了。' }
 const TEXTS = {
   en: {
-    nobody: 'Pick at least one person.',
-    underWay: 'These notes are already on their way.',
     notSent: "Couldn't send the notes",
     someFailed: 'Some notes emails didn’t go',
     failed: (emails: number) =>
       `${counted(emails, 'email')} didn’t go — open the meeting's Share to send again.`,
   },
   zh: {
-    nobody: '请至少选择一个人。',
-    underWay: '这份会议纪要已经在发送了。',
     notSent: '没能发出会议纪要',
     someFailed: '有些纪要邮件没有发出',
     failed: (emails: number) => `有 ${emails} 封邮件没有发出——打开会议的「分享」重新发送。`,
@@ -63,8 +62,8 @@ export function queueNotes(wanted: NotesSendRequest): PendingNotes {
   const recipients = [...new Set(wanted.recipients.map((address) => address.trim().toLowerCase()))].filter(
     Boolean,
   )
-  if (recipients.length === 0) throw new Error(texts().nobody)
-  if (queue.has(meetingId)) throw new Error(texts().underWay)
+  if (recipients.length === 0) throw new ErrorForUser(NOBODY)
+  if (queue.has(meetingId)) throw new ErrorForUser(UNDER_WAY)
   refuseSecondShare(meetingId)
   const pending = { pendingId: randomUUID(), meetingId, count: recipients.length, sendsAt: 0 }
   const outgoing: Outgoing = { request: { ...wanted, recipients }, pending }
