@@ -11,7 +11,7 @@ import { GATEWAY_URL } from '../foundation/network/addresses.ts'
 import { runningWork, setRunningWork } from '../foundation/running-work.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { notify } from '../foundation/system/notify.ts'
-import { isRefusedWrite } from '../foundation/system/system-errors.ts'
+import { isRefusedWrite, reasonForUser } from '../foundation/system/system-errors.ts'
 import { localServiceFetch, readIdentity } from '../service/local-service.ts'
 import { restartLocalService } from '../service/supervision/supervision.ts'
 import { forgetChoice, LOCAL_SPACE, relaunchApp, spaceFor } from './account-space.ts'
@@ -60,7 +60,9 @@ function actualResult(result: AccountResult): AccountResult {
 
 function failure(error: unknown): AccountResult {
   const isDiskFull = isRefusedWrite((error as Error).cause)
-  return actualResult(isDiskFull ? { ok: false, reason: errMsg(error) } : { ok: false })
+  return actualResult(
+    isDiskFull ? { ok: false, reason: reasonForUser(error, resolveUiLanguage()) } : { ok: false },
+  )
 }
 
 /** Gives the new session to the local service, and opens the data of the account that has signed in. */

@@ -11,6 +11,7 @@ import {
   resolveUiLanguage,
   setAgentDisconnected,
 } from '../foundation/settings.ts'
+import { reasonForUser } from '../foundation/system/system-errors.ts'
 import { OWN_SERVER, serviceBinaryPath } from '../service/supervision/service-binary.ts'
 import { removeSkillOf } from './agent-skill.ts'
 import { wiringOf } from './app-state.ts'
@@ -32,12 +33,12 @@ const HELPER_MISSING = {
 
 export function connectApp(name: string): WiringResult {
   const app = findApp(name)
-  if (!app) return refuse(UNKNOWN[resolveUiLanguage()])
+  if (!app) return refuse(UNKNOWN)
   const paths = app.settings.map(fromHome)
   const file = paths.find((path) => existsSync(path)) ?? paths[0]!
   if (!existsSync(serviceBinaryPath())) {
     console.error(`[agents] connect ${app.id}: nothing written, ${serviceBinaryPath()} is missing`)
-    return refuse(HELPER_MISSING[resolveUiLanguage()])
+    return refuse(HELPER_MISSING)
   }
   const result = addOwnEntry(file, app.flavor)
   if (!result.ok) {
@@ -49,7 +50,7 @@ export function connectApp(name: string): WiringResult {
     console.error(
       `[agents] connect ${app.id}: entry written to ${file}, but it does not read back as startable`,
     )
-    return refuse(HELPER_MISSING[resolveUiLanguage()])
+    return refuse(HELPER_MISSING)
   }
   clearFormerSettings(app)
   removeSkillOf(app.id, 'Ombrel is wired there over MCP')
@@ -58,13 +59,13 @@ export function connectApp(name: string): WiringResult {
 
 export function disconnectApp(name: string): WiringResult {
   const app = findApp(name)
-  if (!app) return refuse(UNKNOWN[resolveUiLanguage()])
+  if (!app) return refuse(UNKNOWN)
   // This is stored first, so that no start connects the application again, whatever happens from here on.
   const wasDisconnected = getDisconnectedAgents().includes(app.id)
   try {
     setAgentDisconnected(app.id, true)
   } catch (error) {
-    return refuse(errMsg(error))
+    return { ok: false, error: reasonForUser(error, resolveUiLanguage()) }
   }
   const results = app.settings.map((path) => removeOwnEntry(fromHome(path), app.flavor))
   const failures = results.filter((result) => !result.ok)
@@ -115,7 +116,7 @@ export function formerEntries({ formerSettings = [], flavor }: KnownApp): string
   })
 }
 
-const refuse = (error: string): WiringResult => ({ ok: false, error })
+const refuse = (why: Texts): WiringResult => ({ ok: false, error: why[resolveUiLanguage()] })
 
 type Hints = Record<KnownApp['notices'], ((name: string) => Texts) | null>
 
@@ -157,7 +158,7 @@ function withHint(hint: Hints['restart'], { name }: KnownApp): WiringResult {
   return hint ? { ok: true, hint: hint(name)[resolveUiLanguage()] } : { ok: true }
 }
 
-function whyNotChanged({ name }: KnownApp, { reason, path }: Failure): string {
+function whyNotChanged({ name }: KnownApp, { reason, path }: Failure): Texts {
   const file = tilde(path)
   const reasons: Record<Failure['reason'], Texts> = {
     syntax: {
@@ -185,5 +186,5 @@ function whyNotChanged({ name }: KnownApp, { reason, path }: Failure): string {
       zh: `没能保存 ${name} 的设置文件（${file}）。看看它是不是被锁定或只读，再试一次。`,
     },
   }
-  return reasons[reason][resolveUiLanguage()]
+  return reasons[reason]
 }

@@ -17,12 +17,13 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
 import type { ExportResult } from '../../shared/contract/settings.ts'
-import { errMsg, localDateStamp } from '../../shared/text.ts'
+import { localDateStamp } from '../../shared/text.ts'
 import { dataPath } from './data-folder.ts'
 import { delay } from './delay.ts'
 import { givingWay } from './give-way.ts'
 import { lastingWork } from './lasting-work.ts'
-import { isRefusedWrite, notSaved } from './system/system-errors.ts'
+import { resolveUiLanguage } from './settings.ts'
+import { isRefusedWrite, notSaved, reasonForUser } from './system/system-errors.ts'
 import { createZip } from './zip-writer.ts'
 
 const EXPORTED = ['wiki', 'memory', 'data', 'bot', 'desktop-settings.json']
@@ -52,7 +53,7 @@ export async function exportUserData(): Promise<ExportResult> {
     return { ok: true, path }
   } catch (error) {
     console.warn('[export] failed:', error)
-    return { ok: false, error: errMsg(error) }
+    return { ok: false, error: reasonForUser(error, resolveUiLanguage()) }
   }
 }
 

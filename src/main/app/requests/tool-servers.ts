@@ -1,5 +1,4 @@
 import type { McpServerInfo, ToolServerRequests } from '../../../shared/contract/tool-servers.ts'
-import { errMsg } from '../../../shared/text.ts'
 import { text } from '../../../shared/untrusted.ts'
 import {
   addServer,
@@ -10,6 +9,8 @@ import {
 } from '../../connections/manage-servers.ts'
 import { testServer } from '../../connections/server-connections.ts'
 import { cancelSignIn, signInServer, signOutServer } from '../../connections/server-sign-in.ts'
+import { resolveUiLanguage } from '../../foundation/settings.ts'
+import { reasonForUser } from '../../foundation/system/system-errors.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const toolServerHandlers: HandlersOf<ToolServerRequests> = {
@@ -29,6 +30,6 @@ async function saved(work: () => McpServerInfo | Promise<McpServerInfo>) {
   try {
     return { ok: true as const, server: await work() }
   } catch (error) {
-    return { ok: false as const, error: errMsg(error) }
+    return { ok: false as const, error: reasonForUser(error, resolveUiLanguage()) }
   }
 }
