@@ -23,9 +23,7 @@ import { Worker } from './task-worker.tsx'
 
 const TEXTS = {
   en: {
-    loading: 'Loading…',
     failed: "Couldn't load scheduled tasks.",
-    retry: 'Retry',
     nothing:
       'Let Ombrel schedule things — try telling her "remind me every morning at 9 to…", or tap New above and write one yourself.',
     edit: 'Open to edit',
@@ -37,9 +35,7 @@ const TEXTS = {
     enable: 'Enable',
   },
   zh: {
-    loading: '加载中…',
     failed: '定时任务加载失败。',
-    retry: '重试',
     nothing: '让 Ombrel 安排定时任务 — 试试对它说 “每天早上9点提醒我…”，或者点上面的「新建」自己写一个。',
     edit: '点开编辑',
     folder: '打开它的文件夹',

@@ -16,7 +16,6 @@ const TEXTS = {
     intro:
       'Folders your teammates work in. Pick one in Chat, next to the attach button, and Claude Code, Codex and the others start there with the permissions you set here.',
     add: 'New workspace',
-    loading: 'Loading…',
     failed: "Couldn't load your workspaces.",
     retry: 'Try again',
     none: 'No workspaces yet',
@@ -28,7 +27,6 @@ const TEXTS = {
     intro:
       '队友干活的文件夹。在聊天里的附件按钮旁边选一个，Claude Code、Codex 等队友就会在那里按你设的权限开工。',
     add: '新建工作区',
-    loading: '加载中…',
     failed: '没能读取你的工作区。',
     retry: '重试',
     none: '还没有工作区',

@@ -13,18 +13,14 @@ import { openMemory } from './open-memory.ts'
 
 const TEXTS = {
   en: {
-    loading: 'Loading…',
     failed: "Couldn't load memories.",
-    retry: 'Retry',
     delete: 'Delete',
     private: 'Private: kept off the "what Ombrel knows" page',
     unconfirmed: 'unconfirmed',
     confirmed: (times: number) => `confirmed ${times}×`,
   },
   zh: {
-    loading: '加载中…',
     failed: '记忆加载失败。',
-    retry: '重试',
     delete: '删除',
     private: '私密：不会出现在「Ombrel 眼里的你」里',
     unconfirmed: '待确认',
