@@ -8,6 +8,7 @@ import { ombrel } from '../ombrel.ts'
 import { readTiming } from '../schedules/read-timing.ts'
 import { proposedFields, type ScheduleFields } from '../schedules/schedule-fields.ts'
 import { languageNow } from '../ui/language.ts'
+import { tellReminderSet } from './tell-reminder-set.ts'
 
 export type Kind = 'reminder' | 'routine'
 
@@ -51,12 +52,10 @@ export function closeUntouchedForm(): void {
 
 const TEXTS = {
   en: {
-    reminderSet: (when: string) => `Reminder set for ${when}`,
     routineSet: (next: string) => `Routine set — next ${next}`,
     notAdded: "Couldn't add that — check the time and try again.",
   },
   zh: {
-    reminderSet: (when: string) => `提醒已设好：${when}`,
     routineSet: (next: string) => `例行任务已设好，下次：${next}`,
     notAdded: '没加上。看看时间对不对，再试一次。',
   },
@@ -74,8 +73,8 @@ export async function addTask(): Promise<void> {
   try {
     const { nextRunAt } = await ombrel.bot.scheduleCreate({ title: title.trim(), spec })
     clearForm()
-    const next = whenLabel(nextRunAt, language)
-    showActionToast(spec.kind === 'once' ? texts.reminderSet(next) : texts.routineSet(next))
+    if (spec.kind === 'once') tellReminderSet(nextRunAt)
+    else showActionToast(texts.routineSet(whenLabel(nextRunAt, language)))
   } catch (error) {
     useAddForm.setState({ isAdding: false })
     showFailure(error, texts.notAdded)

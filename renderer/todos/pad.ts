@@ -1,14 +1,14 @@
 // The to-dos that the pad shows as sticky notes, and what the user can do with them.
 
 import type { Todo } from '../../src/shared/contract/todos.ts'
-import { whenLabel } from '../../src/shared/dates/day-labels.ts'
 import { localDateStamp } from '../../src/shared/text.ts'
 import { mergeTexts } from '../../src/shared/words/merge-texts.ts'
 import { createKnownList } from '../app/known-list.ts'
-import { showActionToast, showFailure, showUndoToast } from '../app/toast.tsx'
+import { showFailure, showUndoToast } from '../app/toast.tsx'
 import type { Edit } from '../app/unsaved-edits.ts'
 import { ombrel } from '../ombrel.ts'
 import { languageNow } from '../ui/language.ts'
+import { tellReminderSet } from './tell-reminder-set.ts'
 
 const notes = createKnownList<Todo>(ombrel.todos)
 
@@ -20,7 +20,6 @@ const TEXTS = {
   en: {
     notPinned: "Couldn't pin that note — try again.",
     done: 'Marked done',
-    reminderSet: (when: string) => `Reminder set for ${when}`,
     notChanged: "Couldn't change that note — try again.",
     removed: 'Note removed',
     notRestored: "Couldn't bring that note back — try again.",
@@ -28,7 +27,6 @@ const TEXTS = {
   zh: {
     notPinned: '没能贴上便签，再试一次。',
     done: '已完成',
-    reminderSet: (when: string) => `提醒已设好：${when}`,
     notChanged: '没能修改便签，再试一次。',
     removed: '便签已移除',
     notRestored: '没能恢复便签，再试一次。',
@@ -82,7 +80,7 @@ export async function remindOfNote(todo: Todo): Promise<void> {
   const request = ombrel.todos.remind(todo.id)
   void change(todo, null, request)
   const at = await request.catch(() => null)
-  if (at) showActionToast(texts().reminderSet(whenLabel(at, languageNow())))
+  if (at) tellReminderSet(at)
 }
 
 export function removeNote(todo: Todo): Promise<void> {
