@@ -59,13 +59,11 @@ export function Roster() {
         </Button>
       }
     >
-      <div>
-        {agents ? (
-          <Panel agents={agents} language={language} />
-        ) : (
-          <p className="text-muted">{texts.searching}</p>
-        )}
-      </div>
+      {agents ? (
+        <Panel agents={agents} language={language} />
+      ) : (
+        <p className="text-muted">{texts.searching}</p>
+      )}
     </Popover>
   )
 }

@@ -85,7 +85,7 @@ function FolderAction({ action, run, language }: RunChangesProps & { action: Run
     <div className="w-full">
       <ConfirmQuestion
         ask={label}
-        consequence={texts.asks(namedFiles(files))}
+        consequence={texts.asks(namedFiles(files, language))}
         confirm={texts.anyway}
         keep={texts.keep}
         running={texts.running}

@@ -1,6 +1,6 @@
 import type { AgentRun } from '../../../src/shared/contract/chat.ts'
 import { counted } from '../../../src/shared/counts.ts'
-import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
+import { BETWEEN_NAMES, type InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 
 export const RUN_TEXTS = {
   en: {
@@ -22,7 +22,6 @@ export const RUN_TEXTS = {
     changed: (count: number, isCut: boolean) =>
       isCut ? `Changed ${count}+ files` : `Changed ${counted(count, 'file')}`,
     kinds: { added: ' (new)', deleted: ' (deleted)', modified: '' },
-    comma: ', ',
     noChanges: 'No files changed',
     viewChanges: 'View changes',
     showFolder: 'Show in Finder',
@@ -82,7 +81,6 @@ export const RUN_TEXTS = {
     earlierSteps: (count: number) => `前面还有 ${count} 步`,
     changed: (count: number, isCut: boolean) => `改了 ${count}${isCut ? '+' : ''} 个文件`,
     kinds: { added: '（新）', deleted: '（删）', modified: '' },
-    comma: '、',
     noChanges: '没有改动文件',
     viewChanges: '查看改动',
     showFolder: '在访达中显示',
@@ -127,16 +125,16 @@ export const RUN_TEXTS = {
 const MOST_ASKED = 20
 
 /** Names the files about which the user is asked. There may be thousands. */
-export function namedFiles(paths: string[]): string {
+export function namedFiles(paths: string[], language: InterfaceLanguage): string {
   const more = paths.length > MOST_ASKED ? ` … (+${paths.length - MOST_ASKED})` : ''
-  return paths.slice(0, MOST_ASKED).join(', ') + more
+  return paths.slice(0, MOST_ASKED).join(BETWEEN_NAMES[language]) + more
 }
 
 const MOST_PATHS = 6
 
 /** Names the first files, with a mark on those that are new or deleted. */
 export function changedPaths(changes: NonNullable<AgentRun['changes']>, language: InterfaceLanguage): string {
-  const { kinds, comma } = RUN_TEXTS[language]
+  const { kinds } = RUN_TEXTS[language]
   const named = changes.slice(0, MOST_PATHS).map(({ path, kind }) => path + kinds[kind])
-  return named.join(comma) + (changes.length > MOST_PATHS ? ' …' : '')
+  return named.join(BETWEEN_NAMES[language]) + (changes.length > MOST_PATHS ? ' …' : '')
 }
