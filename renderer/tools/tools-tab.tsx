@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react'
-import { type Texts, textIn } from '../../src/shared/interface-language.ts'
+import { type ReactNode, useEffect, useState } from 'react'
+import type { Texts } from '../../src/shared/interface-language.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { type SettingsPlace, showSettings } from '../app/show-settings.ts'
 import { useApp } from '../app/store.ts'
@@ -46,29 +46,29 @@ const FILTERS: Texts<Record<Filter, string>> = {
 const TEXTS = {
   en: {
     search: 'Search tools',
+    counted: (filter: string, count: number) => `${filter} (${count})`,
     noBrowser: "Couldn't open your browser — try again.",
     notChecked: "Couldn't check which tools are connected.",
     retry: 'Try again',
     noMatch: (query: string) => `No tool here matches “${query}”.`,
     noneConnected: 'Nothing is connected yet.',
     showAll: 'Show all tools',
-    missing: 'Missing a tool? ',
+    missing: (add: ReactNode) => <>Missing a tool? {add} in Settings.</>,
     addServer: 'Add its MCP server',
-    inSettings: ' in Settings.',
     notDisconnected: "Couldn't disconnect — try again.",
     disconnected: (name: string) => `Disconnected ${name}.`,
   },
   zh: {
     search: '搜索工具',
+    counted: (filter: string, count: number) => `${filter}（${count}）`,
     noBrowser: '浏览器没打开，再试一次。',
     notChecked: '没能查到哪些工具已连接。',
     retry: '重试',
     noMatch: (query: string) => `没有和「${query}」匹配的工具。`,
     noneConnected: '还没有连接任何工具。',
     showAll: '显示全部工具',
-    missing: '没有你要的工具？在设置里',
+    missing: (add: ReactNode) => <>没有你要的工具？在设置里{add}。</>,
     addServer: '添加它的 MCP 服务器',
-    inSettings: '。',
     notDisconnected: '没能断开，再试一次。',
     disconnected: (name: string) => `已断开 ${name}。`,
   },
@@ -159,9 +159,9 @@ export function ToolsTab() {
         ))}
       </ul>
       <p className="mt-4 text-center text-sm text-muted">
-        {texts.missing}
-        <LinkButton onClick={() => manageIn('settings-servers')}>{texts.addServer}</LinkButton>
-        {texts.inSettings}
+        {texts.missing(
+          <LinkButton onClick={() => manageIn('settings-servers')}>{texts.addServer}</LinkButton>,
+        )}
       </p>
       {keyTool && <KeyDialog tool={keyTool} onClose={() => setKeyTool(null)} />}
     </>
@@ -176,11 +176,10 @@ interface FiltersProps {
 
 function Filters({ filter, known, onChange }: FiltersProps) {
   const language = useLanguage()
-  const filters = FILTERS[language]
   const connected = TOOLS.filter((tool) => isConnected(tool, known)).length
   return (
     <div className="flex flex-wrap gap-1">
-      {Object.entries(filters).map(([value, label]) => (
+      {Object.entries(FILTERS[language]).map(([value, label]) => (
         <button
           key={value}
           type="button"
@@ -191,9 +190,7 @@ function Filters({ filter, known, onChange }: FiltersProps) {
             value === filter ? 'bg-ink font-medium text-surface' : 'bg-ink/6 text-muted hover:text-ink',
           )}
         >
-          {value === 'connected' && connected > 0
-            ? textIn(language, { en: `${label} (${connected})`, zh: `${label}（${connected}）` })
-            : label}
+          {value === 'connected' && connected > 0 ? TEXTS[language].counted(label, connected) : label}
         </button>
       ))}
     </div>

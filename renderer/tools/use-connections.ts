@@ -28,17 +28,18 @@ const NOTHING: KnownTools = {
   skillsOff: [],
 }
 
+type Answers = Omit<KnownTools, 'hasFailed'>
+
 /** What there is to know. Each is asked for by itself, since some of the answers come from far away. */
-const SOURCES: { [Part in Exclude<keyof KnownTools, 'hasFailed'>]: () => Promise<KnownTools[Part] | null> } =
-  {
-    providers: ombrel.tools.connections,
-    expired: ombrel.tools.expiredConnections,
-    connectable: ombrel.tools.connectProviders,
-    google: ombrel.google.health,
-    usage: ombrel.tools.usage,
-    skills: async () => (await ombrel.tools.skills()).map(({ id }) => id),
-    skillsOff: ombrel.tools.disabledSkills,
-  }
+const SOURCES: { [Part in keyof Answers]: () => Promise<Answers[Part] | null> } = {
+  providers: ombrel.tools.connections,
+  expired: ombrel.tools.expiredConnections,
+  connectable: ombrel.tools.connectProviders,
+  google: ombrel.google.health,
+  usage: ombrel.tools.usage,
+  skills: async () => (await ombrel.tools.skills()).map(({ id }) => id),
+  skillsOff: ombrel.tools.disabledSkills,
+}
 
 /** Returns what is known about the tools, and reads it again after each change of the connections. */
 export function useConnections() {

@@ -2,7 +2,7 @@
 // to one, and had none connected, comes here to do so.
 
 import { ArrowRight } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import type { HandoffContext } from '../../../src/shared/contract/system.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
@@ -14,32 +14,34 @@ import { changeApp, clearNotes, handOver, loadApps, pickConnected, useApps } fro
 
 const TEXTS = {
   en: {
-    list: {
-      loading: 'Loading…',
-      failed: "Couldn't check which agents are on this Mac.",
-      retry: 'Try again',
-    },
+    failed: "Couldn't check which agents are on this Mac.",
+    retry: 'Try again',
     title: 'Your memory, in every AI tool',
     intro:
       'Connecting an agent gives it access to your Ombrel knowledge — meetings, docs, and journal — over a local MCP server. The files stay on this Mac; agents read them, Ombrel keeps them.',
     ready: (name: string) => `${name} connected — you're ready`,
     finish: 'Finish handoff',
     connect: 'Connect an agent to finish your handoff',
-    tried: 'You tried to hand off ',
-    butNone:
-      ', but no agent is connected yet. Pick one below to run it. Your meeting, notes, and actions are saved and waiting.',
+    tried: (meeting: ReactNode) => (
+      <>
+        You tried to hand off {meeting}, but no agent is connected yet. Pick one below to run it. Your
+        meeting, notes, and actions are saved and waiting.
+      </>
+    ),
     download: "Don't have one yet? Download it below — we recommend Claude Desktop.",
   },
   zh: {
-    list: { loading: '加载中…', failed: '没能查到这台 Mac 上有哪些 agent。', retry: '重试' },
+    failed: '没能查到这台 Mac 上有哪些 agent。',
+    retry: '重试',
     title: '你的记忆，每个 AI 工具都能用',
     intro:
       '连接后，agent 就能通过本地的 MCP 服务器使用你在 Ombrel 里的会议、文档和日志。文件留在这台 Mac 上：agent 来读，Ombrel 来保管。',
     ready: (name: string) => `${name} 已连接，可以开始了`,
     finish: '完成交接',
     connect: '连接一个 agent，完成交接',
-    tried: '你想交接「',
-    butNone: '」，但还没有连接 agent。在下面选一个来做。会议、笔记和待办都已保存，等着你。',
+    tried: (meeting: ReactNode) => (
+      <>你想交接「{meeting}」，但还没有连接 agent。在下面选一个来做。会议、笔记和待办都已保存，等着你。</>
+    ),
     download: '还没有 agent？在下面下载，我们推荐 Claude Desktop。',
   },
 }
@@ -68,7 +70,7 @@ export function AgentsTab() {
           ))}
         </ul>
       ) : (
-        <ListPlaceholder hasFailed={hasFailed} onRetry={loadApps} {...texts.list} />
+        <ListPlaceholder {...texts} hasFailed={hasFailed} onRetry={loadApps} />
       )}
     </div>
   )
@@ -116,9 +118,7 @@ function Handoff({ handoff }: { handoff: HandoffContext }) {
     <section className="rounded-lg bg-canvas px-4 py-3">
       <h2 className="font-semibold text-ink">{texts.connect}</h2>
       <p className="mt-1 text-pretty wrap-anywhere text-muted">
-        {texts.tried}
-        <strong className="font-medium text-ink">{handoff.meetingTitle}</strong>
-        {texts.butNone}
+        {texts.tried(<strong className="font-medium text-ink">{handoff.meetingTitle}</strong>)}
       </p>
       <p className="mt-1 text-sm text-faint">{texts.download}</p>
     </section>
