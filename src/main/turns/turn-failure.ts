@@ -13,15 +13,11 @@ const TOO_SLOW: Texts = {
 }
 
 const FAILURES: Record<ModelFailure, Texts> = {
-  auth: MODEL_FAILURES.auth,
-  busy: MODEL_FAILURES.busy,
-  allowance: MODEL_FAILURES.allowance,
-  payment: MODEL_FAILURES.payment,
+  ...MODEL_FAILURES,
   service: {
     en: "I can't answer while Ombrel's background service is offline — try again in a minute, or reopen Ombrel if it stays away.",
     zh: 'Ombrel 的后台服务没有运行，我暂时没法回答——过一分钟再试；还不行就重新打开 Ombrel。',
   },
-  disk: MODEL_FAILURES.disk,
   network: {
     en: "Couldn't reach the AI service just now — check your connection and sign-in, then try again.",
     zh: '刚才连不上 AI 服务——看下网络和登录状态，然后再试一次就好。',
