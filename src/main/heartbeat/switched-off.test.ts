@@ -22,7 +22,7 @@ import { startQueueRunner } from './queue-runner.ts'
 vi.mock('../windows/banner-window.ts', () => ({
   showBanner: () => {},
   isBannerVisible: () => false,
-  getBannerPayload: () => null,
+  closeBanner: () => {},
 }))
 
 const MINUTE_MS = 60_000
