@@ -75,7 +75,8 @@ export function startQueueRunner(): void {
 let wasCutOff = false
 
 /**
- * Finds work whose time has come or that waited for the network, meetings that are missing in the queue, and new mail.
+ * Finds work whose time has come or that waited for the network, summaries that were cut off, meetings that are missing in the
+ * queue, and new mail.
  */
 function checkAgain(): void {
   void runQueue()
