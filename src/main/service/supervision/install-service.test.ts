@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
@@ -50,6 +50,19 @@ test('a first start installs the local service with all that it needs, and hands
   expect(existsSync(dataPath('skills/notes/__pycache__'))).toBe(false)
   expect(existsSync(dataPath('skills/gmail'))).toBe(false)
   expect(systemCalls().filter((call) => call.includes('bootstrap'))).toHaveLength(1)
+})
+
+test('an installation that was interrupted is done again by the next start', async () => {
+  // This folder is in the way of a program.
+  write(dataPath('bin/uv/x'), '')
+  await installService()
+  expect(existsSync(dataPath('bin/ombrel-daemon'))).toBe(false)
+  rmSync(dataPath('bin/uv'), { recursive: true })
+  await installService()
+  expect([installed('bin/uv'), installed('bin/ombrel-daemon')]).toEqual([
+    'uv',
+    expect.stringContaining('1.4.2'),
+  ])
 })
 
 test('a newer local service stays, while its helper, Python and skills are those of the build', async () => {

@@ -21,7 +21,8 @@ interface Copied {
   newSkills: boolean
 }
 
-const PROGRAMS = ['ombrel-daemon', 'ombrel-tray', 'uv']
+/** The local service is the last. Its version says that all is installed, so a quit before that has the next start do it again. */
+const PROGRAMS = ['ombrel-tray', 'uv', 'ombrel-daemon']
 const ASSIST_APP = 'Ombrel-Assist.app'
 const PYTHON = join('bin', 'python3.12')
 
@@ -70,13 +71,15 @@ async function copyFromBundle(resources: string): Promise<Copied> {
 
 async function installFromBundle(resources: string): Promise<void> {
   mkdirSync(dataPath('bin'), { recursive: true })
+  const assist = join(resources, 'bin', ASSIST_APP)
+  if (existsSync(assist)) {
+    await attempt('Ombrel-Assist install failed', () => copyDirAtomic(assist, dataPath('bin', ASSIST_APP)))
+  }
+  await attempt('Python runtime install failed', () => installPythonRuntime(resources))
   for (const program of PROGRAMS) {
     const bundled = join(resources, 'bin', program)
     if (existsSync(bundled)) await copyFileAtomic(bundled, dataPath('bin', program))
   }
-  const assist = join(resources, 'bin', ASSIST_APP)
-  if (existsSync(assist)) await copyDirAtomic(assist, dataPath('bin', ASSIST_APP))
-  await attempt('Python runtime install failed', () => installPythonRuntime(resources))
   removeOldWrapper()
   syncSkillsCatalog()
   console.log('[backend] installed bundled backend → ~/.ombrel')
