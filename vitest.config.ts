@@ -1,5 +1,8 @@
 import { defineConfig } from 'vitest/config'
 
+// Ombrel and the stand-ins speak the language of the machine, and the tests expect English. The processes of the tests inherit this.
+process.env.LC_ALL = 'C.UTF-8'
+
 /** Long enough for a machine with other work: only a test that hangs comes near it. */
 const limits = { testTimeout: 60_000, hookTimeout: 60_000 }
 
