@@ -217,7 +217,6 @@ function keyPressed(event: KeyboardEvent): void {
   }
   const keys = findShortcut(event, state.shortcuts)
   if (!keys) return
-  menuBar.leave()
   event.preventDefault()
   event.stopPropagation()
   leaveButtons()

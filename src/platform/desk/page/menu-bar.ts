@@ -9,8 +9,6 @@ export interface MenuBar {
   element: HTMLElement
   draw(shortcuts: Shortcut[]): void
   closeMenu(): void
-  /** Takes the focus off the menu bar, so that the window that appears can get it. */
-  leave(): void
 }
 
 export function createMenuBar(report: (report: Report) => void): MenuBar {
@@ -46,14 +44,10 @@ export function createMenuBar(report: (report: Report) => void): MenuBar {
   addEventListener('load', tick, { once: true })
   addEventListener('resize', tell)
 
+  /** Takes the focus off the menu bar, so that the window that appears can get it. */
   function choose(news: Report): void {
-    leave()
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     report(news)
-  }
-
-  function leave(): void {
-    const { activeElement } = document
-    if (activeElement instanceof HTMLElement && bar.contains(activeElement)) activeElement.blur()
   }
 
   function item(label: string, news: Report, keys = ''): HTMLElement {
@@ -69,20 +63,18 @@ export function createMenuBar(report: (report: Report) => void): MenuBar {
     )
   }
 
-  const bar = element(
-    'header',
-    { id: 'menu-bar' },
-    opener,
-    menu,
-    element('span', { className: 'gap' }),
-    icon,
-    clock,
-  )
   let drawn: string | null = null
   return {
-    element: bar,
+    element: element(
+      'header',
+      { id: 'menu-bar' },
+      opener,
+      menu,
+      element('span', { className: 'gap' }),
+      icon,
+      clock,
+    ),
     closeMenu: () => menu.hidePopover(),
-    leave,
     draw(shortcuts) {
       const named = shortcuts.filter(({ does }) => does)
       const [open, quit] = [
