@@ -45,7 +45,7 @@ async function copyAll(paths: string[], folder: string): Promise<{ names: string
       // On a full disk, a part of the file may be there, and none of the other documents would fit either.
       await rm(join(folder, name), { force: true })
       if (isRefusedWrite(error)) return { names, failure: error }
-      lost.push(`“${base}”`)
+      lost.push(base)
     }
   }
   return { names, ...(lost.length > 0 && { failure: notAdded(lost) }) }
@@ -53,8 +53,8 @@ async function copyAll(paths: string[], folder: string): Promise<{ names: string
 
 function notAdded(names: string[]): ErrorForUser {
   return new ErrorForUser({
-    en: `Couldn't add ${names.join(', ')} to this meeting — check that the file is still there.`,
-    zh: `没能把${names.join('、')}加到这场会议——看看文件是不是还在。`,
+    en: `Couldn't add ${names.map((name) => `“${name}”`).join(', ')} to this meeting — check that the file is still there.`,
+    zh: `没能把${names.map((name) => `「${name}」`).join('、')}加到这场会议——看看文件是不是还在。`,
   })
 }
 
