@@ -19,7 +19,7 @@ const QUOTED = /“[^“”]*”|「[^「」]*」/g
 /** Returns the core's message if it is written for users, else the fallback. */
 export function friendlyError(error: unknown, fallback: string): string {
   const reason = ipcReason(error)
-  if (reason === SERVICE_OFFLINE) return SERVICE_STATES[languageNow()].offline
+  if (reason === SERVICE_OFFLINE) return SERVICE_STATES.offline[languageNow()]
   const sentence = reason.replace(QUOTED, '')
   return !reason || sentence.length > LONGEST_SENTENCE || TECHNICAL.test(sentence) ? fallback : reason
 }

@@ -52,7 +52,7 @@ export function bannersOf(
     })
 
   const health = session.health ?? earlyHealth(session, live.segments.length > 0, heardAt, now)
-  if (health.daemonLost) warn('health', SERVICE_STATES[language].lost, 'danger')
+  if (health.daemonLost) warn('health', SERVICE_STATES.lost[language], 'danger')
   // The banner with the countdown already says that nobody speaks.
   else if (silenceWrapAt !== undefined) return banners
   else if (health.noAudio) warn('health', texts.noAudio)

@@ -19,7 +19,7 @@ export const MODEL_FAILURES = {
     en: 'Your Ombrel account has an unpaid bill — settle it, then try again.',
     zh: '你的 Ombrel 账号有一笔账单没付——付清后再试。',
   },
-  service: { en: SERVICE_STATES.en.offline, zh: SERVICE_STATES.zh.offline },
+  service: SERVICE_STATES.offline,
   disk: {
     en: 'The disk is full — free some space, then try again.',
     zh: '磁盘满了——清理出一些空间后再试一次。',

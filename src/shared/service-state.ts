@@ -1,27 +1,27 @@
 // What the user is told while the local service doesn't answer. Every screen uses these words.
 
 import type { LocalServiceStatus } from './contract/system.ts'
-import type { InterfaceLanguage } from './interface-language.ts'
+import type { InterfaceLanguage, Texts } from './interface-language.ts'
 
-const STARTING = "Ombrel's background service is still starting — first launch can take a minute."
-const OFFLINE = "Ombrel's background service is offline — meeting notes are paused until it's back."
-const OFFLINE_ZH = 'Ombrel 的后台服务没有运行——恢复之前，会议记录暂停。'
+const OFFLINE: Texts = {
+  en: "Ombrel's background service is offline — meeting notes are paused until it's back.",
+  zh: 'Ombrel 的后台服务没有运行——恢复之前，会议记录暂停。',
+}
 
 export const SERVICE_STATES = {
-  en: {
-    starting: STARTING,
-    offline: OFFLINE,
-    lost: `${OFFLINE} Everything captured so far is saved.`,
+  starting: {
+    en: "Ombrel's background service is still starting — first launch can take a minute.",
+    zh: 'Ombrel 的后台服务还在启动——第一次可能要一分钟。',
   },
-  zh: {
-    starting: 'Ombrel 的后台服务还在启动——第一次可能要一分钟。',
-    offline: OFFLINE_ZH,
-    lost: `${OFFLINE_ZH}已经录到的内容都已保存。`,
+  offline: OFFLINE,
+  lost: {
+    en: `${OFFLINE.en} Everything captured so far is saved.`,
+    zh: `${OFFLINE.zh}已经录到的内容都已保存。`,
   },
 }
 
 /** The message of errors in the core, which is always English, since other modules recognise it. */
-export const SERVICE_OFFLINE = OFFLINE
+export const SERVICE_OFFLINE = OFFLINE.en
 
 /** Why nothing can be recorded now; null if the local service answers. */
 export function serviceProblem(
@@ -29,6 +29,5 @@ export function serviceProblem(
   language: InterfaceLanguage = 'en',
 ): string | null {
   if (reachable) return null
-  const { starting, offline } = SERVICE_STATES[language]
-  return isStarting ? starting : offline
+  return SERVICE_STATES[isStarting ? 'starting' : 'offline'][language]
 }

@@ -114,8 +114,8 @@ export function isNotReady(message: string): boolean {
 
 /** Returns a sentence for the user, or the code "not_connected", for which pages offer to connect a calendar. */
 export function friendlyError(message: string): string {
-  if (isNotReady(message)) return SERVICE_STATES[resolveUiLanguage()].starting
-  if (message === SERVICE_OFFLINE) return SERVICE_STATES[resolveUiLanguage()].offline
+  if (isNotReady(message)) return SERVICE_STATES.starting[resolveUiLanguage()]
+  if (message === SERVICE_OFFLINE) return SERVICE_STATES.offline[resolveUiLanguage()]
   if (/not connected|isn't connected|connect it at|not authorized|sign[ -]in|logged in/i.test(message)) {
     return 'not_connected'
   }

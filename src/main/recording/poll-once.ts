@@ -170,7 +170,7 @@ function showServiceLost(): void {
   updateHealthRecord(watch, { daemonLost: (watch.record.daemonLost ?? 0) + 1 })
   const session = { ...last.state.session, health: watch.flags }
   broadcast({ state: { recording: true, session }, segments: last.segments })
-  tellUserOnce(watch, 'daemon-lost', { text: SERVICE_STATES[resolveUiLanguage()].lost }, notifyBySystem)
+  tellUserOnce(watch, 'daemon-lost', { text: SERVICE_STATES.lost[resolveUiLanguage()] }, notifyBySystem)
 }
 
 function giveUpOnService(): void {

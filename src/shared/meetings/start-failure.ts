@@ -6,7 +6,6 @@ import { SERVICE_STATES } from '../service-state.ts'
 
 type FailureText = string | ((message: string) => string)
 
-const SERVICE_OFFLINE: Texts = { en: SERVICE_STATES.en.offline, zh: SERVICE_STATES.zh.offline }
 const SLOW: Texts = {
   en: "Ombrel's recorder didn't answer in time — try again in a moment.",
   zh: 'Ombrel 的录音程序没有及时回应——过一会儿再试。',
@@ -23,11 +22,11 @@ const TEXTS: [about: RegExp, texts: Texts<FailureText>][] = [
       zh: 'Ombrel 没能在这台 Mac 上建立会议文件夹——请退出并重新打开 Ombrel，然后再试一次。',
     },
   ],
-  [/service is still starting/i, { en: (message) => message, zh: SERVICE_STATES.zh.starting }],
+  [/service is still starting/i, { en: (message) => message, zh: SERVICE_STATES.starting.zh }],
   [/background service timed out/i, SLOW],
-  [/background service/i, SERVICE_OFFLINE],
+  [/background service/i, SERVICE_STATES.offline],
   // Such a message goes on with the beginning of the answer, in which any word may stand.
-  [/\bHTTP (?!401|403)\d{3}/, SERVICE_OFFLINE],
+  [/\bHTTP (?!401|403)\d{3}/, SERVICE_STATES.offline],
   [
     /^offline/i,
     {
@@ -47,7 +46,7 @@ const TEXTS: [about: RegExp, texts: Texts<FailureText>][] = [
     },
   ],
   [/time ?out|timed ?out|abort|didn't answer/i, SLOW],
-  [/http|reach|connect|econn|fetch|offline|endpoint/i, SERVICE_OFFLINE],
+  [/http|reach|connect|econn|fetch|offline|endpoint/i, SERVICE_STATES.offline],
   [
     /mic|screen|permission|capture|tcc|grant|helper/i,
     {
