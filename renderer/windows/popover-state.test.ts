@@ -34,6 +34,14 @@ const fail = (message: string) => () => {
   throw new Error(`Error invoking remote method 'recording:start': Error: ${message}`)
 }
 
+test('without a default, the language of the interface is suggested, also when it has changed since', async () => {
+  const { changeLanguage } = await import('../ui/language.ts')
+  changeLanguage('zh')
+  await popover.readLanguageSettings()
+  popover.startMeeting()
+  expect(state().pickedLanguage).toBe('zh')
+})
+
 test('the language is asked for at each start, until the user makes one the default', async () => {
   settings = { defaultLanguage: 'tlh', meetingLanguagePromptSkipped: 'yes' }
   await popover.readLanguageSettings()

@@ -63,8 +63,10 @@ export async function readLanguageSettings(): Promise<void> {
   const settings = await ombrel.settings.get().catch(() => null)
   if (!settings || !isNewest()) return
   const known = LANGS.find(({ language }) => language === settings.defaultLanguage)
-  if (known) set({ language: known.language })
-  set({ meetingLanguagePromptSkipped: settings.meetingLanguagePromptSkipped === true })
+  set({
+    language: known?.language ?? languageNow(),
+    meetingLanguagePromptSkipped: settings.meetingLanguagePromptSkipped === true,
+  })
 }
 
 export function setLanguage(language: string): void {

@@ -23,11 +23,13 @@ const REFUSALS = {
   en: {
     unreached: "Couldn't reach Ombrel — check your connection and try again.",
     signedOut: 'Not signed in — sign in to Ombrel first.',
+    notStored: 'Not signed in',
     notDisconnected: "Couldn't disconnect just now — try again in a moment.",
   },
   zh: {
     unreached: '连不上 Ombrel，请检查网络后再试。',
     signedOut: '还没有登录，请先登录 Ombrel。',
+    notStored: '还没有登录',
     notDisconnected: '暂时没能断开，过一会儿再试。',
   },
 }
@@ -92,7 +94,7 @@ export async function exchangeOAuthCode(
 
 /** Stores an API key: one token, or a JSON text of named fields for a provider that needs several. */
 export async function saveCredential(provider: string, credential: string): Promise<WriteResult> {
-  if (!(await userJwt())) return { ok: false, error: 'Not signed in' }
+  if (!(await userJwt())) return refuse('notStored')
   const binding = { provider, access_token: credential, token_type: 'api_key', scopes: [] }
   try {
     const response = await callVault({ action: 'store', ...binding }, STORE_TIMEOUT_MS)

@@ -37,17 +37,23 @@ const WITH_ADDRESSES = /^desktop-settings\.json$|(?:^|\/)\.git\/config$/
 
 type Zip = ReturnType<typeof createZip>
 
+const TEXTS = {
+  en: { title: 'Export Ombrel data', archive: 'Zip archive', nothing: 'Nothing to export yet.' },
+  zh: { title: '导出 Ombrel 数据', archive: 'Zip 压缩包', nothing: '还没有可导出的内容。' },
+}
+
 export async function exportUserData(): Promise<ExportResult> {
+  const texts = TEXTS[resolveUiLanguage()]
   const desktopFolder = join(homedir(), 'Desktop')
   const path = await desktop.dialogs.saveFile({
-    title: 'Export Ombrel data',
+    title: texts.title,
     name: `Ombrel-backup-${localDateStamp()}.zip`,
     folder: existsSync(desktopFolder) ? desktopFolder : undefined,
-    filters: [{ name: 'Zip archive', extensions: ['zip'] }],
+    filters: [{ name: texts.archive, extensions: ['zip'] }],
   })
   if (!path) return { ok: false, error: 'canceled' }
   const names = EXPORTED.filter((name) => existsSync(dataPath(name)))
-  if (names.length === 0) return { ok: false, error: 'Nothing to export yet.' }
+  if (names.length === 0) return { ok: false, error: texts.nothing }
   try {
     await lastingWork('export', () => writeArchive(path, names))
     return { ok: true, path }

@@ -3,6 +3,7 @@
 
 import type { RecordingNotice } from '../../shared/contract/recording.ts'
 import { isAutoSilenceEnd, isCleanEnd } from '../../shared/meetings/meeting-status.ts'
+import { shownTitle } from '../../shared/meetings/shown-title.ts'
 import { delay } from '../foundation/delay.ts'
 import { SITE_URL } from '../foundation/network/addresses.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
@@ -92,8 +93,9 @@ function tellRegularEnd({ sessionId, title }: HealthWatch, reason: string): void
   const isByOtherAssistant =
     /^manual/i.test(reason) && recorder.isStartedHere(sessionId) && !appAssistantEnded.has(sessionId)
   if (isByOtherAssistant) {
+    const language = resolveUiLanguage()
     tellAboutRecording({
-      text: TEXTS[resolveUiLanguage()].endedByAssistant(title),
+      text: TEXTS[language].endedByAssistant(shownTitle(title, language)),
       meetingId: sessionId,
     })
   }
@@ -106,8 +108,10 @@ function recordFailure(watch: HealthWatch, reason: string): void {
   tellAboutRecording({ ...failureNotice(watch, reason), meetingId: watch.sessionId })
 }
 
-function failureNotice({ title, segmentCount }: HealthWatch, reason: string): RecordingNotice {
-  const { serviceLost, unreachable, linkLost } = TEXTS[resolveUiLanguage()]
+function failureNotice({ title: stored, segmentCount }: HealthWatch, reason: string): RecordingNotice {
+  const language = resolveUiLanguage()
+  const { serviceLost, unreachable, linkLost } = TEXTS[language]
+  const title = shownTitle(stored, language)
   if (reason === 'daemon_lost') return { text: serviceLost(title) }
   const isUnreachable = /^ws_|reconnect/i.test(reason) && segmentCount === 0
   return isUnreachable ? { text: unreachable(title), action: 'network' } : { text: linkLost(title) }

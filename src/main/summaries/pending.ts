@@ -2,6 +2,7 @@
 // summary is done. What one run of the application can't finish, the next one finds in this list.
 
 import type { Texts } from '../../shared/interface-language.ts'
+import { shownTitle } from '../../shared/meetings/shown-title.ts'
 import { MODEL_FAILURES, type ModelFailure } from '../../shared/model-failure.ts'
 import { number, record, text } from '../../shared/untrusted.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
@@ -93,7 +94,8 @@ export function saveFailure(id: string, reason: ModelFailure): void {
 async function tellFailure(id: string, reason: ModelFailure): Promise<void> {
   const language = resolveUiLanguage()
   const { untitled, signedOut, refused, failed, causes } = NOTICES[language]
-  const title = (await getMeeting(id).catch(() => null))?.title ?? untitled
+  const meeting = await getMeeting(id).catch(() => null)
+  const title = meeting ? shownTitle(meeting.title, language) : untitled
   const notice =
     reason === 'auth'
       ? signedOut(title)

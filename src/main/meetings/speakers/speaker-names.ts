@@ -10,7 +10,7 @@ import { existingFolder, folderForId } from '../meeting-folders.ts'
 import { withShownNames } from './shown-names.ts'
 
 /** Labels that a transcript has for people whose name it doesn't know. */
-export const PLACEHOLDER_NAME = /^(?:you|others|speaker|audio|mic|system|room|me|我|对方|其他人)$/i
+export const PLACEHOLDER_NAME = /^(?:you|others|speaker|audio|mic|system|room|me|你|我|对方|其他人)$/i
 
 type Names = Record<string, string>
 

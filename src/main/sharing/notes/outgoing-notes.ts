@@ -2,6 +2,7 @@
 // about them. The next start doesn't send them: an e-mail that comes hours later would surprise everybody.
 
 import type { Texts } from '../../../shared/interface-language.ts'
+import { shownTitle } from '../../../shared/meetings/shown-title.ts'
 import { errMsg, inOneLine } from '../../../shared/text.ts'
 import { rowsIn } from '../../../shared/untrusted.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
@@ -81,9 +82,9 @@ export async function tellInterruptedNotes(): Promise<void> {
     const meeting = await getMeeting(id).catch(() => null)
     forgetOutgoing(id)
     if (!meeting) continue
-    const title = inOneLine(meeting.title)
-    const { heading, say } = INTERRUPTED[stage][resolveUiLanguage()]
-    const words = say(title)
+    const language = resolveUiLanguage()
+    const { heading, say } = INTERRUPTED[stage][language]
+    const words = say(shownTitle(inOneLine(meeting.title), language))
     notify(heading, words)
     await postAssistantNotice(words, { quotesOthers: true })
   }

@@ -3,7 +3,7 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { useLocalPrograms } from '../../../testing/local-programs.ts'
 import { talk } from '../../../testing/models.ts'
-import { storeMeeting } from '../../../testing/stored-meeting.ts'
+import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { postMeetingWrapUp } from './post-wrap-up.ts'
 import { refreshMeetingWrapUp, wrapUpCard } from './wrap-up-card.ts'
@@ -53,6 +53,11 @@ test('a card shows the title, the summary and the first eight action items', () 
   )
   const short = { title: 'Pilot', summaryTooShort: true, actionItems: [], followUps: [] }
   expect(wrapUpCard(short)).toMatch(/\n\n\(Too little was said/)
+  // Without any words of the user, the card is in the language of the interface.
+  writeData('bot/settings.json', '{"uiLanguage":"zh"}')
+  expect(wrapUpCard({ ...short, title: 'Untitled meeting' })).toMatch(
+    /^📝 会议已结束：\*\*未命名会议\*\*\n\n（说话内容太少/,
+  )
 })
 
 test('words from a meeting can’t create a button in the chat', async () => {

@@ -3,12 +3,15 @@
 
 import { splitChips } from '../../../shared/chat/chips.ts'
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
+import { isAutoMeetingTitle } from '../../../shared/meetings/meeting-titles.ts'
+import { shownTitle } from '../../../shared/meetings/shown-title.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { escapeMarkdown } from '../../chat/escape-markdown.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
+import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { getMeeting } from '../../meetings/meeting-store.ts'
 import { pushToAll } from '../../windows/push.ts'
 
@@ -36,12 +39,14 @@ export function wrapUpCard({
   actionItems,
   followUps,
 }: ShownSummary): string {
-  const texts = TEXTS[languageOfText(`${title} ${summary}`)]
+  const words = `${isAutoMeetingTitle(title) ? '' : title} ${summary}`
+  const language = words.trim() ? languageOfText(words) : resolveUiLanguage()
+  const texts = TEXTS[language]
   const items = [...actionItems, ...followUps]
     .slice(0, MOST_ITEMS)
     .map((item) => `- ${inOneLine(stripAnchors(item))}`)
   const card = [
-    texts.head(escapeMarkdown(inOneLine(title))),
+    texts.head(escapeMarkdown(inOneLine(shownTitle(title, language)))),
     stripAnchors(summary).trim() || (summaryTooShort ? texts.tooShort : ''),
     items.length > 0 ? [texts.items, ...items].join('\n') : '',
   ]
