@@ -12,6 +12,8 @@ test.each([
   ['| item | cost | | --- | :-: | | gates | 40,000 |', 'item cost gates 40,000'],
   ['- [ ] ask Ann - [x] 我们把**预算**提高', 'ask Ann - 我们把预算提高'],
   ['summary:start -->  ## Summary Ann said <!-- hm --> yes. <!-- omb', 'Summary Ann said yes.'],
+  ['…七成。  ## Key points  - 司机说好用  ## Full text  [反馈.pdf](a.pdf)', '…七成。 司机说好用 反馈.pdf'],
+  ['Meetings with 陈默: - 2027-01-01 — 周会', '- 2027-01-01 — 周会'],
   [
     'Gates: ```chart {"labels":["May"],"series":[{"name":"a"}]} ``` They open. ```chart {"la…',
     'Gates: They open.',

@@ -15,6 +15,9 @@ const MARKS = [
   /(?:!?\[|(?<=^…))([^[\]]*)\]\([^()\s…]*\)?/dg,
   /(?<=^…)[\w./%#?=&:-]*\) ?/dg,
   /\[\[|\[\^[^[\]\s]*\]/dg,
+  // What Ombrel itself writes above the text of a page is always English, so it is left out before Chinese text.
+  /(?<=^…?|\s)## (?:Summary|Key points|Full text|Action Items|Waiting On|Follow-ups)(?=[-*[\s]+\p{Script=Han})/dgu,
+  /(?<=^…?|\s)Meetings (?:with|about) \p{Script=Han}[^:]{0,60}:(?=\s)/dgu,
   // Marks of headings, lines, the borders of tables and checkboxes.
   /(?<=^…?|\s)(?:#{1,6}|:?-{3,}:?|:-+:?|\||\[[ xX]\])(?=\s|$)/dg,
   // Marks of lists and quotes. After a single space they may be a dash or a sign, so two spaces are required.
