@@ -1,7 +1,7 @@
 import { Mail } from 'lucide-react'
 import type { NotesPlan, ShareRecord } from '../../src/shared/contract/sharing.ts'
 import { shortDateIn } from '../../src/shared/dates/day-labels.ts'
-import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
+import { BETWEEN_NAMES, type InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { Button } from '../ui/button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
@@ -19,9 +19,8 @@ const TEXTS = {
         : `Send the notes to the ${people} people in the invite?`,
     dismiss: 'Dismiss',
     review: 'Review & send',
-    andOthers: (names: string[], others: number) => `${names.join(', ')} and ${others} others`,
+    andOthers: (names: string, others: number) => `${names} and ${others} others`,
     outside: ' (outside)',
-    comma: ', ',
   },
   zh: {
     sharedWith: (names: string) => `已分享给 ${names}`,
@@ -30,9 +29,8 @@ const TEXTS = {
     question: (people: number) => `把会议纪要发给受邀的 ${people} 个人？`,
     dismiss: '不用了',
     review: '查看并发送',
-    andOthers: (names: string[], others: number) => `${names.join('、')}，另有 ${others} 人`,
+    andOthers: (names: string, others: number) => `${names}，另有 ${others} 人`,
     outside: '（外部）',
-    comma: '、',
   },
 }
 
@@ -116,10 +114,12 @@ function namesLine(
   language: InterfaceLanguage,
 ): string {
   const texts = TEXTS[language]
+  const comma = BETWEEN_NAMES[language]
   if (people.length > MAX_NAMED) {
-    return texts.andOthers(people.slice(0, NAMED_OF_MANY).map(nameOrAddress), people.length - NAMED_OF_MANY)
+    const first = people.slice(0, NAMED_OF_MANY).map(nameOrAddress).join(comma)
+    return texts.andOthers(first, people.length - NAMED_OF_MANY)
   }
   return people
-    .map((person) => `${nameOrAddress(person)}${isElsewhere(person) ? texts.outside : ''}`)
-    .join(texts.comma)
+    .map((person) => nameOrAddress(person) + (isElsewhere(person) ? texts.outside : ''))
+    .join(comma)
 }

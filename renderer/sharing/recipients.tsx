@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useStore } from 'zustand'
 import type { NotesPlan } from '../../src/shared/contract/sharing.ts'
 import { counted } from '../../src/shared/counts.ts'
+import { BETWEEN_NAMES } from '../../src/shared/interface-language.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { useLanguage } from '../ui/language.ts'
@@ -59,7 +60,8 @@ export function Recipients({ plan, form, variant }: RecipientsProps) {
   const isPending = useStore(form.store, (sending) => sending.pending !== null)
   const isAdding = useStore(form.store, (sending) => sending.isAdding)
   const [isUnfolded, setUnfolded] = useState(false)
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
+  const texts = TEXTS[language]
   const least = countUnfolded(recipients.length, FOLD_AT[variant])
   const shown = recipients.slice(0, isUnfolded ? undefined : least)
   const folded = recipients.slice(shown.length)
@@ -90,7 +92,7 @@ export function Recipients({ plan, form, variant }: RecipientsProps) {
             <Button
               variant="quiet"
               size="sm"
-              title={folded.map(nameOrAddress).join(', ')}
+              title={folded.map(nameOrAddress).join(BETWEEN_NAMES[language])}
               onClick={() => setUnfolded(true)}
             >
               {texts.more(folded.length)}

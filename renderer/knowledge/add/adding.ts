@@ -3,7 +3,7 @@
 
 import { create } from 'zustand'
 import type { IngestResult, IngestSource } from '../../../src/shared/contract/knowledge.ts'
-import { textIn } from '../../../src/shared/interface-language.ts'
+import { BETWEEN_NAMES, textIn } from '../../../src/shared/interface-language.ts'
 import { type ChosenDocument, whyNotAdded } from '../../app/chosen-documents.ts'
 import { ombrel } from '../../ombrel.ts'
 import { languageNow } from '../../ui/language.ts'
@@ -63,10 +63,11 @@ export function addEach(
 export function whyNoneAdded(failed: Failure[]): string {
   const [{ name, error }, ...others] = failed as [Failure, ...Failure[]]
   if (others.length === 0) return whyNotAdded(name, error)
-  const names = failed.map((one) => one.name)
-  return textIn(languageNow(), {
-    en: `Couldn't add ${failed.length} documents: ${names.join(', ')}. Add one of them again to see why.`,
-    zh: `有 ${failed.length} 份文档没能添加：${names.join('、')}。单独再添加一次，就能看到原因。`,
+  const language = languageNow()
+  const names = failed.map((one) => one.name).join(BETWEEN_NAMES[language])
+  return textIn(language, {
+    en: `Couldn't add ${failed.length} documents: ${names}. Add one of them again to see why.`,
+    zh: `有 ${failed.length} 份文档没能添加：${names}。单独再添加一次，就能看到原因。`,
   })
 }
 

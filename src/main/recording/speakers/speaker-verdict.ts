@@ -1,7 +1,7 @@
 // Explains to the user, in a sentence, why the names of speakers show or don't.
 
 import type { MeetingAppWindows } from '../../../shared/contract/recording.ts'
-import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
+import { BETWEEN_NAMES, type InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { appDisplayName } from '../../../shared/meetings/app-names.ts'
 import { VERDICTS } from './verdict-words.ts'
 
@@ -59,9 +59,10 @@ export function verdictOf(
   language: InterfaceLanguage = 'en',
 ): string {
   const words = VERDICTS[language]
+  const comma = BETWEEN_NAMES[language]
   const reports = Object.entries(windows)
   const all = (isSo: (report: MeetingAppWindows) => boolean) => reports.every(([, report]) => isSo(report))
-  const apps = running.map(appDisplayName).join(words.comma)
+  const apps = running.map(appDisplayName).join(comma)
   const hasMarks = speakerMarks(dump).length > 0
 
   if (!isAllowed) return words.notAllowed
@@ -73,12 +74,12 @@ export function verdictOf(
   if (all(({ windows, minimized }) => minimized >= windows)) return words.minimized
   if (all(({ windows, minimized, collapsed }) => minimized + collapsed >= windows))
     return words.collapsed(apps)
-  if (names.length > 0) return words.speaking(names.join(words.comma))
+  if (names.length > 0) return words.speaking(names.join(comma))
   if (hasMarks) return words.labelsChanged
   if (!looksLikeMeeting(windows)) {
-    const titles = reports.flatMap(([, { titles }]) => titles.map(words.quoted)).join(words.comma)
+    const titles = reports.flatMap(([, { titles }]) => titles.map(words.quoted)).join(comma)
     return words.noMeeting(apps, titles)
   }
-  if (lastHeard) return words.lastHeard(lastHeard.names.join(words.comma), lastHeard.minutesAgo)
+  if (lastHeard) return words.lastHeard(lastHeard.names.join(comma), lastHeard.minutesAgo)
   return words.nobodySpeaks(dump.filter((line) => PARTICIPANT_ROW.test(line)).length)
 }

@@ -3,7 +3,6 @@ import type { Texts } from '../../../shared/interface-language.ts'
 
 /** What the user is told when the names of speakers don't show, in each language of Ombrel. */
 const en = {
-  comma: ', ',
   quoted: (title: string) => `"${title}"`,
   notAllowed:
     'Accessibility is not granted to Ombrel — enable it under System Settings → Privacy & Security → Accessibility.',
@@ -29,7 +28,6 @@ const en = {
 }
 
 const zh: typeof en = {
-  comma: '、',
   quoted: (title) => `“${title}”`,
   notAllowed: 'Ombrel 没有「辅助功能」权限——请在「系统设置 → 隐私与安全性 → 辅助功能」中打开。',
   noApp:
