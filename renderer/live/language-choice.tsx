@@ -1,5 +1,5 @@
 import { textIn } from '../../src/shared/interface-language.ts'
-import { LANGS, languageName } from '../../src/shared/languages.ts'
+import { spokenLanguages } from '../../src/shared/languages.ts'
 import { NativeSelect } from '../ui/fields/native-select.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { useLive } from './recording.ts'
@@ -16,7 +16,7 @@ export function LanguageChoice() {
       label={label}
       title={label}
       value={language}
-      options={LANGS.map(({ language: value }) => ({ value, label: languageName(value, shownIn) }))}
+      options={spokenLanguages(shownIn)}
       onChange={changeLanguage}
       disabled={!hasSession}
     />

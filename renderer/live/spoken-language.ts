@@ -16,7 +16,7 @@ interface SpokenLanguage {
 }
 
 export const useSpokenLanguage = create<SpokenLanguage>(() => ({
-  language: LANGS[0]!.language,
+  language: LANGS[0]!,
   isSettled: false,
 }))
 
@@ -24,7 +24,7 @@ function takeLanguage(): void {
   const session = useLive.getState().live?.state.session
   if (session?.id !== useSpokenLanguage.getState().sessionId)
     useSpokenLanguage.setState({ sessionId: session?.id, isSettled: false })
-  const language = LANGS.find((known) => known.language === session?.language)?.language
+  const language = LANGS.find((code) => code === session?.language)
   if (language && !useSpokenLanguage.getState().isSettled)
     useSpokenLanguage.setState({ language, isSettled: true })
 }

@@ -54,7 +54,7 @@ export function MeetingLanguagePicker() {
         aria-labelledby="languages"
         className="mt-2 flex min-h-0 flex-1 flex-wrap content-start gap-1.5 overflow-y-auto px-4 pb-3"
       >
-        {LANGS.map(({ language }) => (
+        {LANGS.map((language) => (
           <label
             key={language}
             className="cursor-default rounded-md border border-line bg-card px-2.5 py-1 text-ink transition-colors hover:bg-ink/4 has-checked:border-ink has-checked:bg-ink has-checked:text-surface has-focus-visible:outline-2 has-focus-visible:outline-offset-2 has-focus-visible:outline-ink/55"

@@ -62,9 +62,8 @@ export async function readLanguageSettings(): Promise<void> {
   const isNewest = beginReading()
   const settings = await ombrel.settings.get().catch(() => null)
   if (!settings || !isNewest()) return
-  const known = LANGS.find(({ language }) => language === settings.defaultLanguage)
   set({
-    language: known?.language ?? languageNow(),
+    language: LANGS.find((code) => code === settings.defaultLanguage) ?? languageNow(),
     meetingLanguagePromptSkipped: settings.meetingLanguagePromptSkipped === true,
   })
 }

@@ -13,7 +13,7 @@ import {
 import { Suspense, useEffect, useRef } from 'react'
 import { ASK_KEYS, RECORD_KEYS, SNAP_KEYS } from '../../src/shared/global-keys.ts'
 import type { Texts } from '../../src/shared/interface-language.ts'
-import { LANGS, languageName } from '../../src/shared/languages.ts'
+import { spokenLanguages } from '../../src/shared/languages.ts'
 import { useKeysHeldByOthers, useKeysWork } from '../app/global-keys.ts'
 import { lateScreen } from '../app/late-screen.tsx'
 import { whenDrawn } from '../app/when-drawn.ts'
@@ -225,10 +225,7 @@ function LanguageRow() {
       <NativeSelect
         label={label}
         value={language}
-        options={LANGS.map(({ language: value }) => ({
-          value,
-          label: languageName(value, interfaceLanguage),
-        }))}
+        options={spokenLanguages(interfaceLanguage)}
         onChange={setLanguage}
       />
     </div>

@@ -43,9 +43,13 @@ const LANGUAGES = new Map<string, Language>([
 /** Two ways of writing Chinese, and a second code for Filipino. */
 const NEVER_SPOKEN = ['zh-Hans', 'zh-Hant', 'fil']
 
-export const LANGS: readonly { language: string; label: string }[] = [...LANGUAGES]
-  .filter(([language]) => !NEVER_SPOKEN.includes(language))
-  .map(([language, { name, listed = name }]) => ({ language, label: listed }))
+/** The codes of the languages that can be spoken in a meeting. */
+export const LANGS: readonly string[] = [...LANGUAGES.keys()].filter((code) => !NEVER_SPOKEN.includes(code))
+
+/** The languages that can be spoken in a meeting, with their names, for a select. */
+export function spokenLanguages(language: InterfaceLanguage): { value: string; label: string }[] {
+  return LANGS.map((code) => ({ value: code, label: languageName(code, language) }))
+}
 
 /** How many languages a meeting can have: the main one and two more. */
 export const MAX_LANGUAGES = 3
@@ -98,9 +102,7 @@ export function isMonoTranscript(language = ''): boolean {
 
 /** The further languages that can be spoken beside the main one. */
 export function cleanExtras(codes: string[], main: string): string[] {
-  const extras = codes
-    .map(baseLanguage)
-    .filter((code) => code !== main && LANGS.some(({ language }) => language === code))
+  const extras = codes.map(baseLanguage).filter((code) => code !== main && LANGS.includes(code))
   return [...new Set(extras)].slice(0, MAX_LANGUAGES - 1)
 }
 

@@ -47,7 +47,7 @@ export function LanguagesField() {
           </Button>
         }
       >
-        {LANGS.map(({ language: code }) => (
+        {LANGS.map((code) => (
           <MenuItem key={code} checked={code === main} onSelect={() => chooseLang(code)}>
             {languageName(code, language)}
           </MenuItem>
@@ -63,7 +63,7 @@ export function LanguagesField() {
       {canAdd(languages) ? (
         <Menu align="start" trigger={<IconButton label={texts.add} icon={<Plus size={15} />} />}>
           <MenuLabel>{texts.most}</MenuLabel>
-          {addable(languages).map(({ language: code }) => (
+          {addable(languages).map((code) => (
             <MenuItem key={code} onSelect={() => setExtras([...extras, code])}>
               {languageName(code, language)}
             </MenuItem>

@@ -36,14 +36,14 @@ export function withMain(languages: Languages, main: string): Languages {
 
 /** Sets a main language that Ombrel suggests. The language of the summary stays, since the user hasn't chosen anything. */
 export function withSuggestedMain(languages: Languages, main: unknown): Languages {
-  const known = LANGS.find(({ language }) => language === main)?.language
+  const known = LANGS.find((code) => code === main)
   return known ? { ...languages, main: known, extras: cleanExtras(languages.extras, known) } : languages
 }
 
 export const canAdd = ({ extras }: Languages) => extras.length < MAX_LANGUAGES - 1
 
 export function addable({ main, extras }: Languages) {
-  return LANGS.filter(({ language }) => language !== main && !extras.includes(language))
+  return LANGS.filter((code) => code !== main && !extras.includes(code))
 }
 
 const TEXTS = {
