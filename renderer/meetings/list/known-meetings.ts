@@ -9,17 +9,13 @@ import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { stopSharingIfWanted } from '../../sharing/stop-sharing.ts'
 import { languageNow } from '../../ui/language.ts'
+import { DELETION_TEXTS } from '../deletion-texts.ts'
 import { forgetEdits } from '../page/editing/unsaved-edits.ts'
 import { forgetMeeting } from '../page/meeting-cache.ts'
 
 /** The first time, this many meetings are read before all others, so that the list is shown sooner. */
 const NEWEST = 200
 const LOAD_TIMEOUT_MS = 10_000
-
-const TEXTS = {
-  en: { deleted: 'Meeting deleted', notDeleted: "Couldn't delete this meeting." },
-  zh: { deleted: '会议已删除', notDeleted: '没能删除这场会议。' },
-}
 
 interface KnownMeetings {
   /** Null until the list was read. */
@@ -84,7 +80,7 @@ export async function removeMeeting(id: string): Promise<void> {
     const next = others[at] ?? others.at(-1)
     return { meetings: others, returnTo: returnTo === id ? (next?.id ?? null) : returnTo }
   })
-  showActionToast(TEXTS[languageNow()].deleted)
+  showActionToast(DELETION_TEXTS[languageNow()].deleted)
 }
 
 /** Deletes a meeting from its row in the list. */
@@ -96,7 +92,7 @@ export async function deleteMeeting(id: string): Promise<void> {
     // If the list was requested before the deletion, it still contains the meeting. The newer list replaces it.
     void loadMeetings()
   } catch (error) {
-    showFailure(error, TEXTS[languageNow()].notDeleted)
+    showFailure(error, DELETION_TEXTS[languageNow()].failed)
   }
   useMeetings.setState(({ askedToDelete }) => ({
     deleting: null,

@@ -15,6 +15,7 @@ import { Chip } from '../../ui/chip.tsx'
 import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { useLanguage } from '../../ui/language.ts'
+import { DELETION_TEXTS } from '../deletion-texts.ts'
 import { deleteMeeting, useMeetings } from './known-meetings.ts'
 import { badges, liveWord, meetingDuration, notSharedYet } from './row-facts.ts'
 
@@ -24,22 +25,14 @@ const TEXTS = {
     delete: 'Delete meeting',
     send: (invited: number) => `Send the notes to the ${counted(invited, 'person', 'people')} in the invite`,
     notShared: 'Not shared yet',
-    question: 'Delete this meeting?',
-    consequence: ' This removes its recording notes and transcript.',
     cancel: 'Cancel',
-    confirm: 'Delete',
-    deleting: 'Deleting…',
   },
   zh: {
     transcribed: '转写语言：',
     delete: '删除会议',
     send: (invited: number) => `把会议纪要发给受邀的 ${invited} 个人`,
     notShared: '还没分享',
-    question: '删除这场会议？',
-    consequence: '它的笔记、纪要和转写会一起删除。',
     cancel: '取消',
-    confirm: '删除',
-    deleting: '正在删除…',
   },
 }
 
@@ -167,7 +160,7 @@ function DeleteQuestion({ id, title }: MeetingListItem) {
   const isDeletingAny = useMeetings((known) => known.deleting !== null)
   const isDeleting = useMeetings((known) => known.deleting === id)
   const language = useLanguage()
-  const texts = TEXTS[language]
+  const { question, consequence, deleting, confirm } = DELETION_TEXTS[language]
   const cancel = useRef<HTMLButtonElement>(null)
   const titleId = useId()
   useEffect(() => cancel.current?.focus(), [])
@@ -183,14 +176,15 @@ function DeleteQuestion({ id, title }: MeetingListItem) {
           {shownTitle(title, language)}
         </p>
         <p className="text-muted">
-          <strong className="font-medium text-ink">{texts.question}</strong>
-          {texts.consequence}
+          <strong className="font-medium text-ink">{question}</strong>
+          {textIn(language, { en: ' ', zh: '' })}
+          {consequence}
         </p>
         <StopSharingChoice target={{ kind: 'meeting', id }} disabled={isDeletingAny} />
       </div>
       <div className="flex gap-2">
         <Button ref={cancel} variant="quiet" disabled={isDeletingAny} onClick={close}>
-          {texts.cancel}
+          {TEXTS[language].cancel}
         </Button>
         <Button
           variant="danger"
@@ -198,7 +192,7 @@ function DeleteQuestion({ id, title }: MeetingListItem) {
           disabled={isDeletingAny}
           onClick={() => void deleteMeeting(id)}
         >
-          {isDeleting ? texts.deleting : texts.confirm}
+          {isDeleting ? deleting : confirm}
         </Button>
       </div>
     </li>

@@ -1,28 +1,13 @@
 import { Trash2 } from 'lucide-react'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import { StopSharingChoice } from '../../sharing/stop-sharing-choice.tsx'
 import { Button } from '../../ui/button.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { ConfirmPopover } from '../../ui/overlays/confirm-popover.tsx'
+import { DELETION_TEXTS } from '../deletion-texts.ts'
 import { deleteThisMeeting } from './delete-meeting.ts'
 import { usePage } from './page-state.ts'
-
-const TEXTS = {
-  en: {
-    label: 'Delete this meeting',
-    question: 'Delete this meeting?',
-    consequence: 'This removes its recording notes and transcript.',
-    confirm: 'Delete',
-    deleting: 'Deleting…',
-  },
-  zh: {
-    label: '删除这场会议',
-    question: '删除这场会议？',
-    consequence: '它的笔记、纪要和转写会一起删除。',
-    confirm: '删除',
-    deleting: '正在删除…',
-  },
-}
 
 interface QuestionProps {
   isAsking: boolean
@@ -30,7 +15,8 @@ interface QuestionProps {
 }
 
 export function DeleteButton({ isAsking, setAsking }: QuestionProps) {
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
+  const texts = DELETION_TEXTS[language]
   const isDeleting = usePage((page) => page.isDeleting)
   const id = usePage((page) => page.id)
 
@@ -46,7 +32,7 @@ export function DeleteButton({ isAsking, setAsking }: QuestionProps) {
       isBusy={isDeleting}
       trigger={
         <IconButton
-          label={texts.label}
+          label={textIn(language, { en: 'Delete this meeting', zh: '删除这场会议' })}
           icon={<Trash2 size={15} />}
           pressed={isAsking}
           disabled={isDeleting}

@@ -1,12 +1,10 @@
-import { textIn } from '../../../src/shared/interface-language.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { languageNow } from '../../ui/language.ts'
+import { DELETION_TEXTS } from '../deletion-texts.ts'
 import { removeMeeting } from '../list/known-meetings.ts'
 import { showSaveError, shows, usePage } from './page-state.ts'
-
-const NOT_DELETED = { en: "Couldn't delete this meeting.", zh: '没能删除这场会议。' }
 
 /** Deletes the meeting that the page shows, and goes back to the list. */
 export async function deleteThisMeeting(): Promise<void> {
@@ -16,7 +14,7 @@ export async function deleteThisMeeting(): Promise<void> {
   try {
     await removeMeeting(id)
   } catch (error) {
-    const sentence = friendlyError(error, textIn(languageNow(), NOT_DELETED))
+    const sentence = friendlyError(error, DELETION_TEXTS[languageNow()].failed)
     if (shows(id)) showSaveError(sentence)
     else showActionToast(sentence, 'error')
     return
