@@ -6,18 +6,16 @@ import { KeyCap } from '../../../ui/key-cap.tsx'
 import { useLanguage } from '../../../ui/language.ts'
 import { shortcutHint } from '../../../ui/shortcut.ts'
 import { AskPanel } from './ask-panel.tsx'
+import { ASK_TITLE } from './question-prompts.ts'
 
-const TEXTS = {
-  en: {
-    title: 'Ask Ombrel about this meeting',
-    more: 'She was there — summaries, follow-ups, action items',
-  },
-  zh: { title: '问 Ombrel 关于这场会议的事', more: '这场会它也在——总结、跟进、行动项，都可以问' },
+const MORE = {
+  en: 'She was there — summaries, follow-ups, action items',
+  zh: '这场会它也在——总结、跟进、行动项，都可以问',
 }
 
 /** Invites the user to ask about the meeting. The panel for questions opens in its place. */
 export function AskCard({ meeting }: { meeting: MeetingRecord }) {
-  const { title, more } = TEXTS[useLanguage()]
+  const language = useLanguage()
   const [isOpen, setOpen] = useState(false)
 
   useEffect(() => followAskKey(() => setOpen((wasOpen) => !wasOpen)), [])
@@ -33,8 +31,8 @@ export function AskCard({ meeting }: { meeting: MeetingRecord }) {
     >
       <BotAvatar size={18} />
       <span className="min-w-0 flex-1">
-        <span className="block truncate text-ink">{title}</span>
-        <span className="block truncate text-sm text-faint">{more}</span>
+        <span className="block truncate text-ink">{ASK_TITLE[language]}</span>
+        <span className="block truncate text-sm text-faint">{MORE[language]}</span>
       </span>
       <KeyCap>{shortcutHint('CommandOrControl+J')}</KeyCap>
     </button>

@@ -12,13 +12,11 @@ import { handOffToAgent } from '../hand-off/hand-off.ts'
 import { usePage } from '../page-state.ts'
 import { askedMeeting } from './ask-context.ts'
 import { type Asked, ask, clearThread, isRunning, retry, useThread } from './asking.ts'
-import { QUICK } from './question-prompts.ts'
+import { ASK_TITLE, QUICK } from './question-prompts.ts'
 
 const TEXTS = {
   en: {
-    title: 'Ask Ombrel about this meeting',
     question: 'Your question',
-    placeholder: 'Ask Ombrel about this meeting…',
     close: 'Close (esc)',
     ask: 'Ask',
     retry: 'Retry',
@@ -29,9 +27,7 @@ const TEXTS = {
     handOffMore: 'Open in Claude for deeper research',
   },
   zh: {
-    title: '问 Ombrel 关于这场会议的事',
     question: '你的问题',
-    placeholder: '问 Ombrel 关于这场会议的事…',
     close: '关闭（esc）',
     ask: '提问',
     retry: '重试',
@@ -52,6 +48,7 @@ interface AskPanelProps {
 export function AskPanel({ meeting, onClose }: AskPanelProps) {
   const language = useLanguage()
   const texts = TEXTS[language]
+  const title = ASK_TITLE[language]
   const asked = useThread((thread) => thread.asked)
   const [text, setText] = useState('')
   const box = useRef<HTMLInputElement>(null)
@@ -78,13 +75,13 @@ export function AskPanel({ meeting, onClose }: AskPanelProps) {
   }, [onClose])
 
   return (
-    <section aria-label={texts.title} className="rounded-xl bg-card p-3 shadow-float">
+    <section aria-label={title} className="rounded-xl bg-card p-3 shadow-float">
       <div className="flex items-center gap-2.5">
         <BotAvatar size={18} />
         <input
           ref={box}
           aria-label={texts.question}
-          placeholder={texts.placeholder}
+          placeholder={`${title}…`}
           value={text}
           onChange={(event) => setText(event.target.value)}
           onKeyDown={(event) => event.key === 'Enter' && submit(text)}

@@ -2,6 +2,8 @@
 
 import type { Texts } from '../../../../src/shared/interface-language.ts'
 
+export const ASK_TITLE: Texts = { en: 'Ask Ombrel about this meeting', zh: '问 Ombrel 关于这场会议的事' }
+
 /** Questions that the user can ask with one click. */
 export const QUICK: Texts<readonly { label: string; prompt: string }[]> = {
   en: [
