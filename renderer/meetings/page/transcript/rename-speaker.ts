@@ -1,5 +1,4 @@
 import type { RenameSpeakerResult } from '../../../../src/shared/contract/meetings.ts'
-import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts'
 import { shownSpeaker } from '../../../../src/shared/meetings/display-speaker.ts'
 import { isLive } from '../../../../src/shared/meetings/meeting-status.ts'
 import { showActionToast, showUndoToast } from '../../../app/toast.tsx'
@@ -8,6 +7,31 @@ import { languageNow } from '../../../ui/language.ts'
 import { refreshPicks } from '../actions/picks.ts'
 import { showMeeting, showSaveError, shows, usePage } from '../page-state.ts'
 import { regenerateSummary } from '../summary/request-summary.ts'
+
+const TEXTS = {
+  en: {
+    renamed: (name: string) => `Renamed to ${name}`,
+    regenerate: 'Regenerate',
+    offer: ' — regenerate the summary to use the name?',
+    everywhere: ' everywhere: transcript, summary, Knowledge, and future meetings.',
+    acrossMeetings: ' across all meetings, Knowledge, and future transcripts.',
+    inSummary: " in this meeting's transcript and summary.",
+    here: ' in this meeting.',
+    failed: "Couldn't rename the speaker — try again.",
+    failedElsewhere: "Couldn't rename the speaker. Open the meeting and try again.",
+  },
+  zh: {
+    renamed: (name: string) => `已改名为 ${name}`,
+    regenerate: '重写纪要',
+    offer: '——要重写纪要，用上这个名字吗？',
+    everywhere: '：转写、纪要、知识库和以后的会议都已改好。',
+    acrossMeetings: '：所有会议、知识库和以后的转写都已改好。',
+    inSummary: '：这场会议的转写和纪要都已改好。',
+    here: '：这场会议里已改好。',
+    failed: '没能给说话人改名——再试一次。',
+    failedElsewhere: '没能给说话人改名。打开那场会议再试一次。',
+  },
+}
 
 /** Renames the speaker who is called `label` in the transcript, and tells the user where else the name has changed. */
 export async function renameSpeaker(label: string, typed: string, id = usePage.getState().id): Promise<void> {
@@ -36,44 +60,6 @@ export async function renameSpeaker(label: string, typed: string, id = usePage.g
   }
 }
 
-interface Texts {
-  renamed: (name: string) => string
-  regenerate: string
-  /** Asks whether the summary should get the new name, too. */
-  offer: string
-  everywhere: string
-  acrossMeetings: string
-  inSummary: string
-  here: string
-  failed: string
-  failedElsewhere: string
-}
-
-const TEXTS: Record<InterfaceLanguage, Texts> = {
-  en: {
-    renamed: (name) => `Renamed to ${name}`,
-    regenerate: 'Regenerate',
-    offer: ' — regenerate the summary to use the name?',
-    everywhere: ' everywhere: transcript, summary, Knowledge, and future meetings.',
-    acrossMeetings: ' across all meetings, Knowledge, and future transcripts.',
-    inSummary: " in this meeting's transcript and summary.",
-    here: ' in this meeting.',
-    failed: "Couldn't rename the speaker — try again.",
-    failedElsewhere: "Couldn't rename the speaker. Open the meeting and try again.",
-  },
-  zh: {
-    renamed: (name) => `已改名为 ${name}`,
-    regenerate: '重写纪要',
-    offer: '——要重写纪要，用上这个名字吗？',
-    everywhere: '：转写、纪要、知识库和以后的会议都已改好。',
-    acrossMeetings: '：所有会议、知识库和以后的转写都已改好。',
-    inSummary: '：这场会议的转写和纪要都已改好。',
-    here: '：这场会议里已改好。',
-    failed: '没能给说话人改名——再试一次。',
-    failedElsewhere: '没能给说话人改名。打开那场会议再试一次。',
-  },
-}
-
 function reach(
   { isOnlyInTranscript, isEverywhere, isInSummary }: RenameSpeakerResult,
   label: string,
@@ -82,6 +68,7 @@ function reach(
   const language = languageNow()
   const { renamed, everywhere, acrossMeetings, inSummary, here } = TEXTS[language]
   if (isOnlyInTranscript) return renamed(name)
-  const where = isEverywhere ? (isInSummary ? everywhere : acrossMeetings) : isInSummary ? inSummary : here
-  return `${shownSpeaker(label, language)} → ${shownSpeaker(name, language)}${where}`
+  const names = `${shownSpeaker(label, language)} → ${shownSpeaker(name, language)}`
+  if (isEverywhere) return names + (isInSummary ? everywhere : acrossMeetings)
+  return names + (isInSummary ? inSummary : here)
 }
