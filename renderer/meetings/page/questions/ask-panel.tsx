@@ -18,6 +18,8 @@ const TEXTS = {
   en: {
     question: 'Your question',
     close: 'Close (esc)',
+    // The spoken name must hold the visible text "esc" outside of brackets, so that voice control finds the button.
+    closeName: 'Close, esc',
     ask: 'Ask',
     retry: 'Retry',
     thinking: 'Thinking…',
@@ -29,6 +31,7 @@ const TEXTS = {
   zh: {
     question: '你的问题',
     close: '关闭（esc）',
+    closeName: '关闭，esc',
     ask: '提问',
     retry: '重试',
     thinking: '正在想…',
@@ -87,7 +90,7 @@ export function AskPanel({ meeting, onClose }: AskPanelProps) {
           onKeyDown={(event) => event.key === 'Enter' && submit(text)}
           className="h-7 min-w-0 flex-1 bg-transparent text-read text-ink outline-none"
         />
-        <Button variant="quiet" size="sm" title={texts.close} aria-label={texts.close} onClick={onClose}>
+        <Button variant="quiet" size="sm" title={texts.close} aria-label={texts.closeName} onClick={onClose}>
           esc
         </Button>
       </div>
