@@ -99,9 +99,9 @@ async function synthesize({ entity, evidence, latest, page }: DuePage, readAt: n
     ],
     { fast: true },
   )
-  const [now, before] = [reply.current, reply.history].map((text) =>
-    partsToWrite(withoutHeadings(text), sections).filter((part) => namesSource(part, question)),
-  ) as [string[], string[]]
+  const partsIn = (text: unknown) =>
+    partsToWrite(withoutHeadings(text), sections).filter((part) => namesSource(part, question))
+  const [now, before] = [partsIn(reply.current), partsIn(reply.history)]
   if (now.length === 0) {
     writtenNothingFor.set(pathOf(entity), latest)
     return false

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { resolve, sep } from 'node:path'
 import { desktop } from '../../../platform/desktop.ts'
 import type { HandoffContext, SystemRequests } from '../../../shared/contract/system.ts'
-import { record, text } from '../../../shared/untrusted.ts'
+import { flag, record, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { mainLogPath } from '../../foundation/log/file-log.ts'
 import { openExternalSafe } from '../../foundation/network/links.ts'
@@ -40,7 +40,7 @@ export const systemHandlers: HandlersOf<SystemRequests> = {
   'onboarding:isNeededAgain': needsOnboardingAgain,
 
   'win:focusMain': focusMainWindow,
-  'win:setChatShown': (isShown) => setChatShown(isShown === true),
+  'win:setChatShown': (isShown) => setChatShown(flag(isShown)),
   'win:openMeeting': (id) => sendToMainWindow('open-meeting', text(id)),
   'win:openHandoff': (context) => {
     const { meetingId, meetingTitle, prompt } = record(context)
