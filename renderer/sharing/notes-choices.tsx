@@ -12,7 +12,8 @@ import { TextArea } from '../ui/fields/field.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { Segments } from '../ui/segments.tsx'
-import { type NotesForm, SECTION_LABEL, SECTIONS, whatGoes } from './notes-form.ts'
+import type { NotesForm } from './notes-form.ts'
+import { SECTION_LABEL, SECTIONS, whatGoes } from './notes-words.ts'
 
 /** Stands after the language in which the notes are written. */
 const OF_MEETING: Texts = { en: ' (the meeting’s)', zh: '（会议语言）' }

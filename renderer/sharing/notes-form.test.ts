@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { NotesPlan, PendingNotes, ShareRecord } from '../../src/shared/contract/sharing.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
+import { pendingLine, sentLines, whatGoes } from './notes-words.ts'
 
 const ANN = { name: 'Ann Lee', email: 'ann@northpine.example' }
 const BO = { name: 'Bo Berg', email: 'bo@eu.northpine.example' }
@@ -217,38 +218,37 @@ test('a form that is opened again shows what was typed and chosen, until the not
 })
 
 test('the texts about a send say which parts are sent, when, to whom, and what failed', () => {
-  const { pendingLine, sentLines, countUnfolded, whatGoes } = module
   const sections = open().state().sections
-  expect(whatGoes(sections)).toBe('Summary, decisions, action items, follow-ups — all in the email')
+  expect(whatGoes(sections, 'en')).toBe('Summary, decisions, action items, follow-ups — all in the email')
   const none = { summary: false, decisions: false, actions: false, followUps: false }
-  expect(whatGoes({ ...sections, ...none, notes: true })).toBe('My notes — all in the email')
-  expect(whatGoes({ ...sections, ...none })).toBe('Nothing ticked — just your note')
+  expect(whatGoes({ ...sections, ...none, notes: true }, 'en')).toBe('My notes — all in the email')
+  expect(whatGoes({ ...sections, ...none }, 'en')).toBe('Nothing ticked — just your note')
 
-  expect([5, 6, 7].map((count) => countUnfolded(count, 5))).toEqual([5, 6, 5])
+  expect([5, 6, 7].map((count) => module.countUnfolded(count, 5))).toEqual([5, 6, 5])
 
-  expect(pendingLine(pending(), Date.now() + 1)).toEqual({
+  expect(pendingLine(pending(), Date.now() + 1, 'en')).toEqual({
     text: 'Sending to 3 people in 4 s',
     canUndo: true,
   })
-  expect(pendingLine(pending({ count: 1 }), Date.now() + 4000)).toEqual({
+  expect(pendingLine(pending({ count: 1 }), Date.now() + 4000, 'en')).toEqual({
     text: 'Sending to 1 person…',
     canUndo: false,
   })
-  expect(pendingLine(pending({ sending: true }), Date.now()).canUndo).toBe(false)
+  expect(pendingLine(pending({ sending: true }), Date.now(), 'en').canUndo).toBe(false)
 
   const sent = [ANN, BO, MEI, DAN].map(({ email }) => ({ email, sentAt: 'now' }))
   const known = PLAN.invitees
-  expect(sentLines(record(sent.slice(0, 3)), known)).toEqual({
+  expect(sentLines(record(sent.slice(0, 3)), known, 'en')).toEqual({
     sent: 'Sent to Ann, Bo and mei@lanhai.example',
     failed: null,
   })
-  expect(sentLines(record(sent), known).sent).toBe('Sent to Ann, Bo and 2 more')
+  expect(sentLines(record(sent), known, 'en').sent).toBe('Sent to Ann, Bo and 2 more')
   expect(sentLines(record(sent), known, 'zh').sent).toBe('已发给 Ann、Bo，另有 2 人')
   const failed = [{ email: ANN.email, sendError: 'mailbox full' }, { email: BO.email }]
-  expect(sentLines(record(failed), known).failed).toBe(
+  expect(sentLines(record(failed), known, 'en').failed).toBe(
     "2 emails didn't go (mailbox full) — open the meeting's Share to send again.",
   )
-  expect(sentLines(record(failed.slice(1)), known).failed).toBe(
+  expect(sentLines(record(failed.slice(1)), known, 'en').failed).toBe(
     "The email to Bo didn't go — open the meeting's Share to send again.",
   )
 })

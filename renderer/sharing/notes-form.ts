@@ -8,8 +8,7 @@ import type {
   PendingNotes,
   ShareRecord,
 } from '../../src/shared/contract/sharing.ts'
-import { counted } from '../../src/shared/counts.ts'
-import { BETWEEN_NAMES, type InterfaceLanguage, type Texts } from '../../src/shared/interface-language.ts'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
 import { USUAL_NOTES } from '../../src/shared/meetings/usual-notes.ts'
@@ -17,7 +16,7 @@ import { friendlyError } from '../app/error-text.ts'
 import { together } from '../app/subscriptions.ts'
 import { ombrel } from '../ombrel.ts'
 import { languageNow } from '../ui/language.ts'
-import { firstNameOf, isOutside, joinedUpTo, type Person } from './people-names.ts'
+import { isOutside, type Person } from './people-names.ts'
 import { addressesIn, createTyping, matches, NOTHING_TYPED, type Typed } from './typed-people.ts'
 import { forgetUnsent, keepUnsent, unsentFor } from './unsent-forms.ts'
 
@@ -25,46 +24,16 @@ export const MAX_PEOPLE = 20
 export const NOTE_CHARS = 500
 const SUGGESTED = 8
 
-/** The parts that can be sent, in the order in which they are offered. The transcript is never sent by e-mail. */
-export const SECTION_LABEL = {
-  summary: { en: 'Summary', zh: '概述' },
-  decisions: { en: 'Decisions', zh: '决定' },
-  actions: { en: 'Action items', zh: '行动项' },
-  followUps: { en: 'Follow-ups', zh: '后续跟进' },
-  notes: { en: 'My notes', zh: '我的笔记' },
-} satisfies Partial<Record<keyof NotesSections, Texts>>
-
-export type SectionName = keyof typeof SECTION_LABEL
-export const SECTIONS = Object.keys(SECTION_LABEL) as SectionName[]
-
 const TEXTS = {
   en: {
     nobody: 'Pick at least one person.',
     notSent: "Couldn't send the notes right now.",
     tooLate: 'Already on its way — too late to undo.',
-    nothing: 'Nothing ticked — just your note',
-    inMail: (parts: string) => `${parts} — all in the email`,
-    sending: (people: number) => `Sending to ${counted(people, 'person', 'people')}`,
-    inSeconds: (sending: string, seconds: number) => `${sending} in ${seconds} s`,
-    sentTo: (names: string) => `Sent to ${names}`,
-    oneMissed: (name: string) => `The email to ${name} didn't go`,
-    someMissed: (count: number) => `${count} emails didn't go`,
-    reason: (reason: string) => ` (${reason})`,
-    sendAgain: " — open the meeting's Share to send again.",
   },
   zh: {
     nobody: '请至少选择一个人。',
     notSent: '暂时没能发出会议纪要。',
     tooLate: '已经在发送了，来不及撤销。',
-    nothing: '什么都没勾选——只发你的留言',
-    inMail: (parts: string) => `${parts}——都写在邮件里`,
-    sending: (people: number) => `正在发给 ${people} 人`,
-    inSeconds: (sending: string, seconds: number) => `${sending}，还有 ${seconds} 秒`,
-    sentTo: (names: string) => `已发给 ${names}`,
-    oneMissed: (name: string) => `给 ${name} 的邮件没有发出`,
-    someMissed: (count: number) => `有 ${count} 封邮件没有发出`,
-    reason: (reason: string) => `（${reason}）`,
-    sendAgain: '——打开会议的「分享」重新发送。',
   },
 }
 const texts = () => TEXTS[languageNow()]
@@ -259,45 +228,4 @@ export function isPartOfName(text: string): boolean {
 /** Returns how many people a list shows when the others are folded away. One person alone is never folded away. */
 export function countUnfolded(count: number, foldAt: number): number {
   return count <= foldAt + 1 ? count : foldAt
-}
-
-/** Says which parts are sent: "Summary, action items — all in the email". */
-export function whatGoes(sections: NotesSections, language: InterfaceLanguage = 'en'): string {
-  const texts = TEXTS[language]
-  const labels = SECTIONS.filter((name) => sections[name]).map((name) => SECTION_LABEL[name][language])
-  if (labels.length === 0) return texts.nothing
-  const list = labels.join(BETWEEN_NAMES[language]).toLowerCase()
-  return texts.inMail(`${list.charAt(0).toUpperCase()}${list.slice(1)}`)
-}
-
-/** The countdown of a send: "Sending to 3 people in 4 s". */
-export function pendingLine(
-  { count, sendsAt, sending }: PendingNotes,
-  now: number,
-  language: InterfaceLanguage = 'en',
-) {
-  const texts = TEXTS[language]
-  const seconds = Math.max(0, Math.ceil((sendsAt - now) / 1000))
-  const canUndo = !sending && seconds > 0
-  const to = texts.sending(count)
-  return { text: canUndo ? texts.inSeconds(to, seconds) : `${to}…`, canUndo }
-}
-
-/** Says who got the notes, and which e-mails could not be sent. */
-export function sentLines(
-  { recipients, people }: ShareRecord,
-  known: { name: string; email?: string }[],
-  language: InterfaceLanguage = 'en',
-) {
-  const texts = TEXTS[language]
-  const nameOf = (email: string) => firstNameOf(email, known)
-  const missed = people.filter(({ sentAt }) => !sentAt)
-  const [first] = missed
-  const reason = first?.sendError ? texts.reason(first.sendError) : ''
-  const failure =
-    missed.length === 1 ? texts.oneMissed(nameOf(first!.email)) : texts.someMissed(missed.length)
-  return {
-    sent: texts.sentTo(joinedUpTo(3, recipients.map(nameOf), language)),
-    failed: first ? failure + reason + texts.sendAgain : null,
-  }
 }

@@ -38,7 +38,7 @@ function joined(names: string[]): string {
 }
 
 /** Joins all names, or the first ones with how many more there are: "Mia, Bo and 2 more". */
-export function joinedUpTo(most: number, names: string[], language: InterfaceLanguage = 'en'): string {
+export function joinedUpTo(most: number, names: string[], language: InterfaceLanguage): string {
   if (names.length <= most) return textIn(language, { en: joined(names), zh: names.join('、') })
   const first = names.slice(0, most - 1)
   const more = names.length - first.length

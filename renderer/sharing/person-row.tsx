@@ -4,7 +4,8 @@ import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { Menu, MenuItem } from '../ui/overlays/menu.tsx'
 import { Spinner } from '../ui/spinner.tsx'
-import { personState, type SharePerson } from './share-form.ts'
+import type { SharePerson } from './share-form.ts'
+import { personState } from './share-words.ts'
 
 const TEXTS = {
   en: {

@@ -9,14 +9,8 @@ import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { NotesChoices } from './notes-choices.tsx'
-import {
-  countPeople,
-  createNotesForm,
-  MAX_PEOPLE,
-  type NotesForm,
-  pendingLine,
-  sentLines,
-} from './notes-form.ts'
+import { countPeople, createNotesForm, MAX_PEOPLE, type NotesForm } from './notes-form.ts'
+import { pendingLine, sendingTo, sentLines } from './notes-words.ts'
 import { Recipients } from './recipients.tsx'
 
 const TEXTS = {
@@ -28,7 +22,6 @@ const TEXTS = {
     tooMany: (remove: number) => `One send reaches at most ${MAX_PEOPLE} people — remove ${remove} to send.`,
     nobody: 'Pick someone to send to',
     send: (people: number) => `Send to ${counted(people, 'person', 'people')}`,
-    sending: (people: number) => `Sending to ${counted(people, 'person', 'people')}`,
     undo: 'Undo',
     close: 'Close',
   },
@@ -40,7 +33,6 @@ const TEXTS = {
     tooMany: (remove: number) => `一次最多发给 ${MAX_PEOPLE} 人——请移除 ${remove} 人再发送。`,
     nobody: '请选择收件人',
     send: (people: number) => `发给 ${people} 人`,
-    sending: (people: number) => `正在发给 ${people} 人`,
     undo: '撤销',
     close: '关闭',
   },
@@ -172,7 +164,7 @@ function PendingBar({ pending, form }: { pending: PendingNotes; form: NotesForm 
         {/* A screen reader gets a text without the countdown, which it would read out every second. */}
         <span aria-hidden>{text}</span>
         <span role="status" className="sr-only">
-          {texts.sending(pending.count)}
+          {sendingTo(pending.count, language)}
         </span>
         {canUndo && <Button onClick={() => void form.undo()}>{texts.undo}</Button>}
       </div>

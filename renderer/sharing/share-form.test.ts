@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { NotesPlan, ShareRecord } from '../../src/shared/contract/sharing.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
+import { personState } from './share-words.ts'
 
 type Props = Parameters<typeof import('./share-form.ts').createShareForm>[0]
 
@@ -228,6 +229,6 @@ test.each([
   'the row of a person shows what has happened: %j (notes by e-mail: %s) → “%s”',
   (person, isEmailOnly, text) => {
     const known = { email: 'bo@x.example', sentAt: null, sendError: null, openedAt: null, openCount: 0 }
-    expect(module.personState({ ...known, installed: false, ...person }, 'en', isEmailOnly).text).toBe(text)
+    expect(personState({ ...known, installed: false, ...person }, 'en', isEmailOnly).text).toBe(text)
   },
 )

@@ -4,8 +4,6 @@
 import { createStore } from 'zustand'
 import type { NotesPlan, ShareOptions, ShareRecord, ShareTarget } from '../../src/shared/contract/sharing.ts'
 import { counted } from '../../src/shared/counts.ts'
-import { shortDateIn } from '../../src/shared/dates/day-labels.ts'
-import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
@@ -30,15 +28,6 @@ const TEXTS = {
     notesSent: (to: string) => `Notes sent to ${to}`,
     invited: (to: string, count: number) => `${count === 1 ? 'Invitation' : 'Invitations'} sent to ${to}`,
     people: (count: number) => counted(count, 'person', 'people'),
-    kept: (day: string) => `${day} (as set)`,
-    never: 'never',
-    inDays: (days: number) => `in ${days} days`,
-    opened: (day: string) => `Opened ${day}`,
-    hasOmbrel: 'Has Ombrel',
-    emailSent: 'Email sent',
-    notEmailed: 'Not emailed yet',
-    notSent: (advice: string) => `Email not sent — ${advice}`,
-    sendLink: 'copy the link and send it yourself',
   },
   zh: {
     notShared: '暂时没能分享。',
@@ -53,15 +42,6 @@ const TEXTS = {
     notesSent: (to: string) => `会议纪要已发给 ${to}`,
     invited: (to: string) => `邀请已发给 ${to}`,
     people: (count: number) => `${count} 人`,
-    kept: (day: string) => `${day}（已设置）`,
-    never: '永久有效',
-    inDays: (days: number) => `${days} 天后失效`,
-    opened: (day: string) => `${day}打开过`,
-    hasOmbrel: '在用 Ombrel',
-    emailSent: '邮件已发送',
-    notEmailed: '还没有发邮件',
-    notSent: (advice: string) => `邮件没有发出——${advice}`,
-    sendLink: '请复制链接自己发给对方',
   },
 }
 const texts = () => TEXTS[languageNow()]
@@ -317,24 +297,6 @@ export function optionsOf(form: Choices): ShareOptions {
   }
 }
 
-export function expiryChoices(
-  record: ShareRecord | null,
-  language: InterfaceLanguage,
-): { value: Expiry; label: string }[] {
-  const texts = TEXTS[language]
-  const kept = record?.expiresAt && {
-    value: 'keep' as const,
-    label: texts.kept(shortDateIn(language, record.expiresAt)),
-  }
-  return [
-    ...(kept ? [kept] : []),
-    { value: 'never', label: texts.never },
-    { value: '7', label: texts.inDays(7) },
-    { value: '30', label: texts.inDays(30) },
-    { value: '90', label: texts.inDays(90) },
-  ]
-}
-
 function showSentToast(people: SharePerson[], isShown: boolean, isNotes = false): void {
   const missed = people.filter(({ sentAt }) => !sentAt)
   // While the form is open, it lists the people whom the e-mail did not reach.
@@ -344,25 +306,4 @@ function showSentToast(people: SharePerson[], isShown: boolean, isNotes = false)
     const to = people.length === 1 ? people[0]!.email : texts().people(people.length)
     showActionToast(isNotes ? texts().notesSent(to) : texts().invited(to, people.length))
   }
-}
-
-interface PersonState {
-  text: string
-  tone: 'good' | 'muted' | 'danger'
-}
-
-/** Says whether the e-mail to somebody was sent, and whether they have opened the link. */
-export function personState(
-  person: SharePerson,
-  language: InterfaceLanguage,
-  isEmailOnly = false,
-): PersonState {
-  const texts = TEXTS[language]
-  const { openedAt, installed, sentAt, sendError } = person
-  if (openedAt) return { text: texts.opened(shortDateIn(language, openedAt)), tone: 'good' }
-  if (installed) return { text: texts.hasOmbrel, tone: 'good' }
-  if (sentAt) return { text: texts.emailSent, tone: 'muted' }
-  if (!sendError) return { text: texts.notEmailed, tone: 'danger' }
-  const advice = isEmailOnly ? sendError : texts.sendLink
-  return { text: texts.notSent(advice), tone: 'danger' }
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { countUnfolded } from '../../sharing/notes-form.ts'
-import { personState } from '../../sharing/share-form.ts'
+import { personState } from '../../sharing/share-words.ts'
 import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
 import { useLanguage } from '../../ui/language.ts'
