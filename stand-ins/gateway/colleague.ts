@@ -2,7 +2,7 @@
 
 import { MACHINE_LANGUAGE, say } from '../machine-language.ts'
 import { html, type Routes } from '../serving.ts'
-import { ASK_AS, page } from './pages.ts'
+import { ASK_AS, page, SIGN_IN_FIRST } from './pages.ts'
 
 const TEXTS = {
   en: {
@@ -18,7 +18,6 @@ const TEXTS = {
     shared:
       'Shared. Ombrel fetches it when you open Knowledge, once a minute at most, and else within a quarter of an hour.',
     you: 'You are a colleague here, and share something with ',
-    signedOut: 'Sign in to Ombrel first, in this browser.',
   },
   zh: {
     heading: '分享一个页面',
@@ -32,7 +31,6 @@ const TEXTS = {
     stopped: '已停止分享。Ombrel 下次查看时会移除这个页面。',
     shared: '已分享。打开知识库时 Ombrel 就会取来（最多每分钟一次），否则在一刻钟之内。',
     you: '在这里，你是一位同事，把内容分享给 ',
-    signedOut: '请先在这个浏览器里登录 Ombrel。',
   },
 }
 const texts = TEXTS[MACHINE_LANGUAGE]
@@ -103,7 +101,7 @@ form.onsubmit = async (event) => {
 form.hidden = !person
 state.textContent = person
   ? '${texts.you}' + person.email + '.'
-  : '${texts.signedOut}'
+  : '${SIGN_IN_FIRST}'
 if (person) await show()`
 
 export const colleagueRoutes: Routes = {

@@ -2,7 +2,7 @@
 
 import MarkdownIt from 'markdown-it'
 import { escapeHtml } from '../../src/shared/escape-html.ts'
-import { MACHINE_LANGUAGE } from '../machine-language.ts'
+import { MACHINE_LANGUAGE, say } from '../machine-language.ts'
 
 const STYLE = `
   :root { color-scheme: light dark; --paper: #f7f4ee; --card: #fffdf9; --ink: #23201c; --muted: #7a736a;
@@ -73,6 +73,12 @@ async function ask(who, method, path, fields) {
   const answer = await fetch(path, { method, headers, body: fields && JSON.stringify(fields) })
   return answer.json()
 }`
+
+/** Shown by the pages for developers that act for the user, while nobody is signed in. */
+export const SIGN_IN_FIRST = say({
+  en: 'Sign in to Ombrel first, in this browser.',
+  zh: '请先在这个浏览器里登录 Ombrel。',
+})
 
 const reader = new MarkdownIt({ linkify: true })
 

@@ -7,7 +7,7 @@ import { MACHINE_LANGUAGE, say } from '../machine-language.ts'
 import { html, json, type Routes } from '../serving.ts'
 import type { Account } from '../tokens.ts'
 import { signedIn, syncKeyOf } from './account.ts'
-import { page } from './pages.ts'
+import { page, SIGN_IN_FIRST } from './pages.ts'
 import { SENDING_SCRIPT, sendingBody, sendingRoutes } from './phone-sending.ts'
 import type { HostedMemory } from './state.ts'
 
@@ -22,7 +22,6 @@ const TEXTS = {
     upToDate: 'Up to date.',
     nothing: 'Nothing to do.',
     offline: 'No connection.',
-    signedOut: 'Sign in to Ombrel first, in this browser.',
   },
   zh: {
     todos: '待办',
@@ -34,7 +33,6 @@ const TEXTS = {
     upToDate: '已是最新。',
     nothing: '没有待办。',
     offline: '没有连接。',
-    signedOut: '请先在这个浏览器里登录 Ombrel。',
   },
 }
 const texts = TEXTS[MACHINE_LANGUAGE]
@@ -129,7 +127,7 @@ form.onsubmit = (event) => {
 }
 form.hidden = !person
 if (person) { await show(); setInterval(() => show().catch(() => { state.textContent = '${texts.offline}' }), 3000) }
-else state.textContent = '${texts.signedOut}'`
+else state.textContent = '${SIGN_IN_FIRST}'`
 
 export function phoneRoutes({ state, save }: HostedMemory): Routes {
   function read(account: Account, name: string, fileName: string): Record<string, unknown> | null {

@@ -4,7 +4,7 @@
 import { randomUUID } from 'node:crypto'
 import { escapeHtml } from '../../src/shared/escape-html.ts'
 import { listConversations } from '../conversations.ts'
-import { MACHINE_LANGUAGE, say } from '../machine-language.ts'
+import { MACHINE_LANGUAGE } from '../machine-language.ts'
 import { html, json, type Routes } from '../serving.ts'
 import type { Account } from '../tokens.ts'
 import { signedIn } from './account.ts'
@@ -18,12 +18,18 @@ const TEXTS = {
     why: 'Whoever shares this page wants to be sure that it reaches you.',
     email: 'E-mail',
     open: 'Open',
+    wrong: 'The page was not shared with that address.',
+    gone: 'This page isn’t shared any more',
+    sharedBy: 'Shared by ',
   },
   zh: {
     confirm: '确认你的邮箱',
     why: '分享的人想确认是你本人收到。',
     email: '邮箱',
     open: '打开',
+    wrong: '这个页面没有分享给这个邮箱。',
+    gone: '这个页面已经停止分享',
+    sharedBy: '分享人：',
   },
 }
 const texts = TEXTS[MACHINE_LANGUAGE]
@@ -141,18 +147,11 @@ export function sharingRoutes(memory: HostedMemory): Routes {
       const ends = (share: Share) => share.people.find(({ link }) => link.endsWith(`/${token}`))
       const share = state.shares.find((one) => isOpen(one) && ends(one))
       const person = share && ends(share)
-      if (!person) return html(page(GONE, `<h1>${GONE}</h1>`), 404)
+      if (!person) return html(page(texts.gone, `<h1>${texts.gone}</h1>`), 404)
       const address = query.get('email')?.trim().toLowerCase()
       if (share.require_verify && address !== person.email) {
-        const problem = address
-          ? say({ en: 'The page was not shared with that address.', zh: '这个页面没有分享给这个邮箱。' })
-          : ''
-        return html(
-          page(
-            say({ en: 'Confirm your address', zh: '确认你的邮箱' }),
-            `${CONFIRM}<p class="problem" role="alert">${problem}</p>`,
-          ),
-        )
+        const problem = address ? texts.wrong : ''
+        return html(page(texts.confirm, `${CONFIRM}<p class="problem" role="alert">${problem}</p>`))
       }
       person.opened_at = new Date().toISOString()
       person.open_count++
@@ -164,7 +163,6 @@ export function sharingRoutes(memory: HostedMemory): Routes {
 
 const isOpen = ({ expires_at }: Share) => !expires_at || Date.parse(expires_at) > Date.now()
 
-const GONE = say({ en: 'This page isn’t shared any more', zh: '这个页面已经停止分享' })
 const CONFIRM = `<h1>${texts.confirm}</h1>
   <p>${texts.why}</p>
   <form><label>${texts.email} <input name="email" type="email" autocomplete="email" required></label><button>${texts.open}</button></form>`
@@ -174,7 +172,7 @@ function sharedCopy({ title, owner, message, markdown, assets }: Share): string 
   // The first heading is removed, since it is the title, which is shown above.
   const text = renderMarkdown(markdown.replace(/^#[ \t]+.*\n*/, ''), assets)
   const note = message && `<blockquote><p>${escapeHtml(message)}</p></blockquote>`
-  return `<h1>${escapeHtml(title)}</h1><p>${say({ en: 'Shared by', zh: '分享人：' })} ${escapeHtml(owner)}</p>${note}${text}`
+  return `<h1>${escapeHtml(title)}</h1><p>${texts.sharedBy}${escapeHtml(owner)}</p>${note}${text}`
 }
 
 const NOTHING = {
