@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect } from 'react'
 import { MEETING_TYPE_LABELS, MEETING_TYPES } from '../../../src/shared/meetings/meeting-type-labels.ts'
-import { serviceProblem } from '../../../src/shared/service-state.ts'
+import { useServiceProblem } from '../../app/service-problem.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
@@ -101,11 +101,10 @@ function TypeField() {
 }
 
 function StartButton() {
-  const language = useLanguage()
-  const { start, starting } = TEXTS[language]
+  const { start, starting } = TEXTS[useLanguage()]
   const isStarting = useSetup((setup) => setup.isStarting)
   const error = useSetup((setup) => setup.error)
-  const problem = useApp((app) => serviceProblem(app.localService, language))
+  const problem = useServiceProblem()
   return (
     <div className="flex w-full items-center gap-4">
       <p
