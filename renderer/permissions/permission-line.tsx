@@ -1,9 +1,9 @@
 import { AudioLines, Check, Globe, Keyboard, type LucideIcon, Mic, Monitor, Users } from 'lucide-react'
 import { useId } from 'react'
-import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { Button } from '../ui/button.tsx'
 import { Chip } from '../ui/chip.tsx'
 import { classes } from '../ui/classes.ts'
+import { useLanguage } from '../ui/language.ts'
 import type { PermissionRow } from './permission-rows.ts'
 import { TEXTS } from './permission-texts.ts'
 
@@ -17,7 +17,6 @@ const ICONS: Record<PermissionRow['id'], LucideIcon> = {
 }
 
 interface PermissionLineProps extends PermissionRow {
-  language: InterfaceLanguage
   isRunning: boolean
   isDisabled: boolean
   isSkipped?: boolean
@@ -34,14 +33,13 @@ export function PermissionLine({
   granted,
   cta,
   optional,
-  language,
   isRunning,
   isDisabled,
   isSkipped,
   onPress,
   onSkip,
 }: PermissionLineProps) {
-  const texts = TEXTS[language]
+  const texts = TEXTS[useLanguage()]
   const Icon = granted ? Check : ICONS[id]
   const isUrgent = !optional && !isSkipped
   const titleId = useId()

@@ -62,7 +62,6 @@ export function PermissionsPanel({ onState, compact = false }: PermissionsPanelP
         <PermissionLine
           key={row.id}
           {...row}
-          language={language}
           isRunning={running === row.kind}
           isDisabled={running !== null}
           isSkipped={row.optional && screenSkipped}
