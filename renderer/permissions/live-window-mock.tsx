@@ -42,8 +42,10 @@ export function LiveWindowMock() {
         {transcript.map(({ time, speaker, text, isUnfinished }) => (
           <p key={text} className={isUnfinished ? 'text-muted' : 'text-ink'}>
             <span className="mr-2 text-xs text-faint tabular-nums">{time}</span>
-            <span className="font-medium">{speaker}</span>
-            {colon}
+            <span className="font-medium">
+              {speaker}
+              {colon}
+            </span>
             {text}
             {isUnfinished && <span className="animate-breathe"> …</span>}
           </p>
