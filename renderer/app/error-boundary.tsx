@@ -2,7 +2,6 @@
 // working.
 
 import { Component, type ErrorInfo, type ReactNode } from 'react'
-import type { Texts } from '../../src/shared/interface-language.ts'
 import { Button } from '../ui/button.tsx'
 import { languageNow } from '../ui/language.ts'
 
@@ -22,7 +21,7 @@ const TEXTS = {
     retry: '重试',
     reload: '重新加载 Ombrel',
   },
-} satisfies Texts<unknown>
+}
 
 interface ErrorBoundaryProps {
   /** What the user would call the screen, in English: "the live window". */
