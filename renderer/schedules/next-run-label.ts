@@ -1,8 +1,8 @@
 // The text in the list of scheduled tasks that says when a task runs next, or why it doesn't run.
 
 import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
-import { CHINESE_WEEKDAYS, isWorkWeek, WEEKDAYS } from '../../src/shared/dates/calendar-words.ts'
-import { chineseDate, shortDate, timeOfDay } from '../../src/shared/dates/day-labels.ts'
+import { isWorkWeek } from '../../src/shared/dates/calendar-words.ts'
+import { shortDateIn, shortWeekday, timeOfDay } from '../../src/shared/dates/day-labels.ts'
 import { dayOf, shiftDay } from '../../src/shared/dates/days.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 
@@ -25,8 +25,6 @@ const TEXTS = {
     today: 'Today',
     tomorrow: 'Tomorrow',
     afterMeeting: 'After this meeting',
-    weekday: (day: number) => WEEKDAYS[day]!,
-    date: (ts: number) => shortDate(ts),
     daily: 'daily',
     weekdays: 'weekdays',
     someDays: (days: number) => `${days}d/week`,
@@ -42,8 +40,6 @@ const TEXTS = {
     today: '今天',
     tomorrow: '明天',
     afterMeeting: '这场会议结束后',
-    weekday: (day: number) => `周${CHINESE_WEEKDAYS[day]}`,
-    date: (ts: number) => chineseDate(new Date(ts)),
     daily: '每天',
     weekdays: '工作日',
     someDays: (days: number) => `每周 ${days} 天`,
@@ -69,11 +65,12 @@ function dayWord({ spec, nextRunAt }: Schedule, now: Date, language: InterfaceLa
   const texts = TEXTS[language]
   const [day, today] = [dayOf(nextRunAt), dayOf(now.getTime())]
   if (day === today) return texts.today
-  if (spec.kind === 'once') return texts.date(nextRunAt)
+  const date = shortDateIn(language, nextRunAt)
+  if (spec.kind === 'once') return date
   if (day === shiftDay(today, 1)) return texts.tomorrow
   // "Thursday" alone would be taken for the next one, so later days are written as a date.
   const isThisWeek = day < shiftDay(today, 7)
-  return isThisWeek ? texts.weekday(new Date(nextRunAt).getDay()) : texts.date(nextRunAt)
+  return isThisWeek ? shortWeekday(new Date(nextRunAt), language) : date
 }
 
 function cadence(spec: Exclude<ScheduleSpec, { kind: 'once' }>, language: InterfaceLanguage): string {

@@ -1,6 +1,7 @@
 import { CalendarDays, RotateCw } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useState } from 'react'
-import { CHINESE_WEEKDAYS, MONTHS, WEEKDAYS } from '../../../src/shared/dates/calendar-words.ts'
+import { MONTHS } from '../../../src/shared/dates/calendar-words.ts'
+import { shortWeekday } from '../../../src/shared/dates/day-labels.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { CALENDAR_NAMES } from '../../../src/shared/linked-calendars.ts'
 import { hasService } from '../../app/session.ts'
@@ -120,7 +121,7 @@ function UnlinkedCard({ onLink }: { onLink: () => void }) {
           <span className="text-xl font-semibold text-ink tabular-nums">{today.getDate()}</span>
           <span className="flex items-center gap-1 text-xs text-muted">
             <span className="size-1 rounded-full bg-accent" />
-            {textIn(language, { en: WEEKDAYS[today.getDay()]!, zh: `周${CHINESE_WEEKDAYS[today.getDay()]}` })}
+            {shortWeekday(today, language)}
           </span>
         </div>
         <div className="min-w-40 flex-1">

@@ -4,7 +4,7 @@
 import { type InterfaceLanguage, textIn } from '../interface-language.ts'
 import { localDateStamp } from '../text.ts'
 import { pad2 } from '../two-digits.ts'
-import { CHINESE_WEEKDAYS, MONTHS, WEEKDAY_NAMES } from './calendar-words.ts'
+import { CHINESE_WEEKDAYS, MONTHS, WEEKDAY_NAMES, WEEKDAYS } from './calendar-words.ts'
 
 const write = (date: Date, parts: Intl.DateTimeFormatOptions) => date.toLocaleDateString('en-US', parts)
 
@@ -37,12 +37,15 @@ export function whenLabel(ts: number, language: InterfaceLanguage = 'en', now = 
   if (isDay(date, 0, now)) return textIn(language, { en: `today ${time}`, zh: `今天 ${time}` })
   if (isDay(date, 1, now)) return textIn(language, { en: `tomorrow ${time}`, zh: `明天 ${time}` })
   if (isDay(date, -1, now)) return textIn(language, { en: `yesterday ${time}`, zh: `昨天 ${time}` })
-  if (language === 'zh') return `${calendarDateIn('zh', date.toISOString())}${shortWeekday(date)} ${time}`
+  if (language === 'zh')
+    return `${calendarDateIn('zh', date.toISOString())}${shortWeekday(date, 'zh')} ${time}`
   return dayAndTime(ts, now)
 }
 
-/** "周二". */
-const shortWeekday = (date: Date) => `周${CHINESE_WEEKDAYS[date.getDay()]}`
+/** "Tue" or "周二". */
+export function shortWeekday(date: Date, language: InterfaceLanguage): string {
+  return textIn(language, { en: WEEKDAYS[date.getDay()]!, zh: `周${CHINESE_WEEKDAYS[date.getDay()]}` })
+}
 
 /** "Thu, Oct 9, 14:00"; in other years than this one with the year. For language models, which always need the date. */
 export function dayAndTime(ts: number, now = new Date()): string {

@@ -3,14 +3,8 @@
 import { type InterfaceLanguage, textIn } from '../interface-language.ts'
 import { localDateStamp } from '../text.ts'
 import { pad2 } from '../two-digits.ts'
-import {
-  CHINESE_WEEKDAY,
-  CHINESE_WEEKDAYS,
-  chineseWeekday,
-  MONTH_NAME,
-  monthNumber,
-  WEEKDAYS,
-} from './calendar-words.ts'
+import { CHINESE_WEEKDAY, chineseWeekday, MONTH_NAME, monthNumber, WEEKDAYS } from './calendar-words.ts'
+import { shortWeekday } from './day-labels.ts'
 
 export interface DueReading {
   /** YYYY-MM-DD, local. */
@@ -181,9 +175,8 @@ export function dueLabel(
   if (days === 1)
     return { text: textIn(language, { en: 'Tomorrow', zh: '明天' }) + clock, overdue: false, days }
   if (days <= 6) {
-    const weekday = addDays(startOfDay(now), days).getDay()
-    const name = textIn(language, { en: WEEKDAYS[weekday], zh: `周${CHINESE_WEEKDAYS[weekday]}` })
-    return { text: `${name} ${short}${clock}`, overdue: false, days }
+    const weekday = shortWeekday(addDays(startOfDay(now), days), language)
+    return { text: `${weekday} ${short}${clock}`, overdue: false, days }
   }
   return { text: short + clock, overdue: false, days }
 }

@@ -1,8 +1,7 @@
 // Carries out a suggestion that the user has accepted on its card: sets a reminder, adds a to-do, or both.
 
 import type { LiveActionResult, LiveActionSuggestion } from '../../../shared/contract/recording.ts'
-import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
-import { chineseDate, dayAndTime, timeOfDay } from '../../../shared/dates/day-labels.ts'
+import { chineseDate, dayAndTime, shortWeekday, timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { atLocal, dayOf, momentOf, shiftDay } from '../../../shared/dates/days.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
 import { reminderOf } from '../../../shared/tasks/plain-reminder.ts'
@@ -39,7 +38,7 @@ interface Phrases {
 const PHRASES: Texts<Phrases> = {
   en: {
     time: (at, isThisWeek) =>
-      isThisWeek ? `${WEEKDAYS[at.getDay()]} ${timeOfDay(at)}` : dayAndTime(at.getTime()),
+      isThisWeek ? `${shortWeekday(at, 'en')} ${timeOfDay(at)}` : dayAndTime(at.getTime()),
     them: 'them',
     followUp: (who, title) => `Follow up with ${who}: ${title}`,
     followUpSet: (when) => `Follow-up set · ${when}`,
@@ -54,7 +53,7 @@ const PHRASES: Texts<Phrases> = {
   },
   zh: {
     time: (at, isThisWeek) =>
-      `${isThisWeek ? '' : `${chineseDate(at)} `}周${CHINESE_WEEKDAYS[at.getDay()]} ${timeOfDay(at)}`,
+      `${isThisWeek ? '' : `${chineseDate(at)} `}${shortWeekday(at, 'zh')} ${timeOfDay(at)}`,
     them: '对方',
     followUp: (who, title) => `跟进${who}：${title}`,
     followUpSet: (when) => `已设跟进提醒 · ${when}`,

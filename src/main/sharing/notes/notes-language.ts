@@ -1,8 +1,7 @@
 // The language of a meeting's notes, and how they say when the meeting was.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
-import { CHINESE_WEEKDAYS, WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
-import { chineseDate, shortDate, timeSpan } from '../../../shared/dates/day-labels.ts'
+import { shortDateIn, shortWeekday, timeSpan } from '../../../shared/dates/day-labels.ts'
 import { type InterfaceLanguage, languageOfCode, textIn } from '../../../shared/interface-language.ts'
 import { countHan } from '../../../shared/words/east-asian.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
@@ -31,9 +30,7 @@ export function notesLanguage(
 export function notesWhen(startISO: string, endISO: string | undefined, language: InterfaceLanguage): string {
   const start = new Date(startISO)
   if (Number.isNaN(start.getTime())) return ''
-  const day = textIn(language, {
-    en: `${WEEKDAYS[start.getDay()]}, ${shortDate(startISO)}`,
-    zh: `${chineseDate(start)} 周${CHINESE_WEEKDAYS[start.getDay()]}`,
-  })
+  const [weekday, date] = [shortWeekday(start, language), shortDateIn(language, startISO)]
+  const day = textIn(language, { en: `${weekday}, ${date}`, zh: `${date} ${weekday}` })
   return `${day} · ${timeSpan(startISO, endISO)}`
 }
