@@ -1,7 +1,7 @@
 // What has to end before the account can change, and what the user reads meanwhile.
 
 import { describeWork, msSinceProgress, workUnderWay } from '../foundation/lasting-work.ts'
-import { runningWork } from '../foundation/running-work.ts'
+import { ACCOUNT_CHANGES, runningWork } from '../foundation/running-work.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { getActiveSession } from '../service/active-session.ts'
 
@@ -11,11 +11,6 @@ const LONGEST_STEP_MS = 5 * 60_000
 const THEN = {
   en: { goesOn: ' — the account changes once that is done.', later: ' — try again once that is done.' },
   zh: { goesOn: '——完成后会切换账号。', later: '——请等它完成后再试。' },
-}
-
-const CHANGING = {
-  en: 'Ombrel is changing accounts — try again in a moment.',
-  zh: 'Ombrel 正在切换账号——请稍后再试。',
 }
 
 const RECORDING = {
@@ -41,7 +36,7 @@ export function describeFirstWork(then: 'goesOn' | 'later'): string {
 }
 
 export function describeChange(): string {
-  return CHANGING[resolveUiLanguage()]
+  return ACCOUNT_CHANGES[resolveUiLanguage()]
 }
 
 export async function isRecording(): Promise<boolean> {

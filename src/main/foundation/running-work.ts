@@ -2,6 +2,9 @@
 // recording begins while the account is changing. The rooms above record here what they are doing, and everybody may
 // read it.
 
+import type { Texts } from '../../shared/interface-language.ts'
+import { ErrorForUser } from './error-for-user.ts'
+
 interface RunningWork {
   /** A recording is running, according to the latest answer of the local service. */
   isRecording: boolean
@@ -43,14 +46,18 @@ export function setRunningWork(changes: Partial<RunningWork>): void {
   Object.assign(work, changes)
 }
 
+export const ACCOUNT_CHANGES: Texts = {
+  en: 'Ombrel is changing accounts — try again in a moment.',
+  zh: 'Ombrel 正在切换账号——请稍后再试。',
+}
+
 /** Throws while the account is changing: what begins then could end up with the wrong account. */
 export function refuseDuringAccountChange(): void {
-  const reason = whyNothingBegins()
-  if (reason) throw new Error(reason)
+  if (isAccountLeaving()) throw new ErrorForUser(ACCOUNT_CHANGES)
 }
 
 export function whyNothingBegins(): string | null {
-  return isAccountLeaving() ? 'Ombrel is changing accounts — try again in a moment.' : null
+  return isAccountLeaving() ? ACCOUNT_CHANGES.en : null
 }
 
 export function isAccountLeaving(): boolean {
