@@ -21,7 +21,7 @@ test.each([
   [page('wiki/pricing.md'), 'Notes', 'Note', 'Sep 29'],
   [page('wiki/pricing.md', { wiki: 'shared' }), 'Shared with me', 'Shared', 'Sep 29'],
 ])('names the kind of $relPath', (listed, category, kind, caption) => {
-  expect([categoryOf(listed), pageKind(listed).label, pageCaption(listed, 'en')]).toEqual([
+  expect([categoryOf(listed), pageKind(listed, 'en').label, pageCaption(listed, 'en')]).toEqual([
     category,
     kind,
     caption,

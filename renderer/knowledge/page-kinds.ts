@@ -38,7 +38,7 @@ const CHINESE_CATEGORIES: Record<Category, string> = {
   Projects: '项目',
   Journal: '日志',
   Notes: '笔记',
-  [SHARED_LABEL]: '分享给我的',
+  [SHARED_LABEL]: spaceName(SHARED_WIKI, 'zh'),
 }
 
 export const categoryLabel = (category: Category, language: InterfaceLanguage) =>
@@ -53,7 +53,7 @@ export const VIA_LABEL: Record<CaptureVia, Texts> = {
   'ai-chat': { en: 'AI chats', zh: 'AI 对话' },
   clipboard: { en: 'Clipboard', zh: '剪贴板' },
   review: { en: 'Evening review', zh: '晚间回顾' },
-  shared: { en: SHARED_LABEL, zh: '分享给我的' },
+  shared: { en: SHARED_LABEL, zh: CHINESE_CATEGORIES[SHARED_LABEL] },
 }
 
 export const VIA_ORDER = Object.keys(VIA_LABEL) as CaptureVia[]
@@ -109,7 +109,7 @@ const KINDS = {
   },
 }
 
-export function pageKind(page: Page, language: InterfaceLanguage = 'en'): { label: string; tint: Tint } {
+export function pageKind(page: Page, language: InterfaceLanguage): { label: string; tint: Tint } {
   const path = page.relPath.toLowerCase()
   const kinds = KINDS[language]
   if (page.wiki === SHARED_WIKI)

@@ -41,12 +41,12 @@ const TEXTS = {
 
 interface CopyValueProps {
   value: string
-  lang?: InterfaceLanguage
+  lang: InterfaceLanguage
   /** The field of the other program that gets the value. */
   field?: string
 }
 
-export function CopyValue({ value, lang = 'en', field }: CopyValueProps) {
+export function CopyValue({ value, lang, field }: CopyValueProps) {
   const valueId = useId()
   const [copied, copy] = useCopy(() => value)
   const texts = TEXTS[lang]

@@ -21,20 +21,24 @@ const CLIP = page('work', 'raw/doc/c.md', 4, 'clipboard')
 const PAGES = [ANN_AT_WORK, SNAP, ANN, NOTE, OTHER_NOTE, CLIP]
 
 test('shows only the latest page of a person who has one in two wikis, but all notes', () => {
-  expect(groupPages(PAGES, 'wiki', '*')).toEqual([
+  expect(groupPages(PAGES, 'wiki', '*', 'en')).toEqual([
     { label: 'Inbox', pages: [SNAP, CLIP] },
     { label: 'People', pages: [ANN] },
     { label: 'Notes', pages: [NOTE, OTHER_NOTE] },
   ])
-  expect(groupPages(PAGES, 'wiki', 'work').flatMap(({ pages }) => pages)).toEqual([CLIP, ANN_AT_WORK, NOTE])
+  expect(groupPages(PAGES, 'wiki', 'work', 'en').flatMap(({ pages }) => pages)).toEqual([
+    CLIP,
+    ANN_AT_WORK,
+    NOTE,
+  ])
 })
 
 test('shows captures of the common space in the Inbox of every space', () => {
-  expect(groupPages(PAGES, 'docs', 'work')).toEqual([
+  expect(groupPages(PAGES, 'docs', 'work', 'en')).toEqual([
     { label: 'Snaps', pages: [SNAP] },
     { label: 'Clipboard', pages: [CLIP] },
   ])
-  expect(groupPages(PAGES, 'docs', 'default')).toEqual([{ label: null, pages: [SNAP] }])
+  expect(groupPages(PAGES, 'docs', 'default', 'en')).toEqual([{ label: null, pages: [SNAP] }])
 })
 
 test('draws only the rows in view and those that the keyboard can reach', () => {

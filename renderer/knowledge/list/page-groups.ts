@@ -29,7 +29,7 @@ export function groupPages(
   pages: WikiPageMeta[],
   segment: Segment,
   space: string,
-  language: InterfaceLanguage = 'en',
+  language: InterfaceLanguage,
 ): PageGroup[] {
   const of = [pages, segment, space, language]
   if (!last || of.some((part, at) => part !== last!.of[at]))

@@ -9,7 +9,7 @@ export const COMMON_WIKI = 'default'
 export const SHARED_WIKI = 'shared'
 
 /** What people read as the name of a wiki. */
-export function spaceName(wiki: string, language: InterfaceLanguage = 'en'): string {
+export function spaceName(wiki: string, language: InterfaceLanguage): string {
   if (wiki === COMMON_WIKI) return textIn(language, { en: 'General', zh: '通用' })
   return wiki === SHARED_WIKI ? textIn(language, { en: 'Shared with me', zh: '分享给我的' }) : wiki
 }
