@@ -14,7 +14,7 @@ import { AddingLine } from './add/adding-line.tsx'
 import { EmptyInbox } from './empty-inbox.tsx'
 import { JumpButton } from './jump/jump-button.tsx'
 import { hasCustomSpaces, ownSpacesOf, showSegment, spacesOf } from './knowledge-state.ts'
-import { loadPages, useKnowledge } from './known-pages.ts'
+import { loadPages, UNREADABLE, useKnowledge } from './known-pages.ts'
 import { moveByArrows } from './list/arrow-keys.ts'
 import { createPage } from './list/page-actions.ts'
 import { groupPages } from './list/page-groups.ts'
@@ -43,7 +43,6 @@ const TEXTS = {
     nothingShared: 'No pages — what other people share with you appears here.',
     emptySpace: 'No pages in this space yet — what you write or save while it is shown lands here.',
     noPages: 'No pages yet — they appear here as meetings, snaps and documents land in Knowledge.',
-    failed: "Couldn't read your knowledge base.",
     retry: 'Retry',
     loading: 'Loading pages',
   },
@@ -62,7 +61,6 @@ const TEXTS = {
     nothingShared: '还没有页面——别人分享给你的内容会出现在这里。',
     emptySpace: '这个空间还没有页面——选中它时，你写下或保存的内容会放在这里。',
     noPages: '还没有页面——会议、截图和文档存入知识库后，会出现在这里。',
-    failed: '没能读取知识库。',
     retry: '重试',
     loading: '正在加载页面',
   },
@@ -190,11 +188,11 @@ const Pages = memo(function Pages({ spaces, ownSpaces, setNaming }: PagesProps) 
 })
 
 function Failure() {
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
   return (
     <div className="grid justify-items-start gap-3 px-4 py-6 text-muted">
-      <p>{texts.failed}</p>
-      <Button onClick={() => void loadPages()}>{texts.retry}</Button>
+      <p>{UNREADABLE[language]}</p>
+      <Button onClick={() => void loadPages()}>{TEXTS[language].retry}</Button>
     </div>
   )
 }

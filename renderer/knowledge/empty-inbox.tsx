@@ -1,4 +1,5 @@
 import { Plus } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { PALETTE_KEYS, SNAP_KEYS } from '../../src/shared/global-keys.ts'
 import { useKeysWork } from '../app/global-keys.ts'
 import { Button } from '../ui/button.tsx'
@@ -12,9 +13,8 @@ const TEXTS = {
   en: {
     title: 'Nothing captured here yet.',
     landsHere: (space: string) => `Everything you save lands here${space && ` in ${space}`}:`,
-    press: 'Press',
-    toSnap: "to snap what's on screen.",
-    toSave: 'to save what you have copied.',
+    snap: (keys: ReactNode) => <>Press {keys} to snap what's on screen.</>,
+    save: (keys: ReactNode) => <>Press {keys} to save what you have copied.</>,
     tell: 'Tell Ask Ombrel “save this to Knowledge”.',
     chats: 'Add knowledge → import an AI chat.',
     add: 'Add knowledge',
@@ -22,9 +22,8 @@ const TEXTS = {
   zh: {
     title: '这里还没有收到内容。',
     landsHere: (space: string) => `随手存下的内容都会放在这里${space && `（${space}）`}：`,
-    press: '按',
-    toSnap: '截取屏幕上的内容。',
-    toSave: '保存刚复制的内容。',
+    snap: (keys: ReactNode) => <>按 {keys} 截取屏幕上的内容。</>,
+    save: (keys: ReactNode) => <>按 {keys} 保存刚复制的内容。</>,
     tell: '对 Ombrel 说「存到知识库」。',
     chats: '添加知识 → 导入 AI 对话。',
     add: '添加知识',
@@ -42,8 +41,8 @@ export function EmptyInbox({ space }: { space: string | null }) {
         {texts.landsHere(space && space !== ALL_SPACES ? wikiLabel(space, language) : '')}
       </p>
       <ul className="mt-3 grid gap-2">
-        <KeysFor keys={SNAP_KEYS} purpose={texts.toSnap} />
-        <KeysFor keys={PALETTE_KEYS} purpose={texts.toSave} />
+        <KeysLine keys={SNAP_KEYS} sentence={texts.snap} />
+        <KeysLine keys={PALETTE_KEYS} sentence={texts.save} />
         <li>{texts.tell}</li>
         <li>{texts.chats}</li>
       </ul>
@@ -54,13 +53,11 @@ export function EmptyInbox({ space }: { space: string | null }) {
   )
 }
 
-function KeysFor({ keys, purpose }: { keys: string; purpose: string }) {
-  const { press } = TEXTS[useLanguage()]
-  return (
-    useKeysWork(keys) && (
-      <li>
-        {press} <KeyCap>{shortcutHint(keys)}</KeyCap> {purpose}
-      </li>
-    )
-  )
+interface KeysLineProps {
+  keys: string
+  sentence: (keys: ReactNode) => ReactNode
+}
+
+function KeysLine({ keys, sentence }: KeysLineProps) {
+  return useKeysWork(keys) && <li>{sentence(<KeyCap>{shortcutHint(keys)}</KeyCap>)}</li>
 }

@@ -2,6 +2,7 @@
 // everything is shown at once when they come back.
 
 import { create } from 'zustand'
+import type { Texts } from '../../src/shared/interface-language.ts'
 import { SHARED_WIKI } from '../../src/shared/knowledge/page-place.ts'
 import { newestOnly } from '../app/late-answers.ts'
 import { readFlag, recall, recallText, remember, rememberText, writeFlag } from '../app/remembered.ts'
@@ -12,6 +13,9 @@ import { ALL_SPACES, type Segment } from './page-kinds.ts'
 const SEGMENT_KEY = 'ombrel.knowledge.segment'
 const RECENT_KEY = 'ombrel.knowledge.recent'
 const SHOWS_ALL_KEY = 'ombrel.knowledge.showsAllSpaces'
+
+/** What the screen says when the list of pages or the graph can't be read. */
+export const UNREADABLE: Texts = { en: "Couldn't read your knowledge base.", zh: '没能读取知识库。' }
 
 export const useKnowledge = create<KnowledgeState>(() => ({
   pages: null,

@@ -32,7 +32,7 @@ function RelativeImage({ src, alt }: Required<ImageProps>) {
   }, [src, wiki, dir])
 
   if (wiki === undefined) return <Placeholder label={alt} />
-  if (url === 'missing') return <Placeholder label={TEXTS[lang].missing(alt)} />
+  if (url === 'missing') return <Placeholder label={TEXTS[lang].missing(alt || TEXTS[lang].image)} />
   return url ? <Picture src={url} alt={alt} /> : <Skeleton className="my-2 h-40" />
 }
 
@@ -42,14 +42,14 @@ const TEXTS = {
     load: 'Load',
     elsewhere: 'another site',
     image: 'image',
-    missing: (alt: string) => `${alt || 'image'} (missing)`,
+    missing: (alt: string) => `${alt} (missing)`,
   },
   zh: {
     from: '图片来自',
     load: '点击加载',
     elsewhere: '外部网站',
     image: '图片',
-    missing: (alt: string) => `${alt || '图片'}（找不到了）`,
+    missing: (alt: string) => `${alt}（找不到了）`,
   },
 }
 

@@ -4,6 +4,7 @@ import { CheckBox } from '../ui/fields/check-box.tsx'
 import { TextArea, TextField } from '../ui/fields/field.tsx'
 import { Select } from '../ui/fields/select.tsx'
 import { useLanguage } from '../ui/language.ts'
+import { SECTION_LABEL } from './notes-words.ts'
 import type { ShareForm } from './share-form.ts'
 import { expiryChoices } from './share-words.ts'
 
@@ -16,7 +17,6 @@ const TEXTS = {
     whatGoes: 'What goes',
     always: 'Summary, action items and follow-ups always.',
     sameForAll: ' Everybody who has it gets the same.',
-    notes: 'My notes',
     transcript: 'Full transcript',
     aboutTranscript: "— other people's words too; off unless you need it",
     verify: 'Ask them to confirm their email before opening',
@@ -30,7 +30,6 @@ const TEXTS = {
     whatGoes: '分享哪些内容',
     always: '概述、行动项和后续跟进总会包括在内。',
     sameForAll: '所有收到的人看到的内容都一样。',
-    notes: '我的笔记',
     transcript: '完整转写',
     aboutTranscript: '——也包括别人说的话，需要时再打开',
     verify: '对方打开前需要先确认邮箱',
@@ -75,7 +74,7 @@ export function ShareOptions({ form, kind }: ShareOptionsProps) {
             {record && texts.sameForAll}
           </p>
           <CheckBox checked={includeNotes} onChange={(isOn) => setState({ includeNotes: isOn })}>
-            {texts.notes}
+            {SECTION_LABEL.notes[language]}
           </CheckBox>
           <CheckBox checked={includeTranscript} onChange={(isOn) => setState({ includeTranscript: isOn })}>
             {texts.transcript} <span className="text-muted">{texts.aboutTranscript}</span>

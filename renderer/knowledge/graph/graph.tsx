@@ -4,6 +4,7 @@ import { counted } from '../../../src/shared/counts.ts'
 import { takeAnswer } from '../../app/late-answers.ts'
 import { ombrel } from '../../ombrel.ts'
 import { useLanguage } from '../../ui/language.ts'
+import { UNREADABLE } from '../known-pages.ts'
 import { KIND_COLOR } from './draw.ts'
 import type { Node } from './layout.ts'
 import { mergeTwins } from './merge-twins.ts'
@@ -11,7 +12,6 @@ import { runGraph } from './run-graph.ts'
 
 const TEXTS = {
   en: {
-    failed: "Couldn't read your knowledge base.",
     empty:
       'The graph appears once meetings and captures start mentioning your people and projects — hold a few meetings and it will grow on its own.',
     about:
@@ -20,7 +20,6 @@ const TEXTS = {
     pointed: (title: string, kind: string, links: number) => `${title}, ${kind}, ${counted(links, 'link')}`,
   },
   zh: {
-    failed: '没能读取知识库。',
     empty: '会议和存入的内容提到人物、项目后，这里就会出现图谱——开几次会，它会自己长出来。',
     about: '人物、项目和提到它们的页面组成的图谱。用方向键逐个查看，按回车打开。',
     kinds: { person: '人物', project: '项目', meeting: '会议', journal: '日志', doc: '文档' },
@@ -35,7 +34,7 @@ interface KnowledgeGraphViewProps {
 /** Shows people and projects, and the latest pages that mention them, as a graph. */
 export function KnowledgeGraphView({ onOpen }: KnowledgeGraphViewProps) {
   const [graph, setGraph] = useState<KnowledgeGraph | 'failed' | null>(null)
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
   useEffect(() => {
     return takeAnswer(
       ombrel.wiki.graph(),
@@ -45,8 +44,8 @@ export function KnowledgeGraphView({ onOpen }: KnowledgeGraphViewProps) {
   }, [])
 
   if (!graph) return null
-  if (graph === 'failed') return <NothingToDraw>{texts.failed}</NothingToDraw>
-  if (graph.nodes.length === 0) return <NothingToDraw>{texts.empty}</NothingToDraw>
+  if (graph === 'failed') return <NothingToDraw>{UNREADABLE[language]}</NothingToDraw>
+  if (graph.nodes.length === 0) return <NothingToDraw>{TEXTS[language].empty}</NothingToDraw>
   return <Canvas graph={graph} onOpen={onOpen} />
 }
 

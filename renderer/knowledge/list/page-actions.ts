@@ -2,6 +2,7 @@
 
 import { create } from 'zustand'
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import type { Texts } from '../../../src/shared/interface-language.ts'
 import { samePage, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
@@ -82,6 +83,9 @@ export async function movePage(page: WikiPageMeta, toWiki: string): Promise<void
   }
   await loadPages()
 }
+
+/** The name of the menu with the wikis into which `copyPage` can copy a page. */
+export const COPY_TO_OWN: Texts = { en: 'Copy to my wiki', zh: '复制到我的空间' }
 
 /** Copies a page that somebody shares into a wiki of the user, and opens the copy. */
 export async function copyPage({ relPath }: WikiPageMeta, toWiki: string): Promise<void> {

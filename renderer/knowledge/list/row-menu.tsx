@@ -11,11 +11,10 @@ import { Dialog } from '../../ui/overlays/dialog.tsx'
 import { ContextMenu, MenuItem, MenuLabel, MenuSeparator } from '../../ui/overlays/menu.tsx'
 import { copyTargets } from '../knowledge-state.ts'
 import { displayTitle } from '../page-kinds.ts'
-import { copyPage, deletePage, movePage, usePageActions } from './page-actions.ts'
+import { COPY_TO_OWN, copyPage, deletePage, movePage, usePageActions } from './page-actions.ts'
 
 const TEXTS = {
   en: {
-    copyTo: 'Copy to my wiki',
     rename: 'Rename',
     moveTo: 'Move to',
     delete: 'Delete',
@@ -26,7 +25,6 @@ const TEXTS = {
     deleting: 'Deleting…',
   },
   zh: {
-    copyTo: '复制到我的空间',
     rename: '重命名',
     moveTo: '移到',
     delete: '删除',
@@ -51,7 +49,7 @@ interface RowMenuProps {
 
 export function RowMenu({ area, pageAt, ownSpaces }: RowMenuProps) {
   const [page, setPage] = useState<WikiPageMeta | null>(null)
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
   const targets = page && !isMeetingCopy(page) ? ownSpaces.filter((space) => space !== page.wiki) : []
 
   function open({ target }: MouseEvent): boolean {
@@ -67,7 +65,7 @@ export function RowMenu({ area, pageAt, ownSpaces }: RowMenuProps) {
       <ContextMenu area={area} onOpen={open} onClosed={leaveFocusToField}>
         {page?.wiki === SHARED_WIKI ? (
           <Targets
-            label={texts.copyTo}
+            label={COPY_TO_OWN[language]}
             spaces={copyTargets(ownSpaces)}
             onPick={(space) => void copyPage(page, space)}
           />

@@ -38,7 +38,7 @@ export function BodyEditor() {
         held.current = target.value
         typeBody(held.current)
       }}
-      // The same keys as in the editor of a summary.
+      // The editor of a summary has these keys, too.
       onKeyDown={({ key, metaKey, ctrlKey }) => {
         if (key === 'Escape') cancelBody()
         if (key === 'Enter' && (metaKey || ctrlKey)) void saveBody()

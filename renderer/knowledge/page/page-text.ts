@@ -63,7 +63,7 @@ const CHINESE_HEADINGS: Partial<Record<Category, Headings>> = {
   Projects: OF_PEOPLE_AND_PROJECTS,
 }
 
-/** Shows these headings in the user's language. The document's own text, which may have the same ones, stays as it is. */
+/** Translates the headings that the core wrote. The document's own text, which may have the same ones, stays as it is. */
 export function withOwnHeadings(body: string, category: Category, language: InterfaceLanguage): string {
   const headings = CHINESE_HEADINGS[category]
   if (language !== 'zh' || !headings) return body

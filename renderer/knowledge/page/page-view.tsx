@@ -11,7 +11,7 @@ import { useLanguage } from '../../ui/language.ts'
 import { Menu, MenuItem } from '../../ui/overlays/menu.tsx'
 import { copyTargets } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
-import { copyPage } from '../list/page-actions.ts'
+import { COPY_TO_OWN, copyPage } from '../list/page-actions.ts'
 import { categoryOf, displayTitle, pageKind } from '../page-kinds.ts'
 import { BodyEditor } from './body-editor.tsx'
 import { cancelBody, editBody, saveBody } from './body-edits.ts'
@@ -44,7 +44,6 @@ const TEXTS = {
     openMeeting: 'Open in Meetings',
     aboutMeeting: 'The meeting itself — full transcript, notes, action items',
     edit: 'Edit',
-    copy: 'Copy to my wiki',
   },
   zh: {
     nothingOpen: '选择一个页面来阅读。',
@@ -62,7 +61,6 @@ const TEXTS = {
     openMeeting: '在「会议」中打开',
     aboutMeeting: '会议本身——完整转写、笔记和行动项',
     edit: '编辑',
-    copy: '复制到我的空间',
   },
 }
 
@@ -242,7 +240,7 @@ function SharePage({ title }: { title: string }) {
 function CopyButton({ page, ownSpaces }: { page: WikiPageMeta; ownSpaces: string[] }) {
   const language = useLanguage()
   return (
-    <Menu trigger={<Button icon={<Copy size={14} />}>{TEXTS[language].copy}</Button>}>
+    <Menu trigger={<Button icon={<Copy size={14} />}>{COPY_TO_OWN[language]}</Button>}>
       {copyTargets(ownSpaces).map((space) => (
         <MenuItem key={space} onSelect={() => void copyPage(page, space)}>
           {spaceName(space, language)}
