@@ -43,43 +43,44 @@ export function readerBody(written: string, { title }: { title: string }, isMeet
   return isMeeting ? withoutTranscript(shown) : shown
 }
 
-type Headings = Record<string, string>
+type Translation = [written: RegExp, chinese: string]
 
-const OF_DOCUMENTS: Headings = { Summary: '概述', 'Key points': '要点', 'Full text': '全文' }
-const OF_PEOPLE_AND_PROJECTS: Headings = { Current: '现状', History: '过往', Log: '记录' }
+const heading = (written: string, chinese: string): Translation => [
+  new RegExp(`^## ${written}$`, 'm'),
+  `## ${chinese}`,
+]
+
+const IN_DOCUMENTS = [heading('Summary', '概述'), heading('Key points', '要点'), heading('Full text', '全文')]
+const IN_PEOPLE_AND_PROJECTS: Translation[] = [
+  heading('Current', '现状'),
+  heading('History', '过往'),
+  heading('Log', '记录'),
+  // New pages have one of these lines above their meetings, in place of headings.
+  [/^Meetings with .*:$/m, '一起开过的会议：'],
+  [/^Meetings about .*:$/m, '相关的会议：'],
+]
 
 /** The headings that the core writes into pages. In the files they are always English. */
-const CHINESE_HEADINGS: Partial<Record<Category, Headings>> = {
-  Inbox: OF_DOCUMENTS,
-  Documents: OF_DOCUMENTS,
-  Meetings: {
-    Summary: '纪要',
-    'Action Items': '行动项',
-    'Waiting On': '在等对方',
-    'Follow-ups': '后续跟进',
-    'On screen': '屏幕上的内容',
-  },
-  People: OF_PEOPLE_AND_PROJECTS,
-  Projects: OF_PEOPLE_AND_PROJECTS,
+const CHINESE_HEADINGS: Partial<Record<Category, Translation[]>> = {
+  Inbox: IN_DOCUMENTS,
+  Documents: IN_DOCUMENTS,
+  Meetings: [
+    heading('Summary', '纪要'),
+    heading('Action Items', '行动项'),
+    heading('Waiting On', '在等对方'),
+    heading('Follow-ups', '后续跟进'),
+    heading('On screen', '屏幕上的内容'),
+  ],
+  People: IN_PEOPLE_AND_PROJECTS,
+  Projects: IN_PEOPLE_AND_PROJECTS,
 }
 
 /** Translates the headings that the core wrote. The document's own text, which may have the same ones, stays as it is. */
 export function withOwnHeadings(body: string, category: Category, language: InterfaceLanguage): string {
   const headings = CHINESE_HEADINGS[category]
   if (language !== 'zh' || !headings) return body
-  const end = headings === OF_DOCUMENTS ? body.search(/(?<=^## Full text)$/m) : body.length
+  const end = headings === IN_DOCUMENTS ? body.search(/(?<=^## Full text)$/m) : body.length
   const about = body.slice(0, Math.max(0, end))
-  const shown = Object.entries(headings).reduce(
-    (text, [heading, chinese]) => text.replace(new RegExp(`^## ${heading}$`, 'm'), `## ${chinese}`),
-    about,
-  )
-  return withChineseIntroduction(shown, headings) + body.slice(about.length)
-}
-
-/** New pages of people and projects have this line above their meetings, in place of headings. */
-function withChineseIntroduction(text: string, headings: Headings): string {
-  if (headings !== OF_PEOPLE_AND_PROJECTS) return text
-  return text.replace(/^Meetings (with|about) .*:$/m, (_, link) =>
-    link === 'with' ? '一起开过的会议：' : '相关的会议：',
-  )
+  const shown = headings.reduce((text, [written, chinese]) => text.replace(written, chinese), about)
+  return shown + body.slice(about.length)
 }
