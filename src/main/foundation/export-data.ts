@@ -20,6 +20,7 @@ import type { ExportResult } from '../../shared/contract/settings.ts'
 import { localDateStamp } from '../../shared/text.ts'
 import { dataPath } from './data-folder.ts'
 import { delay } from './delay.ts'
+import { ErrorForUser } from './error-for-user.ts'
 import { givingWay } from './give-way.ts'
 import { lastingWork } from './lasting-work.ts'
 import { resolveUiLanguage } from './settings.ts'
@@ -100,10 +101,15 @@ async function writeArchive(path: string, names: string[]): Promise<void> {
   }
 }
 
+const NOT_WRITTEN = {
+  en: "Couldn't write the archive there — try another folder or disk.",
+  zh: '没能把压缩包写到那里——请换一个文件夹或磁盘。',
+}
+
 function notWritten(path: string, error: unknown): Error {
   const { code = '' } = error as NodeJS.ErrnoException
   if (isRefusedWrite(error) || code === 'EACCES' || code === 'EPERM') return notSaved(path, error)
-  return new Error("Couldn't write the archive there — try another folder or disk.", { cause: error })
+  return new ErrorForUser(NOT_WRITTEN, { cause: error })
 }
 
 interface Source {
@@ -193,12 +199,13 @@ function withoutSecrets(text: Buffer): Buffer {
   return Buffer.from(text.toString().replace(/(?<=:\/\/)[^\s"'/]*@/g, ''))
 }
 
-class Unreadable extends Error {}
+class Unreadable extends ErrorForUser {}
 class Rewritten extends Unreadable {
   constructor(name: string) {
-    super(
-      `Another program is writing to "${name}" right now, so nothing was exported. Try again in a moment.`,
-    )
+    super({
+      en: `Another program is writing to "${name}" right now, so nothing was exported. Try again in a moment.`,
+      zh: `另一个程序正在写「${name}」，所以什么都没有导出。请稍后再试。`,
+    })
   }
 }
 
@@ -212,10 +219,11 @@ function readUnlessDeleted<Result>(name: string, reading: () => Result): Result 
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null
     throw new Unreadable(
-      `"${name}" can't be read, so nothing was exported. Check its permissions, then try again.`,
       {
-        cause: error,
+        en: `"${name}" can't be read, so nothing was exported. Check its permissions, then try again.`,
+        zh: `读不出「${name}」，所以什么都没有导出。请检查它的权限，然后再试。`,
       },
+      { cause: error },
     )
   }
 }

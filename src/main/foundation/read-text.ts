@@ -3,6 +3,7 @@ import { isUtf8 } from 'node:buffer'
 import { existsSync, promises, readFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import { parsedJson } from '../../shared/untrusted.ts'
+import { ErrorForUser } from './error-for-user.ts'
 
 /** Reads a text file without the byte order mark that some editors put at its start, which no JSON may begin with. */
 export function readTextFile(path: string): string {
@@ -18,9 +19,11 @@ export function readTextFile(path: string): string {
 export function readToChange(path: string): string {
   const bytes = readFileSync(path)
   if (isUtf8(bytes)) return bytes.toString('utf8')
-  throw new Error(
-    `“${basename(path)}” was saved by a program that stores letters in an older way, and would lose some here. Save it as UTF-8 there, then try again.`,
-  )
+  const name = basename(path)
+  throw new ErrorForUser({
+    en: `“${name}” was saved by a program that stores letters in an older way, and would lose some here. Save it as UTF-8 there, then try again.`,
+    zh: `「${name}」用的是较旧的文字编码，在这里修改会丢字。请先在原来的程序里存成 UTF-8，然后再试。`,
+  })
 }
 
 /**

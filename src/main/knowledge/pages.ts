@@ -6,6 +6,7 @@ import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { excerpt } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { createHook } from '../foundation/hook.ts'
 import { readToChange } from '../foundation/read-text.ts'
 import { withLineEndsOf } from './edit-front-matter.ts'
@@ -58,7 +59,12 @@ export async function writePageBody(
   // Nothing waits between reading and writing. An editor saves while the user types, and the last text must win.
   const page = readToChange(path)
   const { head, body: stored } = splitFrontmatter(page)
-  if (over !== undefined && stored !== over) throw new Error('This page has just changed — try again.')
+  if (over !== undefined && stored !== over) {
+    throw new ErrorForUser({
+      en: 'This page has just changed — try again.',
+      zh: '这个页面刚刚有改动——请再试一次。',
+    })
+  }
   const front = head.includes('---') && !head.endsWith('\n') ? `${head}\n` : head
   // The editor only knows "\n", so the page's own line ends are restored.
   writeFileAtomicSync(path, front + withLineEndsOf(page, `${body.trimEnd()}\n`))

@@ -3,6 +3,7 @@ import { withoutHidden } from '../../shared/knowledge/shown-text.ts'
 import { notesWithoutImages } from '../../shared/meetings/note-images.ts'
 import { withoutOwnNotes } from '../../shared/meetings/own-notes.ts'
 import { NOTED } from '../../shared/meetings/summary-anchors.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { readNotes } from '../meetings/notes.ts'
 
@@ -15,7 +16,7 @@ export async function meetingForOthers(
   includeNotes: boolean,
 ): Promise<{ meeting: MeetingRecord; notes: string }> {
   const stored = await getMeeting(id)
-  if (!stored) throw new Error("Couldn't find that meeting.")
+  if (!stored) throw new ErrorForUser({ en: "Couldn't find that meeting.", zh: '找不到这场会议。' })
   const meeting = { ...stored, summary: withoutHidden(stored.summary ?? '') }
   const notes = readNotes(id)
   if (!includeNotes) return { meeting: withoutOwnNotes(meeting, notes), notes: '' }

@@ -5,6 +5,7 @@ import { desktop } from '../../../platform/desktop.ts'
 import type { HandoffContext, SystemRequests } from '../../../shared/contract/system.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
+import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { mainLogPath } from '../../foundation/log/file-log.ts'
 import { openExternalSafe } from '../../foundation/network/links.ts'
 import { runningWork } from '../../foundation/running-work.ts'
@@ -19,6 +20,15 @@ import { needsOnboardingAgain } from '../repeat-onboarding.ts'
 import { getUpdateState, relaunchForUpdate } from '../updater.ts'
 import type { HandlersOf } from './handlers.ts'
 
+const STILL_RECORDING = {
+  en: 'A meeting is being recorded — end it first, then restart.',
+  zh: '正在录音——请先结束会议，再重新启动。',
+}
+const STILL_DICTATING = {
+  en: 'A dictation is still running — end it first, then restart.',
+  zh: '听写还在进行——请先结束，再重新启动。',
+}
+
 export const systemHandlers: HandlersOf<SystemRequests> = {
   'startup:status': getStartupStatus,
   'daemon:status': getServiceStatus,
@@ -27,8 +37,7 @@ export const systemHandlers: HandlersOf<SystemRequests> = {
     const isRecording = runningWork.isRecording || runningWork.isStartInFlight
     // A local service that doesn't answer can't end such work either, so it may be restarted.
     if ((isRecording || runningWork.isDictating) && (await getServiceStatus()).reachable) {
-      const running = isRecording ? 'A meeting is being recorded' : 'A dictation is still running'
-      throw new Error(`${running} — end it first, then restart.`)
+      throw new ErrorForUser(isRecording ? STILL_RECORDING : STILL_DICTATING)
     }
     await restartLocalService({ requireReachable: true })
   },

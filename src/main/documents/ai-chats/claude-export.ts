@@ -30,13 +30,18 @@ interface Export {
  */
 const chosenExports = new Map<string, Export>()
 
+const NO_EXPORT: Texts = {
+  en: "That file isn't a readable conversations.json export.",
+  zh: '这个文件不是能读的 conversations.json 导出文件。',
+}
+
 /** Returns the conversations of an export, the latest first. Throws a sentence for the user if the file isn't one. */
 export async function listExport(path: string): Promise<AiSessionRow[]> {
   try {
     const { conversations } = await loadExport(path)
     return conversations.map(({ row }) => row).sort((one, other) => other.mtime - one.mtime)
   } catch (error) {
-    throw new Error("That file isn't a readable conversations.json export.", { cause: error })
+    throw new ErrorForUser(NO_EXPORT, { cause: error })
   }
 }
 

@@ -7,6 +7,7 @@ import { fieldIn, splitFrontmatter } from '../../../shared/knowledge/front-matte
 import { COMMON_WIKI, DOC_SECTION, SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
+import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { freeName } from '../../foundation/file-name.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { pagesChanged, readWikiPage } from '../../knowledge/pages.ts'
@@ -23,7 +24,7 @@ export async function copySharedToWiki(relPath: string, toWiki: string): Promise
   assertWikiName(toWiki)
   // The common wiki has no folder until it has its first page, but every user has it.
   if (toWiki === SHARED_WIKI || (toWiki !== COMMON_WIKI && !existsSync(dataPath('wiki', toWiki)))) {
-    throw new Error('Pick one of your own wikis.')
+    throw new ErrorForUser({ en: 'Pick one of your own wikis.', zh: '请选一个你自己的空间。' })
   }
   const { front, body } = splitFrontmatter((await readWikiPage(SHARED_WIKI, relPath)).content)
   const title = fieldIn(front, 'title') || relPath.replace(/^.*\/|\.md$/gi, '')
@@ -47,7 +48,11 @@ ${renameImages(body, names).trim()}
   pagesChanged.emit()
   const copyPath = `${DOC_SECTION}/${slug}.md`
   const copy = (await listWikiPages()).find((one) => one.wiki === toWiki && one.relPath === copyPath)
-  if (!copy) throw new Error("Copied, but couldn't find the new page.")
+  if (!copy)
+    throw new ErrorForUser({
+      en: "Copied, but couldn't find the new page.",
+      zh: '已经复制，但没找到新页面。',
+    })
   return copy
 }
 

@@ -13,6 +13,7 @@ import { isRecord, record, rowsIn, text, texts } from '../../../shared/untrusted
 import { activeSpace, LOCAL_SPACE, spaceFor } from '../../account/account-space.ts'
 import { writeFileInBackground } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
+import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { freeName } from '../../foundation/file-name.ts'
 import { readText } from '../../foundation/read-text.ts'
 import { resolveUiLanguage } from '../../foundation/settings.ts'
@@ -40,6 +41,10 @@ const PULL_EVERY_MS = 15 * 60_000
 const LIST_MS = 20_000
 const PAGE_MS = 60_000
 
+const NO_LIST: Texts = {
+  en: "Couldn't read the list of shared pages just now — I'll check again on the next sync.",
+  zh: '暂时读不出别人分享的页面列表——下次同步时再看。',
+}
 const NOT_CHECKED: Texts = { en: "Couldn't check for shared pages.", zh: '没能检查别人分享的页面。' }
 
 /** The files that were written for each share, by the id of the share. */
@@ -141,7 +146,7 @@ async function listShared(): Promise<Map<string, string> | null> {
     isRecord(item) && [item.id, item.owner_email, item.title].every((value) => typeof value === 'string')
   // Pages that are not in the list are removed here, so a list that can't be read must not count as an empty one.
   if (!Array.isArray(items) || !items.every(isItem)) {
-    throw new Error("Couldn't read the list of shared pages just now — I'll check again on the next sync.")
+    throw new ErrorForUser(NO_LIST)
   }
   return new Map(items.map(({ id, updated_at }) => [id, text(updated_at)]))
 }
