@@ -3,6 +3,7 @@ import type { ScheduleRequests } from '../../../shared/contract/schedules.ts'
 import { reminderOf } from '../../../shared/tasks/plain-reminder.ts'
 import { worksInFolder } from '../../../shared/tasks/works-in-folder.ts'
 import { flag, record, text, trimmed } from '../../../shared/untrusted.ts'
+import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { BY_USER, setScheduleEnabled, updateSchedule } from '../../tasks/schedules/schedule-changes.ts'
 import { readSchedules } from '../../tasks/schedules/schedule-store.ts'
 import {
@@ -41,7 +42,7 @@ export const scheduleHandlers: HandlersOf<ScheduleRequests> = {
   },
   'bot:scheduleOpenFolder': (id) => {
     const schedule = readSchedules().find((task) => task.id === text(id))
-    if (!schedule) throw new Error(NO_SUCH_TASK)
+    if (!schedule) throw new ErrorForUser(NO_SUCH_TASK)
     if (worksInFolder(schedule)) desktop.open.reveal(folderOfSchedule(schedule).path)
   },
   'bot:scheduleRunNow': (id) => runScheduleNow(text(id)),

@@ -5,6 +5,7 @@
 import type { Schedule, ScheduleSpec } from '../../../shared/contract/schedules.ts'
 import { reminderOf, taskName, wordsToSay } from '../../../shared/tasks/plain-reminder.ts'
 import { text } from '../../../shared/untrusted.ts'
+import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { computeNextRun } from './next-run.ts'
 import { writeTaskProgress } from './progress-notes.ts'
 import { clearRetries } from './schedule-retries.ts'
@@ -24,7 +25,7 @@ export function setScheduleEnabled(id: string, enabled: boolean): Schedule {
 
 function planNextRun(schedule: Schedule): void {
   if (schedule.spec.kind === 'once') {
-    if (schedule.nextRunAt <= Date.now()) throw new Error(ALREADY_PAST)
+    if (schedule.nextRunAt <= Date.now()) throw new ErrorForUser(ALREADY_PAST)
     return
   }
   schedule.nextRunAt = computeNextRun(schedule.spec)
@@ -33,7 +34,7 @@ function planNextRun(schedule: Schedule): void {
 
 function change(id: string, edit: (schedule: Schedule) => void): Schedule {
   const schedule = changeSchedule(id, edit)
-  if (!schedule) throw new Error(NO_SUCH_TASK)
+  if (!schedule) throw new ErrorForUser(NO_SUCH_TASK)
   return schedule
 }
 

@@ -1,3 +1,4 @@
+import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { taskFolderName } from './folder-name.ts'
 import { changeSchedule, readSchedules } from './schedule-store.ts'
 import { NO_SUCH_TASK } from './schedules.ts'
@@ -9,7 +10,7 @@ import { NO_SUCH_TASK } from './schedules.ts'
 export function assignScheduleFolder(id: string, exists: (folder: string) => boolean): string {
   const schedules = readSchedules()
   const schedule = schedules.find((other) => other.id === id)
-  if (!schedule) throw new Error(NO_SUCH_TASK)
+  if (!schedule) throw new ErrorForUser(NO_SUCH_TASK)
   if (schedule.folder) return schedule.folder
 
   const taken = new Set(schedules.map(({ folder }) => folder?.toLowerCase()))

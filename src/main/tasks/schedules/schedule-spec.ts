@@ -3,6 +3,7 @@
 
 import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
 import { isRecord, record } from '../../../shared/untrusted.ts'
+import { ErrorForUser } from '../../foundation/error-for-user.ts'
 
 const isWhole = (value: unknown, lowest: number, highest: number): value is number =>
   Number.isInteger(value) && (value as number) >= lowest && (value as number) <= highest
@@ -68,11 +69,14 @@ function checked(value: unknown, isRight: (value: number) => boolean, complaint:
 
 function timeAhead(value: unknown): number {
   const at = checked(value, isMoment, "'once' needs `at` (epoch milliseconds).")
-  if (at <= Date.now()) throw new Error(ALREADY_PAST)
+  if (at <= Date.now()) throw new ErrorForUser(ALREADY_PAST)
   return at
 }
 
-export const ALREADY_PAST = 'That time is already in the past — pick a future time.'
+export const ALREADY_PAST = {
+  en: 'That time is already in the past — pick a future time.',
+  zh: '这个时间已经过去了——请选一个之后的时间。',
+}
 
 function timeOfDay({ hh, mm }: Record<string, unknown>): { hh: number; mm: number } {
   return {

@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto'
 import type { Runner, Schedule } from '../../../shared/contract/schedules.ts'
 import { TASK_TITLE_CHARS } from '../../../shared/tasks/plain-reminder.ts'
 import { excerpt } from '../../../shared/text.ts'
+import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { createHook } from '../../foundation/hook.ts'
 import { computeNextRun } from './next-run.ts'
 import { clearRetries } from './schedule-retries.ts'
@@ -137,8 +138,8 @@ export function findSchedule(idOrTitle: string): Schedule | null {
 
 /** Runs a task once now. Its regular times stay the same. */
 export function runScheduleNow(id: string): void {
-  if (!readSchedules().some((schedule) => schedule.id === id)) throw new Error(NO_SUCH_TASK)
+  if (!readSchedules().some((schedule) => schedule.id === id)) throw new ErrorForUser(NO_SUCH_TASK)
   runWanted.emit(id)
 }
 
-export const NO_SUCH_TASK = 'Scheduled task not found'
+export const NO_SUCH_TASK = { en: 'Scheduled task not found', zh: '找不到这个定时任务' }
