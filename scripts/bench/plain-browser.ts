@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { inTime } from '../../src/main/foundation/in-time.ts'
+import { tieToOmbrel } from '../../src/main/foundation/system/lifeline.ts'
 import { findBrowser } from '../browser.ts'
 
 const LOOK_MS = 50
@@ -38,25 +39,30 @@ export interface Tab {
 
 export async function openPlainBrowser(): Promise<PlainBrowser> {
   const profile = mkdtempSync(join(tmpdir(), 'ombrel-bench-browser-'))
-  const browser = spawn(findBrowser()!, [
-    '--headless',
-    '--remote-debugging-port=0',
-    `--user-data-dir=${profile}`,
-    '--window-size=1440,900',
-    // Without this cache, all pages use the same process, which has already started.
-    '--disable-back-forward-cache',
-    '--disable-field-trial-config',
-    '--no-first-run',
-    '--disable-extensions',
-    '--disable-component-update',
-    '--disable-background-networking',
-    '--disable-renderer-backgrounding',
-    '--disable-backgrounding-occluded-windows',
-    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-    'about:blank',
-  ])
-  // A measurement that fails ends this process, and nobody closes the browser.
-  process.once('exit', () => browser.kill())
+  const browser = spawn(
+    findBrowser()!,
+    [
+      '--headless',
+      '--remote-debugging-port=0',
+      `--user-data-dir=${profile}`,
+      '--window-size=1440,900',
+      // Without this cache, all pages use the same process, which has already started.
+      '--disable-back-forward-cache',
+      '--disable-field-trial-config',
+      '--no-first-run',
+      '--disable-extensions',
+      '--disable-component-update',
+      '--disable-background-networking',
+      '--disable-renderer-backgrounding',
+      '--disable-backgrounding-occluded-windows',
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      'about:blank',
+    ],
+    { detached: true },
+  )
+  // A measurement that fails ends this process without closing the browser.
+  const { release } = tieToOmbrel(browser.pid!)
+  browser.once('exit', release)
   const address = await answered('the start', debuggingAddress(browser))
   const tabs: { type: string; webSocketDebuggerUrl: string }[] = await ask(`${address}/json/list`)
   return {
