@@ -96,6 +96,8 @@ function snippetAround(text: string, at: number, length: number): string {
   const snippet = text
     .slice(start, start + SNIPPET_CHARS)
     .replace(/\s+/g, ' ')
+    // The Chinese colon after a speaker's name has its space inside.
+    .replaceAll('： ', '：')
     .trim()
   return `${start > 0 ? '…' : ''}${snippet}…`
 }
