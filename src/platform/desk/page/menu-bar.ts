@@ -3,7 +3,7 @@ import type { Report, Shortcut } from '../server/wire.ts'
 import { element } from './element.ts'
 import { logo } from './logo.ts'
 import { keyLabel } from './shortcuts.ts'
-import { say } from './words.ts'
+import { labelled, say } from './words.ts'
 
 export interface MenuBar {
   element: HTMLElement
@@ -24,7 +24,7 @@ export function createMenuBar(report: (report: Report) => void): MenuBar {
     id: 'menu-bar-icon',
     className: 'bar-button',
     title: name,
-    ariaLabel: say({ en: `${name} in the menu bar`, zh: `菜单栏中的 ${name}` }),
+    ...labelled({ en: `${name} in the menu bar`, zh: `菜单栏中的 ${name}` }),
     onclick() {
       const { x, y, width, height } = icon.getBoundingClientRect()
       choose({ kind: 'menu-bar-icon', x, y, width, height })

@@ -1,7 +1,7 @@
 import type { NoticeView, Report } from '../server/wire.ts'
 import { element, eraseGone } from './element.ts'
 import { logo } from './logo.ts'
-import { say } from './words.ts'
+import { labelled, say } from './words.ts'
 
 const SHOWN_MS = 7000
 
@@ -13,7 +13,7 @@ export interface Notices {
 export function createNotices(report: (report: Report) => void): Notices {
   const list = element('section', {
     className: 'notices',
-    ariaLabel: say({ en: 'Notifications', zh: '通知' }),
+    ...labelled({ en: 'Notifications', zh: '通知' }),
     ariaLive: 'polite',
   })
   const drawn = new Map<number, HTMLElement>()

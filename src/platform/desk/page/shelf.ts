@@ -3,7 +3,7 @@
 import type { Report, WindowView } from '../server/wire.ts'
 import { element } from './element.ts'
 import { logo } from './logo.ts'
-import { say } from './words.ts'
+import { labelled, say } from './words.ts'
 
 export interface Shelf {
   element: HTMLElement
@@ -13,7 +13,7 @@ export interface Shelf {
 export function createShelf(report: (report: Report) => void): Shelf {
   const shelf = element('nav', {
     className: 'shelf',
-    ariaLabel: say({ en: 'Minimised windows', zh: '最小化的窗口' }),
+    ...labelled({ en: 'Minimised windows', zh: '最小化的窗口' }),
   })
   const name = document.title
 

@@ -5,7 +5,7 @@ import { addressIn } from '../../page-address.ts'
 import { clamp } from '../geometry.ts'
 import type { Report, WindowView } from '../server/wire.ts'
 import { element } from './element.ts'
-import { say } from './words.ts'
+import { labelled, say } from './words.ts'
 
 const EDGES = ['n', 'e', 's', 'w', 'ne', 'se', 'sw', 'nw'] as const
 const BUTTONS = [
@@ -71,7 +71,7 @@ export function createWindows(layer: HTMLElement, report: (report: Report) => vo
       element('button', {
         className: button,
         title: say(label),
-        ariaLabel: say(label),
+        ...labelled(label),
         disabled: mayNot[button],
         onclick: () => report({ kind: 'window-button', window: id, button }),
       }),
