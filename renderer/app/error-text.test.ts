@@ -26,6 +26,7 @@ test.each([
   [new Error(`“EMEA ${'x'.repeat(140)}” is a folder.`), `“EMEA ${'x'.repeat(140)}” is a folder.`],
   [new Error(`「EMEA ${'x'.repeat(140)}」是文件夹。`), `「EMEA ${'x'.repeat(140)}」是文件夹。`],
   [new Error('x'.repeat(141)), 'Sorry.'],
+  [new Error('不支持「.xyz」文件——可以添加 PDF, EPUB…'), '不支持「.xyz」文件——可以添加 PDF, EPUB…'],
   [undefined, 'Sorry.'],
 ])(
   'the user reads the message of an error only if it is a short sentence without technical details: %s',

@@ -10,8 +10,8 @@ export function ipcReason(error: unknown): string {
 }
 
 const LONGEST_SENTENCE = 140
-/** An error code such as ENOENT, a path in somebody's home folder, or a position in a stack trace. */
-const TECHNICAL = /\bE[A-Z]{3,}\b|\/Users\/|\/home\/|\bat\s+\S+:\d+/
+/** An error code such as ENOENT (but not EPUB, a format of documents), a path in somebody's home folder, or a position in a stack trace. */
+const TECHNICAL = /\bE(?!PUB\b)[A-Z]{3,}\b|\/Users\/|\/home\/|\bat\s+\S+:\d+/
 
 /** Names of files and pages stand in such quotes. They may be long and contain anything, so they don't count. */
 const QUOTED = /“[^“”]*”|「[^「」]*」/g
