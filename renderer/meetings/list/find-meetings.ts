@@ -1,4 +1,6 @@
 import type { MeetingListItem, MeetingSearchHit } from '../../../src/shared/contract/meetings.ts'
+import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
+import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
 
 export type Kind = 'all' | 'meeting' | 'note'
 
@@ -11,12 +13,17 @@ export interface TextMatch {
 export const hasVoiceNotes = (meetings: MeetingListItem[]) => meetings.some(({ kind }) => kind === 'note')
 
 /** Returns the meetings of a kind whose title or participants match; an empty query matches all. */
-export function filterMeetings(meetings: MeetingListItem[], kind: Kind, query: string): MeetingListItem[] {
+export function filterMeetings(
+  meetings: MeetingListItem[],
+  kind: Kind,
+  query: string,
+  language: InterfaceLanguage,
+): MeetingListItem[] {
   // Without voice notes the user can't choose a kind, so an earlier choice must not hide anything.
   const isChosen = kind !== 'all' && hasVoiceNotes(meetings)
   const sought = query.toLowerCase()
   const matches = ({ title, participants }: MeetingListItem) =>
-    [title, ...participants].some((text) => text.toLowerCase().includes(sought))
+    [title, shownTitle(title, language), ...participants].some((text) => text.toLowerCase().includes(sought))
   return meetings.filter(
     (meeting) =>
       (!isChosen || (meeting.kind === 'note') === (kind === 'note')) && (!sought || matches(meeting)),

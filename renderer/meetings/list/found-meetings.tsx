@@ -42,7 +42,7 @@ export function FoundMeetings({ meetings, kind, query, scroller }: FoundMeetings
     setMost(rowsDrawn)
   }
 
-  const found = filterMeetings(meetings, kind, query)
+  const found = filterMeetings(meetings, kind, query, language)
   const deep = query ? textMatches(hits, meetings, found) : []
   if (query && !isSearching && !found.length && !deep.length) {
     return <p className="px-6 py-12 text-center wrap-anywhere text-muted">{none(query)}</p>

@@ -94,9 +94,12 @@ test('searches titles and participants, and adds meetings found in their transcr
   const call = meeting('call', { title: 'Call', participants: ['Priya Nair'] })
   const all = [note, call, meeting('sync')]
 
-  expect(filterMeetings(all, 'all', 'PRIYA')).toEqual([call])
-  expect(filterMeetings(all, 'note', '')).toEqual([note])
-  expect(filterMeetings([call], 'note', '')).toEqual([call])
+  expect(filterMeetings(all, 'all', 'PRIYA', 'en')).toEqual([call])
+  expect(filterMeetings(all, 'note', '', 'en')).toEqual([note])
+  expect(filterMeetings([call], 'note', '', 'en')).toEqual([call])
+  const untitled = meeting('untitled', { title: 'Untitled meeting' })
+  const found = ['未命名', 'untitled'].map((query) => filterMeetings([call, untitled], 'all', query, 'zh'))
+  expect(found).toEqual([[untitled], [untitled]])
 
   const hits = ['sync', 'call', 'deleted'].map((id) => ({ id, snippet: `…${id}…` }))
   expect(textMatches(hits, all, [call])).toEqual([{ meeting: all[2], snippet: '…sync…' }])
