@@ -2,6 +2,7 @@
 
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { findHelperProgram } from '../foundation/helper-program.ts'
 
 const TIMEOUT_MS = 15_000
@@ -16,6 +17,9 @@ export async function readPictureText(pngPath: string): Promise<string> {
     const { stdout } = await promisify(execFile)(helper, [pngPath], limits)
     return stdout.trim()
   } catch (cause) {
-    throw new Error('The text in the picture could not be read.', { cause })
+    throw new ErrorForUser(
+      { en: 'The text in the picture could not be read.', zh: '没能读出图片里的文字。' },
+      { cause },
+    )
   }
 }

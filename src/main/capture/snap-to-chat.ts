@@ -3,6 +3,7 @@
 
 import { existsSync, readFileSync } from 'node:fs'
 import { desktop, type PictureType } from '../../platform/desktop.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { sendToMainWindow } from '../windows/main-window.ts'
 
 const CHAT_WIDTH = 1280
@@ -30,6 +31,6 @@ export function originalSnapFile(picture: string): string | null {
 /** Returns a picture of this width as a data URL. */
 export async function scaledSnap(picture: Uint8Array, width: number, type: PictureType): Promise<string> {
   const scaled = await desktop.pictures.scale(picture, width, type)
-  if (!scaled) throw new Error('Could not read that screenshot.')
+  if (!scaled) throw new ErrorForUser({ en: 'Could not read that screenshot.', zh: '没能读取这张截图。' })
   return scaled
 }

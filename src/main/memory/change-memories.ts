@@ -4,6 +4,7 @@
 import { rmSync } from 'node:fs'
 import type { MemoryEntry, MemoryVersion, ProjectState } from '../../shared/contract/memory.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readTextFile } from '../foundation/read-text.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
@@ -149,7 +150,11 @@ export async function restoreMemory(version: MemoryVersion): Promise<void> {
   const { page, updatedAt, successor } = version
   const name = normalizeName(version.name)
   const now = readMemory(name)
-  if (now && now.body !== successor) throw new Error('This memory has changed since, and stays as it is.')
+  if (now && now.body !== successor)
+    throw new ErrorForUser({
+      en: 'This memory has changed since, and stays as it is.',
+      zh: '这条记忆后来又改过，所以保持不变。',
+    })
   if (now) keepVersion(name, 'update', 'user')
   writeFileAtomicSync(memoryPath(name), page, undefined, updatedAt)
   if (!now) logChange(name, 'add', 'user')

@@ -9,6 +9,7 @@ import { LONGEST_NOTE } from '../../shared/tasks/longest-note.ts'
 import { excerpt } from '../../shared/text.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { createHook } from '../foundation/hook.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { pushToAll } from '../windows/push.ts'
@@ -57,7 +58,7 @@ export const todosAreWhole = file.isWhole
 
 /** Returns the to-dos for a page. Throws when the file can't be read, so that the page doesn't show an empty pad. */
 export function listWholeTodos(): Todo[] {
-  if (!todosAreWhole()) throw new Error("The to-dos can't be read.")
+  if (!todosAreWhole()) throw new ErrorForUser({ en: "The to-dos can't be read.", zh: '读不出待办。' })
   return listTodos()
 }
 

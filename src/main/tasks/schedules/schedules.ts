@@ -30,7 +30,8 @@ export const reminderSet = createHook<[at: number]>()
  * read.
  */
 export function listSchedules(): Schedule[] {
-  if (!schedulesAreWhole()) throw new Error("The scheduled tasks can't be read.")
+  if (!schedulesAreWhole())
+    throw new ErrorForUser({ en: "The scheduled tasks can't be read.", zh: '读不出定时任务。' })
   return readSchedules().sort((a, b) => Number(b.enabled) - Number(a.enabled) || a.nextRunAt - b.nextRunAt)
 }
 
