@@ -30,8 +30,8 @@ test('every request and event is in the bridge', () => {
   const requests = new Set(asked.map(([channel]) => channel))
   // The numbers show when a request or an event is lost from the bridge. They change when one is added or removed on
   // purpose.
-  expect(requests.size).toBe(279)
-  expect(listeners.size).toBe(47)
+  expect(requests.size).toBe(280)
+  expect(listeners.size).toBe(48)
 })
 
 test('methods pack their arguments as the handlers read them', () => {
