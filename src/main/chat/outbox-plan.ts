@@ -77,6 +77,17 @@ function readyItems(items: OutboxItem[], now: number): OutboxItem[] {
     .sort((a, b) => ORDER.indexOf(a.source) - ORDER.indexOf(b.source) || a.createdAt - b.createdAt)
 }
 
+/**
+ * How many more messages this source may begin today. While the user is still to be reminded of promises, the last one is kept
+ * for that.
+ */
+export function budgetFor(
+  source: OutboxSource,
+  { budgetLeft, isNoteExpected }: Pick<DispatchGates, 'budgetLeft' | 'isNoteExpected'>,
+): number {
+  return isNoteExpected && source !== 'follow-ups' ? budgetLeft - 1 : budgetLeft
+}
+
 export function planDispatch(items: OutboxItem[], gates: DispatchGates): DispatchPlan {
   const now = Date.now()
   const ready = readyItems(items, now)
@@ -98,8 +109,8 @@ export function planDispatch(items: OutboxItem[], gates: DispatchGates): Dispatc
   const leads = ready.filter(({ rideOnly }) => !rideOnly)
   if (!leads[0]) return hold('only riders')
   if (!hasRoom(gates.budgetLeft)) return hold('the day has had its share')
-  const isKept = gates.isNoteExpected && leads[0].source !== 'follow-ups'
-  if (isKept && !hasRoom(gates.budgetLeft - 1)) return hold('the last message of the day is for follow-ups')
+  if (!hasRoom(budgetFor(leads[0].source, gates)))
+    return hold('the last message of the day is for follow-ups')
   if (!isForced && gates.isBriefSoon) {
     // Everything but a check-in can be added to the brief.
     const checkIn = leads.find(({ source }) => source === 'check-in')

@@ -42,7 +42,7 @@ export async function checkInIfDue(): Promise<boolean> {
 
   // The check-in is recorded before the model is asked, so that neither a crash nor a full disk leads to one after another.
   heartbeatState.change((next) => void Object.assign(next, { beatSlot: slot }))
-  if (!hasRoomToday() || outboxHas({ source: 'check-in' })) return false
+  if (!hasRoomToday('check-in') || outboxHas({ source: 'check-in' })) return false
   const checklist = readChecklist()
   const snapshot = await worldSnapshot(checklist).catch(() => UNKNOWN)
   const reason = reasonToLook(snapshot, state)

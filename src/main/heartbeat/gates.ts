@@ -4,7 +4,7 @@
 import type { Schedule } from '../../shared/contract/schedules.ts'
 import { conversation } from '../chat/conversation.ts'
 import { outboxBudgetLeft } from '../chat/outbox.ts'
-import type { OutsideGates } from '../chat/outbox-plan.ts'
+import { budgetFor, type OutboxSource, type OutsideGates } from '../chat/outbox-plan.ts'
 import { isNoteExpected } from '../followups/raising/due-follow-ups.ts'
 import { isUserBusy } from '../foundation/running-work.ts'
 import { getHeartbeatSettings } from '../foundation/settings.ts'
@@ -39,9 +39,9 @@ export async function gatesNow(): Promise<OutsideGates> {
   }
 }
 
-/** Whether something else than a reminder of promises may be said today. */
-export function hasRoomToday(): boolean {
-  return outboxBudgetLeft() > (isNoteExpected() ? 1 : 0)
+/** Whether this source may still begin a message today. */
+export function hasRoomToday(source: OutboxSource): boolean {
+  return budgetFor(source, { budgetLeft: outboxBudgetLeft(), isNoteExpected: isNoteExpected() }) > 0
 }
 
 /** With equal hours there is no quiet time. */

@@ -40,7 +40,7 @@ export async function deliverReview(): Promise<boolean> {
       if (!queuedAt && fitsBrief(pending)) queueReview(pending)
       return false
     }
-    if (gates.isQuietTime || gates.isAway || gates.isCrowded || !hasRoomToday()) return false
+    if (gates.isQuietTime || gates.isAway || gates.isCrowded || !hasRoomToday('review')) return false
   }
   if (gates.isBusy || gates.isTurnRunning) return false
   const isOld = !pending.refreshedAt && Date.now() - pending.reviewedAt > OLD_MS
