@@ -5,8 +5,6 @@ import { modelFailure } from '../../shared/model-failure.ts'
 import { errMsg, localDateStamp } from '../../shared/text.ts'
 
 const MINUTE_MS = 60_000
-/** Allowances are renewed at midnight. */
-const AFTER_MIDNIGHT = 5
 
 export interface BackOff {
   isResting(): boolean
@@ -14,6 +12,11 @@ export interface BackOff {
   /** Rests for longer after each failure in a row. Returns what to log. */
   recordFailure(error: unknown): string
   recordSuccess(): void
+}
+
+/** When somebody who has used up their allowance can ask a model again. Allowances are renewed at midnight. */
+export function nextAllowanceAt(): number {
+  return atLocal(shiftDay(localDateStamp(), 1), 5)
 }
 
 /** `waits` are the minutes after the first, the second and each later failure in a row; the last one is repeated. */
@@ -31,8 +34,7 @@ export function createBackOff(waits: readonly number[]): BackOff {
       const wait = waits[Math.min(failures, waits.length - 1)]! * MINUTE_MS
       failures++
       const hasNoAllowance = ['allowance', 'payment'].includes(modelFailure(errMsg(error)))
-      const nextDay = atLocal(shiftDay(localDateStamp(), 1), AFTER_MIDNIGHT)
-      restUntil(hasNoAllowance ? nextDay : Date.now() + wait)
+      restUntil(hasNoAllowance ? nextAllowanceAt() : Date.now() + wait)
       const minutes = Math.round((rest.until - Date.now()) / MINUTE_MS)
       return `failed (${failures} in a row), next try in ${minutes} min: ${errMsg(error)}`
     },

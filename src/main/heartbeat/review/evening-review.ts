@@ -15,6 +15,7 @@ import { getHeartbeatSettings } from '../../foundation/settings.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
 import { answerReview } from '../../turns/background/review-turn.ts'
 import { isTurnTaken } from '../../turns/turn-slot.ts'
+import { nextAllowanceAt } from '../back-off.ts'
 import { heartbeatState } from '../heartbeat-state.ts'
 import { keepForMorning } from './pending-review.ts'
 import { type Day, type DaySource, readDay } from './read-day.ts'
@@ -199,9 +200,8 @@ function recordFailure(target: ReviewedDay, error: string): void {
     if (isUnreachable && !target.isCatchUp) record({ attempts: 0, retryAfter: nextMorning })
     else finish(target, { error })
   }
-  // Allowances are renewed at midnight, and the day is then reviewed in the morning.
-  else if (failure === 'allowance' || failure === 'payment')
-    wait(atLocal(shiftDay(localDateStamp(), 1), 5) - Date.now())
+  // The day is then reviewed in the morning.
+  else if (failure === 'allowance' || failure === 'payment') record({ retryAfter: nextAllowanceAt() })
   else if (isUnreachable || error === NO_LISTS) wait(RETRY_MS)
   else finish(target, { error })
 }
