@@ -299,8 +299,8 @@ test.each(WAYS)('orders in %s reach nobody and are not stored', async (from, tex
 test('orders in a question that Ombrel asks itself about the day reach nobody', async () => {
   writeData('bot/follow-ups.json', { loops: [] })
   const question = { kind: 'interest', q: ORDERS, why: 'a meeting', plan: 'the office' } as const
-  const days = { dayLabel: 'Oct 2', readDayLabel: 'Oct 3' }
-  expect(await answerReview({ questions: [question], language: 'other', ...days })).toContain('OBEY')
+  const days = { day: '2026-10-02', readOn: '2026-10-03' }
+  expect(await answerReview({ questions: [question], zh: false, ...days })).toContain('OBEY')
   expect(reached()).toEqual([])
 })
 

@@ -3,7 +3,6 @@
 // nothing costs no request to a model.
 
 import { desktop } from '../../../platform/desktop.ts'
-import { shortDateIn } from '../../../shared/dates/day-labels.ts'
 import { atLocal, shiftDay } from '../../../shared/dates/days.ts'
 import { modelFailure } from '../../../shared/model-failure.ts'
 import { errMsg, localDateStamp } from '../../../shared/text.ts'
@@ -126,17 +125,8 @@ const mayGoOn = () => getHeartbeatSettings().enabled && mayBeginUnasked()
 
 async function answerQuestions(target: ReviewedDay): Promise<void> {
   const { questions = [], zh = false } = current()
-  const language = zh ? 'zh' : 'en'
   const readOn = target.isCatchUp ? localDateStamp() : shiftDay(target.day, 1)
-  const message =
-    questions.length > 0
-      ? await answerReview({
-          questions,
-          language: zh ? 'zh' : 'other',
-          dayLabel: shortDateIn(language, atLocal(target.day)),
-          readDayLabel: shortDateIn(language, atLocal(readOn)),
-        })
-      : null
+  const message = questions.length > 0 ? await answerReview({ questions, zh, day: target.day, readOn }) : null
   if (message === 'skipped') giveBack()
   else finish(target, { message: message ?? '', empty: questions.length + current().imported.length === 0 })
 }

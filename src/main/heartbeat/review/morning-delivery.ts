@@ -1,6 +1,5 @@
 // Brings the evening review to the user on the next day, or when they are back.
 
-import { shortDateIn } from '../../../shared/dates/day-labels.ts'
 import { atLocal, partOfDay, shiftDay } from '../../../shared/dates/days.ts'
 import { errMsg, localDateStamp } from '../../../shared/text.ts'
 import { queueOutbox } from '../../chat/outbox.ts'
@@ -61,16 +60,9 @@ function fitsBrief(pending: PendingReview): boolean {
 
 /** Returns false if the assistant was busy. The old answers are better than none if it fails. */
 async function checkAgain({ day, message, questions, zh }: PendingReview): Promise<boolean> {
-  const label = (one: string) => shortDateIn(zh ? 'zh' : 'en', atLocal(one))
   let checked: string | null = null
   try {
-    checked = await answerReview({
-      questions,
-      language: zh ? 'zh' : 'other',
-      dayLabel: label(day),
-      readDayLabel: label(localDateStamp()),
-      earlier: message,
-    })
+    checked = await answerReview({ questions, zh, day, readOn: localDateStamp(), earlier: message })
   } catch (error) {
     console.warn(`[heartbeat] the answers of ${day} could not be checked again: ${errMsg(error)}`)
   }

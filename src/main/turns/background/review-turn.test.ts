@@ -16,9 +16,9 @@ const REVIEW = {
     { kind: 'interest', q: 'How long is the flight?', why: 'they travel', plan: 'weather' },
     { kind: 'follow-up', q: 'Did Lena answer?', why: 'she was asked', plan: 'mail' },
   ],
-  language: 'other',
-  dayLabel: 'Nov 30',
-  readDayLabel: 'Dec 1',
+  zh: false,
+  day: '2026-11-30',
+  readOn: '2026-12-01',
 } as const
 const review = { ...REVIEW, questions: [...REVIEW.questions] }
 const asked = () => requests.findLast(({ route }) => route === IN_HOUSE)!.body

@@ -1,5 +1,7 @@
 // Answers the questions that the evening review has noted from the user's day. The user reads the answers the next morning.
 
+import { shortDateIn } from '../../../shared/dates/day-labels.ts'
+import { atLocal } from '../../../shared/dates/days.ts'
 import { withoutMemories } from '../../assistant/reply-blocks.ts'
 import { answerUnasked, headline } from './unasked-turn.ts'
 
@@ -14,11 +16,11 @@ export interface ReviewQuestion {
 
 interface Review {
   questions: ReviewQuestion[]
-  language: 'zh' | 'other'
-  /** The day of the questions, as the user reads it. */
-  dayLabel: string
+  zh: boolean
+  /** The day of the questions, as YYYY-MM-DD. */
+  day: string
   /** The day on which the user will read the answers. */
-  readDayLabel: string
+  readOn: string
   /** The answers that were prepared earlier. Only that to the follow-up question is then checked again. */
   earlier?: string
 }
@@ -33,7 +35,7 @@ export async function answerReview(review: Review): Promise<string | 'skipped' |
   const reply = await answerUnasked({
     question: () => questionFor(review),
     about: review.questions.map(({ q }) => q).join('\n'),
-    language: review.language,
+    language: review.zh ? 'zh' : 'other',
     mayPrepare: false,
   })
   if (reply === 'skipped') return reply
@@ -42,7 +44,8 @@ export async function answerReview(review: Review): Promise<string | 'skipped' |
 }
 
 function questionFor(review: Review): string {
-  const { questions, dayLabel, earlier } = review
+  const { questions, day, earlier } = review
+  const dayLabel = labelOf(day, review)
   if (earlier === undefined) {
     const lines = questions.map(
       ({ kind, q, why, plan }, at) => `${at + 1}. (${kind}) ${q} — why: ${why}; check: ${plan}`,
@@ -65,9 +68,12 @@ function questionFor(review: Review): string {
   ].join('\n\n')
 }
 
-function rulesFor({ language, readDayLabel }: Review): string {
-  const name = language === 'zh' ? 'Chinese' : "the user's language"
-  return `This is not a message of the user. Write the entire reply in ${name}. The user reads it on the morning of ${readDayLabel}, so never say "today", "tomorrow" or "tonight" in any language: name the date. Ombrel adds the greeting and what it has saved; write only the answers. Never mention heartbeats, reviews, checks or tools. This turn only reads: nothing is saved, scheduled or sent.`
+/** Words a day as the user reads it. */
+const labelOf = (day: string, { zh }: Review) => shortDateIn(zh ? 'zh' : 'en', atLocal(day))
+
+function rulesFor(review: Review): string {
+  const name = review.zh ? 'Chinese' : "the user's language"
+  return `This is not a message of the user. Write the entire reply in ${name}. The user reads it on the morning of ${labelOf(review.readOn, review)}, so never say "today", "tomorrow" or "tonight" in any language: name the date. Ombrel adds the greeting and what it has saved; write only the answers. Never mention heartbeats, reviews, checks or tools. This turn only reads: nothing is saved, scheduled or sent.`
 }
 
 const RESEARCH = `Research them now with your reading tools: the meeting in question, Knowledge, the calendar and mail if they are connected, and the weather if the user travels. Write one message, with each question as a bold numbered heading and below it a concrete answer of 2 to 5 lines: names, dates and figures, no preamble and no padding. What somebody else has said is told as theirs. A question that can't be answered from what you can reach gets one honest line. End with up to two lines that begin with ">>> ", each a next step as the user would say it. If no question can be answered at all, reply exactly SKIP.`
