@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { setDiskFull } from '../../testing/full-disk.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/models.ts'
 import { playUntil } from '../../testing/play-heartbeat.ts'
@@ -17,16 +18,6 @@ import { answerWhenFree } from '../turns/turn-slot.ts'
 import { changeHeartbeat, startHeartbeat } from './heartbeat.ts'
 
 const HOUR = 60 * 60_000
-
-const disk = vi.hoisted(() => ({ isFull: false }))
-vi.mock('node:fs', async (original) => {
-  const fs = await original<typeof import('node:fs')>()
-  const writeFileSync: typeof fs.writeFileSync = (...args) => {
-    if (disk.isFull) throw Object.assign(new Error('full'), { code: 'ENOSPC' })
-    fs.writeFileSync(...args)
-  }
-  return { ...fs, writeFileSync }
-})
 
 const user = { isAway: false }
 const banners: { title: string; text: string }[] = []
@@ -70,6 +61,16 @@ function play(...replies: string[]): void {
     looks.push(new Date().toString().replace(/^(\w+) .*? (\d\d:\d\d):.*/, '$1 $2'))
     return saying(replies[Math.min(next++, replies.length - 1)]!)
   })
+}
+
+/** The reply of a model that wants to add these to-dos, for which it needs the user's approval. */
+function preparing(...todos: string[]) {
+  const tool_calls = todos.map((text, at) => ({
+    id: String(at),
+    type: 'function',
+    function: { name: 'add_todo', arguments: JSON.stringify({ text }) },
+  }))
+  return { body: { choices: [{ message: { content: null, tool_calls } }] } }
 }
 
 const rows = async () => (await conversation()).rows.map(({ role, content }) => `${role}: ${content}`)
@@ -148,10 +149,10 @@ test('what waits is said at a good moment, and never more than the share of the 
 
 test('a message is only said once that is recorded, so that nobody hears it again every minute', async () => {
   waiting('One')
-  disk.isFull = true
+  setDiskFull(true)
   await playUntil('2026-11-30T08:30')
   expect([await rows(), banners]).toEqual([[], []])
-  disk.isFull = false
+  setDiskFull(false)
   await playUntil('2026-11-30T12:00')
   expect(await rows()).toEqual(['system: 🌙 Yesterday', 'assistant: One'])
 })
@@ -174,9 +175,7 @@ test('a check-in gives way to the user at once, and comes back later', async () 
 test('an action that a check-in has prepared is shown on a card, and nothing is done yet', async () => {
   vi.stubEnv('OMBREL_APPROVALS', '1')
   addTodo('Send the offer', 'manual')
-  const call = { name: 'add_todo', arguments: '{"text":"Book the train"}' }
-  const message = { content: null, tool_calls: [{ id: '1', type: 'function', function: call }] }
-  answer(IN_HOUSE, { body: { choices: [{ message }] } }, saying('HEARTBEAT_OK'))
+  answer(IN_HOUSE, preparing('Book the train'), saying('HEARTBEAT_OK'))
   await playUntil('2026-11-30T11:00')
   const [marker, card] = (await conversation()).rows
   expect(marker!.content).toBe('✋ Needs your OK')
@@ -288,9 +287,7 @@ test('a long conversation does not hide from a check-in what was said unasked', 
 test('a prepared action that has waited for long is shown without the words of its day', async () => {
   vi.stubEnv('OMBREL_APPROVALS', '1')
   addTodo('Send the offer', 'manual')
-  const call = { name: 'add_todo', arguments: '{"text":"Book the train"}' }
-  const message = { content: null, tool_calls: [{ id: '1', type: 'function', function: call }] }
-  answer(IN_HOUSE, { body: { choices: [{ message }] } }, () => {
+  answer(IN_HOUSE, preparing('Book the train'), () => {
     user.isAway = true
     return saying('Your train leaves today.')
   })
@@ -344,12 +341,7 @@ test.each(['', '```memory\n{"items":[]}\n```', '>>> Draft it', '...'])(
 test('of two prepared actions that wait, the one that is still needed is offered', async () => {
   vi.stubEnv('OMBREL_APPROVALS', '1')
   addTodo('Send the offer', 'manual')
-  const calls = ['Book the train', 'Water the plants'].map((text, at) => ({
-    id: String(at),
-    type: 'function',
-    function: { name: 'add_todo', arguments: JSON.stringify({ text }) },
-  }))
-  answer(IN_HOUSE, { body: { choices: [{ message: { content: null, tool_calls: calls } }] } }, () => {
+  answer(IN_HOUSE, preparing('Book the train', 'Water the plants'), () => {
     user.isAway = true
     return saying('HEARTBEAT_OK')
   })
@@ -365,9 +357,7 @@ test('of two prepared actions that wait, the one that is still needed is offered
 test('an action that waited when the heartbeat was switched off can be prepared again later', async () => {
   vi.stubEnv('OMBREL_APPROVALS', '1')
   addTodo('Send the offer', 'manual')
-  const call = { name: 'add_todo', arguments: '{"text":"Book the train"}' }
-  const message = { content: null, tool_calls: [{ id: '1', type: 'function', function: call }] }
-  answer(IN_HOUSE, { body: { choices: [{ message }] } }, () => {
+  answer(IN_HOUSE, preparing('Book the train'), () => {
     user.isAway = true
     return saying('HEARTBEAT_OK')
   })

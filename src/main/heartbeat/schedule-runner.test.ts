@@ -3,16 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createDesk, type Desk } from '../../platform/desk/desk.ts'
 import type { Schedule, ScheduleSpec } from '../../shared/contract/schedules.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-
-const disk = vi.hoisted(() => ({ isFull: false }))
-vi.mock('node:fs', async (original) => {
-  const fs = await original<typeof import('node:fs')>()
-  const writeFileSync: typeof fs.writeFileSync = (...args) => {
-    if (disk.isFull) throw Object.assign(new Error('full'), { code: 'ENOSPC' })
-    fs.writeFileSync(...args)
-  }
-  return { ...fs, writeFileSync }
-})
+import { setDiskFull } from '../../testing/full-disk.ts'
 
 useFreshHome()
 
@@ -390,11 +381,11 @@ describe('during a recording', () => {
 test('on a full disk a reminder still rings, and only once', async () => {
   const missed = once('Call Lena', MINUTE)
   const tea = once('Tea', 8 * HOUR)
-  disk.isFull = true
+  setDiskFull(true)
   vi.setSystemTime(missed.nextRunAt + 7 * HOUR)
   await pass(HOUR)
   expect(await rung()).toEqual(['Tea'])
-  disk.isFull = false
+  setDiskFull(false)
   await pass(10 * MINUTE)
   expect(await rung()).toEqual(['Tea'])
   expect([stored(tea).enabled, stored(missed).enabled]).toEqual([false, false])

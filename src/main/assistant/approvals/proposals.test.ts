@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { setDiskFull } from '../../../testing/full-disk.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import type { ToolCall } from '../turn.ts'
 import { fingerprint } from './fingerprint.ts'
@@ -12,16 +13,6 @@ import {
   pendingProposals,
   proposalsById,
 } from './proposals.ts'
-
-const disk = vi.hoisted(() => ({ isFull: false }))
-vi.mock('node:fs', async (original) => {
-  const fs = await original<typeof import('node:fs')>()
-  const writeFileSync: typeof fs.writeFileSync = (...args) => {
-    if (disk.isFull) throw Object.assign(new Error('full'), { code: 'ENOSPC', syscall: 'write' })
-    fs.writeFileSync(...args)
-  }
-  return { ...fs, writeFileSync }
-})
 
 useFreshHome()
 const MINUTE = 60_000
@@ -120,14 +111,14 @@ test('an action that has failed can be tried again, and one that has begun stays
 test('on a full disk, declined actions are remembered and no action can begin', () => {
   file('a', 'b')
   const [a, b] = pendingProposals().map(({ id }) => id) as [string, string]
-  disk.isFull = true
+  setDiskFull(true)
   closeProposals([a], 'declined')
   expect(() => markStarted(b)).toThrow('the disk is full')
   expect(() => file('c')).toThrow('the disk is full')
   expect(pendingProposals()).toMatchObject([{ id: b }])
   expect(stored().declined).toEqual([])
 
-  disk.isFull = false
+  setDiskFull(false)
   later(MINUTE)
   expect(stored()).toMatchObject({ pending: [{ id: b }], declined: [{ at: NOW }] })
   expect(proposalsById([b])[0]).not.toHaveProperty('startedAt')
