@@ -1,7 +1,7 @@
 // Finishes what earlier runs of the application left undone: summaries that were never written, and summaries that came
 // out too short.
 
-import type { MeetingRecord } from '../../shared/contract/meetings.ts'
+import type { MeetingListItem, MeetingRecord } from '../../shared/contract/meetings.ts'
 import type { ModelFailure } from '../../shared/model-failure.ts'
 import { errMsg } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
@@ -43,6 +43,11 @@ const FAILURES_OF_ONE_MEETING: readonly ModelFailure[] = ['error', 'network']
 const CHECKED_FOR_UNFINISHED = 200
 const RECENT_MS = 14 * 24 * 3_600_000
 
+/** Whether a meeting that has a transcript has no summary yet, or only a draft. */
+export function lacksSummary({ hasTranscript, summaryState }: MeetingListItem): boolean {
+  return hasTranscript && (summaryState === 'none' || summaryState === 'draft')
+}
+
 /**
  * Marks meetings that ended while Ombrel was closed, and those of which a quit has left only a draft, as waiting for
  * their summary.
@@ -50,10 +55,10 @@ const RECENT_MS = 14 * 24 * 3_600_000
 async function markUnfinished(): Promise<void> {
   const pending = readPending()
   for (const meeting of await listMeetings(CHECKED_FOR_UNFINISHED)) {
-    const { id, startedAt, endedAt = startedAt, hasTranscript, summaryState } = meeting
-    const isUnfinished = hasTranscript && (summaryState === 'none' || summaryState === 'draft')
+    const { id, startedAt, endedAt = startedAt } = meeting
     const isRecent = Date.now() - Date.parse(endedAt) < RECENT_MS
-    if (isUnfinished && isRecent && !(id in pending) && !stillRecording(meeting)) markSummaryPending(id)
+    if (lacksSummary(meeting) && isRecent && !(id in pending) && !stillRecording(meeting))
+      markSummaryPending(id)
   }
   forgetSummariesBefore(Date.now() - 2 * RECENT_MS)
 }

@@ -19,6 +19,7 @@ import { listMeetings } from '../../meetings/meeting-store.ts'
 import { resolveSummary } from '../../meetings/summary/summary-source.ts'
 import { listMemories } from '../../memory/memories.ts'
 import { isSensitive } from '../../memory/private-topics.ts'
+import { lacksSummary } from '../../summaries/catch-up.ts'
 import { listOpenActions } from '../../tasks/action-items.ts'
 import { readSchedules } from '../../tasks/schedules/schedule-store.ts'
 import { dueSuffix, listOpenTodos } from '../../tasks/todos.ts'
@@ -138,10 +139,9 @@ async function meetingsIn(span: Span): Promise<Found & { isSettling: boolean }> 
 }
 
 /** After days without network, the summary of an older meeting may also be on its way. */
-function getsSummary({ summaryState, hasTranscript, endedAt = '' }: MeetingListItem): boolean {
-  if (summaryState === 'writing') return true
-  const isMissing = hasTranscript && (summaryState === 'none' || summaryState === 'draft')
-  return isMissing && Date.now() - Date.parse(endedAt) < SUMMARY_MS
+function getsSummary(meeting: MeetingListItem): boolean {
+  if (meeting.summaryState === 'writing') return true
+  return lacksSummary(meeting) && Date.now() - Date.parse(meeting.endedAt ?? '') < SUMMARY_MS
 }
 
 function meetingLines(
