@@ -77,6 +77,20 @@ test('what builds and packages write is no change, but what people keep in such 
   expect(existsSync(join(root, 'web/build/b.js'))).toBe(true)
 })
 
+test('a run can be undone with the snapshot of an earlier version, and new ones can be taken beside it', () => {
+  write('a', 'by the agent')
+  const id = newId()
+  mkdirSync(join(folder(), id), { recursive: true })
+  writeFileSync(join(folder(), id, '0'), 'one')
+  const a = { kind: 'file', size: 3, mtimeMs: 1, ctimeMs: 1, mode: 0o644, copy: 0 }
+  const manifest = { at: 2, root, mostFiles: 40_000, partial: false, leftOut: [], entries: { a } }
+  writeFileSync(join(folder(), id, 'manifest.json'), JSON.stringify(manifest))
+  expect(diff(snapshot({ needed: [id] })).changes).toEqual([])
+  expect(diff(id).changes).toEqual([{ path: 'a', kind: 'modified' }])
+  expect(undo(id)).toEqual({ done: 1, failed: 0 })
+  expect(readFileSync(join(root, 'a'), 'utf8')).toBe('one')
+})
+
 test('all changes can be undone, although the card shows only 200', () => {
   write('touched')
   const id = snapshot()

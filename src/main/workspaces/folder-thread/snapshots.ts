@@ -20,8 +20,11 @@ const KEPT_SNAPSHOTS = 5
 const KEPT_RECORDS = 10
 const MOST_SNAPSHOTS = 25
 
-/** `copy` is the number of the file's copy. A file without one can't be restored. */
-export type KeptEntry = Exclude<Entry, FileEntry> | (FileEntry & { copy?: number })
+/** Where the copy of a file is in the folder of its snapshot. Earlier versions had all copies in one folder, and stored a number. */
+type CopyPlace = string | number
+
+/** A file without a `copy` can't be restored. */
+export type KeptEntry = Exclude<Entry, FileEntry> | (FileEntry & { copy?: CopyPlace })
 
 export interface Manifest {
   at: number
@@ -91,8 +94,8 @@ function copyInto(root: string, options: SnapshotOptions): SnapshotTaken {
 
   function found(path: string, entry: Entry): void {
     if (entry.kind === 'folder') return void manifest.entries.set(path, entry)
-    const copy = files++
-    if (copy % COPIES_IN_FOLDER === 0) mkdirSync(dirname(copyIn(own, copy)))
+    const copy = `${Math.floor(files / COPIES_IN_FOLDER)}/${files}`
+    if (files++ % COPIES_IN_FOLDER === 0) mkdirSync(dirname(copyIn(own, copy)))
     manifest.entries.set(path, entry.kind === 'file' ? keep(path, entry, copy) : entry)
   }
 
@@ -126,7 +129,7 @@ function copyInto(root: string, options: SnapshotOptions): SnapshotTaken {
     manifest.entries.set(path, { kind: 'other' })
   }
 
-  function keep(path: string, file: FileEntry, copy: number): KeptEntry {
+  function keep(path: string, file: FileEntry, copy: CopyPlace): KeptEntry {
     if (file.size > LARGE_BYTES) {
       largeBytes += file.size
       if (largeBytes > MOST_LARGE_BYTES) return file
@@ -141,14 +144,14 @@ function copyInto(root: string, options: SnapshotOptions): SnapshotTaken {
 const COPIES_IN_FOLDER = 200
 
 /** Returns the path of a file's copy in the folder of a snapshot. */
-export function copyIn(snapshot: string, copy: number): string {
-  return `${snapshot}/${Math.floor(copy / COPIES_IN_FOLDER)}/${copy}`
+export function copyIn(snapshot: string, copy: CopyPlace): string {
+  return `${snapshot}/${copy}`
 }
 
 const MOST_TRIES = 3
 
 /** Copies a file, and does so again if somebody has written to it meanwhile. */
-function copyUnchanged(path: string, target: string, file: FileEntry, copy: number): KeptEntry {
+function copyUnchanged(path: string, target: string, file: FileEntry, copy: CopyPlace): KeptEntry {
   let known = file
   try {
     for (let tried = 1; ; tried++) {
@@ -219,7 +222,13 @@ export function readManifest(folder: string): Manifest | null {
     entries,
     ...rest
   } = JSON.parse(readFileSync(join(folder, MANIFEST), 'utf8'))
-  return { ...rest, leftOut: new Set(leftOut), histories: new Map(histories), entries: new Map(entries) }
+  return {
+    ...rest,
+    leftOut: new Set(leftOut),
+    histories: new Map(histories),
+    // Earlier versions stored them as an object.
+    entries: new Map(Array.isArray(entries) ? entries : Object.entries(entries)),
+  }
 }
 
 const MOST_READ = 3
