@@ -2,8 +2,8 @@
 
 import { agentDisplayName } from '../../../shared/agent-profiles.ts'
 import { GOOGLE_SERVICES, type GoogleService } from '../../../shared/google-services.ts'
-import { listServers } from '../../connections/manage-servers.ts'
 import { isPlainToolName } from '../../connections/tool-kind.ts'
+import { enabledConfigs } from '../../connections/tool-servers.ts'
 import { inTime } from '../../foundation/in-time.ts'
 import { getDisabledSkills } from '../../foundation/settings.ts'
 import { workspaceStatus } from '../../google/workspace-status.ts'
@@ -55,18 +55,10 @@ async function ombrelCovered(): Promise<Set<string>> {
   const off = getDisabledSkills()
   const skills = (await inTime(PATIENCE_MS, installedSkillsNow())) ?? []
   const usable = skills.filter(({ id, status }) => id !== 'gws' && status === 'ready' && !off.includes(id))
-  const names = [...usable, ...ownServers()].flatMap(({ id, name }) => [id, name])
+  const names = [...usable, ...enabledConfigs()].flatMap(({ id, name }) => [id, name])
   const { signedIn, services } = workspaceStatus()
   if (signedIn && !off.includes('gws')) {
     names.push(...services.flatMap((service) => [GOOGLE_SERVICES[service], ...GOOGLE_NAMES[service]]))
   }
   return new Set(names.map(capKey).filter(Boolean))
-}
-
-function ownServers(): { id: string; name: string }[] {
-  try {
-    return listServers().filter(({ enabled }) => enabled)
-  } catch {
-    return []
-  }
 }
