@@ -3,8 +3,9 @@
 
 import type { McpTestResult } from '../../shared/contract/tool-servers.ts'
 import { clip, errMsg, inOneLine } from '../../shared/text.ts'
+import { inTime } from '../foundation/in-time.ts'
 import { logFailure, McpProblem, problemOf, shownProblem, statusOf } from './connection-problem.ts'
-import { fingerprint, type LiveConnection, open, within } from './open-server.ts'
+import { fingerprint, type LiveConnection, open } from './open-server.ts'
 import { factsOf, loadLibrary, REQUEST_TIMED_OUT } from './protocol-library.ts'
 import { entryOf, type McpServerConfig } from './tool-servers.ts'
 
@@ -217,7 +218,7 @@ export async function disconnect(id: string, only?: LiveConnection): Promise<voi
   if (!connection || (only && only !== connection)) return
   live.delete(id)
   const ended = connection.endSession?.() ?? Promise.resolve()
-  await within(END_SESSION_MS, ended, { en: '', zh: '' }).catch(() => {})
+  await inTime(END_SESSION_MS, ended).catch(() => {})
   await connection.client.close().catch(() => {})
 }
 
