@@ -18,8 +18,7 @@ import { markMail, markOthersWords } from '../trust/others-words.ts'
 import { recipientsOf } from '../trust/recipients.ts'
 import type { Turn } from '../turn.ts'
 import { eventOfCall, explainIds } from './skills/explain-ids.ts'
-import { withFileHandedOver } from './skills/hand-over-file.ts'
-import type { SkillCall } from './skills/known-skill.ts'
+import type { SkillAnswer, SkillCall } from './skills/known-skill.ts'
 import { knownSkill } from './skills/known-skills.ts'
 import { nameOfSkill, nameOfTool } from './skills/readable-names.ts'
 import {
@@ -165,7 +164,8 @@ export const callSkill: Tool = {
     await skill?.before?.(call)
 
     const first = await callService(call)
-    const answer = first && (await withFileHandedOver(call, first, turn, () => callService(call)))
+    const answer =
+      first && skill?.after ? await skill.after(call, first, turn, () => callService(call)) : first
     if (!answer) return unsure(NO_ANSWER)
     if (skillAnswered(answer)) markOthersWords(turn, othersWordsIn(call))
     const words = cut(answer.text, skill?.answersWithDocument?.(call) ? MOST_DOCUMENT_CHARS : MOST_CHARS)
@@ -191,7 +191,7 @@ const NO_ANSWER =
   'The tool gave no answer in time, so it may have gone through or not. Do NOT call it again: tell the user plainly, and ask them to check.'
 
 /** Returns null when a call that changes something got no answer, so that nobody knows whether it went through. */
-async function callService(call: SkillCall): Promise<{ text: string; isError: boolean } | null> {
+async function callService(call: SkillCall): Promise<SkillAnswer | null> {
   const { skillId, tool, inner } = call
   try {
     const sent = { skill_id: skillId, tool_name: tool, arguments: inner }

@@ -16,6 +16,7 @@ import {
   readsGoogleDocument,
   withHelperInPlace,
 } from './google-calls.ts'
+import { withFileHandedOver } from './hand-over-file.ts'
 import type { KnownSkill, SkillCall } from './known-skill.ts'
 import { lookUp } from './look-up.ts'
 
@@ -38,6 +39,7 @@ export const googleWorkspace: KnownSkill = {
   isRisky: (call) => (addsGoogleEvent(call) && invitesNobody(call) ? false : null),
   isAskedFor: (call, turn) => addsGoogleEvent(call) && invitesNobody(call) && speaksOf('events', turn),
   mayBePrepared: (call) => googleShortcut(call) !== null,
+  after: withFileHandedOver,
 }
 
 function changesEvent(call: SkillCall): boolean {

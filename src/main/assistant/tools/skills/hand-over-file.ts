@@ -5,12 +5,7 @@ import { languageOfCode, type Texts, textIn } from '../../../../shared/interface
 import { filesToHandOver } from '../../../google/file-ids.ts'
 import { canPickFiles, pickGoogleFiles } from '../../../google/file-picker.ts'
 import type { Turn } from '../../turn.ts'
-import type { SkillCall } from './known-skill.ts'
-
-interface Answer {
-  text: string
-  isError: boolean
-}
+import type { SkillAnswer, SkillCall } from './known-skill.ts'
 
 const ASKING: Texts = {
   en: 'Waiting for you to share the file in your browser…',
@@ -22,13 +17,13 @@ const CLOSED = "(The user closed Google's file picker without sharing the file w
 
 /** Returns the answer to a call, after the user had the chance to hand over the file that it needs. */
 export async function withFileHandedOver(
-  { skillId, inner }: SkillCall,
-  answer: Answer,
+  { inner }: SkillCall,
+  answer: SkillAnswer,
   turn: Turn,
-  callAgain: () => Promise<Answer | null>,
-): Promise<Answer | null> {
+  callAgain: () => Promise<SkillAnswer | null>,
+): Promise<SkillAnswer | null> {
   // While a scheduled task runs, nobody waits for a window in the browser.
-  if (skillId.toLowerCase() !== 'gws' || turn.occasion !== 'message') return answer
+  if (turn.occasion !== 'message') return answer
   const files = filesToHandOver(answer.text, inner)
   if (files.length === 0 || !canPickFiles()) return answer
 

@@ -12,6 +12,11 @@ export interface SkillCall {
   inner: Record<string, unknown>
 }
 
+export interface SkillAnswer {
+  text: string
+  isError: boolean
+}
+
 /**
  * All that Ombrel knows about one skill. If a function is missing or returns null, Ombrel guesses by the names of the
  * skill's tools and arguments, as it does for unknown skills.
@@ -54,6 +59,16 @@ export interface KnownSkill {
   instead?(call: SkillCall): Promise<ToolResult> | null
   /** Runs right before the skill is called. */
   before?(call: SkillCall): Promise<void>
+  /**
+   * Gets the answer of the skill, and returns the one for the model. With `callAgain`, it can make the call once more, which returns
+   * null if nobody knows whether that went through.
+   */
+  after?(
+    call: SkillCall,
+    answer: SkillAnswer,
+    turn: Turn,
+    callAgain: () => Promise<SkillAnswer | null>,
+  ): Promise<SkillAnswer | null>
 }
 
 /** What a call of a skill does. */

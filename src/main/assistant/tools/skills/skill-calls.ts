@@ -5,7 +5,7 @@ import { parsedJson, record, text, trimmed } from '../../../../shared/untrusted.
 import { skillIdOf } from '../../../connections/call-server.ts'
 import type { ToolCall, Turn } from '../../turn.ts'
 import type { Args } from '../tool.ts'
-import type { SkillAction, SkillCall } from './known-skill.ts'
+import type { SkillAction, SkillAnswer, SkillCall } from './known-skill.ts'
 import { knownSkill } from './known-skills.ts'
 
 /** The first part is only there for a tool server, as in "mcp__linear__list_issues". */
@@ -78,6 +78,6 @@ export function othersWordsIn(call: SkillCall): Turn['othersWords'] {
  * Whether the skill itself has answered. An error in plain words comes from the local service, which could not reach the
  * skill.
  */
-export function skillAnswered({ text, isError }: { text: string; isError: boolean }): boolean {
+export function skillAnswered({ text, isError }: SkillAnswer): boolean {
   return !isError || /^\s*[{[]/.test(text)
 }
