@@ -36,7 +36,7 @@ function archive(name: string): boolean {
     mkdirSync(dataPath('memory', '.archive'), { recursive: true })
     renameSync(memoryPath(name), unusedPath(name))
   } catch {
-    // The next start tries again.
+    // The next night or start tries again.
     return false
   }
   logChange(name, 'archive', 'expiry')
