@@ -151,19 +151,14 @@ function StepRow({ step, number }: { step: Step; number: number }) {
 /** Returns no steps until it is known which of them the user has done. */
 function useSteps(): Step[] {
   const texts = TEXTS[useLanguage()]
-  const hasMeeting = useLastKnown((known) => known.hasMeeting)
+  /** The first step is done when a meeting was recorded to its end. */
+  const hasMeeting = useLastKnown(({ meetings }) => meetings?.some((meeting) => !isLive(meeting)))
   const hasShared = useLastKnown((known) => known.hasShared)
   const agents = useLastKnown((known) => known.agents)
   const recording = useApp(isRecording)
   const { setSetupOpen, sendToChat, setToolsOpen, setView } = useApp.getState()
 
   useRecordingEffect(() => {
-    // Of the two newest meetings, at most one is still running.
-    const meetings = ombrel.meetings.list(2).catch(() => [])
-    keepAnswer(
-      'hasMeeting',
-      meetings.then((newest) => newest.some((meeting) => !isLive(meeting))),
-    )
     const shares = ombrel.share.list().catch(() => [])
     keepAnswer(
       'hasShared',
@@ -179,7 +174,7 @@ function useSteps(): Step[] {
     )
   })
 
-  if (hasMeeting === null || hasShared === null || agents === null) return []
+  if (hasMeeting === undefined || hasShared === null || agents === null) return []
   return [
     {
       ...texts.record,

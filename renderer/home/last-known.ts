@@ -9,9 +9,8 @@ import { inOrder } from '../app/late-answers.ts'
 interface Known {
   stats: CaptureStats | null
   usage: Usage | null
+  /** The newest ones. */
   meetings: MeetingListItem[] | null
-  /** Whether a meeting was recorded to its end. */
-  hasMeeting: boolean | null
   hasShared: boolean | null
   agents: { installed: boolean; connected: boolean } | null
 }
@@ -20,7 +19,6 @@ export const useLastKnown = create<Known>(() => ({
   stats: null,
   usage: null,
   meetings: null,
-  hasMeeting: null,
   hasShared: null,
   agents: null,
 }))
