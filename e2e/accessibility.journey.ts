@@ -9,6 +9,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
 import { writeData } from '../src/testing/stored-meeting.ts'
 import { tellAgent } from '../stand-ins/testing.ts'
+import { say } from './in-chat.ts'
 import { ombrel, useOmbrel } from './journey.ts'
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
@@ -101,16 +102,14 @@ test('axe-core finds no serious problem in Home, the chat, the to-dos and the me
     'an answer',
     async () => {
       await ombrel.gateway.say('Four of them, **all** by `Friday`.')
-      await main().getByRole('textbox').fill('How many are there?')
-      await press('Enter')
+      await say('How many are there?')
     },
     'Four of them',
   )
   await visit(
     "Google's set-up",
     async () => {
-      await main().getByRole('textbox').fill('/setup google')
-      await press('Enter')
+      await say('/setup google')
       await main()
         .getByRole('radio', { name: /Advanced/ })
         .click()
@@ -145,10 +144,6 @@ test('axe-core finds no serious problem in what the chat shows of coding agents'
   tellAgent('codex', { script: 'echo Boats > index.html' })
   tellAgent('claude', { fault: 'crashes' })
   await ombrel.goTo('Chat')
-  const say = async (text: string) => {
-    await main().getByRole('textbox').fill(text)
-    await press('Enter')
-  }
   await visit("an agent's work", () => say('@codex write a start page'), 'Changed 1 file')
   await peek('its changes', () => button('View changes').click(), '+Boats')
   await visit('a failed agent', () => say('@claude write another one'), 'did not finish')
@@ -172,8 +167,7 @@ const READ_OUT = `new Promise((done) => {
 test('the seconds that an agent has worked are not read out', async () => {
   tellAgent('codex', { script: 'sleep 60' })
   await ombrel.goTo('Chat')
-  await main().getByRole('textbox').fill('@codex wait')
-  await press('Enter')
+  await say('@codex wait')
   await main().getByText('1s', { exact: true }).waitFor()
   expect(await main().locator('html').evaluate(READ_OUT)).toEqual([])
   await button('Stop').click()

@@ -3,6 +3,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { say } from './in-chat.ts'
 import { ombrel, useOmbrel } from './journey.ts'
 
 useOmbrel()
@@ -71,8 +72,7 @@ test('a tool with a sign-in is connected in the browser, and its skill can be ke
 test('a suggestion in the chat leads to the key of the tool, once', async () => {
   await ombrel.gateway.say("Airtable isn't connected yet.\n\n>>> [connect:airtable] Connect Airtable")
   await ombrel.goTo('Chat')
-  await main().getByRole('textbox').fill('What is in my Airtable?')
-  await ombrel.page.keyboard.press('Enter')
+  await say('What is in my Airtable?')
   await button('Connect Airtable').click()
   await main().getByLabel('API Key').fill('pat-1')
   await button('Save & Connect').click()

@@ -14,6 +14,15 @@ useOmbrel()
 const MINUTE_MS = 60_000
 const setting = (name: string) => ombrel.window().getByRole('switch', { name })
 
+/** Restarts Ombrel, and returns how often the chat has a text after there was time to say it once more. */
+async function countAfterRestart(text: string): Promise<number> {
+  await ombrel.quit()
+  await ombrel.start()
+  await ombrel.goTo('Chat')
+  await ombrel.page.waitForTimeout(5000)
+  return ombrel.window().getByText(text).count()
+}
+
 test('a promise comes up when it is due, is answered with a chip, and does not come back', async () => {
   const main = ombrel.window()
   await ombrel.goTo('Settings')
@@ -30,11 +39,7 @@ test('a promise comes up when it is due, is answered with a chip, and does not c
   await main.getByText("Got it — marked it done. I won't bring it up again.").waitFor()
   await main.locator('textarea:focus').waitFor()
 
-  await ombrel.quit()
-  await ombrel.start()
-  await ombrel.goTo('Chat')
-  await ombrel.page.waitForTimeout(5000)
-  expect(await main.getByText('Send Lena the contract').count()).toBe(1)
+  expect(await countAfterRestart('Send Lena the contract')).toBe(1)
 })
 
 test('the weekly message has the true numbers of the week, as Home has them, and comes once', async () => {
@@ -55,11 +60,7 @@ test('the weekly message has the true numbers of the week, as Home has them, and
   await main.getByText('Your week: 1 meeting', { exact: true }).waitFor()
   await main.getByText('Jonas: the price list').waitFor()
 
-  await ombrel.quit()
-  await ombrel.start()
-  await ombrel.goTo('Chat')
-  await ombrel.page.waitForTimeout(5000)
-  expect(await main.getByText('📬 Weekly digest').count()).toBe(1)
+  expect(await countAfterRestart('📬 Weekly digest')).toBe(1)
 })
 
 test("yesterday's review arrives in the morning, and once", async () => {
@@ -80,9 +81,5 @@ test("yesterday's review arrives in the morning, and once", async () => {
   await main.getByText('One thing worth a look:').waitFor()
   await main.getByRole('button', { name: 'Write to Lena' }).waitFor()
 
-  await ombrel.quit()
-  await ombrel.start()
-  await ombrel.goTo('Chat')
-  await ombrel.page.waitForTimeout(5000)
-  expect(await main.getByText('One thing worth a look:').count()).toBe(1)
+  expect(await countAfterRestart('One thing worth a look:')).toBe(1)
 })

@@ -4,6 +4,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { tellAgent } from '../stand-ins/testing.ts'
+import { say } from './in-chat.ts'
 import { ombrel, useOmbrel } from './journey.ts'
 
 useOmbrel()
@@ -28,10 +29,7 @@ test('the user chooses a folder, hands over a task, sees what has changed, and u
   await button('Open Chat').click()
   await button('shop').waitFor()
   tellAgent('codex', { script: 'echo "tea 4" > prices.txt', answer: 'Tea costs 4 now.' })
-  await main
-    .getByRole('textbox', { name: 'Message' })
-    .fill(`@codex raise the price of tea${' by a little'.repeat(20)}`)
-  await page.keyboard.press('Enter')
+  await say(`@codex raise the price of tea${' by a little'.repeat(20)}`)
   // Until then, the agent is at work, and what the user changes counts as its changes.
   await button('Undo these changes').waitFor()
   expect(readFileSync(join(folder, 'prices.txt'), 'utf8')).toBe('tea 4\n')
