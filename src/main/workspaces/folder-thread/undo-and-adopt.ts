@@ -22,7 +22,6 @@ import { copyIn, type KeptEntry, readManifest, undosOf } from './snapshots.ts'
 export type Replaced = { done: number; failed: number } | { changedSince: string[] }
 
 const SNAPSHOT_GONE = 'The snapshot for that run is gone, so it cannot be undone.'
-const UNDO_GONE = "That undo can't be taken back any more."
 const FOLDER_MOVED = 'This folder has moved since, so nothing was changed.'
 
 interface Place {
@@ -71,7 +70,7 @@ export function undoRun({ root: folder, snapshot, record, isForced }: Place): Re
 export function redoRun({ root: folder, snapshot, record, isForced }: Place): Replaced {
   const root = realpathSync(folder)
   const undos = undosOf(snapshot)
-  if (undos.length === 0) throw new Error(UNDO_GONE)
+  if (undos.length === 0) throw runError('undo_gone')
   const steps = new Map<string, Step>()
   for (const undo of undos.toReversed()) {
     const replaced = replacedIn(undo)
