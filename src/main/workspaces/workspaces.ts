@@ -17,7 +17,7 @@ import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
 import { taskFolderName } from '../tasks/schedules/folder-name.ts'
 import { refuseReason } from './allowed-folder.ts'
-import { holdsLeftFiles, isUnfinished } from './folder-thread/unfinished.ts'
+import { holdsOnlyCopies } from './folder-thread/unfinished.ts'
 import { deleteQuietly, snapshotFolder } from './in-thread.ts'
 import { workspacesFile } from './workspace-store.ts'
 
@@ -136,7 +136,7 @@ export function removeWorkspace(id: string): void {
 async function deleteSnapshots(id: string): Promise<void> {
   for (const name of foldersIn(snapshotFolder(id))) {
     const folder = snapshotFolder(id, name)
-    if (!isUnfinished(folder) && !holdsLeftFiles(folder)) await deleteQuietly(folder)
+    if (!holdsOnlyCopies(folder)) await deleteQuietly(folder)
   }
 }
 

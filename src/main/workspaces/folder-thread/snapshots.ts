@@ -9,7 +9,7 @@ import { isRefusedWrite } from '../../foundation/system/system-errors.ts'
 import { copyFile } from './copy-file.ts'
 import { type Entry, type FileEntry, fileEntry } from './entries.ts'
 import { historyNumber } from './histories.ts'
-import { holdsLeftFiles, isFinished, isUnfinished } from './unfinished.ts'
+import { holdsOnlyCopies, isFinished } from './unfinished.ts'
 import { walk } from './walk.ts'
 
 /** Larger files are only copied where that takes no long time: all of them together may have `MOST_LARGE_BYTES`. */
@@ -280,7 +280,7 @@ function prune(folder: string, needed: Set<string>): void {
   const stillNeeded = new Set(left.flatMap((name) => undosOf(join(folder, name))))
   const oldRecords = recordsIn(folder).filter((name) => {
     const record = join(folder, name)
-    return !isUnfinished(record) && !holdsLeftFiles(record) && !stillNeeded.has(record)
+    return !holdsOnlyCopies(record) && !stillNeeded.has(record)
   })
   for (const name of [...old, ...oldRecords.slice(KEPT_RECORDS)]) {
     rmSync(join(folder, name), { recursive: true, force: true })

@@ -12,8 +12,9 @@ export function isUnfinished(record: string): boolean {
   return existsSync(join(record, UNFINISHED))
 }
 
-export function holdsLeftFiles(record: string): boolean {
-  return existsSync(join(record, LEFT))
+/** Whether a record has the only copies of files that were not put back yet, or could not be. */
+export function holdsOnlyCopies(record: string): boolean {
+  return isUnfinished(record) || existsSync(join(record, LEFT))
 }
 
 export function isFinished(record: string): boolean {
