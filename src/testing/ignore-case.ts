@@ -3,18 +3,23 @@ import { syncBuiltinESMExports } from 'node:module'
 import { dirname, join } from 'node:path'
 
 const WITH_ONE_PATH = [
-  ...([
-    'lstatSync',
-    'statSync',
-    'existsSync',
-    'accessSync',
-    'readdirSync',
-    'readlinkSync',
-    'openSync',
-  ] as const),
-  ...(['readFileSync', 'writeFileSync', 'unlinkSync', 'rmSync', 'rmdirSync', 'mkdirSync'] as const),
-  ...(['chmodSync', 'utimesSync', 'realpathSync'] as const),
-]
+  'lstatSync',
+  'statSync',
+  'existsSync',
+  'accessSync',
+  'readdirSync',
+  'readlinkSync',
+  'openSync',
+  'readFileSync',
+  'writeFileSync',
+  'unlinkSync',
+  'rmSync',
+  'rmdirSync',
+  'mkdirSync',
+  'chmodSync',
+  'utimesSync',
+  'realpathSync',
+] as const
 const WITH_TWO_PATHS = ['copyFileSync', 'linkSync'] as const
 
 /** Does some synchronous work as on the disk of a Mac, which takes "Readme" and "README" for the same name. */

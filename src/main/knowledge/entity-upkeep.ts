@@ -109,7 +109,8 @@ async function synthesize({ entity, evidence, latest, page }: DuePage, readAt: n
 
   const { wiki, relPath, name, kind } = entity
   const update = {
-    ...{ name, kind },
+    name,
+    kind,
     current: joined(current.users, now),
     history: before.length > 0 ? joined(history.users, before) : '',
     // `latest` can lie in the future if a page comes from a computer whose clock is ahead. With the current time alone,
