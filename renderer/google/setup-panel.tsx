@@ -5,7 +5,7 @@ import * as RadioGroup from 'radix-ui/radio-group'
 import { useState } from 'react'
 import type { GoogleSetupSnapshot } from '../../src/shared/contract/google.ts'
 import type { GoogleService } from '../../src/shared/google-services.ts'
-import { isSignedIn } from '../../src/shared/google-setup.ts'
+import { allServicesWork, isSignedIn } from '../../src/shared/google-setup.ts'
 import { TEXT_NOT_SAVED } from '../app/saved-settings.ts'
 import { ombrel } from '../ombrel.ts'
 import { takeFocus } from '../ui/behaviour/keep-focus.ts'
@@ -13,7 +13,7 @@ import { Button } from '../ui/button.tsx'
 import { SavedField } from '../ui/fields/saved-field.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { SERVICE_LABELS } from './service-words.ts'
-import { allWork, isSimple, placeInSetup, Steps } from './steps.tsx'
+import { isSimple, placeInSetup, Steps } from './steps.tsx'
 import { readSetup, runSetup, useSetup } from './use-setup.ts'
 
 const TEXTS = {
@@ -118,7 +118,7 @@ export function SetupPanel({ setup, onSend }: SetupPanelProps) {
       <p role="alert" className="border-t border-line px-4 py-2.5 text-pretty text-danger empty:hidden">
         {problem}
       </p>
-      {isSignedIn(setup) && allWork(setup) && (
+      {allServicesWork(setup) && (
         <div className="border-t border-line px-4 py-3">
           {/* With the last step, the button that had the keyboard's focus has gone. */}
           <Button ref={takeFocus} variant="primary" onClick={() => onSend('/setup done')}>

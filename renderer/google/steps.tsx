@@ -3,7 +3,7 @@
 import { RefreshCw } from 'lucide-react'
 import type { GoogleSetupPage, GoogleSetupSnapshot } from '../../src/shared/contract/google.ts'
 import type { GoogleService } from '../../src/shared/google-services.ts'
-import { isSignedIn } from '../../src/shared/google-setup.ts'
+import { allServicesWork, isSignedIn } from '../../src/shared/google-setup.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { LinkButton } from '../ui/link-button.tsx'
@@ -25,10 +25,6 @@ export const isSimple = ({ status }: GoogleSetupSnapshot) => status.clientSource
 
 const stepsOf = (setup: GoogleSetupSnapshot) =>
   isSimple(setup) ? [SignInStep, CheckStep] : [ProjectStep, ConsentStep, ClientStep, SignInStep, CheckStep]
-
-export function allWork({ services, checks }: GoogleSetupSnapshot): boolean {
-  return services.every((service) => checks?.[service]?.state === 'ok')
-}
 
 /** Returns which step comes next, counted from 1, and how many there are. */
 export function placeInSetup(setup: GoogleSetupSnapshot): { next: number; total: number } {
@@ -254,7 +250,7 @@ function CheckStep({ setup, ...place }: StepProps) {
       title={texts.title}
       hint={isSimple(setup) ? texts.simpleHint : texts.hint}
       language={lang}
-      isDone={isSignedIn(setup) && allWork(setup)}
+      isDone={allServicesWork(setup)}
       news={JSON.stringify(checks)}
       primary={
         <SetupButton

@@ -32,6 +32,11 @@ export function isSignedIn({ status, login }: Pick<GoogleSetupSnapshot, 'status'
   return status.signedIn && !status.expired && !status.switchPending && login.state !== 'waiting'
 }
 
+/** Whether each of the chosen services was checked with the present sign-in, and works. */
+export function allServicesWork(setup: GoogleSetupSnapshot): boolean {
+  return isSignedIn(setup) && setup.services.every((service) => setup.checks?.[service]?.state === 'ok')
+}
+
 /** Whether the former sign-in goes on working until the user has signed in in the way that they have chosen since. */
 export function formerSignInWorks({ switchPending, signedIn, expired }: GoogleStatus): boolean {
   return switchPending && signedIn && !expired

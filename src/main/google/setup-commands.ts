@@ -1,6 +1,11 @@
 // The chat messages that begin, leave and finish the set-up of Google Workspace, such as "/setup google".
 
-import { formerSignInWorks, googleCommand, wordsOfCommand } from '../../shared/google-setup.ts'
+import {
+  allServicesWork,
+  formerSignInWorks,
+  googleCommand,
+  wordsOfCommand,
+} from '../../shared/google-setup.ts'
 import { type InterfaceLanguage, textIn } from '../../shared/interface-language.ts'
 import { flag } from '../../shared/untrusted.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
@@ -8,7 +13,7 @@ import { adoptStockConfig, useBundledClient } from './client-choice.ts'
 import { ownClientChosen } from './client-file.ts'
 import { gwsErrorCopy } from './gws-failures.ts'
 import { TOOL_MISSING } from './gws-tool.ts'
-import { allServicesWork, beginSetup, checkServices, chosenServices, endSetup } from './setup.ts'
+import { beginSetup, checkServices, chosenServices, endSetup, setupSnapshot } from './setup.ts'
 import { commonReason, outcomeOf } from './setup-actions.ts'
 import { getGoogleSetup } from './setup-progress.ts'
 import * as words from './setup-texts.ts'
@@ -61,8 +66,8 @@ async function begin(text: string, language: InterfaceLanguage): Promise<Command
 
 /** The set-up only ends when all services that the user has chosen work. */
 async function finish(text: string, language: InterfaceLanguage): Promise<CommandOutcome> {
-  const failing = allServicesWork() ? [] : await checkServices()
-  if (allServicesWork()) {
+  const failing = allServicesWork(setupSnapshot()) ? [] : await checkServices()
+  if (allServicesWork(setupSnapshot())) {
     endSetup()
     const hasMail = chosenServices().includes('gmail')
     return { text: hasMail ? textIn(language, words.SHOW_DAY_AND_MAIL) : text, notices: [] }

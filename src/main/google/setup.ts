@@ -4,7 +4,6 @@
 import { rmSync } from 'node:fs'
 import type { GoogleChecks, GoogleSetupPage, GoogleSetupSnapshot } from '../../shared/contract/google.ts'
 import type { GoogleService } from '../../shared/google-services.ts'
-import { isSignedIn } from '../../shared/google-setup.ts'
 import { flag, onlyText, texts, trimmed } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { SITE_URL } from '../foundation/network/addresses.ts'
@@ -78,13 +77,6 @@ export async function checkServices(services = chosenServices()): Promise<Google
   last = { signIn, checks: { ...(last?.signIn === signIn && last.checks), ...checks } }
   setupChanged()
   return services.filter((service) => checks[service]?.state !== 'ok')
-}
-
-/** Whether each of the chosen services was checked with the present sign-in, and works. */
-export function allServicesWork(): boolean {
-  const checks = lastChecks()
-  const isReady = isSignedIn({ status: workspaceStatus(), login: loginState() })
-  return isReady && chosenServices().every((service) => checks?.[service]?.state === 'ok')
 }
 
 /** Returns everything that the panel shows. It asks every two seconds, so this only reads small files. */

@@ -4,6 +4,7 @@
 import { existsSync } from 'node:fs'
 import type { GoogleChecks } from '../../../shared/contract/google.ts'
 import { GOOGLE_SERVICES, type GoogleService } from '../../../shared/google-services.ts'
+import { allServicesWork } from '../../../shared/google-setup.ts'
 import { parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
 import { readText } from '../../foundation/read-text.ts'
 import { importClientSecret } from '../../google/client-choice.ts'
@@ -12,7 +13,6 @@ import { isWatchingDownloads, stopDownloadsWatch } from '../../google/downloads-
 import { looksLikeTestingProject } from '../../google/service-checks.ts'
 import { normaliseServices, servicesForClient } from '../../google/service-scopes.ts'
 import {
-  allServicesWork,
   checkServices,
   chosenServices,
   endSetup,
@@ -78,13 +78,15 @@ export const googleVerify: Tool = {
   async run({ services }) {
     const wanted = services === undefined ? chosenServices() : servicesForClient(normaliseServices(services))
     const failing = await checkServices(wanted)
-    const { checks = {} } = setupSnapshot()
-    const isFinished = allServicesWork()
+    const setup = setupSnapshot()
+    const isFinished = allServicesWork(setup)
     if (isFinished && inSetup()) endSetup()
     return did(
       JSON.stringify({
         all_ok: failing.length === 0,
-        services: Object.fromEntries(wanted.map((service) => [service, described(service, checks)])),
+        services: Object.fromEntries(
+          wanted.map((service) => [service, described(service, setup.checks ?? {})]),
+        ),
         setup_finished: isFinished,
       }),
     )

@@ -2,9 +2,9 @@
 
 import type { GoogleSetupSnapshot } from '../../../../shared/contract/google.ts'
 import { GOOGLE_SERVICES } from '../../../../shared/google-services.ts'
-import { formerSignInWorks, isSignedIn } from '../../../../shared/google-setup.ts'
+import { allServicesWork, formerSignInWorks, isSignedIn } from '../../../../shared/google-setup.ts'
 import { flag } from '../../../../shared/untrusted.ts'
-import { allServicesWork, inSetup, setupSnapshot } from '../../../google/setup.ts'
+import { inSetup, setupSnapshot } from '../../../google/setup.ts'
 import { getGoogleSetup } from '../../../google/setup-progress.ts'
 
 const ROLE =
@@ -40,7 +40,7 @@ const yes = (isSo: boolean) => (isSo ? 'yes' : 'no')
 const done = (isDone: boolean) => (isDone ? 'done' : 'not yet')
 const labels = ({ services }: GoogleSetupSnapshot) =>
   services.map((service) => GOOGLE_SERVICES[service]).join(', ')
-const checkState = () => `check ${allServicesWork() ? 'all ok' : 'pending'}`
+const checkState = (setup: GoogleSetupSnapshot) => `check ${allServicesWork(setup) ? 'all ok' : 'pending'}`
 
 function signedIn(setup: GoogleSetupSnapshot): string {
   const { login, status } = setup
@@ -54,7 +54,7 @@ function simple(setup: GoogleSetupSnapshot): string[] {
     ...SIMPLE,
     `Services: ${labels(setup)}. Google account: ${setup.email ?? 'not entered yet'}.`,
     ...(formerSignInWorks(setup.status) ? [OWN_KEEPS_SERVING] : []),
-    `Panel state: ${signedIn(setup)} · ${checkState()}. An API that is off here is on Ombrel's side, not the user's: they should report it.`,
+    `Panel state: ${signedIn(setup)} · ${checkState(setup)}. An API that is off here is on Ombrel's side, not the user's: they should report it.`,
   ]
 }
 
@@ -66,7 +66,7 @@ function advanced(setup: GoogleSetupSnapshot): string[] {
     `2 consent+publish ${done(flag(consent))}`,
     `3 client JSON ${status.clientReady ? 'imported' : 'not yet'}`,
     `4 ${signedIn(setup)}`,
-    `5 ${checkState()}`,
+    `5 ${checkState(setup)}`,
   ]
   return [
     ...ADVANCED,
