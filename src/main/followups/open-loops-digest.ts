@@ -4,7 +4,7 @@ import { dayOf } from '../../shared/dates/days.ts'
 import { inOneLine } from '../../shared/text.ts'
 import { readLedger } from './ledger.ts'
 import type { FollowUpLoop, LoopKind } from './loop.ts'
-import { threadOf } from './mail/loops-of-threads.ts'
+import { isFromMail } from './mail/loops-of-threads.ts'
 import { followUpMode } from './mode.ts'
 import type { RaisePlan } from './raising/assess-loop.ts'
 import { countedRaises } from './raising/assess-loop.ts'
@@ -28,7 +28,7 @@ const HOW_TO_USE =
 export function openLoopsDigest({ withMail = true } = {}): string {
   if (followUpMode() !== 'live') return ''
   const ledger = readLedger()
-  const loops = ledger.loops.filter((loop) => withMail || threadOf(loop) === undefined)
+  const loops = ledger.loops.filter((loop) => withMail || !isFromMail(loop))
   const lines = digestLines(loops, planContext(ledger))
   if (lines.length === 0) return ''
   const namesMail = loops.some(isOpenFromMail) && lines.some((line) => /\bemail\b/.test(line))
@@ -40,7 +40,7 @@ export function showsLoopsOfMail(): boolean {
   return followUpMode() === 'live' && readLedger().loops.some(isOpenFromMail)
 }
 
-const isOpenFromMail = (loop: FollowUpLoop) => loop.status === 'open' && threadOf(loop) !== undefined
+const isOpenFromMail = (loop: FollowUpLoop) => loop.status === 'open' && isFromMail(loop)
 
 const KIND_WORDS: Record<LoopKind, string> = {
   mine: 'the user owes',

@@ -10,7 +10,7 @@ import { assistJson } from '../../gateway/models.ts'
 import { closeLoop } from '../close-loop.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
 import type { FollowUpLoop, FoundLoop, LoopCandidate, ResolvedLoop } from '../loop.ts'
-import { threadOf } from '../mail/loops-of-threads.ts'
+import { isFromMail } from '../mail/loops-of-threads.ts'
 import { lastMentionedAt, mergeLoops } from '../merge-loops.ts'
 import { followUpMode } from '../mode.ts'
 import { readFoundLoops } from './read-reply.ts'
@@ -68,8 +68,10 @@ export async function askModelForLoops(
   if (!Array.isArray(answer.loops) && !Array.isArray(answer.resolved)) throw new Error('no list of loops')
   const { loops, resolved } = readFoundLoops(answer, { max: mostLoops, today })
   const isNamed = containsThing(material.join('\n'))
-  const named = readLedger().loops.filter(({ what }) => isSpokenOf(what, isNamed))
-  return { loops, resolved: resolved.filter(({ id }) => named.some((loop) => loop.id === id)) }
+  const known = readLedger().loops
+  const mayClose = ({ id }: ResolvedLoop) =>
+    known.some((loop) => loop.id === id && isSpokenOf(loop.what, isNamed))
+  return { loops, resolved: resolved.filter(mayClose) }
 }
 
 /** A text closes only matters of which it names a person or a thing. Otherwise "all your tasks are done" would close everything. */
@@ -88,7 +90,7 @@ export function todayLine(): string {
  * model close the others, or overlook new ones.
  */
 export function openLoops(): string {
-  const open = readLedger().loops.filter((loop) => loop.status === 'open' && threadOf(loop) === undefined)
+  const open = readLedger().loops.filter((loop) => loop.status === 'open' && !isFromMail(loop))
   const newest = open.sort((a, b) => b.updatedAt - a.updatedAt).slice(0, MOST_LISTED)
   return newest.map(listed).join('\n') || '(none)'
 }

@@ -23,6 +23,10 @@ export function threadOf({ evidence }: FollowUpLoop): string | undefined {
   return key?.startsWith(KEY) ? key.slice(KEY.length) : undefined
 }
 
+export function isFromMail(loop: FollowUpLoop): boolean {
+  return threadOf(loop) !== undefined
+}
+
 function pairs(loops: FollowUpLoop[], threads: MailThread[]): { loop: FollowUpLoop; thread: MailThread }[] {
   const byId = new Map(threads.map((thread) => [thread.id, thread]))
   return loops.flatMap((loop) => {

@@ -13,6 +13,7 @@ import { readsMail } from '../mode.ts'
 import { judgeThreads } from './judge-threads.ts'
 import {
   coveredThreads,
+  isFromMail,
   loopsOfDeleted,
   type SettledLoop,
   settledLoops,
@@ -107,7 +108,7 @@ async function searchThreads(): Promise<void> {
 
   const { created, closed } = changeLedger((ledger) => {
     const closed = closeSettled(ledger, settled)
-    const ofMail = ledger.loops.filter((loop) => threadOf(loop) !== undefined)
+    const ofMail = ledger.loops.filter(isFromMail)
     const { created } = mergeLoops(ofMail, found, Date.now(), { byEvidence: true })
     ledger.loops.push(...created)
     ledger.mail = { threads: seenNow(ledger.mail?.threads ?? {}, listed, threads, judgement) }

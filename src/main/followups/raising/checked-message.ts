@@ -5,7 +5,7 @@ import { type InterfaceLanguage, type Texts, textIn } from '../../../shared/inte
 import { inOneLine } from '../../../shared/text.ts'
 import { escapeMarkdown } from '../../chat/escape-markdown.ts'
 import type { FollowUpLoop } from '../loop.ts'
-import { threadOf } from '../mail/loops-of-threads.ts'
+import { isFromMail } from '../mail/loops-of-threads.ts'
 import type { DueLoop } from './pick-due.ts'
 import type { Verdict } from './verdicts.ts'
 
@@ -28,7 +28,7 @@ export function checkedMessage(
     const isOpen = verdict.state === 'open' || isGoneForEachOther(verdict, verdicts)
     if (isOpen) return { id, state: 'open', ...((!message || verdict.said === false) && { said: false }) }
     // A mail can say anything. Only what people do on its thread closes such a loop.
-    if (threadOf(loop)) return { id, state: 'open', said: false }
+    if (isFromMail(loop)) return { id, state: 'open', said: false }
     if (origin === 'inferred' || isToldWithOther(verdict, verdicts, picks)) return verdict
     questions.push(questionAbout(loop, verdict, language))
     return { id, state: 'open' }

@@ -4,8 +4,7 @@ import { atLocal, dayOf } from '../../../shared/dates/days.ts'
 import { outboxBudgetLeft } from '../../chat/outbox.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { readLedger } from '../ledger.ts'
-import type { FollowUpLoop } from '../loop.ts'
-import { threadOf } from '../mail/loops-of-threads.ts'
+import { isFromMail } from '../mail/loops-of-threads.ts'
 import { isMailSearchPending } from '../mail/search-mail.ts'
 import { type FollowUpMode, followUpMode } from '../mode.ts'
 import { syncLoopsWithTodos } from '../sync-with-todos.ts'
@@ -35,10 +34,9 @@ export async function dueFollowUps(): Promise<DueFollowUps | null> {
   const context = planContext(ledger, events)
   const { mode, now } = context
   // The user may have answered a mail since the last search.
-  const isKnown = isMailSearchPending(ledger)
-    ? (loop: FollowUpLoop) => threadOf(loop) === undefined
-    : () => true
-  const due = pickDue(ledger.loops.filter(isKnown), context)
+  const isPending = isMailSearchPending(ledger)
+  const loops = ledger.loops.filter((loop) => !isPending || !isFromMail(loop))
+  const due = pickDue(loops, context)
   if (due.picks.length === 0) return due.held > 0 ? hold('lone-line-waits', due.held) : null
 
   const noteDay = mode === 'live' ? ledger.noteDay : ledger.shadowNoteDay
