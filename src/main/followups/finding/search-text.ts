@@ -6,6 +6,7 @@ import { modelFailure } from '../../../shared/model-failure.ts'
 import { errMsg, localDateStamp } from '../../../shared/text.ts'
 import { containsThing, thingsIn } from '../../../shared/words/particulars.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
+import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { closeLoop } from '../close-loop.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
@@ -78,6 +79,11 @@ export async function askModelForLoops(
 function isSpokenOf(what: string, isNamed: (thing: string) => boolean): boolean {
   const things = thingsIn(what)
   return things.length === 0 || things.some(isNamed)
+}
+
+/** Returns the user's name; an empty text while it is unknown. */
+export function userName(): string {
+  return getShareSenderName() || getSelfName()
 }
 
 export function todayLine(): string {

@@ -7,9 +7,8 @@ import { WEEKDAY_NAMES } from '../../../shared/dates/calendar-words.ts'
 import { shortDate } from '../../../shared/dates/day-labels.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { clip, inOneLine } from '../../../shared/text.ts'
-import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
 import { MAIL_PROMPT } from '../finding/prompts.ts'
-import { openLoops, todayLine } from '../finding/search-text.ts'
+import { openLoops, todayLine, userName } from '../finding/search-text.ts'
 import { keyOf } from './loops-of-threads.ts'
 import { wordsOfMail } from './mail-text.ts'
 import type { ThreadMail } from './mail-thread.ts'
@@ -21,7 +20,7 @@ const SUBJECT_CHARS = 60
 
 /** `me` is the user's address. */
 export function mailTask(row: ThreadToJudge, me: string): string {
-  const name = getShareSenderName() || getSelfName().trim()
+  const name = userName()
   const mark = `<mail-${randomBytes(6).toString('hex')}>`
   return [
     MAIL_PROMPT,
