@@ -2,7 +2,7 @@
 // them.
 
 import { DOC_FORMATS_LABEL, isDocFile } from '../../src/shared/documents.ts'
-import { textIn } from '../../src/shared/interface-language.ts'
+import { COLON } from '../../src/shared/interface-language.ts'
 import { ombrel } from '../ombrel.ts'
 import { languageNow } from '../ui/language.ts'
 import { friendlyError } from './error-text.ts'
@@ -75,5 +75,5 @@ export function whyNotAdded(
   fallback = TEXTS[languageNow()].notAdded(name),
 ): string {
   const reason = friendlyError(error, fallback)
-  return reason.includes(name) ? reason : name + textIn(languageNow(), { en: ': ', zh: '：' }) + reason
+  return reason.includes(name) ? reason : name + COLON[languageNow()] + reason
 }

@@ -1,5 +1,6 @@
 // A drawing of the live meeting window, which shows new users what a running meeting looks like.
 
+import { COLON } from '../../src/shared/interface-language.ts'
 import { useLanguage } from '../ui/language.ts'
 
 const TEXTS = {
@@ -7,7 +8,6 @@ const TEXTS = {
     title: 'Weekly sync · Supplier onboarding',
     end: 'End',
     hint: "Leo asked about Q4 — last week's notes say the date moved to Nov 14.",
-    colon: ': ',
     transcript: [
       { time: '10:02', speaker: 'Mia', text: 'Let me share the roadmap deck.' },
       { time: '10:03', speaker: 'Leo', text: 'Can you go to the Q4 slide?' },
@@ -18,7 +18,6 @@ const TEXTS = {
     title: '周会 · 供应商接入',
     end: '结束',
     hint: '李欧问到了第四季度——上周的笔记写着，日期改到了 11月14日。',
-    colon: '：',
     transcript: [
       { time: '10:02', speaker: '米雅', text: '我来共享一下路线图。' },
       { time: '10:03', speaker: '李欧', text: '能翻到第四季度那页吗？' },
@@ -28,7 +27,8 @@ const TEXTS = {
 }
 
 export function LiveWindowMock() {
-  const { title, end, hint, colon, transcript } = TEXTS[useLanguage()]
+  const language = useLanguage()
+  const { title, end, hint, transcript } = TEXTS[language]
   return (
     <div className="w-75 overflow-hidden rounded-xl bg-surface text-sm shadow-float">
       <div className="flex items-center gap-2 px-3.5 py-2.5">
@@ -44,7 +44,7 @@ export function LiveWindowMock() {
             <span className="mr-2 text-xs text-faint tabular-nums">{time}</span>
             <span className="font-medium">
               {speaker}
-              {colon}
+              {COLON[language]}
             </span>
             {text}
             {isUnfinished && <span className="animate-breathe"> …</span>}

@@ -11,6 +11,9 @@ export type Texts<Text = string> = Record<InterfaceLanguage, Text>
 /** What stands between the names in a list. */
 export const BETWEEN_NAMES: Texts = { en: ', ', zh: '、' }
 
+/** What stands between a label and what it labels, or between a speaker and their words. */
+export const COLON: Texts = { en: ': ', zh: '：' }
+
 /** Picks a text that is written where it is used. From a table of texts, take `TEXTS[language]`. */
 export function textIn<Text>(language: InterfaceLanguage, texts: Texts<Text>): Text {
   return texts[language]

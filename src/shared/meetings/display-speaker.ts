@@ -1,5 +1,5 @@
 import type { TranscriptSegment } from '../contract/meetings.ts'
-import { type InterfaceLanguage, textIn } from '../interface-language.ts'
+import { COLON, type InterfaceLanguage, textIn } from '../interface-language.ts'
 
 /** The name for the speaker of a segment, by which the speaker can also be renamed. */
 export function displaySpeaker({ speaker, channel }: Pick<TranscriptSegment, 'speaker' | 'channel'>): string {
@@ -17,5 +17,5 @@ export function shownSpeaker(speaker: string, language: InterfaceLanguage): stri
 
 /** What stands before the words of a speaker: "Mia: ". */
 export function speakerBefore(speaker: string, language: InterfaceLanguage): string {
-  return shownSpeaker(speaker, language) + textIn(language, { en: ': ', zh: '：' })
+  return shownSpeaker(speaker, language) + COLON[language]
 }

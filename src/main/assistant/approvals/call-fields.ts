@@ -3,7 +3,7 @@
 // generous for that reason: an event with fifty guests has more than a hundred fields.
 
 import { isUtf8 } from 'node:buffer'
-import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
+import { COLON, type InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { isRecord, list, text } from '../../../shared/untrusted.ts'
 import { nameOfField } from './field-names.ts'
@@ -59,9 +59,6 @@ function makeReadable(words: string): Readable {
     hidden: (readable.match(HIDDEN_TEXT) ?? []).join('').length,
   }
 }
-
-/** Stands between a label and what it labels. */
-export const COLON: Texts = { en: ': ', zh: '：' }
 
 /** One line for each field that has a value. */
 export function fieldLines(

@@ -1,10 +1,10 @@
 // Describes to the user what a call will do, before they approve it.
 
-import { type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
+import { COLON, type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
 import type { CallOnCard } from '../tools/tool.ts'
 import { writingToolNamed } from '../tools/tools.ts'
 import type { HeldCall, ToolCall } from '../turn.ts'
-import { COLON, fieldLines, shown, shownInOneLine } from './call-fields.ts'
+import { fieldLines, shown, shownInOneLine } from './call-fields.ts'
 
 export interface CallView {
   title: string
