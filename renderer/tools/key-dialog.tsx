@@ -1,7 +1,6 @@
 import { Eye, EyeOff, Save } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
 import { AppIcon } from '../app/app-icon.tsx'
-import { friendlyError } from '../app/error-text.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { TextField } from '../ui/fields/field.tsx'
@@ -9,6 +8,7 @@ import { useLanguage } from '../ui/language.ts'
 import { Dialog } from '../ui/overlays/dialog.tsx'
 import type { ToolEntry } from './catalogue.ts'
 import { type CredentialField, credentialOf, fieldsOf } from './credential-fields.ts'
+import { refusalOf } from './refusal.ts'
 import { SETUP_STEPS } from './setup-steps.ts'
 
 const TEXTS = {
@@ -82,7 +82,8 @@ export function KeyDialog({ tool, onClose }: KeyDialogProps) {
     if (credential === null || isSaving) return
     setSaving(true)
     setError(null)
-    const refusal = await store(tool, credential, texts.notSaved)
+    const request = ombrel.tools.saveCredential(tool.vaultProvider!, credential)
+    const refusal = await refusalOf(request, texts.notSaved)
     setSaving(false)
     if (refusal) return setError(refusal)
     onClose()
@@ -153,18 +154,4 @@ export function KeyDialog({ tool, onClose }: KeyDialogProps) {
       </form>
     </Dialog>
   )
-}
-
-/** Returns what went wrong, or null when the vault has the credential. */
-async function store(
-  { vaultProvider }: ToolEntry,
-  credential: string,
-  fallback: string,
-): Promise<string | null> {
-  try {
-    const answer = await ombrel.tools.saveCredential(vaultProvider!, credential)
-    return answer.ok ? null : answer.error || fallback
-  } catch (error) {
-    return friendlyError(error, fallback)
-  }
 }

@@ -1,6 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import type { Texts } from '../../src/shared/interface-language.ts'
-import { friendlyError } from '../app/error-text.ts'
 import { type SettingsPlace, showSettings } from '../app/show-settings.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
@@ -15,6 +14,7 @@ import { ListFailure } from '../ui/list-failure.tsx'
 import { TOOLS, type ToolCategory, type ToolEntry } from './catalogue.ts'
 import { connectGoogle, disconnectGoogle } from './google-tools.ts'
 import { KeyDialog } from './key-dialog.tsx'
+import { refusalOf } from './refusal.ts'
 import { ToolCard } from './tool-card.tsx'
 import { type Connections, isConnected, toolState, wayOf } from './tool-state.ts'
 import { UsageStrip } from './usage-strip.tsx'
@@ -230,12 +230,7 @@ function manageIn(place: SettingsPlace) {
 /** Returns what went wrong, or null when the tool is disconnected. */
 async function disconnectTool({ name, vaultProvider }: ToolEntry): Promise<string | null> {
   const texts = TEXTS[languageNow()]
-  try {
-    const answer = await ombrel.tools.disconnect(vaultProvider!)
-    if (!answer.ok) return answer.error || texts.notDisconnected
-  } catch (error) {
-    return friendlyError(error, texts.notDisconnected)
-  }
-  showActionToast(texts.disconnected(name))
-  return null
+  const refusal = await refusalOf(ombrel.tools.disconnect(vaultProvider!), texts.notDisconnected)
+  if (refusal === null) showActionToast(texts.disconnected(name))
+  return refusal
 }
