@@ -11,6 +11,7 @@ import { useFileDrop } from '../ui/behaviour/use-file-drop.ts'
 import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
+import { ListPlaceholder } from '../ui/list-placeholder.tsx'
 import { ConfirmPopover } from '../ui/overlays/confirm-popover.tsx'
 import { Lightbox } from '../ui/overlays/lightbox.tsx'
 import { chatLanguage, clearChat, loadHistory, openChat, useChat } from './chat-state.ts'
@@ -151,17 +152,13 @@ function ClearButton() {
 
 const CONVERSATION = {
   en: {
-    loading: 'Loading…',
     failed: "Couldn't load the conversation.",
-    retry: 'Retry',
     title: 'Ask Ombrel anything',
     intro:
       'Schedules and reminders, quick answers, and your connected tools — email, calendars, Notion, Slack and more. Ombrel remembers what you tell it.',
   },
   zh: {
-    loading: '加载中…',
     failed: '没能读取对话。',
-    retry: '重试',
     title: '有什么都可以问 Ombrel',
     intro:
       '安排日程、设提醒、快速回答，还能用你连接的工具：邮件、日历、Notion、Slack 等。你告诉它的事，它都会记住。',
@@ -169,22 +166,17 @@ const CONVERSATION = {
 }
 
 function Conversation() {
-  const texts = CONVERSATION[useLanguage()]
+  const { failed } = CONVERSATION[useLanguage()]
   const isEmpty = useChat(({ rows }) => rows.length === 0)
   const history = useChat((chat) => chat.history)
   if (!isEmpty) return <Thread />
   return (
     <div className="grid min-h-28 flex-1 place-items-center overflow-y-auto px-6 py-8">
-      {history === 'loading' && <p className="animate-late text-muted">{texts.loading}</p>}
-      {history === 'failed' && (
-        <p className="flex items-center gap-3 text-muted">
-          {texts.failed}
-          <Button size="sm" onClick={() => void loadHistory()}>
-            {texts.retry}
-          </Button>
-        </p>
+      {history === 'loaded' ? (
+        <Welcome />
+      ) : (
+        <ListPlaceholder hasFailed={history === 'failed'} failed={failed} onRetry={loadHistory} />
       )}
-      {history === 'loaded' && <Welcome />}
     </div>
   )
 }
