@@ -2,7 +2,6 @@
 
 import { ChevronDown, Folder } from 'lucide-react'
 import { useEffect } from 'react'
-import type { ListedWorkspace } from '../../../src/shared/contract/workspaces.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
@@ -43,7 +42,8 @@ export function WorkspacePicker() {
   const current = useWorkspaces(currentWorkspace)
   useEffect(() => void loadWorkspaces(), [])
 
-  const state = current && (current.missing ? texts.gone : LEVEL_TEXTS[language][current.level].short)
+  const levels = LEVEL_TEXTS[language]
+  const state = current && (current.missing ? texts.gone : levels[current.level].short)
   return (
     <Menu
       side="top"
@@ -74,9 +74,11 @@ export function WorkspacePicker() {
           onSelect={() => void chooseForChat(workspace.id)}
         >
           {workspace.name}
-          <WorkspaceDetail
-            workspace={workspace}
-            state={workspace.missing ? texts.maybeMoved : LEVEL_TEXTS[language][workspace.level].short}
+          <Detail
+            title={workspace.path}
+            isWrong={workspace.missing}
+            text={workspace.missing ? texts.maybeMoved : levels[workspace.level].short}
+            rest={` · ${pathFromHome(workspace.path)}`}
           />
         </MenuItem>
       ))}
@@ -84,11 +86,6 @@ export function WorkspacePicker() {
       <MenuItem onSelect={() => useApp.getState().setView('workspaces')}>{texts.manage}</MenuItem>
     </Menu>
   )
-}
-
-function WorkspaceDetail({ workspace, state }: { workspace: ListedWorkspace; state: string }) {
-  const { path, missing } = workspace
-  return <Detail title={path} isWrong={missing} text={state} rest={` · ${pathFromHome(path)}`} />
 }
 
 interface DetailProps {
