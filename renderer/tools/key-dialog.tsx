@@ -2,6 +2,7 @@ import { Eye, EyeOff, Save } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
 import { AppIcon } from '../app/app-icon.tsx'
 import { ombrel } from '../ombrel.ts'
+import { focusAtOnce } from '../ui/behaviour/keep-focus.ts'
 import { Button } from '../ui/button.tsx'
 import { TextField } from '../ui/fields/field.tsx'
 import { useLanguage } from '../ui/language.ts'
@@ -38,8 +39,6 @@ const TEXTS = {
   },
 }
 
-const takeFocus = (field: HTMLInputElement | null) => field?.focus()
-
 interface KeyDialogProps {
   tool: ToolEntry
   onClose: () => void
@@ -63,7 +62,7 @@ export function KeyDialog({ tool, onClose }: KeyDialogProps) {
   const input = ({ key, label, placeholder, isPlain, help }: CredentialField, position: number) => (
     <TextField
       key={key}
-      ref={position === 0 ? takeFocus : undefined}
+      ref={position === 0 ? focusAtOnce : undefined}
       // Browsers would offer to remember what is in a password field.
       type={isPlain || isReadable ? 'text' : 'password'}
       autoComplete={isPlain ? 'off' : 'new-password'}

@@ -2,6 +2,7 @@
 // button was, so that neither a double click nor a second Enter confirms.
 
 import { type ReactNode, useId, useState } from 'react'
+import { focusAtOnce } from './behaviour/keep-focus.ts'
 import { Button } from './button.tsx'
 
 interface ConfirmQuestionProps {
@@ -44,8 +45,6 @@ export function ConfirmRow({ onClose, ...question }: ConfirmRowProps) {
   )
 }
 
-const takeFocus = (button: HTMLButtonElement | null) => button?.focus()
-
 /** The question without its first button, for a list in which only one question is open at a time. */
 export function ConfirmQuestion({
   ask,
@@ -85,7 +84,7 @@ export function ConfirmQuestion({
       <Button variant="danger" busy={isRunning} disabled={disabled} onClick={() => void goAhead()}>
         {isRunning ? (running ?? confirm) : confirm}
       </Button>
-      <Button ref={takeFocus} disabled={isRunning} onClick={onClose}>
+      <Button ref={focusAtOnce} disabled={isRunning} onClick={onClose}>
         {/* At least as wide as the first button, or the button that confirms would lie where the first click was. */}
         <span className="grid justify-items-center *:col-start-1 *:row-start-1">
           <span aria-hidden className="invisible">

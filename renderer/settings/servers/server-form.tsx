@@ -1,6 +1,7 @@
 import { type ChangeEvent, type KeyboardEvent, useState } from 'react'
 import type { McpServerInfo } from '../../../src/shared/contract/tool-servers.ts'
 import type { Texts } from '../../../src/shared/interface-language.ts'
+import { focusAtOnce } from '../../ui/behaviour/keep-focus.ts'
 import { Button } from '../../ui/button.tsx'
 import { TextArea, TextField } from '../../ui/fields/field.tsx'
 import { useLanguage } from '../../ui/language.ts'
@@ -136,7 +137,7 @@ export function ServerForm({ saved, onClose }: ServerFormProps) {
       {saved && <p className="text-sm text-muted">{texts.editing(saved.name)}</p>}
       <TextField
         {...field('name')}
-        ref={isBack ? undefined : takeFocus}
+        ref={isBack ? undefined : focusAtOnce}
         label={texts.name}
         placeholder={texts.namePlaceholder}
       />
@@ -201,8 +202,6 @@ export function ServerForm({ saved, onClose }: ServerFormProps) {
     </form>
   )
 }
-
-const takeFocus = (field: HTMLInputElement | null) => field?.focus()
 
 /** A command may be long, so it has a field with several lines. It is still one line. */
 function sendWithEnter(event: KeyboardEvent<HTMLTextAreaElement>) {

@@ -22,6 +22,12 @@ export function takeFocus(element: HTMLElement | null): void {
   if (isSafe && isFocusLost()) element.focus({ preventScroll: true })
 }
 
+/**
+ * As the `ref` of a field or a button, gives it the focus as soon as it appears. Only for what the user has just opened to type in it
+ * or to answer it.
+ */
+export const focusAtOnce = (element: HTMLElement | null) => element?.focus()
+
 /** An element that has or had the focus. */
 interface Holder {
   element: HTMLElement

@@ -2,6 +2,7 @@
 // `SavedField`.
 
 import type { ReactNode } from 'react'
+import { focusAtOnce } from '../behaviour/keep-focus.ts'
 import { classes } from '../classes.ts'
 import { TextField } from './field.tsx'
 
@@ -29,7 +30,7 @@ export function FieldForm({ onType, onSend, takesFocus, className, children, ...
     >
       <TextField
         {...field}
-        ref={takesFocus ? takeFocus : undefined}
+        ref={takesFocus ? focusAtOnce : undefined}
         hideLabel
         onChange={(event) => onType(event.target.value)}
         className="min-w-48 flex-1"
@@ -38,5 +39,3 @@ export function FieldForm({ onType, onSend, takesFocus, className, children, ...
     </form>
   )
 }
-
-const takeFocus = (field: HTMLInputElement | null) => field?.focus()
