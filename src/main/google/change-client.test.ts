@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { createDesk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { STAND_IN_RESOURCES } from '../../testing/stand-in-resources.ts'
 import { takeBundledClient } from './change-client.ts'
 import { useBundledClient, useOwnClient } from './client-choice.ts'
 import { clientFolder, readBundledClient, saveClient, secretIsBundled } from './client-file.ts'
@@ -28,7 +29,7 @@ vi.mock('node:fs', async (load) => {
 useFreshHome()
 beforeEach(() => {
   useDesktop(createDesk())
-  vi.stubEnv('OMBREL_RESOURCES', join(import.meta.dirname, '../../../stand-ins/resources'))
+  vi.stubEnv('OMBREL_RESOURCES', STAND_IN_RESOURCES)
   for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
 })
 

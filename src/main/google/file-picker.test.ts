@@ -1,5 +1,4 @@
 import { request } from 'node:http'
-import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { storeGoogleSession, testGateway } from '../../../stand-ins/testing.ts'
@@ -7,6 +6,7 @@ import { createDesk, type Desk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { consoleLines } from '../../testing/console-lines.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { STAND_IN_RESOURCES } from '../../testing/stand-in-resources.ts'
 import { filesToHandOver } from './file-ids.ts'
 
 const gateway = await testGateway()
@@ -25,7 +25,7 @@ const FILE = '1HarborlinePilotOffer0000001'
 let desk: Desk
 let written: string[]
 beforeEach(() => {
-  vi.stubEnv('OMBREL_RESOURCES', join(import.meta.dirname, '../../../stand-ins/resources'))
+  vi.stubEnv('OMBREL_RESOURCES', STAND_IN_RESOURCES)
   desk = createDesk()
   useDesktop(desk)
   written = consoleLines()

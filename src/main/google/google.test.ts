@@ -7,6 +7,7 @@ import { createDesk, type Desk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { consoleLines } from '../../testing/console-lines.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { STAND_IN_RESOURCES } from '../../testing/stand-in-resources.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { adoptStockConfig, importClientSecret, useBundledClient, useOwnClient } from './client-choice.ts'
 import { consoleUrl, openConsoleUrl } from './console-pages.ts'
@@ -29,7 +30,7 @@ let written: string[]
 loginEnded.on((outcome) => outcomes.push(outcome))
 
 beforeEach(() => {
-  vi.stubEnv('OMBREL_RESOURCES', join(import.meta.dirname, '../../../stand-ins/resources'))
+  vi.stubEnv('OMBREL_RESOURCES', STAND_IN_RESOURCES)
   vi.stubEnv('GOOGLE_WORKSPACE_CLI_CONFIG_DIR_STOCK', join(homedir(), 'stock'))
   desk = createDesk()
   useDesktop(desk)

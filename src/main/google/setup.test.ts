@@ -7,6 +7,7 @@ import { createDesk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { isSignedIn } from '../../shared/google-setup.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { STAND_IN_RESOURCES } from '../../testing/stand-in-resources.ts'
 import { conversation } from '../chat/conversation.ts'
 import { importClientSecret } from './client-choice.ts'
 import { stopDownloadsWatch } from './downloads-watch.ts'
@@ -23,7 +24,7 @@ loginEnded.on(tellSignIn)
 const OWN = { client_id: '77-own.apps.googleusercontent.com', client_secret: 'own', project_id: 'my-project' }
 
 beforeEach(() => {
-  vi.stubEnv('OMBREL_RESOURCES', join(import.meta.dirname, '../../../stand-ins/resources'))
+  vi.stubEnv('OMBREL_RESOURCES', STAND_IN_RESOURCES)
   vi.stubEnv('GOOGLE_WORKSPACE_CLI_CONFIG_DIR_STOCK', join(homedir(), 'stock'))
   useDesktop(createDesk())
   for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()

@@ -12,6 +12,7 @@ import type { ScreenTextState } from '../../../shared/contract/recording.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { writeProgram } from '../../../testing/mac.ts'
+import { STAND_IN_RESOURCES } from '../../../testing/stand-in-resources.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { runningWork, setRunningWork } from '../../foundation/running-work.ts'
 import { lineKey } from '../../meetings/screen-text.ts'
@@ -39,7 +40,6 @@ const pushed = () =>
 
 const ID = '2026-10-02/10-00-00_pilot'
 const REVIEW = '2026-10-02/11-00-00_review'
-const STAND_INS = join(import.meta.dirname, '../../../../stand-ins/resources')
 const screenText = (id = ID) => readData(`data/note-taking/${id}/screen-text.md`)
 
 function record(id: string): void {
@@ -240,7 +240,7 @@ test('reading stops when the file of the meeting is full', async () => {
 test('on a Mac the user is asked once for the permission, and reading begins by itself once they have given it', async () => {
   vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin')
   vi.spyOn(desk.pictures, 'mayTake').mockResolvedValue(false)
-  vi.stubEnv('OMBREL_RESOURCES', STAND_INS)
+  vi.stubEnv('OMBREL_RESOURCES', STAND_IN_RESOURCES)
   setPermissions({ screen: 'denied' })
   await autoStartScreenText(ID)
   expect(desk.seat.dialogs()).toEqual([])

@@ -9,6 +9,7 @@ import { createDesk } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { writeProgram } from '../../../testing/mac.ts'
+import { STAND_IN_RESOURCES } from '../../../testing/stand-in-resources.ts'
 import { readData } from '../../../testing/stored-meeting.ts'
 import { meetingApps } from './meeting-apps.ts'
 import { countRemoteSpeech } from './self-check.ts'
@@ -18,8 +19,7 @@ import { trackSpeakers } from './track-speakers.ts'
 
 useFreshHome()
 
-const resourcesFolder = join(import.meta.dirname, '../../../../stand-ins/resources')
-const useHelper = () => useDesktop(createDesk({ resourcesFolder }))
+const useHelper = () => useDesktop(createDesk({ resourcesFolder: STAND_IN_RESOURCES }))
 
 afterEach(() => trackSpeakers(null))
 

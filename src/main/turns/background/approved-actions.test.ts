@@ -7,6 +7,7 @@ import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { type Asked, answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { STAND_IN_RESOURCES } from '../../../testing/stand-in-resources.ts'
 import { readData } from '../../../testing/stored-meeting.ts'
 import { fileProposals, pendingProposals } from '../../assistant/approvals/proposals.ts'
 import { conversation } from '../../chat/conversation.ts'
@@ -85,7 +86,7 @@ test('a mail goes out only from the Google account for which it was prepared', a
   await runApprovedActions([ann!])
   // The user has just signed in again, and Google hasn't told yet with which account.
   connect(undefined, '2027-01-03')
-  vi.stubEnv('OMBREL_RESOURCES', join(import.meta.dirname, '../../../../stand-ins/resources'))
+  vi.stubEnv('OMBREL_RESOURCES', STAND_IN_RESOURCES)
   importClientSecret('{"client_id":"7.apps.googleusercontent.com","client_secret":"own"}')
   tellGws({ fault: 'hangs' })
   void startLogin([])
