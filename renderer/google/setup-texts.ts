@@ -1,6 +1,14 @@
 // The texts of the steps in which the user connects Google Workspace. Words in 「 」 are those on Google's pages, which are the same
 // in both languages.
 
+/** The names of fields on Google's page, which is in English for both languages. */
+const LINK_FIELDS = {
+  home: 'Application home page',
+  privacy: 'Application privacy policy link',
+  terms: 'Application terms of service link',
+  domain: 'Authorized domains',
+}
+
 export const STEP_TEXTS = {
   en: {
     project: {
@@ -46,10 +54,7 @@ export const STEP_TEXTS = {
       links: {
         title: 'Branding page: three links',
         text: 'Google only lets an app publish once 「App domain」 is filled in. Open the Branding page with the button below, scroll to App domain and fill the three links; under Authorized domains click 「Add domain」 and add the domain; then 「Save」 at the bottom',
-        home: 'Application home page',
-        privacy: 'Application privacy policy link',
-        terms: 'Application terms of service link',
-        domain: 'Authorized domains',
+        ...LINK_FIELDS,
       },
       publish: {
         title: 'Publish',
@@ -143,10 +148,7 @@ export const STEP_TEXTS = {
       links: {
         title: 'Branding 页补三个链接',
         text: 'Google 只让填过「App domain」的应用发布。用下面的按钮打开 Branding 页，往下翻到 App domain，把三个链接填上；再在 Authorized domains 点「Add domain」填域名；最后点最下面的「Save」',
-        home: 'Application home page',
-        privacy: 'Application privacy policy link',
-        terms: 'Application terms of service link',
-        domain: 'Authorized domains',
+        ...LINK_FIELDS,
       },
       publish: {
         title: '发布',
