@@ -1,7 +1,7 @@
 // Which client Ombrel signs in to Google with: its own, a client that the user imports, or one with which the user has already
 // signed in on this machine.
 
-import { chmodSync, copyFileSync, readdirSync, rmSync } from 'node:fs'
+import { chmodSync, copyFileSync, readdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { ClientImport } from '../../shared/contract/google.ts'
@@ -14,6 +14,7 @@ import { takeBundledClient, takeOwnClient } from './change-client.ts'
 import {
   bundledClientFolder,
   clientWaits,
+  deleteClient,
   hasClientSecret,
   hasToken,
   isClient,
@@ -94,7 +95,7 @@ export function useOwnClient(): void {
   const imported = isInUse || readClient(ownClientFolder()) !== null
   if (!isInUse) {
     if (hasToken(ownClientFolder()) || (imported && !hasToken())) takeOwnClient()
-    else if (!hasToken()) rmSync(join(gwsConfigDir(), 'client_secret.json'), { force: true })
+    else if (!hasToken()) deleteClient()
   }
   writeMeta({ ...readMeta(), clientSource: 'own' })
   const signedIn = hasToken() && !secretIsBundled()

@@ -1,7 +1,7 @@
 // The OAuth client with which the Google tool signs in: Ombrel's own ("bundled"), or one that the user has created ("own"). The
 // tool reads it from a file in its folder, and stores the sign-in beside it.
 
-import { existsSync, statSync } from 'node:fs'
+import { existsSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import type { GoogleStatus } from '../../shared/contract/google.ts'
 import { isRecord, record, text } from '../../shared/untrusted.ts'
@@ -36,6 +36,11 @@ export function readClient(folder = gwsConfigDir()): Record<string, unknown> | n
 export function saveClient(client: GoogleClient, folder = gwsConfigDir()): void {
   makePrivateFolder(folder)
   writeJsonAtomicSync(clientPath(folder), { installed: client }, 0o600)
+}
+
+/** Deletes the client that is in use. */
+export function deleteClient(): void {
+  rmSync(clientPath(gwsConfigDir()), { force: true })
 }
 
 function installedIn(path: string): Record<string, unknown> | null {
