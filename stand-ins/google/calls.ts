@@ -13,7 +13,7 @@ export type Given = Record<string, unknown>
 type Call = (given: Given, me: string) => unknown
 
 const notFound = () => {
-  throw new GoogleRefusal(404, 'Requested entity was not found.', 'notFound')
+  throw refusal('not found')
 }
 
 const CALLS: Record<string, Call> = {
@@ -59,7 +59,7 @@ function refuseAsTold(name: string, api: string, project: string): void {
   if (told.fault && (!told.service || told.service === name)) throw refusal(told.fault, api, project)
 }
 
-function refusal(fault: GoogleFault, api: string, project: string): GoogleRefusal {
+function refusal(fault: GoogleFault, api = '', project = ''): GoogleRefusal {
   const page = googleAddress('console.developers.google.com', `/apis/api/${api}/overview?project=${project}`)
   switch (fault) {
     case 'expired':
