@@ -1,6 +1,5 @@
 import { ArrowRight, CalendarDays, FilePlus, type LucideIcon, PenLine } from 'lucide-react'
-import { useEffect, useState } from 'react'
-import { takeAnswer } from '../../app/late-answers.ts'
+import { useConnectionState } from '../../app/connection-state.ts'
 import { setUpGoogle } from '../../google/set-up-google.ts'
 import { ombrel } from '../../ombrel.ts'
 import { useLanguage } from '../../ui/language.ts'
@@ -38,8 +37,7 @@ interface StartersProps {
 export function Starters({ onTell, onLeave }: StartersProps) {
   const texts = TEXTS[useLanguage()]
   const isNeeded = useMemories(({ items }) => items !== null && items.length < STARTER_UNDER)
-  const [hasGoogle, setHasGoogle] = useState(true)
-  useEffect(() => takeAnswer(ombrel.google.status(), ({ signedIn }) => setHasGoogle(signedIn)), [])
+  const google = useConnectionState(ombrel.google.status)
   if (!isNeeded) return null
 
   function connectGoogle() {
@@ -53,7 +51,9 @@ export function Starters({ onTell, onLeave }: StartersProps) {
       <p className="mt-0.5 text-muted">{texts.why}</p>
       <div className="mt-3 overflow-hidden rounded-lg border border-line bg-card shadow-card">
         <StarterRow icon={FilePlus} {...texts.files} onClick={() => void importFiles()} />
-        {!hasGoogle && <StarterRow icon={CalendarDays} {...texts.google} onClick={connectGoogle} />}
+        {google?.signedIn === false && (
+          <StarterRow icon={CalendarDays} {...texts.google} onClick={connectGoogle} />
+        )}
         <StarterRow icon={PenLine} {...texts.tell} onClick={onTell} />
       </div>
     </section>
