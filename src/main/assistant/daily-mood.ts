@@ -9,6 +9,7 @@ import { clip, errMsg, excerpt, inOneLine, localDateStamp } from '../../shared/t
 import { text, trimmed } from '../../shared/untrusted.ts'
 import { conversation } from '../chat/conversation.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { isWithin } from '../foundation/is-within.ts'
 import { getHeartbeatSettings, resolveUiLanguage } from '../foundation/settings.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { assistChat } from '../gateway/models.ts'
@@ -43,8 +44,7 @@ export async function dailyMood(): Promise<DailyMood | null> {
 }
 
 async function chooseMood(lastMood: string): Promise<DailyMood | null> {
-  // The absolute value is for a clock that was set back.
-  if (!isOnlineQuick() || Math.abs(Date.now() - lastFailureAt) < RETRY_MS) return null
+  if (!isOnlineQuick() || isWithin(RETRY_MS, lastFailureAt)) return null
   try {
     const { rows } = await conversation()
     if (rows.length === 0) return null

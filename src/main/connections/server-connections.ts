@@ -4,6 +4,7 @@
 import type { McpTestResult } from '../../shared/contract/tool-servers.ts'
 import { clip, errMsg, inOneLine } from '../../shared/text.ts'
 import { inTime } from '../foundation/in-time.ts'
+import { isWithin } from '../foundation/is-within.ts'
 import { logFailure, McpProblem, problemOf, shownProblem, statusOf } from './connection-problem.ts'
 import { fingerprint, type LiveConnection, open } from './open-server.ts'
 import { factsOf, loadLibrary, REQUEST_TIMED_OUT } from './protocol-library.ts'
@@ -46,8 +47,7 @@ export async function ensure(id: string): Promise<LiveConnection> {
   }
   if (current) void disconnect(id)
   const failure = failureOf(cfg)
-  // The clock may have been set back since then.
-  if (failure && Math.abs(Date.now() - failure.at) < RETRY_AFTER_MS) throw failure.problem
+  if (failure && isWithin(RETRY_AFTER_MS, failure.at)) throw failure.problem
   const begun = connecting.get(id)
   if (begun?.fingerprint === wanted) return begun.connection
   const end = new AbortController()

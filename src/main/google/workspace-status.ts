@@ -2,6 +2,7 @@
 
 import type { GoogleStatus } from '../../shared/contract/google.ts'
 import { errMsg } from '../../shared/text.ts'
+import { isWithin } from '../foundation/is-within.ts'
 import {
   bundledClientAvailable,
   clientSource,
@@ -43,8 +44,7 @@ let checkedAt = 0
 /** Returns the status, after asking Google whether the sign-in still works. This happens at most every ten minutes. */
 export async function googleHealth(): Promise<GoogleStatus> {
   const status = workspaceStatus()
-  // The absolute value is for a clock that was set back.
-  if (!status.signedIn || Math.abs(Date.now() - checkedAt) < HEALTH_EVERY_MS) return status
+  if (!status.signedIn || isWithin(HEALTH_EVERY_MS, checkedAt)) return status
   checkedAt = Date.now()
   const { services } = status
   const service = services.includes('calendar')

@@ -6,6 +6,7 @@ import { conversation } from '../chat/conversation.ts'
 import { outboxBudgetLeft } from '../chat/outbox.ts'
 import { budgetFor, type OutboxSource, type OutsideGates } from '../chat/outbox-plan.ts'
 import { isNoteExpected } from '../followups/raising/due-follow-ups.ts'
+import { isWithin } from '../foundation/is-within.ts'
 import { isUserBusy } from '../foundation/running-work.ts'
 import { getHeartbeatSettings } from '../foundation/settings.ts'
 import { isBrief } from '../tasks/schedules/briefs.ts'
@@ -57,8 +58,7 @@ export async function isCrowded(): Promise<boolean> {
   const now = Date.now()
   const { rows } = await conversation()
   const last = rows.findLast(({ role }) => role === 'assistant')
-  // The absolute value is for a clock that was set back.
-  if (last && Math.abs(now - last.ts) < COURTESY_MS) return true
+  if (last && isWithin(COURTESY_MS, last.ts)) return true
   // A task that is due for longer will be skipped.
   const isNear = (moment: number) => moment < now + COURTESY_MS && moment > now - MISSED_GRACE_MS
   return readSchedules().some((task) => isNear(nextCheckAt(task)))

@@ -11,6 +11,7 @@ import { type DueFollowUps, dueFollowUps } from '../followups/raising/due-follow
 import type { DueLoop } from '../followups/raising/pick-due.ts'
 import { recordRaised } from '../followups/raising/raises.ts'
 import { applyVerdicts } from '../followups/raising/verdicts.ts'
+import { isWithin } from '../foundation/is-within.ts'
 import { logDecision } from '../foundation/log/evaluation-log.ts'
 import { isUserBusy } from '../foundation/running-work.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
@@ -44,8 +45,7 @@ export async function raiseFollowUps(): Promise<boolean> {
   if (followUpMode() === 'off' || backOff.isResting()) return false
   if (isUserBusy() || isTurnTaken() || !isOnlineQuick()) return false
   if (!isForced() && (isQuietTime() || !isUserThere())) return false
-  // The absolute value is for a clock that was set back.
-  if (Math.abs(Date.now() - lastLookAt) < LOOK_MS) return false
+  if (isWithin(LOOK_MS, lastLookAt)) return false
   lastLookAt = Date.now()
   if (outboxHas({ source: 'follow-ups' })) return false
   const due = await dueFollowUps()

@@ -8,6 +8,7 @@ import { readFront, splitFrontmatter } from '../../shared/knowledge/front-matter
 import { mainHeading } from '../../shared/knowledge/prose.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
+import { isWithin } from '../foundation/is-within.ts'
 import { entriesOf, foldersIn } from '../foundation/read-folder.ts'
 import { readText } from '../foundation/read-text.ts'
 import { type ReadPage, readStoredList, storeList } from './stored-list.ts'
@@ -88,7 +89,7 @@ const JUST_NOW_MS = 1000
 
 /** Works like `listWikiPages`, but can lack what other programs have changed within the last second. */
 export async function justListedPages(): Promise<WikiPageMeta[]> {
-  const isNew = lastListing && Math.abs(Date.now() - lastListing.listedAt) < JUST_NOW_MS
+  const isNew = lastListing && isWithin(JUST_NOW_MS, lastListing.listedAt)
   return (isNew && lastListedPages()) || listWikiPages()
 }
 

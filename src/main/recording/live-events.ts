@@ -3,6 +3,7 @@
 // sentence is in the transcript.
 
 import { record, text } from '../../shared/untrusted.ts'
+import { isWithin } from '../foundation/is-within.ts'
 import { readEvents } from '../service/event-stream.ts'
 import { localServiceFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
@@ -29,8 +30,7 @@ let staleTimer: NodeJS.Timeout | null = null
 
 /** Keeps a stream open for the running session. Every poll calls this. */
 export function syncLiveEvents(sessionId: string): void {
-  // The absolute difference, since the clock may have been set back meanwhile.
-  const isTooEarly = Math.abs(Date.now() - brokenOffAt) < RETRY_MS
+  const isTooEarly = isWithin(RETRY_MS, brokenOffAt)
   if (current?.sessionId === sessionId || isTooEarly) return
   stopLiveEvents()
   current = { sessionId, cancel: new AbortController(), lines: new Map() }

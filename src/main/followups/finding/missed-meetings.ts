@@ -2,6 +2,7 @@ import type { MeetingListItem } from '../../../shared/contract/meetings.ts'
 import { isLive } from '../../../shared/meetings/meeting-status.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { text } from '../../../shared/untrusted.ts'
+import { isWithin } from '../../foundation/is-within.ts'
 import { folderForId } from '../../meetings/meeting-folders.ts'
 import { listMeetings } from '../../meetings/meeting-store.ts'
 import { readSummaryFile } from '../../meetings/summary/summary-file.ts'
@@ -26,10 +27,8 @@ function isRecent({ id, startedAt }: MeetingListItem): boolean {
 
 /** Searches the latest meetings that were not searched for loops yet, a few at a time and at most every six hours. */
 export async function searchMissedMeetings(): Promise<void> {
-  const now = Date.now()
-  // The absolute value is for a clock that was set back.
-  if (followUpMode() === 'off' || Math.abs(now - lastRunAt) < REST_MS) return
-  lastRunAt = now
+  if (followUpMode() === 'off' || isWithin(REST_MS, lastRunAt)) return
+  lastRunAt = Date.now()
   try {
     const { mined } = readLedger()
     const missed = (await listMeetings(LOOKED_AT)).filter(

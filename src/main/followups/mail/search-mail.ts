@@ -3,6 +3,7 @@
 
 import { dayOf } from '../../../shared/dates/days.ts'
 import { errMsg } from '../../../shared/text.ts'
+import { isWithin } from '../../foundation/is-within.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { getThread, isMailConnected, listThreads, mailAddress } from '../../google/gmail.ts'
 import { closeLoop } from '../close-loop.ts'
@@ -44,8 +45,6 @@ let lastTryAt = 0
 let obstacle = ''
 
 const todaysKey = () => `mail:${dayOf(Date.now())}`
-// The absolute value is for a clock that was set back.
-const isWithin = (ms: number, time = 0) => Math.abs(Date.now() - time) < ms
 
 /** Searches the mail if that is still to be done today. Never throws: after a failure, a later call tries again. */
 export async function searchMail(): Promise<void> {

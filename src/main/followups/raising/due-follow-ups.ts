@@ -2,6 +2,7 @@
 
 import { atLocal, dayOf } from '../../../shared/dates/days.ts'
 import { outboxBudgetLeft } from '../../chat/outbox.ts'
+import { isWithin } from '../../foundation/is-within.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { readLedger } from '../ledger.ts'
 import { isFromMail } from '../mail/loops-of-threads.ts'
@@ -41,8 +42,7 @@ export async function dueFollowUps(): Promise<DueFollowUps | null> {
 
   const noteDay = mode === 'live' ? ledger.noteDay : ledger.shadowNoteDay
   const isNoteSent = noteDay === dayOf(now)
-  // The absolute value is for a clock that was set back.
-  const isJustCovered = Math.abs(now - (ledger.lastMentionAt ?? 0)) < QUIET_AFTER_MENTION_MS
+  const isJustCovered = isWithin(QUIET_AFTER_MENTION_MS, ledger.lastMentionAt)
   // There is one note a day. Before nine, it would come without what is due on this day.
   const isEarly = now < atLocal(dayOf(now), MORNING)
   const reason = isNoteSent ? 'note-already-sent' : isJustCovered ? 'covered-by-a-brief' : isEarly && 'early'

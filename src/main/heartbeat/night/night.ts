@@ -7,6 +7,7 @@ import { dayOf } from '../../../shared/dates/days.ts'
 import { byCharacters } from '../../../shared/text.ts'
 import { number, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
+import { isWithin } from '../../foundation/is-within.ts'
 import { isUserBusy, mayBeginUnasked } from '../../foundation/running-work.ts'
 import { getHeartbeatSettings, getOnboarded } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
@@ -82,8 +83,7 @@ export function startNight(): void {
 
 async function learnAfterStart(): Promise<void> {
   await attempt(refreshAgentSkillMemories)
-  // The absolute value is for a clock that was set back.
-  const isFresh = Math.abs(Date.now() - state.read().lastCalendarAt) < CALENDAR_EVERY_MS
+  const isFresh = isWithin(CALENDAR_EVERY_MS, state.read().lastCalendarAt)
   if (!isFresh && isSwitchedOn()) await attempt(learnFromCalendar)
 }
 

@@ -3,6 +3,7 @@
 
 import { parsedJson, record, texts } from '../../../shared/untrusted.ts'
 import { findHelperProgram, type HelperProcess, startHelperProgram } from '../../foundation/helper-program.ts'
+import { isWithin } from '../../foundation/is-within.ts'
 import { handleReport, markUnwatched } from './meeting-apps.ts'
 
 const HELPER = 'OmbrelActiveSpeakerMonitor'
@@ -58,8 +59,7 @@ export function monitorPath(): string | undefined {
 /** Starts the helper when it isn't running, and checks whether it still answers when it is. Every poll calls this. */
 export function keepMonitorRunning(): void {
   if (monitor) checkOn(monitor)
-  // The absolute difference, since the clock may have been set back meanwhile.
-  else if (Math.abs(Date.now() - lostAt) >= RESTART_MS) startMonitor()
+  else if (!isWithin(RESTART_MS, lostAt)) startMonitor()
 }
 
 export function startMonitor(): void {
