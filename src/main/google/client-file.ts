@@ -150,3 +150,9 @@ export function clientFolder(): string {
   if (!clientWaits()) return gwsConfigDir()
   return ownClientChosen() ? ownClientFolder() : bundledClientFolder()
 }
+
+/** Returns whose client the next sign-in is done with. Until the user's own is there, Ombrel's can be used to sign in again. */
+export function nextClient(): 'bundled' | 'own' {
+  const isBundled = clientWaits() ? !ownClientChosen() : secretIsBundled() || clientSource() === 'bundled'
+  return isBundled ? 'bundled' : 'own'
+}

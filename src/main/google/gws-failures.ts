@@ -4,7 +4,7 @@ import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { inOneLine } from '../../shared/text.ts'
 import { isRecord, parsedJson, record, text } from '../../shared/untrusted.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
-import { clientWaits, secretIsBundled } from './client-file.ts'
+import { nextClient } from './client-file.ts'
 import { CONSOLE_HOSTS } from './console-pages.ts'
 import * as texts from './failure-texts.ts'
 import { findGoogleLink } from './google-links.ts'
@@ -82,7 +82,7 @@ export function gwsErrorCopy(result: GwsRunResult): string {
 
 function whyNotSignedIn(result: GwsRunResult): Texts {
   const { kind, message } = classifyFailure(result)
-  const client = secretIsBundled() !== clientWaits() ? 'bundled' : 'own'
+  const client = nextClient()
   if (kind === 'timeout') return texts.NEVER_CAME_BACK[client]
   if (/No OAuth client configured|client_secret\.json/i.test(message)) return texts.CLIENT_MISSING
   const known = BY_KIND[kind]

@@ -16,8 +16,8 @@ import {
   clientFolder,
   clientSource,
   hasClientSecret,
+  nextClient,
   ownClientFolder,
-  secretIsBundled,
   tokenStoredAt,
 } from './client-file.ts'
 import { CLIENT_FIRST, UNFINISHED } from './failure-texts.ts'
@@ -71,8 +71,7 @@ export async function startLogin(wanted: unknown): Promise<LoginStart> {
   if (current?.state === 'waiting') return { started: true, authUrl: current.authUrl }
 
   const folder = clientFolder()
-  // Until the user's own client is there, an expired sign-in with Ombrel's client can be renewed.
-  const source = folder !== ownClientFolder() && secretIsBundled() ? 'bundled' : clientSource()
+  const source = nextClient()
   const services = servicesForClient(normaliseServices(wanted), source)
   const run: LoginRun = {
     state: 'waiting',
