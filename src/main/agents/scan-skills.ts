@@ -7,10 +7,11 @@ import { excerpt } from '../../shared/text.ts'
 import { record, texts } from '../../shared/untrusted.ts'
 import { readTomlLines } from '../ai-apps/toml-lines.ts'
 import { entriesOf, foldersIn } from '../foundation/read-folder.ts'
-import { readJson, readTextFile } from '../foundation/read-text.ts'
+import { readJson } from '../foundation/read-text.ts'
 import { OWN_SERVER } from '../service/supervision/service-binary.ts'
 import { allowedClaudeServers } from './claude-servers.ts'
 import { type ClaudeUsage, skillKey } from './claude-usage.ts'
+import { codexSettings } from './reader-agent.ts'
 import { skillsOf } from './skill-files.ts'
 
 /** A skill, or a tool server ("mcp"). */
@@ -77,15 +78,10 @@ function serverHint(config: unknown): string {
 }
 
 function codexServers(): Server[] {
-  try {
-    const { lines } = readTomlLines(readTextFile(join(homedir(), '.codex', 'config.toml')))
-    const paths = lines.map(({ header }) => header?.path ?? [])
-    return paths.flatMap(([table, name, ...rest]) =>
-      table === 'mcp_servers' && name && rest.length === 0 ? [[name, SERVER] as Server] : [],
-    )
-  } catch {
-    return []
-  }
+  const paths = readTomlLines(codexSettings()).lines.map(({ header }) => header?.path ?? [])
+  return paths.flatMap(([table, name, ...rest]) =>
+    table === 'mcp_servers' && name && rest.length === 0 ? [[name, SERVER] as Server] : [],
+  )
 }
 
 const MOST_TOOLS = 8
