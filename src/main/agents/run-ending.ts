@@ -1,17 +1,16 @@
-// Decides what the result of an agent's run is: an answer, or the reason why there is none. Callers compare the codes
-// below, and look for numbers and words in some of the sentences, so these can't be changed without changing the
-// callers.
+// Decides what the result of an agent's run is: an answer, or the reason why there is none. Callers look for numbers and
+// words in some of the sentences below, so these can't be changed without changing the callers.
 
 import { type AgentId, agentDisplayName } from '../../shared/agent-profiles.ts'
 import { counted } from '../../shared/counts.ts'
 import { type AgentResult, antigravityResult, claudeResult } from './agent-output.ts'
 
-const AGENT_NEEDS_LOGIN = 'agent-needs-login'
-const GEMINI_RETIRED = 'gemini-cli-retired'
+export const AGENT_NEEDS_LOGIN = 'agent-needs-login'
+export const GEMINI_RETIRED = 'gemini-cli-retired'
 /** The system has refused the fence (see `fence.ts`). The caller can run the agent again without it. */
-const FENCE_FAILED = 'fence-failed'
+export const FENCE_FAILED = 'fence-failed'
 /** Claude Code may run commands, but only in a sandbox for which programs are missing (see `claude-confinement.ts`). */
-const SANDBOX_MISSING = 'sandbox-missing'
+export const SANDBOX_MISSING = 'sandbox-missing'
 
 /** Messages of agents when nobody is signed in. */
 export const LOGIN_WALL = new RegExp(

@@ -4,6 +4,7 @@ import { modelFailure } from '../../../shared/model-failure.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { detectAgents } from '../../agents/find-agents.ts'
 import { runAgent } from '../../agents/run-agent.ts'
+import { AGENT_NEEDS_LOGIN } from '../../agents/run-ending.ts'
 
 /** The only agent that can be started without any tools. */
 const READER = 'claude'
@@ -20,7 +21,7 @@ export async function askMailReader(task: string): Promise<string> {
     return await run.done
   } catch (error) {
     const said = errMsg(error)
-    const why = said === 'agent-needs-login' ? 'nobody is signed in' : modelFailure(said)
+    const why = said === AGENT_NEEDS_LOGIN ? 'nobody is signed in' : modelFailure(said)
     throw new Error(`the reader failed (${why})`)
   }
 }

@@ -13,6 +13,7 @@ import { counted } from '../../../shared/counts.ts'
 import { type Texts, textIn } from '../../../shared/interface-language.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import { GEMINI_RETIRED, SANDBOX_MISSING } from '../../agents/run-ending.ts'
 import type { AgentProblem } from './agent-problem.ts'
 
 /** An agent can't work before the user has done something, or before its quota is back. */
@@ -72,7 +73,7 @@ function reasonOf(error: unknown, agent: AgentId, workspace: Workspace | null): 
   if (error instanceof AgentUnavailable) return problemReason(error.problem, agent)
   const message = errMsg(error)
   const name = agentDisplayName(agent)
-  if (message === 'gemini-cli-retired') {
+  if (message === GEMINI_RETIRED) {
     return {
       reason: {
         en: "Google has retired Gemini CLI for personal accounts — install Antigravity and run `agy` once in a terminal to sign in, and I'll use it from then on.",
@@ -81,7 +82,7 @@ function reasonOf(error: unknown, agent: AgentId, workspace: Workspace | null): 
       handOver: { en: " For now, here's my own take:", zh: '这次我先直接答：' },
     }
   }
-  if (message === 'sandbox-missing') {
+  if (message === SANDBOX_MISSING) {
     return {
       reason: {
         en: `${name} can only run commands here with the programs bubblewrap and socat, which keep it inside of its folder — install them, or set the workspace to "can edit files".`,

@@ -9,6 +9,7 @@ import { errMsg, excerpt } from '../../../shared/text.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { recordOutdated, recordQuota, recordRunOk, recordSignedOut } from '../../agents/agent-health.ts'
 import { runAgent } from '../../agents/run-agent.ts'
+import { AGENT_NEEDS_LOGIN, FENCE_FAILED } from '../../agents/run-ending.ts'
 import { agentLogFolder } from '../../agents/run-log.ts'
 import { stepLabel } from '../../agents/step-labels.ts'
 import { antigravityRulesPresent, ensureAntigravityPermissions } from '../../ai-apps/allow-rules.ts'
@@ -117,7 +118,7 @@ async function askAgent(turn: AgentTurn, leg: Leg, prompt: string): Promise<stri
   } catch (error) {
     turn.signal.throwIfAborted()
     const message = errMsg(error)
-    if (message === 'fence-failed') {
+    if (message === FENCE_FAILED) {
       console.warn('[bot] the sandbox fence could not start — running this one without it')
       const secondLog = logPath.replace(/\.log$/, '-2.log')
       return attempt(turn, leg, prompt, { ...options, logPath: secondLog, withoutFence: true })
@@ -186,7 +187,7 @@ async function attempt(
   } catch (error) {
     if (turn.signal.aborted || error instanceof AgentUnavailable) throw error
     const message = errMsg(error)
-    const isSignedOut = message === 'agent-needs-login'
+    const isSignedOut = message === AGENT_NEEDS_LOGIN
     const problem = isSignedOut ? SIGNED_OUT : (problemIn(message) ?? limit)
     throw problem ? unavailable(agent, problem) : error
   } finally {
