@@ -70,9 +70,7 @@ export async function runAgentLeg(turn: AgentTurn, leg: SingleLeg): Promise<stri
     : () => {}
   const findings = await runLeg(turn, leg).finally(forget)
   if (!findings) return textIn(languageOfText(turn.asked), NOTHING_SAID)
-  return writeUp({ ...turn, workspace }, [findings], {
-    status: { en: 'Digesting the result…', zh: '正在整理结果…' },
-  })
+  return writeUp({ ...turn, workspace }, [findings])
 }
 
 /** As one of several agents: returns what it has found, which is never empty, and keeps it on its card. */

@@ -21,11 +21,13 @@ const MOST_CHARS = 12_000
 /** Of a report that the user reads as it is. */
 const MOST_SHOWN_CHARS = 50_000
 
+const DIGESTING: Texts = { en: 'Digesting the result…', zh: '正在整理结果…' }
+
 /** Returns the reply to the user. If no model can write it, the reports of the agents stand in for it. */
 export async function writeUp(
   turn: AgentTurn,
   reports: readonly string[],
-  { status, teamwork }: { status: Texts; teamwork?: Teamwork },
+  { status = DIGESTING, teamwork }: { status?: Texts; teamwork?: Teamwork } = {},
 ): Promise<string> {
   const { asked, language, signal } = turn
   turn.setStatus(textIn(languageOfText(asked), status))

@@ -116,7 +116,7 @@ async function askAgent(
   try {
     const findings = await runAgent(agentTurn, { agent, task, schedule })
     const { clean, notes } = splitProgressNotes(findings)
-    const reply = isSkipped(clean, notes) ? clean : await writeUp(agentTurn, [clean], { status: DIGESTING })
+    const reply = isSkipped(clean, notes) ? clean : await writeUp(agentTurn, [clean])
     return {
       content: reply,
       notes,
@@ -133,8 +133,6 @@ async function askAgent(
     return standIn(schedule, turn, { reason: legFailure(error, agent, agentTurn).note.trim(), isBegun: true })
   }
 }
-
-const DIGESTING: Texts = { en: 'Digesting the result…', zh: '正在整理结果…' }
 
 /** Only work in a folder has a card, which shows what has changed there. It goes if there is nothing to tell or to undo. */
 async function runAgent(
