@@ -125,8 +125,8 @@ function callsIn(lines: Buffer): Call[] {
   for (;;) {
     const hit = lines.indexOf(TOOL_USE, end)
     if (hit < 0) return calls
-    const line = lines.subarray(lines.lastIndexOf(LINE_FEED, hit) + 1, lines.indexOf(LINE_FEED, hit))
     end = lines.indexOf(LINE_FEED, hit)
+    const line = lines.subarray(lines.lastIndexOf(LINE_FEED, hit) + 1, end)
     if (NAMES.some((name) => line.includes(name))) calls.push(...callsInLine(line.toString('utf8')))
   }
 }

@@ -22,7 +22,8 @@ interface Unasked {
 }
 
 /**
- * Throws if the model gives no answer, even after it was asked again. Returns "skipped" if the assistant was busy, or was wanted for something else before it had finished.
+ * Throws if the model gives no answer, even after it was asked again. Returns "skipped" if the assistant was busy, or was wanted
+ * for something else before it had finished.
  */
 export async function answerUnasked({ question, ...asked }: Unasked): Promise<Answer | 'skipped'> {
   const outcome = await takeUnaskedTurn(async (turn) => {
