@@ -13,7 +13,7 @@ interface Situation extends Partial<ActiveSession> {
 
 function bannerTexts({ segments = SAID, heardAt = NOW, ...more }: Situation) {
   const session = { id: 'm', title: 'Sync', startedAt: '2026-10-05T09:00:00Z', ...more }
-  return bannersOf({ state: { recording: true, session }, segments }, false, heardAt, NOW)
+  return bannersOf({ state: { recording: true, session }, segments }, false, heardAt, NOW, 'en')
     .map(({ about, text, timeLeft }) => [`${about}: ${text}`, timeLeft].filter(Boolean).join(' '))
     .join('\n')
 }

@@ -27,7 +27,7 @@ export function bannersOf(
   consentHint: boolean,
   heardAt: number,
   now: number,
-  language: InterfaceLanguage = 'en',
+  language: InterfaceLanguage,
 ): Banner[] {
   const { session } = live.state
   if (!session) return []

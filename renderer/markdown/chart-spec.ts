@@ -25,7 +25,7 @@ export interface ChartSpec {
 export const OTHERS: Texts = { en: 'Other', zh: '其他' }
 
 /** Returns null if the text doesn't describe a chart. */
-export function parseSpec(raw: string, language: InterfaceLanguage = 'en'): ChartSpec | null {
+export function parseSpec(raw: string, language: InterfaceLanguage): ChartSpec | null {
   let written: Record<string, unknown> | null
   try {
     written = JSON.parse(raw)

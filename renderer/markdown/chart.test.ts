@@ -8,13 +8,13 @@ const one = (...values: unknown[]) => [{ name: 'x', values }]
 
 test('reads values that are numbers, and leaves gaps for the rest', () => {
   const labels = [...'abcdefg']
-  const spec = parseSpec(write({ labels, series: one('12', 12, ' ', 'n/a', '1,000', true) }))
+  const spec = parseSpec(write({ labels, series: one('12', 12, ' ', 'n/a', '1,000', true) }), 'en')
   expect(spec?.series[0]?.values).toEqual([12, 12, null, null, null, null, null])
 })
 
 test('keeps twelve categories and says how many are missing', () => {
   const labels = Array.from({ length: 15 }, (_, at) => at + 1)
-  const spec = parseSpec(write({ labels, series: one(...labels) }))
+  const spec = parseSpec(write({ labels, series: one(...labels) }), 'en')
   expect(spec).toMatchObject({ labels: { length: 12 }, leftOut: 3 })
   expect(spec?.series[0]?.values).toHaveLength(12)
   expect(layOut(spec!).categories.map(({ text }) => text)).toEqual(['1', '3', '5', '7', '9', '11'])
@@ -22,7 +22,7 @@ test('keeps twelve categories and says how many are missing', () => {
 
 test('shows at most six series, the last of which adds up the rest', () => {
   const series = [1, 2, 3, 4, 5, 6, 7].map((n) => ({ name: `s${n}`, values: n > 5 ? [n] : [n, n] }))
-  const spec = parseSpec(write({ series }))
+  const spec = parseSpec(write({ series }), 'en')
   expect(spec?.series.map(({ name }) => name)).toEqual(['s1', 's2', 's3', 's4', 's5', 'Other'])
   expect(spec?.series.at(-1)?.values).toEqual([13, null])
 })
@@ -37,7 +37,7 @@ test.each([
   write({ series: [{ name: 'x', values: [1] }, { name: 'y' }] }),
   write({ series: one('n/a') }),
 ])('does not take %s for a chart', (raw) => {
-  expect(parseSpec(raw)).toBeNull()
+  expect(parseSpec(raw, 'en')).toBeNull()
 })
 
 test.each([
@@ -68,7 +68,7 @@ test('writes numbers at all of a few points, and of many only at the ends and th
 })
 
 test('draws negative bars down from the baseline, with their number below', () => {
-  const { baseY, marks } = layOut(parseSpec(write({ series: one(-10, -5) }))!)
+  const { baseY, marks } = layOut(parseSpec(write({ series: one(-10, -5) }), 'en')!)
   const [deepest] = marks[0]!
   expect(baseY).toBe(12)
   expect(deepest!.labelY).toBe(deepest!.y + 12)

@@ -34,7 +34,7 @@ async function meet(id: string, heard = 10): Promise<void> {
   await settle()
 }
 const hint = (heard = 10) => {
-  const shown = words.hintOf(reading.useScreenText.getState(), heard)
+  const shown = words.hintOf(reading.useScreenText.getState(), heard, 'en')
   return shown && ('text' in shown ? `${shown.kind}: ${shown.text}` : shown.kind)
 }
 const state = () => reading.useScreenText.getState()
@@ -162,13 +162,13 @@ test('the hint about privacy and the offer to read the screen stop after two mee
 test('the status beside the switch is short, and its tooltip tells everything', () => {
   const window = 'Quarterly review of all customer pilots'
   const long = { ...on, window, lines: 1 }
-  expect(words.statusOf(long)).toBe('Quarterly review of all… · 1')
-  expect(words.explain(long)).toMatch(
+  expect(words.statusOf(long, 'en')).toBe('Quarterly review of all… · 1')
+  expect(words.explain(long, 'en')).toMatch(
     /^Every 6 s Ombrel reads the text on "Quarterly review of all customer pilots" — 1 line so far\. /,
   )
   expect(
     [{ ...long, error: 'x' }, { ...on, warming: true }, { ...on, idle: true }, on, off].map((screen) =>
-      words.statusOf(screen),
+      words.statusOf(screen, 'en'),
     ),
   ).toEqual(['not reading', 'starting…', '', '0', ''])
 })

@@ -50,7 +50,7 @@ export const whyAndWhere = (language: InterfaceLanguage) => TEXTS[language].whyA
 const WINDOW_LENGTH = 24
 
 /** Returns the short text beside the switch. */
-export function statusOf(screen: ScreenTextState | null, language: InterfaceLanguage = 'en'): string {
+export function statusOf(screen: ScreenTextState | null, language: InterfaceLanguage): string {
   const { notReading, starting } = TEXTS[language]
   if (!screen?.on) return ''
   if (screen.error) return notReading
@@ -59,7 +59,7 @@ export function statusOf(screen: ScreenTextState | null, language: InterfaceLang
   return screen.window ? `${clip(screen.window, WINDOW_LENGTH)} · ${screen.lines}` : String(screen.lines)
 }
 
-export function explain(screen: ScreenTextState | null, language: InterfaceLanguage = 'en'): string {
+export function explain(screen: ScreenTextState | null, language: InterfaceLanguage): string {
   const texts = TEXTS[language]
   if (screen?.on) {
     const { window, frontWindow, lines, error } = screen
@@ -79,11 +79,7 @@ const LIKELY_LINES = 6
 const MOST_DISMISSALS = 2
 
 /** `heard` is the number of lines in the transcript. */
-export function hintOf(
-  state: ScreenText,
-  heard: number,
-  language: InterfaceLanguage = 'en',
-): ScreenHint | null {
+export function hintOf(state: ScreenText, heard: number, language: InterfaceLanguage): ScreenHint | null {
   const { screen, hintSeen } = state
   if (!screen) return null
   // The error comes before the check of `on`, because it also tells why the reading has stopped by itself.

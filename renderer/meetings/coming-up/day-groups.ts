@@ -17,7 +17,7 @@ interface DayGroup {
 export function groupByDay(
   events: CalendarEvent[],
   now = new Date(),
-  language: InterfaceLanguage = 'en',
+  language: InterfaceLanguage,
 ): DayGroup[] {
   const groups = new Map<string, DayGroup>()
   for (const event of events) {
@@ -50,7 +50,7 @@ const meetingsOf = (group: DayGroup) => group.events.filter((event) => !lastsFor
  */
 export function collapse(
   groups: DayGroup[],
-  language: InterfaceLanguage = 'en',
+  language: InterfaceLanguage,
 ): { shown: DayGroup[]; more: string | null } {
   const firstWithMeeting = groups.findIndex((group) => meetingsOf(group).length > 0)
   const hidden = groups.slice(Math.max(0, firstWithMeeting) + 1)

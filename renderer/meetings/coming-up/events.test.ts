@@ -17,6 +17,7 @@ test('groups events by their days in local time', () => {
     groupByDay(
       events.map((start) => event(start)),
       now,
+      'en',
     ).map((group) => [group.label, group.events.length]),
   ).toEqual([
     ['Today', 2],
@@ -30,7 +31,8 @@ test('lists running events of several days under today, and leaves out events th
   const holidays = { ...event('2026-09-28', 'Holidays'), endISO: '2026-10-03' }
   const over = { ...event('2026-09-28T10:00', 'Yesterday'), endISO: '2026-09-28T11:00' }
   const collapsed = collapse(
-    groupByDay([conference, over, holidays, event('2026-09-30T09:00'), event('2026-10-01T09:00')], now),
+    groupByDay([conference, over, holidays, event('2026-09-30T09:00'), event('2026-10-01T09:00')], now, 'en'),
+    'en',
   )
   expect(collapsed.shown.map(({ label, events }) => [label, events.map(({ title }) => title)])).toEqual([
     ['Today', ['Conference', 'Holidays']],
@@ -62,7 +64,9 @@ test.each([
     groupByDay(
       starts.map((start) => event(start)),
       now,
+      'en',
     ),
+    'en',
   )
   expect([collapsed.shown.length, collapsed.more]).toEqual([days, more])
 })

@@ -12,7 +12,7 @@ interface DateGroup {
 /** Groups meetings under labels such as "Yesterday" or "This week". Their order stays as it is. */
 export function groupByDate(
   meetings: MeetingListItem[],
-  language: InterfaceLanguage = 'en',
+  language: InterfaceLanguage,
   now = new Date(),
 ): DateGroup[] {
   const groups: DateGroup[] = []

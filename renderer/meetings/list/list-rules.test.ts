@@ -23,16 +23,10 @@ const meeting = (id: string, more: Partial<MeetingListItem> = {}): MeetingListIt
 test('groups meetings by how long ago they were', () => {
   const on = (day: number, hour = 23) =>
     meeting(`${day}`, { startedAt: new Date(2026, 8, day, hour, 59).toISOString() })
-  const groups = groupByDate([
-    on(30),
-    on(29, 0),
-    on(28),
-    on(27),
-    on(23, 0),
-    on(22),
-    on(-40),
-    meeting('x', { startedAt: '' }),
-  ])
+  const groups = groupByDate(
+    [on(30), on(29, 0), on(28), on(27), on(23, 0), on(22), on(-40), meeting('x', { startedAt: '' })],
+    'en',
+  )
   expect(groups.map(({ label, meetings }) => [label, meetings.length])).toEqual([
     ['Today', 2],
     ['Yesterday', 1],
@@ -51,7 +45,7 @@ test.each([
   ['2026-09-29T09:00:00Z', undefined, ''],
   ['', '2026-09-29T08:00:00Z', ''],
 ])('a meeting from %s to %s took "%s"', (start, end, expected) => {
-  expect(meetingDuration(start, end)).toBe(expected)
+  expect(meetingDuration(start, end, 'en')).toBe(expected)
 })
 
 test('says in Chinese, too, when a meeting was and how long it took', () => {
@@ -78,7 +72,7 @@ test('offers to share the notes for two weeks, unless the user has shared them o
 })
 
 test('says what is missing only once a meeting has ended', () => {
-  const texts = (more: Partial<MeetingListItem>) => badges(meeting('a', more)).map(({ text }) => text)
+  const texts = (more: Partial<MeetingListItem>) => badges(meeting('a', more), 'en').map(({ text }) => text)
   expect(texts({ summaryState: 'writing' })).toEqual(['summarizing…'])
   expect(texts({ hasTranscript: false, summaryState: 'none' })).toEqual(['no transcript'])
   expect(texts({ hasTranscript: false, summaryState: 'none', status: 'starting' })).toEqual([])

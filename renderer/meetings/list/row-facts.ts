@@ -12,7 +12,7 @@ const MINUTE_MS = 60_000
 export function meetingDuration(
   startedAt: string,
   endedAt: string | undefined,
-  language: InterfaceLanguage = 'en',
+  language: InterfaceLanguage,
 ): string {
   const length = Date.parse(endedAt ?? '') - Date.parse(startedAt)
   if (!(length >= 0)) return ''
@@ -73,7 +73,7 @@ const BADGES: Texts<Badges> = {
 }
 
 /** Returns short remarks on how a meeting was recorded, and on what is still missing. */
-export function badges(meeting: MeetingListItem, language: InterfaceLanguage = 'en'): Badge[] {
+export function badges(meeting: MeetingListItem, language: InterfaceLanguage): Badge[] {
   const { kind, mode } = meeting
   const found: Badge[] = []
   if (kind === 'note') found.push(BADGES[language].note)
@@ -85,7 +85,7 @@ export function badges(meeting: MeetingListItem, language: InterfaceLanguage = '
 /** Returns the remark on the summary of a meeting; null if the summary is finished, or the meeting still running. */
 export function summaryBadge(
   { status, hasTranscript, summaryState }: MeetingListItem,
-  language: InterfaceLanguage = 'en',
+  language: InterfaceLanguage,
 ): Badge | null {
   if (isLiveStatus(status)) return null
   const { silent, summary } = BADGES[language]

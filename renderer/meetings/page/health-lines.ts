@@ -26,7 +26,7 @@ const TEXTS = {
 }
 
 /** Returns what the user should know about problems during the recording. */
-export function healthLines(health: MeetingHealth, language: InterfaceLanguage = 'en'): string[] {
+export function healthLines(health: MeetingHealth, language: InterfaceLanguage): string[] {
   const { noAudio, micOnly, noMic, stalls, endedUnexpectedly, endedAt, autoEnded } = health
   const texts = TEXTS[language]
   return [

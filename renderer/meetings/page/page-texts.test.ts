@@ -98,7 +98,7 @@ test.each<[Partial<MeetingHealth>, string[]]>([
     [`The recording stopped on its own at 09:35`],
   ],
 ])('says what went wrong with a recording: %j', (health, beginnings) => {
-  const lines = healthLines({ ...healthy, ...health })
+  const lines = healthLines({ ...healthy, ...health }, 'en')
   expect(lines).toHaveLength(beginnings.length)
   for (const [position, beginning] of beginnings.entries()) {
     expect(lines[position]!.startsWith(beginning), lines[position]).toBe(true)
@@ -125,9 +125,9 @@ test('gives the model the summary, the notes, and the transcript with the curren
 
 test('shortens and cleans the text that was read from the screen', () => {
   const text = '# On screen\n\n_Read from the window_\n\n[02:10] Roadmap\nQ4 goals\n\n[105:20] Offer\n'
-  expect(screenTextPreview(text)).toBe('2 captures, 1 line — Q4 goals')
-  expect(screenTextPreview('[02:10] Roadmap')).toBe('1 capture, 0 lines')
-  expect(screenTextPreview(`[02:10] x\n${'a'.repeat(200)}\nb`)).toHaveLength(
+  expect(screenTextPreview(text, 'en')).toBe('2 captures, 1 line — Q4 goals')
+  expect(screenTextPreview('[02:10] Roadmap', 'en')).toBe('1 capture, 0 lines')
+  expect(screenTextPreview(`[02:10] x\n${'a'.repeat(200)}\nb`, 'en')).toHaveLength(
     '1 capture, 2 lines — '.length + 90,
   )
   expect(screenTextBody(text)).toBe('[02:10] Roadmap\nQ4 goals\n\n[1:45:20] Offer')

@@ -3,7 +3,7 @@ import { summaryOptions } from './languages.ts'
 
 test('offers a summary in both spoken languages, and keeps listing an earlier choice that no longer fits', () => {
   const first = (main: string, extras: string[], summary = '') =>
-    summaryOptions({ main, extras, summary })
+    summaryOptions({ main, extras, summary }, 'en')
       .slice(0, 3)
       .map(({ label }) => label)
   expect(first('en', ['zh', 'ja'])).toEqual([

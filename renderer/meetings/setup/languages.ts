@@ -53,7 +53,7 @@ const TEXTS = {
 
 export function summaryOptions(
   { main, extras, summary }: Languages,
-  language: InterfaceLanguage = 'en',
+  language: InterfaceLanguage,
 ): { value: string; label: string }[] {
   const { asSpoken, both } = TEXTS[language]
   const pair = summaryPair(main, extras)

@@ -9,11 +9,7 @@ import { safeToQuote, sanitizeHandoff } from '../../../../src/shared/meetings/ha
 /** The research on the web is done by a coding agent, to which the assistant hands it. */
 export type ChatTask = 'meeting' | 'minutes' | 'email' | 'research' | 'web research'
 
-export function chatRequest(
-  meeting: MeetingRecord,
-  task: ChatTask,
-  language: InterfaceLanguage = 'en',
-): string {
+export function chatRequest(meeting: MeetingRecord, task: ChatTask, language: InterfaceLanguage): string {
   const [first] = sanitizeHandoff(meeting.handoff).emails
   return REQUESTS[language][task](nameOf(meeting, language), first?.contact)
 }

@@ -10,10 +10,7 @@ import { languageOfText } from '../../../../src/shared/words/language-of-text.ts
 import { type ActionCandidate, actionItemsMarkdown } from '../actions/action-candidates.ts'
 
 /** Returns the day and time of a meeting, such as "Sep 29, 09:05 – 09:40". */
-export function meetingTime(
-  { startedAt, endedAt }: MeetingRecord,
-  language: InterfaceLanguage = 'en',
-): string {
+export function meetingTime({ startedAt, endedAt }: MeetingRecord, language: InterfaceLanguage): string {
   const separator = textIn(language, { en: ', ', zh: ' ' })
   return [shortDateIn(language, startedAt), timeSpan(startedAt, endedAt)].filter(Boolean).join(separator)
 }

@@ -9,7 +9,7 @@ const EACH_CAPTURE = new RegExp(SCREEN_TEXT_HEADER, 'gm')
 const PREVIEW_LENGTH = 90
 
 /** Returns the text in one line, such as "2 captures, 14 lines — Roadmap · Q4 goals". */
-export function screenTextPreview(text: string, language: InterfaceLanguage = 'en'): string {
+export function screenTextPreview(text: string, language: InterfaceLanguage): string {
   const lines = text.split('\n').filter((line) => line.trim())
   const captures = lines.filter((line) => SCREEN_TEXT_HEADER.test(line))
   const content = lines.filter((line) => !/^[#_]/.test(line) && !SCREEN_TEXT_HEADER.test(line))
