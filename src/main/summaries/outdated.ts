@@ -17,7 +17,7 @@ const GRACE_MS = 10 * 60_000
  */
 export function isOutdated(stored: StoredSummary, meeting: MeetingRecord): boolean {
   if (stored.userEdited) return false
-  return meetingWentOn(stored, meeting) || hasGrownEnough(stored, meeting) || lacksSummary(stored)
+  return meetingWentOn(stored, meeting) || hasGrownEnough(stored, meeting) || hasNoText(stored)
 }
 
 function meetingWentOn(stored: StoredSummary, { endedAt = '' }: MeetingRecord): boolean {
@@ -29,7 +29,7 @@ function hasGrownEnough(stored: StoredSummary, meeting: MeetingRecord): boolean 
   return !tooShortToSummarize(meeting.transcriptRaw, readNotes(meeting.id))
 }
 
-function lacksSummary(stored: StoredSummary): boolean {
+function hasNoText(stored: StoredSummary): boolean {
   return stored.tooShort !== true && !trimmed(stored.summary) && isOld(stored)
 }
 
