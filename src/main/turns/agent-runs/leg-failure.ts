@@ -33,6 +33,11 @@ export function isOutOfQuota(error: unknown): boolean {
 export const FOLDER_MISSING = 'workspace folder missing'
 export const NO_SNAPSHOT = 'no snapshot of the workspace'
 
+export const folderMissing = (workspace: string): Texts => ({
+  en: `The folder of workspace "${workspace}" isn't there any more (moved or deleted?) — pick it again on the Workspaces page.`,
+  zh: `工作区「${workspace}」的文件夹找不到了（移走或删掉了？）——到「工作区」页面重新选一下。`,
+})
+
 export interface LegFailure {
   /** For the card of the run. */
   cardLine: string
@@ -93,10 +98,7 @@ function reasonOf(error: unknown, agent: AgentId, workspace: Workspace | null): 
   }
   if (message === FOLDER_MISSING && workspace) {
     return {
-      reason: {
-        en: `The folder of workspace "${workspace.name}" isn't there any more (moved or deleted?) — pick it again on the Workspaces page.`,
-        zh: `工作区「${workspace.name}」的文件夹找不到了（移走或删掉了？）——到「工作区」页面重新选一下。`,
-      },
+      reason: folderMissing(workspace.name),
       handOver: MEANWHILE,
     }
   }

@@ -2,6 +2,7 @@
 
 import { type Texts, textIn } from '../../../shared/interface-language.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import { folderMissing } from '../agent-runs/leg-failure.ts'
 import { changesFiles, isWriteAsk } from './ask-words.ts'
 import { ownTake } from './pick-agent.ts'
 import type { Facts, Route } from './route.ts'
@@ -24,9 +25,10 @@ export function guarded(
     })
   }
   if (missingWorkspace !== null && (isForAgents || route.note)) {
+    const { en, zh } = folderMissing(missingWorkspace)
     return ownAnswer(facts, {
-      en: `The folder of workspace "${missingWorkspace}" isn't there any more (moved or deleted?) — pick it again on the Workspaces page. Here's my own take, without the workspace:`,
-      zh: `工作区「${missingWorkspace}」的文件夹找不到了（移走或删掉了？）——到「工作区」页面重新选一下。这条我先不带工作区答：`,
+      en: `${en} Here's my own take, without the workspace:`,
+      zh: `${zh}这条我先不带工作区答：`,
     })
   }
   // Who judges changes nothing, and a review has been checked already.
