@@ -5,18 +5,18 @@ import { shownTitle } from '../../src/shared/meetings/shown-title.ts'
 import { useVisible } from '../ui/behaviour/use-visible.ts'
 import { Button } from '../ui/button.tsx'
 import { useLanguage } from '../ui/language.ts'
-import { closeWindow, useLive } from './recording.ts'
+import { closeWindow, START_TEXTS, useLive } from './recording.ts'
 
 const CLOSE_AFTER_MS = 800
 
 const TEXTS = {
-  en: { notStarted: "Recording didn't start", none: 'No active recording.', close: 'Close' },
-  zh: { notStarted: '录音没能开始', none: '现在没有录音。', close: '关闭' },
+  en: { none: 'No active recording.', close: 'Close' },
+  zh: { none: '现在没有录音。', close: '关闭' },
 }
 
 export function FailedStart() {
   const language = useLanguage()
-  const { notStarted, close } = TEXTS[language]
+  const { close } = TEXTS[language]
   const starting = useLive(({ live }) => live?.state.starting)
   return (
     <div className="flex h-full flex-col bg-surface">
@@ -26,7 +26,7 @@ export function FailedStart() {
         </h1>
       </header>
       <div className="flex flex-1 flex-col items-center justify-center px-8 pb-13 text-center">
-        <p className="text-lg font-medium text-ink">{notStarted}</p>
+        <p className="text-lg font-medium text-ink">{START_TEXTS[language].notStarted}</p>
         <p className="mt-1.5 max-w-80 text-balance text-muted select-text">{starting?.error}</p>
         <Button className="mt-5" onClick={closeWindow}>
           {close}

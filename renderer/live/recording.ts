@@ -38,6 +38,12 @@ export const useLive = create<Live>(() => ({
   heardAt: 0,
 }))
 
+/** What the window says while a recording starts, and when it could not start. */
+export const START_TEXTS = {
+  en: { preparing: 'Getting the recorder ready…', notStarted: "Recording didn't start" },
+  zh: { preparing: '正在准备录音程序…', notStarted: '录音没能开始' },
+}
+
 type View = 'wrap-up' | 'stopping' | 'failed' | 'none' | 'live'
 
 /** Returns which view the window shows. */

@@ -5,7 +5,7 @@ import { AfterDrawing } from '../app/after-drawing.tsx'
 import { lateScreen } from '../app/late-screen.tsx'
 import { whenDrawn } from '../app/when-drawn.ts'
 import { useLanguage } from '../ui/language.ts'
-import { useLive } from './recording.ts'
+import { START_TEXTS, useLive } from './recording.ts'
 
 const TranscriptLines = lateScreen(async () => (await import('./transcript-lines.tsx')).TranscriptLines)
 const ScreenSwitch = lateScreen(async () => (await import('./screen/screen-switch.tsx')).ScreenSwitch)
@@ -15,10 +15,9 @@ const ScreenHints = lateScreen(async () => (await import('./screen/screen-hints.
 const TEXTS = {
   en: {
     title: 'Transcript',
-    preparing: 'Getting the recorder ready…',
     listening: 'Listening…',
   },
-  zh: { title: '转写', preparing: '正在准备录音程序…', listening: '正在听…' },
+  zh: { title: '转写', listening: '正在听…' },
 }
 
 export function TranscriptCard() {
@@ -44,7 +43,7 @@ export function TranscriptCard() {
 }
 
 function Transcript() {
-  const { preparing, listening } = TEXTS[useLanguage()]
+  const language = useLanguage()
   const live = useLive((state) => state.live)
   const { session, starting } = live?.state ?? {}
   if (live && session && live.segments.length > 0) {
@@ -56,7 +55,7 @@ function Transcript() {
   }
   return (
     <p role="status" className="px-3.5 py-3 text-balance text-faint">
-      {!session && starting ? (starting.note ?? preparing) : listening}
+      {!session && starting ? (starting.note ?? START_TEXTS[language].preparing) : TEXTS[language].listening}
     </p>
   )
 }

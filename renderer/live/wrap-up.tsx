@@ -15,7 +15,7 @@ import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { NotesSaveError } from './below-notes.tsx'
 import { NotesCard, useNotesOffer } from './notes-card.tsx'
-import { useLive } from './recording.ts'
+import { START_TEXTS, useLive } from './recording.ts'
 import { WrapUpSpinner } from './wrap-up-spinner.tsx'
 import { actionsOf, createWrapUp, wrapUpMarkdown } from './wrap-up-state.ts'
 
@@ -32,9 +32,7 @@ const TEXTS = {
     openPage: 'Open page',
     openPageMore: 'Open the full meeting page in the main window',
     finish: 'Save & close',
-    notStarted: "Recording didn't start",
     starting: (title: string) => `Starting “${title}”`,
-    preparing: 'Getting the recorder ready…',
     draft: 'Quick draft — a more thorough pass will replace this shortly.',
     discarded: "Nothing was said in this recording, so it wasn't kept.",
     retry: 'Retry summary',
@@ -55,9 +53,7 @@ const TEXTS = {
     openPage: '打开页面',
     openPageMore: '在主窗口里打开完整的会议页面',
     finish: '保存并关闭',
-    notStarted: '录音没能开始',
     starting: (title: string) => `正在开始「${title}」`,
-    preparing: '正在准备录音程序…',
     draft: '这是快速草稿——更完整的一版很快就会换上。',
     discarded: '这次录音里没人说话，所以没有保留。',
     retry: '重试',
@@ -136,7 +132,7 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
 /** A line above the summary about the next meeting, while its recording starts or if that has failed. */
 function NextStart() {
   const language = useLanguage()
-  const texts = TEXTS[language]
+  const { notStarted, preparing } = START_TEXTS[language]
   const starting = useLive(({ live }) => live?.state.starting)
   if (!starting) return null
   const { title, note, error } = starting
@@ -149,9 +145,9 @@ function NextStart() {
       )}
     >
       <p className="truncate font-semibold">
-        {error ? texts.notStarted : texts.starting(shownTitle(title, language))}
+        {error ? notStarted : TEXTS[language].starting(shownTitle(title, language))}
       </p>
-      <p>{error ?? note ?? texts.preparing}</p>
+      <p>{error ?? note ?? preparing}</p>
     </div>
   )
 }
