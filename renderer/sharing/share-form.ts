@@ -11,6 +11,7 @@ import { ombrel } from '../ombrel.ts'
 import { languageNow } from '../ui/language.ts'
 import { NOTE_CHARS } from './notes-form.ts'
 import type { Person } from './people-names.ts'
+import { SHARE_CHANGES } from './share-words.ts'
 import { createTyping, NOTHING_TYPED, type Typed } from './typed-people.ts'
 import { forgetUnsent, keepUnsent, unsentFor } from './unsent-forms.ts'
 
@@ -19,11 +20,9 @@ const TEXTS = {
     notShared: "Couldn't share that right now.",
     notDone: "Couldn't do that right now.",
     nobody: 'Add at least one email address.',
-    updated: 'Shared copy updated',
     sentAgain: (email: string) => `Sent again to ${email}`,
     notSentAgain: (email: string) => `Couldn't email ${email} — copy the link instead`,
     removed: (email: string) => `Removed ${email}`,
-    stopped: 'Stopped sharing',
     missed: "Some emails didn't go out — open Share to see whose",
     notesSent: (to: string) => `Notes sent to ${to}`,
     invited: (to: string, count: number) => `${count === 1 ? 'Invitation' : 'Invitations'} sent to ${to}`,
@@ -33,11 +32,9 @@ const TEXTS = {
     notShared: '暂时没能分享。',
     notDone: '暂时没能完成。',
     nobody: '请至少填写一个邮箱地址。',
-    updated: '分享的副本已更新',
     sentAgain: (email: string) => `已重新发给 ${email}`,
     notSentAgain: (email: string) => `给 ${email} 的邮件没有发出——请改为复制链接`,
     removed: (email: string) => `已移除 ${email}`,
-    stopped: '已停止分享',
     missed: '有些邮件没有发出——打开「分享」查看是谁的',
     notesSent: (to: string) => `会议纪要已发给 ${to}`,
     invited: (to: string) => `邀请已发给 ${to}`,
@@ -221,7 +218,7 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
         setState({ added: [], message: undefined, requireVerify: undefined, expiry: undefined })
         showRecord(record)
         if (recipients.length === 0) {
-          showActionToast(texts().updated)
+          showActionToast(SHARE_CHANGES[languageNow()].updated)
           if (isOpen) onClose()
         } else {
           const people = record.people.filter(({ email }) => recipients.includes(email))
@@ -255,7 +252,7 @@ export function createShareForm({ target, existing, knownPlan = null, onClose, o
           return
         }
         onDone(null)
-        showActionToast(texts().stopped)
+        showActionToast(SHARE_CHANGES[languageNow()].stopped)
         if (isOpen) onClose()
       }),
   }

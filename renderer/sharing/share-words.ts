@@ -5,6 +5,12 @@ import { shortDateIn } from '../../src/shared/dates/day-labels.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import type { Expiry, SharePerson } from './share-form.ts'
 
+/** What toasts say once a share has changed. */
+export const SHARE_CHANGES = {
+  en: { updated: 'Shared copy updated', stopped: 'Stopped sharing' },
+  zh: { updated: '分享的副本已更新', stopped: '已停止分享' },
+}
+
 const TEXTS = {
   en: {
     kept: (day: string) => `${day} (as set)`,

@@ -7,19 +7,16 @@ import { SHARED_WIKI } from '../../../src/shared/knowledge/page-place.ts'
 import { sourceKeyOf } from '../../../src/shared/knowledge/share-target.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
+import { SHARE_CHANGES } from '../../sharing/share-words.ts'
 import { languageNow } from '../../ui/language.ts'
 
 const TEXTS = {
   en: {
-    updated: 'Shared copy updated',
     notUpdated: "Couldn't update the shared copy",
-    stopped: 'Stopped sharing',
     notStopped: "Couldn't stop sharing right now",
   },
   zh: {
-    updated: '分享的副本已更新',
     notUpdated: '没能更新分享的副本',
-    stopped: '已停止分享',
     notStopped: '暂时无法停止分享',
   },
 }
@@ -62,7 +59,7 @@ export async function updateShare(): Promise<void> {
   change(target, { isBusy: true })
   try {
     change(target, { share: await ombrel.share.update(target) })
-    showActionToast(texts().updated)
+    showActionToast(SHARE_CHANGES[languageNow()].updated)
   } catch (error) {
     showFailure(error, texts().notUpdated)
   }
@@ -76,7 +73,7 @@ export async function stopSharing(): Promise<void> {
   try {
     await ombrel.share.revoke(share.id)
     change(target, { share: null })
-    showActionToast(texts().stopped)
+    showActionToast(SHARE_CHANGES[languageNow()].stopped)
   } catch (error) {
     showFailure(error, texts().notStopped)
   }
