@@ -1,6 +1,10 @@
+import type { Texts } from '../../src/shared/interface-language.ts'
 import { isTooLong } from '../../src/shared/model-failure.ts'
 import { errMsg } from '../../src/shared/text.ts'
 import { passagesFor } from '../../src/shared/words/passages.ts'
+
+/** Shown when the model has returned an empty text. */
+export const NO_ANSWER: Texts = { en: '(no answer)', zh: '（没有回答）' }
 
 const FEWEST_PASSAGE_CHARS = 4000
 

@@ -10,7 +10,7 @@ import { MODEL_FAILURES, modelFailure } from '../../../src/shared/model-failure.
 import { errMsg } from '../../../src/shared/text.ts'
 import { languageOfText } from '../../../src/shared/words/language-of-text.ts'
 import { ombrel } from '../../ombrel.ts'
-import { askAboutTranscript } from '../../transcript/ask-about-transcript.ts'
+import { askAboutTranscript, NO_ANSWER } from '../../transcript/ask-about-transcript.ts'
 import { segmentStart } from '../../transcript/segment-times.ts'
 import { languageNow } from '../../ui/language.ts'
 import { useNotes } from '../notes.ts'
@@ -101,7 +101,7 @@ async function answerTo(question: string, request: string): Promise<string> {
       )
     })
     const { answer, refs } = withRefs(reply, [...meetings.refs, ...knowledge.refs, ...docs.refs], segments)
-    settle({ answer: answer || textIn(languageNow(), { en: '(no answer)', zh: '（没有回答）' }), refs })
+    settle({ answer: answer || NO_ANSWER[languageNow()], refs })
     return answer
   } catch (error) {
     settle({ error: MODEL_FAILURES[modelFailure(errMsg(error))][languageNow()] })

@@ -7,7 +7,7 @@ import { MODEL_FAILURES, modelFailure } from '../../../../src/shared/model-failu
 import { errMsg } from '../../../../src/shared/text.ts'
 import { languageOfText } from '../../../../src/shared/words/language-of-text.ts'
 import { ombrel } from '../../../ombrel.ts'
-import { askAboutTranscript } from '../../../transcript/ask-about-transcript.ts'
+import { askAboutTranscript, NO_ANSWER } from '../../../transcript/ask-about-transcript.ts'
 import { languageNow } from '../../../ui/language.ts'
 import { type AskedMeeting, askContext } from './ask-context.ts'
 import { SYSTEM } from './question-prompts.ts'
@@ -48,7 +48,7 @@ export async function ask(typed: string, about: AskedMeeting): Promise<void> {
     const answer = await askAboutTranscript(question, about.said, (said) =>
       ombrel.assist.chat(messages(said)),
     )
-    settle(id, { answer: answer || textIn(languageNow(), { en: '(no answer)', zh: '（没有回答）' }) })
+    settle(id, { answer: answer || NO_ANSWER[languageNow()] })
     if (answer) ombrel.bot.logExchange(placeOf(question, about.title), question, answer).catch(() => {})
   } catch (error) {
     settle(id, { error: MODEL_FAILURES[modelFailure(errMsg(error))][languageNow()] })
