@@ -6,6 +6,7 @@ import { type ComponentProps, useEffect, useRef, useState } from 'react'
 import type { ConsentPayload, RecordingSource } from '../../src/shared/contract/recording.ts'
 import { RECORD_KEYS } from '../../src/shared/global-keys.ts'
 import type { Texts } from '../../src/shared/interface-language.ts'
+import { MANUAL_START_TITLE } from '../../src/shared/meetings/meeting-titles.ts'
 import { shownTitle } from '../../src/shared/meetings/shown-title.ts'
 import { followState } from '../app/late-answers.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
@@ -59,7 +60,6 @@ const TEXTS = {
       'Ombrel does not announce itself to the other participants. Let them know they are being recorded before you continue — in many places their consent is required by law.',
     whyNow:
       'An outside tool asked Ombrel to record this meeting. Ombrel does not announce itself to the other participants — if you have not told them yet, say so now, or end the recording.',
-    untitled: 'Untitled meeting',
     cancel: 'Cancel',
     dismiss: 'Dismiss',
     notNow: 'Not now',
@@ -80,7 +80,6 @@ const TEXTS = {
       'Ombrel 不会向其他参会者表明自己的存在。继续之前，请让他们知道会被录音——很多地方的法律要求征得他们同意。',
     whyNow:
       '一个外部工具让 Ombrel 录下这场会议。Ombrel 不会向其他参会者表明自己的存在——如果你还没告诉他们，请现在说，或者结束录音。',
-    untitled: '未命名会议',
     cancel: '取消',
     dismiss: '关闭',
     notNow: '以后再说',
@@ -187,7 +186,7 @@ function Header({ payload }: { payload: ConsentPayload }) {
         </h1>
         <p className="truncate text-sm text-muted">
           <em className="font-medium text-ink not-italic">
-            {shownTitle(payload.title, language) || texts.untitled}
+            {shownTitle(payload.title || MANUAL_START_TITLE, language)}
           </em>
           {source && ` · ${SOURCE_LABEL[language][source]}`}
         </p>

@@ -1,5 +1,7 @@
 import { useEffect, useLayoutEffect } from 'react'
+import { MANUAL_START_TITLE } from '../../../src/shared/meetings/meeting-titles.ts'
 import { MEETING_TYPE_LABELS, MEETING_TYPES } from '../../../src/shared/meetings/meeting-type-labels.ts'
+import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
 import { useServiceProblem } from '../../app/service-problem.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
@@ -18,7 +20,6 @@ const TEXTS = {
   en: {
     heading: 'Start meeting notes',
     title: 'Title',
-    untitled: 'Untitled meeting',
     style: 'Summary style',
     start: 'Start meeting',
     starting: 'Starting…',
@@ -26,7 +27,6 @@ const TEXTS = {
   zh: {
     heading: '开始记录会议',
     title: '标题',
-    untitled: '未命名会议',
     style: '纪要样式',
     start: '开始会议',
     starting: '正在开始…',
@@ -62,14 +62,14 @@ export function SetupModal() {
 }
 
 function TitleField() {
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
   const title = useSetup((setup) => setup.title)
   useEffect(() => followHabits(title), [title])
   return (
     <TextField
-      label={texts.title}
+      label={TEXTS[language].title}
       hideLabel
-      placeholder={texts.untitled}
+      placeholder={shownTitle(MANUAL_START_TITLE, language)}
       value={title}
       onChange={(event) => useSetup.setState({ title: event.target.value })}
       onKeyDown={(event) => event.key === 'Enter' && void startMeeting()}
