@@ -40,7 +40,7 @@ const TEXTS = {
   },
 }
 
-export function searchLine(status: SemanticStatus | null, language: InterfaceLanguage = 'en'): string {
+export function searchLine(status: SemanticStatus | null, language: InterfaceLanguage): string {
   const texts = TEXTS[language]
   if (!status) return texts.checking
   const { phase, download, indexedFiles, totalFiles, enabled, unreadPages } = status

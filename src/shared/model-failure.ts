@@ -62,7 +62,7 @@ export function isTooLong(message: string): boolean {
 }
 
 /** What the page of a meeting shows in place of a summary that couldn't be written. */
-export function noSummaryText(failure: ModelFailure, language: InterfaceLanguage = 'en'): string {
+export function noSummaryText(failure: ModelFailure, language: InterfaceLanguage): string {
   const reason = MODEL_FAILURES[failure][language]
   if (language === 'zh') return `录音没有丢，只是纪要没写成。${reason}`
   return `The recording is safe, but its summary couldn't be written. ${reason}`
