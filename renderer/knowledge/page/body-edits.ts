@@ -82,7 +82,7 @@ export function cancelBody(): void {
   showUndoToast(texts().discarded, { undo: bringBack })
 }
 
-type Texts = [original: string, mine: string, stored: string]
+type Versions = [original: string, mine: string, stored: string]
 
 export async function saveBody(): Promise<void> {
   const { page, draft, saveState } = open()
@@ -92,7 +92,7 @@ export async function saveBody(): Promise<void> {
   try {
     await whileSaving(async () => {
       const now = bodyOf((await ombrel.wiki.read({ wiki, relPath })).content)
-      const [original, mine, stored] = [draft.original, draft.text, now.body].map(ended) as Texts
+      const [original, mine, stored] = [draft.original, draft.text, now.body].map(ended) as Versions
       const body = mergeTexts(original, mine, stored)
       if (body !== stored)
         await ombrel.wiki.writeBody({ wiki, relPath, body: now.blank + body, over: now.whole })
