@@ -1,10 +1,9 @@
 // The lines of the transcript in the live window. Finished lines are followed by the sentences that are being spoken right now.
 
-import { useEffect, useRef, useState } from 'react'
+import { Suspense, useEffect, useRef, useState } from 'react'
 import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
 import { textIn } from '../../src/shared/interface-language.ts'
 import { displaySpeaker, speakerBefore } from '../../src/shared/meetings/display-speaker.ts'
-import { AfterDrawing } from '../app/after-drawing.tsx'
 import { lateScreen } from '../app/late-screen.tsx'
 import { segmentHeight, transcriptSegmentKey } from '../transcript/segment-key.ts'
 import { momentOf } from '../transcript/segment-times.ts'
@@ -74,9 +73,9 @@ export function TranscriptLines({ segments }: { segments: TranscriptSegment[] })
               <Moment time={momentOf(segment.time)} />
               <NewSpeaker segment={segment} before={segments[index - 1]} />
               {segment.text}
-              <AfterDrawing>
+              <Suspense>
                 <AnswerButton line={segment.text} />
-              </AfterDrawing>
+              </Suspense>
             </p>
           )}
         </LongList>
