@@ -2,15 +2,14 @@
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { findBrowser } from '../scripts/browser.ts'
-import { removeHome } from '../src/testing/remove-home.ts'
+import { makeOwnFolder, removeOwnFolder } from '../src/testing/own-folder.ts'
 import { type Mac, startMac } from '../stand-ins/electron/mac.ts'
 import type { ShownWindow } from '../stand-ins/electron/shown-window.ts'
 import { agentsEnvironment, helperPrints, MAYA } from '../stand-ins/testing.ts'
@@ -18,7 +17,7 @@ import { fillIn } from './signing-in.ts'
 
 const PATIENCE_MS = 30_000
 
-const home = mkdtempSync(join(tmpdir(), 'ombrel-electron-'))
+const home = makeOwnFolder('electron')
 let browser: Browser
 let mac: Mac
 /** A language model that never answers, so that the summary is still being written when Ombrel quits. */
@@ -70,7 +69,7 @@ afterAll(async () => {
   await browser?.close()
   model?.closeAllConnections()
   model?.close()
-  removeHome(home)
+  removeOwnFolder(home)
 })
 
 async function signIn(): Promise<void> {

@@ -1,15 +1,14 @@
 // Starts the whole application for a journey, with an empty home folder, the stand-ins, and a browser that shows its windows.
 
 import { type ChildProcess, spawn } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type FrameLocator, type Page } from 'playwright-core'
 import { findBrowser } from '../scripts/browser.ts'
 import { DESK_COMMAND } from '../scripts/desk-command.ts'
 import { tieToOmbrel } from '../src/main/foundation/system/lifeline.ts'
-import { removeHome } from '../src/testing/remove-home.ts'
+import { makeOwnFolder, removeOwnFolder } from '../src/testing/own-folder.ts'
 import {
   agentsEnvironment,
   type LocalServiceOptions,
@@ -67,7 +66,7 @@ export async function startOmbrel({
   ...options
 }: Options = {}): Promise<Ombrel> {
   const preloaded = [...(hasLateClock ? ['late-clock.ts'] : []), ...(countsOpen ? ['count-open.ts'] : [])]
-  const home = mkdtempSync(join(tmpdir(), 'ombrel-journey-'))
+  const home = makeOwnFolder('journey')
   // The tests also talk to the local service themselves, and look for it in the home folder of this process.
   process.env.HOME = home
   const gateway = await testGateway()
@@ -133,7 +132,7 @@ export async function startOmbrel({
       await gateway.close()
       await hub.close()
       // The local service ends by itself when its folder is gone.
-      removeHome(home)
+      removeOwnFolder(home)
     },
   }
   last = ombrel

@@ -2,8 +2,7 @@
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdtempSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium } from 'playwright-core'
@@ -11,7 +10,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { findBrowser } from '../scripts/browser.ts'
 import { getActiveSession } from '../src/main/service/active-session.ts'
 import { writeProgram } from '../src/testing/mac.ts'
-import { removeHome } from '../src/testing/remove-home.ts'
+import { makeOwnFolder, removeOwnFolder } from '../src/testing/own-folder.ts'
 import { runningLocalService } from '../stand-ins/testing.ts'
 
 let home: string
@@ -19,11 +18,11 @@ let start: ChildProcess
 let output: string
 
 beforeEach(() => {
-  home = mkdtempSync(join(tmpdir(), 'ombrel-start-'))
+  home = makeOwnFolder('start')
 })
 afterEach(async () => {
   await end()
-  removeHome(home)
+  removeOwnFolder(home)
 })
 
 async function startInTerminal(environment: Record<string, string> = {}): Promise<void> {

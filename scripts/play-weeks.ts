@@ -2,15 +2,15 @@
 // and why. `npm run play-weeks -- 3` plays three weeks, and `npm run play-weeks -- 3 17` plays three others.
 
 import { spawnSync } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { makeOwnFolder, removeOwnFolder } from '../src/testing/own-folder.ts'
 
 const USUAL_WEEKS = 6
 
 const [, , wanted, seed = '1'] = process.argv
 const weeks = Number(wanted) || USUAL_WEEKS
-const folder = mkdtempSync(join(tmpdir(), 'ombrel-weeks-'))
+const folder = makeOwnFolder('weeks')
 const story = join(folder, 'story.txt')
 const { status } = spawnSync(
   'vitest',
@@ -21,5 +21,5 @@ const { status } = spawnSync(
   },
 )
 if (existsSync(story)) console.log(readFileSync(story, 'utf8'))
-rmSync(folder, { recursive: true })
+removeOwnFolder(folder)
 process.exit(status ?? 1)

@@ -1,12 +1,12 @@
 // Tests `ready.cjs`, which gets everything that `npm start` needs.
 
 import { spawnSync } from 'node:child_process'
-import { cpSync, mkdtempSync, readlinkSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { cpSync, readlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import packageLock from '../package-lock.json' with { type: 'json' }
 import { writeProgram } from '../src/testing/mac.ts'
+import { makeOwnFolder, removeOwnFolder } from '../src/testing/own-folder.ts'
 
 const root = join(import.meta.dirname, '..')
 
@@ -27,8 +27,8 @@ test.each([
 
 /** Runs `ready.cjs` on a machine with this version of Node. `npm` is the script that replaces npm, and installs no Node. */
 function getReady(npm: string, version: string) {
-  const folder = mkdtempSync(join(tmpdir(), 'ombrel-ready-'))
-  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const folder = makeOwnFolder('ready')
+  onTestFinished(() => removeOwnFolder(folder))
   for (const file of ['scripts/ready.cjs', 'package.json', 'package-lock.json']) {
     cpSync(join(root, file), join(folder, file))
   }

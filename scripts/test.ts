@@ -1,9 +1,11 @@
 // `npm test` runs all checks that must pass before a change is merged. The last line says how many have passed and failed.
 
 import { spawnSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, lstatSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { dataPath } from '../src/main/foundation/data-folder.ts'
+import { readEndpointFile } from '../src/main/service/endpoint-file.ts'
+import { makeOwnFolder, removeOwnFolder } from '../src/testing/own-folder.ts'
 import { findBrowser, installBrowser } from './browser.ts'
 
 interface Count {
@@ -19,7 +21,7 @@ function check(name: string, program: string, args: string[]): void {
 }
 
 function tests(project: 'unit' | 'journeys'): void {
-  const folder = mkdtempSync(join(tmpdir(), 'ombrel-test-'))
+  const folder = makeOwnFolder('report')
   const report = join(folder, 'report.json')
   const { status } = spawnSync(
     'vitest',
@@ -27,7 +29,7 @@ function tests(project: 'unit' | 'journeys'): void {
     { stdio: 'inherit' },
   )
   count(project, readCount(report, status === 0))
-  rmSync(folder, { recursive: true })
+  removeOwnFolder(folder)
 }
 
 /** Reads how many tests have passed and failed. A run that failed for another reason, such as a crash, counts as one failure. */
@@ -46,6 +48,25 @@ function count(name: string, { passed, failed }: Count): void {
   console.log(`${failed === 0 ? '✓' : '✗'} ${name}`)
 }
 
+/** Checks that the tests have left the data of whoever runs them alone. */
+function checkOwnData(begin: number): void {
+  const folder = dataPath()
+  const names = existsSync(folder) ? ['', ...readdirSync(folder, { recursive: true, encoding: 'utf8' })] : []
+  const changed = names
+    .map((name) => join(folder, name))
+    .filter((path) => Number(lstatSync(path, { throwIfNoEntry: false })?.ctimeMs) > begin)
+  if (changed.length > 0) console.error(`The tests have changed your own data:\n${changed.join('\n')}`)
+  count('your own data', changed.length > 0 ? { passed: 0, failed: 1 } : { passed: 1, failed: 0 })
+}
+
+async function isOmbrelInUse(): Promise<boolean> {
+  try {
+    return process.kill((await readEndpointFile()).pid, 0)
+  } catch {
+    return false
+  }
+}
+
 if (!findBrowser()) installBrowser()
 if (!findBrowser()) {
   console.error(
@@ -54,12 +75,19 @@ if (!findBrowser()) {
   process.exit(1)
 }
 
+const begin = Date.now()
+/** Ombrel never runs for long without its local service. */
+const wasInUse = await isOmbrelInUse()
+
 check('types of the core', 'tsc', ['-p', '.'])
 check('types of the pages', 'tsc', ['-p', 'renderer'])
 check('lint', 'biome', ['check', '--error-on-warnings', '.'])
 check('unused code', 'knip', [])
 tests('unit')
 tests('journeys')
+if (wasInUse || (await isOmbrelInUse()))
+  console.log("- your own data: can't be checked while Ombrel changes it")
+else checkOwnData(begin)
 
 console.log(`${total.passed} passed, ${total.failed} failed`)
 process.exit(total.failed === 0 ? 0 : 1)

@@ -2,12 +2,13 @@
 
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { entriesOf } from './main/foundation/read-folder.ts'
+import { makeOwnFolder, removeOwnFolder } from './testing/own-folder.ts'
 
 /** With more crashes, rarer faults are found: 200 take about half a minute. */
 const KILLS = Number(process.env.OMBREL_TEST_CRASHES ?? 40)
@@ -38,11 +39,11 @@ test('after a crash, each message and each due task is in the conversation exact
 })
 
 async function inHomes<Result>(count: number, use: (home: string) => Promise<Result>): Promise<Result[]> {
-  const homes = Array.from({ length: count }, () => mkdtempSync(join(tmpdir(), 'ombrel-crash-')))
+  const homes = Array.from({ length: count }, () => makeOwnFolder('crash'))
   try {
     return await Promise.all(homes.map(use))
   } finally {
-    for (const home of homes) rmSync(home, { recursive: true, force: true })
+    for (const home of homes) removeOwnFolder(home)
   }
 }
 

@@ -1,13 +1,13 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer, get, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ASK_SYSTEM_PROMPT, FIX_SYSTEM_PROMPT } from '../src/main/dictation/dictation-prompts.ts'
 import { DAY_PROMPT, MEETING_PROMPT } from '../src/main/followups/finding/prompts.ts'
 import { CURATOR_PROMPT } from '../src/main/heartbeat/night/curator-prompt.ts'
+import { makeOwnFolder, removeOwnFolder } from '../src/testing/own-folder.ts'
 import { startGateway } from './gateway.ts'
 import { type TestGateway, testGateway, tokenOf } from './testing.ts'
 
@@ -211,7 +211,7 @@ test.each([
 })
 
 test('a damaged file with the stored state is kept under another name', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'gateway-'))
+  const folder = makeOwnFolder('gateway')
   const memoryFile = join(folder, 'memory.json')
   writeFileSync(memoryFile, '{"teams": [{"na')
   vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -219,7 +219,7 @@ test('a damaged file with the stored state is kept under another name', async ()
   const [kept] = readdirSync(folder)
   expect(kept).toMatch(/^memory\.json\.bad-\d+$/)
   expect(readFileSync(join(folder, kept!), 'utf8')).toBe('{"teams": [{"na')
-  rmSync(folder, { recursive: true })
+  removeOwnFolder(folder)
 })
 
 test('a request that is too large is refused, and the next one is answered', async () => {

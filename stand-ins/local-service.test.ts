@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getUpcoming, setChosenCalendars, setSource } from '../src/main/calendar/upcoming.ts'
 import { useBareDesktop } from '../src/testing/bare-desktop.ts'
 import { useFreshHome } from '../src/testing/fresh-home.ts'
-import { removeHome } from '../src/testing/remove-home.ts'
+import { removeOwnFolder } from '../src/testing/own-folder.ts'
 import {
   startLocalService,
   type TestGateway,
@@ -63,7 +63,7 @@ test('a second local service for the same data folder ends the first', async () 
 
 test('a local service whose home folder is deleted during a meeting ends, and leaves nothing there', async () => {
   await localService.startMeeting({ title: 'Pilot' })
-  removeHome(process.env.HOME!)
+  removeOwnFolder(process.env.HOME!)
   await vi.waitFor(() => expect(() => process.kill(localService.pid, 0)).toThrow())
   expect(existsSync(process.env.HOME!)).toBe(false)
 })

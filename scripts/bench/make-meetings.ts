@@ -1,5 +1,4 @@
-// Fills a home folder with the meetings of a few years, which are the same each time. To run it:
-// node scripts/bench/make-meetings.ts <home> [count]
+// Fills a home folder with the meetings of a few years, which are the same each time.
 
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -118,9 +117,4 @@ function clock(seconds: number): string {
 
 function pick<Item>(items: Item[], number: number): Item {
   return items[number % items.length]!
-}
-
-if (import.meta.main) {
-  const [home = process.env.HOME!, count = '2000'] = process.argv.slice(2)
-  makeMeetings(home, Number(count))
 }

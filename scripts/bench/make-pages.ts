@@ -1,5 +1,4 @@
-// Fills a home folder with knowledge pages, which are the same each time. To run it:
-// node scripts/bench/make-pages.ts <home> [count]
+// Fills a home folder with knowledge pages, which are the same each time.
 
 import { mkdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -65,5 +64,3 @@ function titleOf(folders: string[], number: number): string {
 function pick(items: string[], number: number): string {
   return items[number % items.length]!
 }
-
-if (import.meta.main) makePages(process.argv[2]!, Number(process.argv[3] ?? 1000))

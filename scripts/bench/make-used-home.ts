@@ -1,4 +1,4 @@
-// Fills a home folder with what a busy person has after using Ombrel for three years, or for one month:
+// Fills a new home folder with what a busy person has after using Ombrel for three years, or for one month:
 // node scripts/bench/make-used-home.ts <home> [years|month]
 //
 // Making such a folder takes up to a minute. It is then kept and copied, until the day ends or the code that makes it changes.
@@ -188,6 +188,10 @@ if (import.meta.main) {
   const [home, use = 'years'] = process.argv.slice(2)
   if (!home || !(use in SHARE)) {
     console.error('node scripts/bench/make-used-home.ts <home> [years|month]')
+    process.exit(1)
+  }
+  if (existsSync(join(home, '.ombrel'))) {
+    console.error(`Ombrel has already been used in ${home}, and what is there would be lost.`)
     process.exit(1)
   }
   makeUsedHome(home, use as Use)

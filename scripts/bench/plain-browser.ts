@@ -2,12 +2,10 @@
 // to the test, which takes longer than the page itself.
 
 import { type ChildProcess, spawn } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { inTime } from '../../src/main/foundation/in-time.ts'
 import { tieToOmbrel } from '../../src/main/foundation/system/lifeline.ts'
+import { makeOwnFolder, removeOwnFolder } from '../../src/testing/own-folder.ts'
 import { findBrowser } from '../browser.ts'
 
 const LOOK_MS = 50
@@ -38,7 +36,7 @@ export interface Tab {
 }
 
 export async function openPlainBrowser(): Promise<PlainBrowser> {
-  const profile = mkdtempSync(join(tmpdir(), 'ombrel-bench-browser-'))
+  const profile = makeOwnFolder('bench-browser')
   const browser = spawn(
     findBrowser()!,
     [
@@ -75,7 +73,7 @@ export async function openPlainBrowser(): Promise<PlainBrowser> {
       const ended = new Promise((done) => browser.once('exit', done))
       browser.kill()
       await ended
-      rmSync(profile, { recursive: true, force: true })
+      removeOwnFolder(profile)
     },
   }
 }

@@ -1,10 +1,9 @@
 // Starts the application that is measured. A user is signed in, and the desk is open in a browser.
 
 import type { ChildProcess } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { end, startCore } from '../../e2e/ombrel.ts'
+import { makeOwnFolder, removeOwnFolder } from '../../src/testing/own-folder.ts'
 import {
   agentsEnvironment,
   localServiceEnvironment,
@@ -41,7 +40,7 @@ interface SubjectOptions {
 }
 
 export async function startSubject({ fill, environment }: SubjectOptions = {}): Promise<Subject> {
-  const home = mkdtempSync(join(tmpdir(), 'ombrel-bench-'))
+  const home = makeOwnFolder('bench')
   fill?.(home)
   // Functions in this process also look for the local service in the home folder.
   process.env.HOME = home
@@ -86,7 +85,7 @@ export async function startSubject({ fill, environment }: SubjectOptions = {}): 
       await localService.stop()
       await gateway.close()
       await hub.close()
-      rmSync(home, { recursive: true, force: true })
+      removeOwnFolder(home)
     },
   }
   await subject.start()

@@ -1,12 +1,12 @@
 // Snapshots of a folder with 20,000 small files, and the changes of long files.
 
 import { execFileSync } from 'node:child_process'
-import { lstatSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { lstatSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { callThread } from '../../src/main/foundation/thread-calls.ts'
 import type { FolderCalls } from '../../src/main/workspaces/folder-thread/folder-thread.ts'
+import { makeOwnFolder, removeOwnFolder } from '../../src/testing/own-folder.ts'
 import { type Figure, medians, timeOf } from './figure.ts'
 
 const THREAD = join(import.meta.dirname, '../../dist/workspaces/folder-thread/folder-thread.cjs')
@@ -16,7 +16,7 @@ const FILES = 100
 const LINES = { short: 500, long: 50_000 }
 
 export async function measureWorkspaces(): Promise<Figure[]> {
-  const folder = mkdtempSync(join(tmpdir(), 'ombrel-bench-folder-'))
+  const folder = makeOwnFolder('bench-folder')
   const path = join(folder, 'project')
   const copy = join(folder, 'copy')
   fill(path)
@@ -39,7 +39,7 @@ export async function measureWorkspaces(): Promise<Figure[]> {
     compare: timeOf(() => inThread('diffSnapshot', path, unchanged)),
   })
   const diffs = await measureDiffs(join(folder, 'texts'))
-  rmSync(folder, { recursive: true, force: true })
+  removeOwnFolder(folder)
   return [
     {
       name: 'Snapshot of 20,000 files',

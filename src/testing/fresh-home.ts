@@ -1,20 +1,15 @@
-import { mkdtempSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterEach, beforeEach } from 'vitest'
-import { removeHome } from './remove-home.ts'
+import { beforeEach } from 'vitest'
+import { makeOwnFolder, removeOwnFolder } from './own-folder.ts'
 
 /** Gives each test of the file a new, empty home folder, and deletes it afterwards. */
 export function useFreshHome(): void {
-  const before = process.env.HOME
-  let home: string
+  const between = process.env.HOME
   beforeEach(() => {
-    home = mkdtempSync(join(tmpdir(), 'ombrel-home-'))
+    const home = makeOwnFolder('home')
     process.env.HOME = home
-  })
-  afterEach(() => {
-    // A test may have moved its home folder, or put another one into it.
-    for (const folder of [home, process.env.HOME!]) removeHome(folder)
-    process.env.HOME = before
+    return () => {
+      process.env.HOME = between
+      removeOwnFolder(home)
+    }
   })
 }

@@ -1,11 +1,12 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { type RequestOptions, request } from 'node:http'
 import { createConnection } from 'node:net'
-import { homedir, tmpdir } from 'node:os'
+import { homedir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { makeOwnFolder, removeOwnFolder } from '../../../testing/own-folder.ts'
 import { createDesk, type Desk } from '../desk.ts'
 import { forgetOldDrops } from '../files.ts'
 import { MESSAGE_BYTES } from './wire.ts'
@@ -18,7 +19,7 @@ let origin: string
 let key: string
 
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'desk-test-'))
+  folder = makeOwnFolder('desk')
   const pagesFolder = join(folder, 'page')
   mkdirSync(pagesFolder)
   writeFileSync(join(pagesFolder, 'index.html'), '<html><head></head><body>interface</body></html>')
@@ -33,7 +34,7 @@ beforeAll(async () => {
 
 afterAll(() => {
   desk.close()
-  rmSync(folder, { recursive: true })
+  removeOwnFolder(folder)
 })
 
 beforeEach(() => {
