@@ -1,6 +1,3 @@
-// Checks that no text of other people or programs makes the page slow. Every function that reads such texts is listed here.
-
-import { describe } from 'vitest'
 import type { KnowledgeEntity } from '../src/shared/contract/knowledge.ts'
 import { testReadingTime } from '../src/testing/hostile-texts.ts'
 import { friendlyError } from './app/error-text.ts'
@@ -38,33 +35,31 @@ const ann: KnowledgeEntity = {
 const assetBase = { wiki: 'work', dir: 'people' }
 let previewed = 0
 
-describe('no text takes long to show as', () => {
-  testReadingTime({
-    'a page': readMarkdown,
-    'a long page': piecesOf,
-    'a table': (text) => readMarkdown(`[^a]: b\n\n|a|\n|-|\n|${text}`),
-    'a summary': (text) => boldFigures(readMarkdown(`> - ${linkCitations(text)}`)),
-    'a summary in its editor': (text) => [text, `- **${text}`].map((written) => markdownOf(linesOf(written))),
-    'a text with links': (text) => autoLinkEntities(text, [ann]),
-    'a link': (text) => [readLink(text, assetBase), remoteAddress(text), besidePage(assetBase, text)],
-    'the preview of a page': (text) => {
-      answers['wiki:read'] = () => ({ content: text })
-      previewed += 1
-      return loadPreview({ kind: 'page', wiki: 'work', relPath: `${previewed}.md` })
-    },
-    'a page in the reader': (text) => [
-      readPage(`---\n${text}\n---\n`),
-      readerBody(text, { title: text }, true),
-      fuzzyScore(text, 'ab ('),
-    ],
-    'what a search found': snippetText,
-    'a chart': (text) => parseSpec(text, 'en'),
-    'a reply': (text) => [splitReply(text), [text, `[connect:${text}`, `[setup]${text}`].map(readChip)],
-    'the text of a screen': (text) => [screenTextPreview(text, 'en'), screenTextBody(text)],
-    'a transcript': (text) => [highlightText(text, 'a'), momentOf(text)],
-    'what was said': (text) => [isQuestionLine(text), isQuestionLine(`吗${text}a`)],
-    'key figures': splitKeyFigures,
-    'an answer in a meeting': (text) => [withRefs(`a\nSOURCES: ${text}`, [], []), tailOfQuestion(text)],
-    'a failure': (text) => [friendlyError(text, ''), startErrorText(text)],
-  })
+testReadingTime({
+  'a page': readMarkdown,
+  'a long page': piecesOf,
+  'a table': (text) => readMarkdown(`[^a]: b\n\n|a|\n|-|\n|${text}`),
+  'a summary': (text) => boldFigures(readMarkdown(`> - ${linkCitations(text)}`)),
+  'a summary in its editor': (text) => [text, `- **${text}`].map((written) => markdownOf(linesOf(written))),
+  'a text with links': (text) => autoLinkEntities(text, [ann]),
+  'a link': (text) => [readLink(text, assetBase), remoteAddress(text), besidePage(assetBase, text)],
+  'the preview of a page': (text) => {
+    answers['wiki:read'] = () => ({ content: text })
+    previewed += 1
+    return loadPreview({ kind: 'page', wiki: 'work', relPath: `${previewed}.md` })
+  },
+  'a page in the reader': (text) => [
+    readPage(`---\n${text}\n---\n`),
+    readerBody(text, { title: text }, true),
+    fuzzyScore(text, 'ab ('),
+  ],
+  'what a search found': snippetText,
+  'a chart': (text) => parseSpec(text, 'en'),
+  'a reply': (text) => [splitReply(text), [text, `[connect:${text}`, `[setup]${text}`].map(readChip)],
+  'the text of a screen': (text) => [screenTextPreview(text, 'en'), screenTextBody(text)],
+  'a transcript': (text) => [highlightText(text, 'a'), momentOf(text)],
+  'what was said': (text) => [isQuestionLine(text), isQuestionLine(`吗${text}a`)],
+  'key figures': splitKeyFigures,
+  'an answer in a meeting': (text) => [withRefs(`a\nSOURCES: ${text}`, [], []), tailOfQuestion(text)],
+  'a failure': (text) => [friendlyError(text, ''), startErrorText(text)],
 })

@@ -2,6 +2,7 @@
 // them, or a loop that goes through the whole text for each, would need seconds or minutes.
 
 import { expect, test } from 'vitest'
+import { processorTime } from './processor-time.ts'
 
 const LENGTH = 50_000
 /** A good function needs some milliseconds for a text. One that needs this long has a fault. */
@@ -26,16 +27,14 @@ const hostile = PARTS.flatMap((part) => {
   return [row, `x${row}x`, `中 ${row} 中`].map((text) => ({ name: `${JSON.stringify(part)}…`, text }))
 })
 
-/** Tests that none of these functions needs long for any of the texts. */
+/** Tests that none of these functions needs long for any of the texts, which it reads as what its key says. */
 export function testReadingTime(readers: Record<string, (text: string) => unknown>): void {
-  test.each(Object.entries(readers))('%s', { timeout: TIMEOUT_MS }, async (_, read) => {
+  test.each(Object.entries(readers))('no text takes long as %s', { timeout: TIMEOUT_MS }, async (_, read) => {
     const slow: string[] = []
     for (const { name, text } of hostile) {
-      // Only the time on the processor counts, since other programs may keep it busy.
-      const before = process.threadCpuUsage()
+      const workedMs = processorTime()
       await read(text)
-      const { user, system } = process.threadCpuUsage(before)
-      if ((user + system) / 1000 > PATIENCE_MS) slow.push(name)
+      if (workedMs() > PATIENCE_MS) slow.push(name)
     }
     expect(slow).toEqual([])
   })

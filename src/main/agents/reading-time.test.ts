@@ -1,0 +1,30 @@
+import { testReadingTime } from '../../testing/hostile-texts.ts'
+import { antigravityResult, claudeResult, parseClaudeStreamLine } from './agent-output.ts'
+import { codexEvents } from './codex-events.ts'
+import { signedInFrom } from './probe-agent.ts'
+import { parseQuotaText } from './quota-text.ts'
+import { LOGIN_WALL } from './run-ending.ts'
+import { stepLabel } from './step-labels.ts'
+
+testReadingTime({
+  "an agent's output": (text) => [
+    claudeResult(text),
+    antigravityResult(text),
+    LOGIN_WALL.test(text),
+    parseQuotaText(`usage limit, resets ${text}`),
+    parseQuotaText(text),
+    signedInFrom(text),
+  ],
+  'a command of Codex': (text) =>
+    codexEvents()(
+      JSON.stringify({
+        type: 'item.started',
+        item: { type: 'command_execution', command: `sh -c ${text}` },
+      }),
+    ),
+  "an agent's step": (text) => [
+    parseClaudeStreamLine(text),
+    stepLabel('WebFetch', text, 'en'),
+    stepLabel(text, text, 'en'),
+  ],
+})

@@ -1,0 +1,36 @@
+import { testReadingTime } from '../../testing/hostile-texts.ts'
+import { addJsonEntry, removeJsonEntry } from './json-settings.ts'
+import { readLeniently } from './own-entry.ts'
+import { readTomlEntry } from './own-toml-lines.ts'
+import { SettingsRefused } from './rewrite-file.ts'
+import { addTomlEntry, removeTomlEntry } from './toml-settings.ts'
+
+/** Runs changes of a settings file. One that can't be changed with certainty is refused, which is fine here. */
+function unlessRefused(...changes: (() => string)[]): void {
+  for (const change of changes) {
+    try {
+      change()
+    } catch (error) {
+      if (!(error instanceof SettingsRefused || error instanceof RangeError)) throw error
+    }
+  }
+}
+
+testReadingTime({
+  'the settings of another application': (text) => {
+    const json = `{"a": ${JSON.stringify(text)}, /*${text}*/ "mcpServers": {"ombrel": 1${text.replace(/\S/g, ' ')}} }`
+    unlessRefused(
+      () => addJsonEntry(text, 'mcpServers'),
+      () => addJsonEntry(json, 'mcpServers'),
+      () => removeJsonEntry(json, 'mcpServers'),
+      () => addTomlEntry(text),
+      () => removeTomlEntry(`[mcp_servers.ombrel]\nargs = ${text}\n${text}`),
+    )
+    return [
+      readLeniently(text),
+      readTomlEntry(`[mcp_servers]\nombrel = { ${text}`),
+      readTomlEntry(`[mcp_servers.ombrel]\ncommand = ${text}\nargs = ${text}`),
+      readTomlEntry(`mcp_servers = { ${text}`),
+    ]
+  },
+})

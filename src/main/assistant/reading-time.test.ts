@@ -1,0 +1,81 @@
+import { testReadingTime } from '../../testing/hostile-texts.ts'
+import { newTurn } from '../../testing/turn.ts'
+import { proposalCard } from './approvals/card.ts'
+import { isSameAction } from './approvals/superseded.ts'
+import { whichMeeting } from './prompt/context/which-meeting.ts'
+import { shortenOldBriefs } from './prompt/history-window.ts'
+import { searchActions } from './recall/action-log.ts'
+import { formatEarlierChat, searchEarlierChat } from './recall/earlier-chat.ts'
+import { hasLeakedCall, splitReply, withoutLeakedCall, withoutPartLabels } from './reply-blocks.ts'
+import { langMismatch, pickReplyLang } from './reply-language.ts'
+import { asksForLanguage, languageForNow } from './requested-language.ts'
+import { sourcesOf } from './sources.ts'
+import { badLocalTime } from './tools/schedule-timing.ts'
+import { inPlainForm, othersWordsIn, parseSkillCall } from './tools/skills/skill-calls.ts'
+
+const NOW = Date.parse('2026-10-09T12:00:00Z')
+
+const recorded = (text: string) => ({
+  id: 'a',
+  title: text,
+  startedAt: '2026-10-09T12:00:00Z',
+  participants: [text],
+  preview: text,
+})
+
+testReadingTime({
+  'which meeting is meant': (text) => [
+    whichMeeting(`the last meeting with ${text}`, [recorded('a'), recorded('b')]),
+    whichMeeting(text, [recorded(text), recorded('b')]),
+    whichMeeting('the last meeting with Ann', [recorded(text), recorded(`b${text}`)]),
+  ],
+  'a question about earlier chat': async (text) => {
+    const window = { from: 0, to: NOW, hint: '' }
+    return formatEarlierChat(await searchEarlierChat(text, [{ at: 0, user: text, reply: text }], window))
+  },
+  'a question about what the assistant has done': (text) =>
+    searchActions(text, [{ at: 0, tool: 'add_todo', what: text, result: text, quotesOthers: false }]),
+  'the result of a scheduled task': (text) =>
+    shortenOldBriefs([
+      { role: 'system', content: `⏰ ${text}`, ts: 0 },
+      { role: 'assistant', content: text, ts: 1 },
+    ]),
+  'the time of a reminder': (text) => [
+    badLocalTime({ atLocal: text }),
+    badLocalTime({ atLocal: `2026-10-09 ${text}` }),
+  ],
+  'a reply and the pages behind it': (text) => {
+    const page = { title: 'a', wiki: 'a', relPath: 'a', text }
+    return sourcesOf(text, newTurn({ pages: [page] }))
+  },
+  'a message': (text) => [
+    pickReplyLang([text, `用${text}`]),
+    asksForLanguage(text),
+    languageForNow(`sum ${text}`),
+  ],
+  "the assistant's reply": (text) => [
+    splitReply(text),
+    splitReply('```memory '.repeat(3000) + text),
+    hasLeakedCall(text),
+    withoutLeakedCall(text),
+    withoutPartLabels(text),
+    langMismatch('zh', text),
+  ],
+  'a call of a skill': (text) => {
+    const args = { skill_id: text, tool_name: `+${text}`, arguments: { helper: text, service: text } }
+    return [
+      inPlainForm({ name: text, args: {} }),
+      othersWordsIn(parseSkillCall({ name: 'call_skill', args })!),
+      othersWordsIn(parseSkillCall({ name: 'gws__run', args: args.arguments })!),
+      othersWordsIn(parseSkillCall({ name: 'call_skill', args: { ...args, tool_name: 'list' } })!),
+    ]
+  },
+  'actions that need approval': (text) => {
+    const args = { text, title: text, instruction: text, spec: { kind: text }, raw: text, [text]: [text] }
+    const calls = ['add_todo', 'schedule_task', text].map((name) => ({ name, args }))
+    return [
+      calls.map((call) => proposalCard([{ ...call, id: 'abcdefgh' }], 'en')),
+      isSameAction(calls[0]!, { name: 'add_todo', args: { text: `${text}x` } }),
+    ]
+  },
+})

@@ -1,0 +1,38 @@
+import { testReadingTime } from '../../testing/hostile-texts.ts'
+import { withoutSecrets } from './blank-secrets.ts'
+import { maskedAddress, maskedArguments } from './masked-secrets.ts'
+import { classifyExternalTool, isPlainToolName } from './tool-kind.ts'
+import { nearestNames, toolDetails, toolListing } from './tool-listing.ts'
+import { renderToolResult } from './tool-result.ts'
+
+testReadingTime({
+  'where a tool server is': (text) => [
+    maskedArguments(['--key', text, `${text}=`, `a=${text}`, `https://${text}`, `https://a:${text}`]),
+    ...['', 'https://a/?', 'https://a/?a='].map((opening) => maskedAddress(opening + text)),
+  ],
+  'the tools of a server': (text) => {
+    const schema = { properties: { [text]: { type: text }, a: { enum: [text] } }, required: [text] }
+    const tool = { name: text, description: text, inputSchema: schema }
+    return [
+      toolListing('mcp:a', [tool], { query: text }),
+      toolListing('mcp:a', [tool], { max: 1_000_000 }),
+      toolDetails('mcp:a', tool),
+      nearestNames(text, [text, 'a']),
+      isPlainToolName(text),
+    ]
+  },
+  'a call of a tool': (text) => [
+    classifyExternalTool({ name: text }),
+    ...['', 'https:', 'update ', 'update a ', 'create ', 'grant ', 'mutation ', '/*', '--'].map((opening) =>
+      classifyExternalTool(
+        { name: 'query', host: 'a.example' },
+        { url: `${opening}${text}`, [text]: text },
+        'a a a',
+      ),
+    ),
+  ],
+  'the result of a tool': (text) => [
+    renderToolResult({ content: [{ type: 'resource_link', uri: text, description: text }] }),
+    withoutSecrets(text, [text, `Bearer ${text}`, 'aaaaaa']),
+  ],
+})

@@ -1,0 +1,13 @@
+import { testReadingTime } from '../../testing/hostile-texts.ts'
+import { dominantLanguage } from './dominant-language.ts'
+import { readModelReply } from './model-reply.ts'
+import { objectIn, parseToolArgs } from './reply-json.ts'
+
+testReadingTime({
+  "a model's reply": (text) => [
+    objectIn(text),
+    readModelReply({ choices: [{ message: { content: `<think>${text}` } }] }, []),
+  ],
+  'what was said': dominantLanguage,
+  'the arguments of a call': (text) => [parseToolArgs(text), parseToolArgs(`{"a": "${text}`)],
+})

@@ -1,0 +1,15 @@
+import { testReadingTime } from '../../testing/hostile-texts.ts'
+import { redactDumpLine } from './speakers/redact-dump.ts'
+import { spanOf } from './speakers/speaker-timeline.ts'
+import { selfTileName } from './speakers/tile-labels.ts'
+
+testReadingTime({
+  'a tile of a meeting': (text) => [
+    selfTileName(text),
+    selfTileName(`a (you ${text}`),
+    redactDumpLine(text),
+    redactDumpLine(`[a] ${text}`),
+    redactDumpLine(`[AXStaticText] ${text}`, ['a']),
+  ],
+  'who spoke': (text) => spanOf(text, 0),
+})

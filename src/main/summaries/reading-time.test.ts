@@ -1,0 +1,16 @@
+import { testReadingTime } from '../../testing/hostile-texts.ts'
+import { triageActionItems } from './model/action-triage.ts'
+import { parseSummaryReply } from './model/reply.ts'
+import { groupBlock } from './prompt/group-meeting.ts'
+import { nameUser, speakersIn } from './prompt/model-transcript.ts'
+import { missingSections, transcriptMinutes } from './summary-length.ts'
+import { tooShortToSummarize } from './too-short.ts'
+
+testReadingTime({
+  'a transcript': (text) => [tooShortToSummarize(text, ''), transcriptMinutes(text)],
+  'who spoke': (text) => [speakersIn(text), nameUser(text, [], 'Ann'), groupBlock(text, [])],
+  "a model's reply with a summary": (text) =>
+    parseSummaryReply({ summary: text, action_items: [text], handoff: { next: text, decisions: [text] } }),
+  'a summary': (text) => missingSections(text, text),
+  'an action item': (text) => triageActionItems([text]),
+})

@@ -1,0 +1,47 @@
+import { testReadingTime } from '../../testing/hostile-texts.ts'
+import { scrubAgentInternals } from './agent-runs/agent-internals.ts'
+import { problemIn, problemInPlaceOfAnswer } from './agent-runs/agent-problem.ts'
+import { parsePlan } from './agent-runs/read-plan.ts'
+import { stepLegText } from './agent-runs/step-text.ts'
+import { bannerText } from './background/result-banner.ts'
+import { fixNameTypos } from './routing/agent-names.ts'
+import { looksAgentish } from './routing/agent-work.ts'
+import { isWriteAsk } from './routing/ask-words.ts'
+import { askedAgents, plannerNeeded } from './routing/asked-agents.ts'
+import { parseMentions, stripBareLead } from './routing/mentions.ts'
+import { countBlocking } from './routing/must-fix.ts'
+import { planByRules } from './routing/recipes.ts'
+import { isScheduleAsk } from './routing/schedule-ask.ts'
+
+testReadingTime({
+  'what an agent prints': (text) => [
+    problemIn(text),
+    problemInPlaceOfAnswer(text.slice(0, 1000)),
+    scrubAgentInternals(text),
+  ],
+  'the result of a scheduled task': bannerText,
+  'a message that may be meant for coding agents': (text) => [
+    fixNameTypos(text),
+    parseMentions(text),
+    stripBareLead(`让 claude ${text}`),
+    isWriteAsk(text),
+    isScheduleAsk(text, [text]),
+    plannerNeeded(text, []),
+    looksAgentish(text),
+    looksAgentish(`分析 ${text}`),
+  ],
+  'a message with names of coding agents': (text) => [
+    ...[`claude ${text} codex ${text}`, text.replaceAll(' ', ' @claude 看 codex ')].map((named) => [
+      askedAgents(named),
+      planByRules(named, { hasRecentRun: true }),
+    ]),
+  ],
+  'a plan for coding agents': (text) => {
+    const step = { id: 'a', agent: 'claude' as const, task: text, after: [] }
+    const steps = [step, { ...step, id: 'b', after: ['a'] }]
+    const plan = { mode: 'chain' as const, steps, notWorking: [] }
+    const context = { text: `让 claude ${text}`, atAgents: [], hasRecentRun: true }
+    return [parsePlan(plan, context), stepLegText(plan, step, text)]
+  },
+  'the review of a coding agent': (text) => [countBlocking(text), countBlocking(`## must fix\n${text}`)],
+})

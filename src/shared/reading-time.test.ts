@@ -1,0 +1,79 @@
+import { testReadingTime } from '../testing/hostile-texts.ts'
+import { splitChips } from './chat/chips.ts'
+import { dateWindow } from './dates/date-window.ts'
+import { daysFromToday, dueDate } from './dates/due-dates.ts'
+import { eventLocalDate } from './dates/event-times.ts'
+import { sourceDay } from './dates/source-day.ts'
+import { extOf } from './documents.ts'
+import { aliasesIn, readFront, splitFrontmatter, stripFrontmatter } from './knowledge/front-matter.ts'
+import { propertiesIn, textOf } from './knowledge/front-properties.ts'
+import { changeOutsideCode, changeProse, mainHeading } from './knowledge/prose.ts'
+import { withoutHidden, withoutTranscript } from './knowledge/shown-text.ts'
+import { withoutMailFilters } from './link-hosts.ts'
+import { itemKey } from './meetings/action-key.ts'
+import { callService } from './meetings/call-services.ts'
+import { sanitizeHandoff } from './meetings/hand-off.ts'
+import { normalizeInvitees } from './meetings/invitees.ts'
+import { bigramSimilarity, looksVague, mayHoldAction } from './meetings/live-actions.ts'
+import { anchorSeconds } from './meetings/moments.ts'
+import { noteImageRefs, notesWithoutImages, splitNoteImages } from './meetings/note-images.ts'
+import { aboutPlaceholderSpeaker } from './meetings/placeholder-speakers.ts'
+import { isStartCancelled } from './meetings/start-cancelled.ts'
+import { startFailureText } from './meetings/start-failure.ts'
+import { anchorsToPlain, plainSummary } from './meetings/summary-anchors.ts'
+import { aboutFromSource } from './memory-source.ts'
+import { modelFailure } from './model-failure.ts'
+import { seriesKey } from './text.ts'
+import { mentionsName } from './words/mentions.ts'
+import { mergeTexts } from './words/merge-texts.ts'
+import { nameFinder } from './words/names-in-text.ts'
+import { passagesFor } from './words/passages.ts'
+import { mentions } from './words/terms.ts'
+
+const people = nameFinder(
+  ['a a', 'a a a', '0', '中中', 'a@', 'a.'].map((name) => ({ name, aliases: [], kind: 'person' })),
+)
+
+testReadingTime({
+  'an invitee': (text) => normalizeInvitees([text, { email: `a@${text}@` }]),
+  'two versions of a text': (text) => mergeTexts(text, `${text}\n${text}`, `a\n${text}`),
+  'a link': (text) => [callService(text), withoutMailFilters(`https://urldefense.com/v3/__${text}`)],
+  'the source of a memory': (text) => [aboutFromSource(text), aboutFromSource(`meeting: ${text}`)],
+  'the people named in a text': (text) => [people(text), mentionsName(text, 'ab')],
+  'a title': (text) => [seriesKey(text), eventLocalDate(text), extOf(text), sourceDay(text, text, 0)],
+  'the properties of a page': (text) => [
+    splitFrontmatter(`---\n${text}`),
+    stripFrontmatter(text),
+    propertiesIn(text),
+    readFront(splitFrontmatter(`---\nname: ${text}\ndescription: >${text}\n---`).front).field('description'),
+    readFront(splitFrontmatter(`---\n${text}\n---`).front).field('name'),
+    aliasesIn(`aliases: ${text}`),
+    aliasesIn(`aliases: [${text}`),
+    aliasesIn(`aliases:\n - ${text}`),
+  ],
+  'a line that may contain a commitment': (text) => [
+    mayHoldAction(text),
+    looksVague(text),
+    looksVague(`next ${text}`),
+    bigramSimilarity(text, `a ${text}`),
+  ],
+  'a hand-off': (text) =>
+    sanitizeHandoff({ next: text, emails: [{ contact: text }], actions: [{ due: text }] }),
+  'the time in an anchor': anchorSeconds,
+  'a summary': (text) => [plainSummary(text), anchorsToPlain(text)],
+  'an action item': itemKey,
+  'words to look for': (text) => [passagesFor(text, [text, text], 9000), mentions(text)(text)],
+  'a fact': (text) => [aboutPlaceholderSpeaker(text), aboutPlaceholderSpeaker(`Speaker ${text}`)],
+  'a field of a page': (text) => [textOf(text), textOf(`\n- ${text}`), textOf(` |\n ${text}`)],
+  'the prose of a page': (text) => [
+    changeProse(text, (prose) => prose),
+    changeOutsideCode(text, (prose) => prose),
+    withoutHidden(text),
+    withoutTranscript(text),
+    mainHeading(text),
+  ],
+  notes: (text) => [noteImageRefs(text), notesWithoutImages(text), splitNoteImages(text)],
+  'a date': (text) => [dueDate(text), daysFromToday(text), dateWindow(text)],
+  'a failure': (text) => [modelFailure(text), startFailureText(text), isStartCancelled(text)],
+  'a reply with chips': (text) => [splitChips(text), splitChips(`\`\`\`\n${text}\n>>> ${text}`)],
+})
