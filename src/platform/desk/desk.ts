@@ -175,9 +175,8 @@ export function createDesk(options: DeskOptions = {}): Desk {
     // key. A new key at the new port prevents that.
     server = returned ?? (await serveDesk(served, port, secretText()))
     if (ownsProcess) {
-      const { place } = server
-      // The browser can already open the link while its place is stored for the next start.
-      setImmediate(() => rememberPlace(place))
+      // Before anybody has the link, since Ombrel may quit right afterwards, and a key must not be used by two starts.
+      rememberPlace(server.place)
       void firstPage.promise.then(forgetOldDrops)
     }
     keyboard ??= shareKeyboard(linksAndClipboard.paste)
