@@ -2,7 +2,7 @@
 // itself.
 
 import { AlarmClock, Check, Mic, Video, X } from 'lucide-react'
-import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
+import { type MouseEvent, type ReactElement, type ReactNode, useEffect, useState } from 'react'
 import type { BannerPayload } from '../../src/shared/contract/banner.ts'
 import type { StartResult } from '../../src/shared/contract/calendar.ts'
 import { timeLeft, timeOfDay } from '../../src/shared/dates/day-labels.ts'
@@ -93,7 +93,7 @@ export function BannerWindow() {
   return payload && <BannerCard key={number} payload={payload} />
 }
 
-function BannerCard({ payload }: { payload: BannerPayload }) {
+function BannerCard({ payload }: { payload: BannerPayload }): ReactElement {
   const { starting, startError, start } = useStart()
 
   /** How often the time of this card has started. */
@@ -124,7 +124,7 @@ function BannerCard({ payload }: { payload: BannerPayload }) {
       return <EndedCard title={payload.title} {...{ starting, startError, start }} />
     case 'reminder':
       return <ReminderCard {...payload} />
-    default:
+    case 'meeting':
       return <MeetingCard app={payload.app} {...{ starting, startError, start }} />
   }
 }

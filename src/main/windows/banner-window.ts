@@ -1,7 +1,7 @@
 // The banner in the corner of the screen, which shows offers to record and reminders as cards.
 
 import type { DesktopWindow } from '../../platform/desktop.ts'
-import type { BannerPayload } from '../../shared/contract/banner.ts'
+import type { BannerPayload, OfferToRecord } from '../../shared/contract/banner.ts'
 import { openPanel, whenLoaded } from './page-window.ts'
 import { BANNER, bannerPlace } from './window-places.ts'
 import { workAreaAt } from './work-area.ts'
@@ -59,7 +59,8 @@ export function closeBanner(card = getBannerPayload()): void {
 
 /** Closes all offers to record, since a recording has begun. */
 export function closeOffersToRecord(): void {
-  closeCards(({ kind }) => ['meeting', 'calendar', 'ended'].includes(kind))
+  const offers: Record<OfferToRecord['kind'], true> = { meeting: true, calendar: true, ended: true }
+  closeCards(({ kind }) => kind in offers)
 }
 
 function closeCards(isOver: (card: BannerPayload) => boolean): void {

@@ -2,14 +2,18 @@
 
 import type { StartResult } from './calendar.ts'
 
-export type BannerPayload =
+/** A card whose button starts a recording. */
+export type OfferToRecord =
   | { kind: 'meeting'; app: string }
-  | { kind: 'reminder'; title: string; text: string }
   | { kind: 'calendar'; title: string; participants: string[]; meetingUrl?: string; startsAt: number }
-  /** The recording will end by itself at this time, because nobody speaks. */
-  | { kind: 'silence'; title: string; endsAt: number }
   /** The recording has ended by itself. */
   | { kind: 'ended'; meetingId: string; title: string }
+
+export type BannerPayload =
+  | OfferToRecord
+  | { kind: 'reminder'; title: string; text: string }
+  /** The recording will end by itself at this time, because nobody speaks. */
+  | { kind: 'silence'; title: string; endsAt: number }
   | { kind: 'notes'; meetingId: string; title: string; count: number }
 
 export interface BannerRequests {

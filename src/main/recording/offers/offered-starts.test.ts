@@ -59,6 +59,13 @@ test('the recording of a call that was offered is named after its application, a
   expect(getBannerPayload()).toEqual({ kind: 'meeting', app: '' })
 })
 
+test('a click that arrives after a reminder has covered the offer starts nothing', async () => {
+  showBanner(event)
+  showBanner({ kind: 'reminder', title: 'Tea', text: 'Reminder: Tea' })
+  expect(await startFromBanner()).toEqual({ ok: false, cancelled: true })
+  expect([starts(), isBannerVisible()]).toEqual([[], true])
+})
+
 test('an event’s call is opened and recorded; while another recording runs, it is only opened', async () => {
   showBanner(event)
   expect(await startFromBanner()).toEqual({ ok: true })

@@ -1,7 +1,7 @@
 // Starts recordings that Ombrel has offered: of a call that it noticed, of an event in the calendar, or of a meeting
 // that goes on after its recording ended.
 
-import type { BannerPayload } from '../../../shared/contract/banner.ts'
+import type { OfferToRecord } from '../../../shared/contract/banner.ts'
 import type { StartResult } from '../../../shared/contract/calendar.ts'
 import { recordingTitle } from '../../../shared/meetings/meeting-titles.ts'
 import { isStartCancelled } from '../../../shared/meetings/start-cancelled.ts'
@@ -25,11 +25,21 @@ interface EventToRecord {
 
 /** Does what the button of the banner says. When the recording could not be started, the banner comes back. */
 export async function startFromBanner(): Promise<StartResult> {
-  const offer = getBannerPayload()
-  if (offer.kind === 'silence') {
-    snoozeSilenceWrapUp()
-    return { ok: true }
+  const card = getBannerPayload()
+  switch (card.kind) {
+    case 'silence':
+      snoozeSilenceWrapUp()
+      return { ok: true }
+    case 'reminder':
+    case 'notes':
+      // These have no such button: they have just covered the card that was clicked, which shows again after them.
+      return { ok: false, cancelled: true }
+    default:
+      return startFromOffer(card)
   }
+}
+
+async function startFromOffer(offer: OfferToRecord): Promise<StartResult> {
   hideBanner()
   if (isBusy()) {
     if (offer.kind === 'calendar' && offer.meetingUrl) openExternalSafe(offer.meetingUrl)
@@ -64,12 +74,17 @@ function isBusy(): boolean {
   return runningWork.isStartInFlight || runningWork.isRecording
 }
 
-async function startOffered(offer: BannerPayload): Promise<void> {
-  if (offer.kind === 'calendar') return joinAndRecord(offer)
-  if (offer.kind === 'ended') return recordAgain(offer.meetingId, offer.title)
-  const app = offer.kind === 'meeting' ? offer.app : ''
-  const title = app ? `${app} meeting` : 'Meeting'
-  await startRecording({ title, language: usualMeetingLanguage(), source: 'banner' })
+async function startOffered(offer: OfferToRecord): Promise<void> {
+  switch (offer.kind) {
+    case 'calendar':
+      return joinAndRecord(offer)
+    case 'ended':
+      return recordAgain(offer.meetingId, offer.title)
+    case 'meeting': {
+      const title = offer.app ? `${offer.app} meeting` : 'Meeting'
+      await startRecording({ title, language: usualMeetingLanguage(), source: 'banner' })
+    }
+  }
 }
 
 async function joinAndRecord({ title, meetingUrl }: EventToRecord): Promise<void> {
