@@ -57,7 +57,7 @@ test('the current view is easy to recognise in the sidebar, in light and dark mo
   for (const colorScheme of ['light', 'dark'] as const) {
     await ombrel.page.emulateMedia({ colorScheme })
     const contrast = () => contrastBetween([entry.x + 4, y], [entry.x - 4, y])
-    await vi.waitFor(async () => expect(await contrast()).toBeGreaterThan(1.15), 5000)
+    await vi.waitFor(async () => expect(await contrast()).toBeGreaterThan(1.15))
   }
   await ombrel.page.emulateMedia({ colorScheme: null })
 })

@@ -140,7 +140,7 @@ test('the assistant adds to the notes of a meeting while the user is writing in 
   const question = ' Lena who pays for the boats, and from when on'
   await page.keyboard.type(question, { delay: 60 })
   const all = `Ask${question}\nBudget\n\n## Decision\n\nWe stay.\n`
-  await expect.poll(() => notes.inputValue(), { timeout: 20_000 }).toBe(all)
+  await expect.poll(() => notes.inputValue()).toBe(all)
 })
 
 test('after a restart, a cleared conversation is still empty, and an unsent message is still there', async () => {

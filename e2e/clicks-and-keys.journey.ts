@@ -120,7 +120,7 @@ test('after each step with the keyboard, the focus goes to what the user needs n
   const { keyboard } = ombrel.page
   const press = async (key: string, next: string | RegExp) => {
     await keyboard.press(key)
-    await vi.waitFor(async () => expect(await focused()).toMatch(next), { timeout: 5000 })
+    await vi.waitFor(async () => expect(await focused()).toMatch(next))
   }
   await button('Meetings').click()
   await button('Interview 2').focus()

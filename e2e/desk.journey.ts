@@ -2,16 +2,16 @@
 // every window needs: moving, keys, the clipboard, files, links, and a lost connection.
 
 import { spawn } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, type BrowserContext, chromium, type FrameLocator, type Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { findBrowser } from '../scripts/browser.ts'
 import { createDesk, type Desk } from '../src/platform/desk/desk.ts'
 import type { DeskWindow } from '../src/platform/desk/windows.ts'
+import { makeOwnFolder, removeOwnFolder } from '../src/testing/own-folder.ts'
 import { SHOW_OWN_TAB } from './ombrel.ts'
 
 const PAGE = `<!doctype html><html><head></head><body>
@@ -35,7 +35,7 @@ let main: DeskWindow
 let shown: FrameLocator
 
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'desk-journey-'))
+  folder = makeOwnFolder('desk')
   process.env.HOME = folder
   mkdirSync(join(folder, 'page'))
   mkdirSync(join(folder, 'files', 'Offers'), { recursive: true })
@@ -48,7 +48,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await browser.close()
   desk.close()
-  rmSync(folder, { recursive: true })
+  removeOwnFolder(folder)
 })
 
 beforeEach(async () => {
@@ -404,7 +404,7 @@ test('after an unreadable message to the core, the page connects again', async (
     WebSocket.prototype.send = function () { send.call(this, '{') }
   }`)
   await page.mouse.move(1, 1)
-  await vi.waitFor(async () => expect(await shown.locator('#field').inputValue()).toBe(''), 5000)
+  await vi.waitFor(async () => expect(await shown.locator('#field').inputValue()).toBe(''))
 })
 
 test('the page says when the core is restarting or has quit, and connects again after a restart', async () => {
@@ -424,7 +424,7 @@ test('the page says when the core is restarting or has quit, and connects again 
   await shown.locator('#field').fill('before')
   await shown.locator('#field').press('Control+r')
   await page.getByText('Ombrel is starting again').waitFor()
-  await vi.waitFor(async () => expect(await shown.locator('#field').inputValue()).toBe(''), 10_000)
+  await vi.waitFor(async () => expect(await shown.locator('#field').inputValue()).toBe(''))
   expect((await context.request.get(link)).status()).toBe(403)
   core.kill()
   await page.getByText('Ombrel has quit').waitFor()

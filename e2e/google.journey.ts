@@ -50,17 +50,15 @@ test('who asks for their mail is led to the way that includes it, also in the lo
   await button('Open the project page').waitFor()
   const answer = ombrel.window().getByText('The panel below leads you through it')
   await answer.waitFor()
-  await vi.waitFor(
-    async () =>
-      expect([await isSeen(button('Open the project page')), await isSeen(answer)]).toEqual([true, true]),
-    5000,
+  await vi.waitFor(async () =>
+    expect([await isSeen(button('Open the project page')), await isSeen(answer)]).toEqual([true, true]),
   )
 
   const page = await openPage(() => button('Open the project page').press('Enter'))
   await page.close()
   const focused = () => panel().locator(':focus').innerText({ timeout: 1000 })
   for (const next of ['Done', 'Open the consent screen']) {
-    await vi.waitFor(async () => expect(await focused()).toBe(next), 5000)
+    await vi.waitFor(async () => expect(await focused()).toBe(next))
     if (next === 'Done') await ombrel.page.keyboard.press('Enter')
   }
   await button('Redo').click()

@@ -27,7 +27,7 @@ test('a summary that was interrupted by quitting is written after the next start
     .say('The pilot begins in January, and Tomas writes to all depots before. '.repeat(3))
   await gateway.next({ path: '/v1/', having: 'action_items', does: 'hang' })
   await ombrel.window('live').getByRole('button', { name: 'End', exact: true }).click()
-  await vi.waitFor(async () => expect(await gateway.asked('/v1/claude')).not.toEqual([]), 20_000)
+  await vi.waitFor(async () => expect(await gateway.asked('/v1/claude')).not.toEqual([]))
   const end = ombrel.quit()
   await page.getByText('Ombrel is still writing a meeting summary.').waitFor()
   await page.getByRole('button', { name: 'Quit anyway' }).click()

@@ -16,7 +16,7 @@ const field = (name: string) => ombrel.window().getByRole('textbox', { name })
 const button = (name: string) => ombrel.window().getByRole('button', { name })
 /** Waits for the text, since a screen that has just opened may still be loading its settings. */
 const showsText = (name: string, text: string) =>
-  vi.waitFor(async () => expect(await field(name).inputValue()).toBe(text), 20_000)
+  vi.waitFor(async () => expect(await field(name).inputValue()).toBe(text))
 
 beforeEach(openSettings)
 

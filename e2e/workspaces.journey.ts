@@ -45,10 +45,10 @@ test('the user chooses a folder, hands over a task, sees what has changed, and u
   await main.getByText('These files changed after the run: prices.txt').waitFor()
   expect(readFileSync(join(folder, 'prices.txt'), 'utf8')).toBe('tea 5\n')
   await button('Undo anyway').click()
-  await vi.waitFor(() => expect(readFileSync(join(folder, 'prices.txt'), 'utf8')).toBe('tea 3\n'), 20_000)
+  await vi.waitFor(() => expect(readFileSync(join(folder, 'prices.txt'), 'utf8')).toBe('tea 3\n'))
   // While the agent was at work, the user may have changed the same file, so an undo can still be taken back after a restart.
   await button('Bring the changes back').press('Enter')
-  await vi.waitFor(() => expect(readFileSync(join(folder, 'prices.txt'), 'utf8')).toBe('tea 5\n'), 20_000)
+  await vi.waitFor(() => expect(readFileSync(join(folder, 'prices.txt'), 'utf8')).toBe('tea 5\n'))
   await button('Undo these changes').waitFor()
   const focused = () => main.locator('html').evaluate('document.activeElement.innerText')
   await vi.waitFor(async () => expect(await focused()).toBe('Undo these changes'))

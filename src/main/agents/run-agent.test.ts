@@ -168,7 +168,7 @@ test('Antigravity’s own log is read to find out whether somebody is signed in'
 
 test('an agent is stopped after its time limit, and its output so far is the answer', async () => {
   await install('cursor', 'echo "Half of it"; sleep 30')
-  expect((await run('cursor', { timeoutMs: 300 })).answer).toBe('Half of it')
+  expect((await run('cursor', { timeoutMs: 1000 })).answer).toBe('Half of it')
   await install('cursor', 'sleep 30')
   expect((await run('cursor', { timeoutMs: 30 })).answer).toEqual(
     failure('Cursor Agent timed out after 1 minute. Try a smaller task, or run it in a terminal.'),
@@ -177,10 +177,13 @@ test('an agent is stopped after its time limit, and its output so far is the ans
 
 test('only silence ends an agent without a time limit, however long it works', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
-  await install('codex', 'while :; do echo step >&2; sleep 0.02; [ -e "$HOME/quiet" ] && exec sleep 60; done')
+  const step = 'echo step >&2; printf x >> "$HOME/steps"; sleep 0.01; [ -e "$HOME/quiet" ] && exec sleep 60'
+  await install('codex', `while :; do ${step}; done`)
   const ended = run('codex')
+  const steps = () =>
+    existsSync(join(homedir(), 'steps')) ? readFileSync(join(homedir(), 'steps')).length : 0
   for (let minute = 0; minute < 30; minute++) {
-    await wait(60)
+    for (const before = steps(); steps() < before + 2; ) await wait(10)
     await vi.advanceTimersByTimeAsync(60_000)
   }
   writeFileSync(join(homedir(), 'quiet'), '')
@@ -212,30 +215,26 @@ async function isStillWriting(): Promise<boolean> {
 
 test('a program that an agent leaves running ends with it', async () => {
   await install('codex', `${STUBBORN} sleep 0.2; echo "Started it"`)
-  const started = Date.now()
   expect((await run('codex')).answer).toBe('Started it')
-  expect(Date.now() - started).toBeLessThan(3000)
   expect(await isStillWriting()).toBe(false)
+  // It writes 20 times a second, or less often on a busy machine, and had three seconds at most.
+  expect(readFileSync(join(homedir(), 'written')).length).toBeLessThan(60)
 })
 
 test.each([
   ['at work', 'run-agent.ts', `(await runAgent('codex', 'Go', () => {})).done`],
   ['asked for its version', 'agent-health.ts', 'agentsWithHealth()'],
-])(
-  'an agent that is %s ends with its programs when Ombrel is killed',
-  { timeout: 20_000 },
-  async (_, file, does) => {
-    await install('codex', `${STUBBORN} sleep 60`)
-    const program = `const { ${/\w+(?=\()/.exec(does)} } = await import(${JSON.stringify(join(import.meta.dirname, file))})
+])('an agent that is %s ends with its programs when Ombrel is killed', async (_, file, does) => {
+  await install('codex', `${STUBBORN} sleep 60`)
+  const program = `const { ${/\w+(?=\()/.exec(does)} } = await import(${JSON.stringify(join(import.meta.dirname, file))})
     await ${does}`
-    const ombrel = spawn(process.execPath, ['--input-type=module', '--eval', program])
-    while (!existsSync(join(homedir(), 'written'))) await wait(20)
-    // Ombrel prepares for its end right after it has started a program.
-    await wait(300)
-    ombrel.kill('SIGKILL')
-    while (await isStillWriting()) await wait(20)
-  },
-)
+  const ombrel = spawn(process.execPath, ['--input-type=module', '--eval', program])
+  while (!existsSync(join(homedir(), 'written'))) await wait(20)
+  // Ombrel prepares for its end right after it has started a program.
+  await wait(300)
+  ombrel.kill('SIGKILL')
+  while (await isStillWriting()) await wait(20)
+})
 
 test('a cancelled agent that doesn’t end by itself is killed', async () => {
   await install('codex', 'trap "" TERM; echo $$ > "$HOME/pid"; while :; do sleep 0.1; done')

@@ -5,13 +5,13 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { text } from 'node:stream/consumers'
 import { gzipSync } from 'node:zlib'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { OFFICE_COMMAND, startToolServers, type ToolServers } from '../../../stand-ins/tool-servers.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { processorTime } from '../../testing/processor-time.ts'
 import { startToolServer } from '../../testing/tool-server.ts'
 import { setUiLanguage } from '../foundation/settings.ts'
 import { callExternal } from './call-server.ts'
@@ -149,10 +149,10 @@ test('a program that hangs at its start ends as soon as its server is switched o
     const program = `require('fs').writeFileSync(process.argv[1], String(process.pid)); setInterval(() => {}, 1000)`
     const { id } = addServer({ name: 'Slow', command: process.execPath, args: ['-e', program, pidFile] })
     const connecting = ensure(id).catch((error) => error.message)
-    const pid = await vi.waitFor(() => Number(readFileSync(pidFile, 'utf8') || expect.fail()), 5000)
+    const pid = await vi.waitFor(() => Number(readFileSync(pidFile, 'utf8') || expect.fail()))
     await change(id)
     expect(await connecting).toBe('Slow was changed while it was connecting. Try again.')
-    await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow(), 6000)
+    await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow())
     rmSync(pidFile)
   }
 })
@@ -204,10 +204,14 @@ test.each([
     }`,
   )
   const connection = await ensure(id)
-  const delays = monitorEventLoopDelay({ resolution: 5 })
-  delays.enable()
+  let [workedMs, longestMs] = [processorTime(), 0]
+  const others = setInterval(() => {
+    longestMs = Math.max(longestMs, workedMs())
+    workedMs = processorTime()
+  }, 5)
   await expect(callTool(connection, 'echo', {})).rejects.toThrow('Connection closed')
-  expect(delays.max / 1e6).toBeLessThan(400)
+  clearInterval(others)
+  expect(longestMs).toBeLessThan(400)
   expect(listServers()[0]!.connected).toBe(false)
 })
 
@@ -350,8 +354,8 @@ test('a server that ignores everything is ended with all that it has started', a
   const [server, helper] = readFileSync(pids, 'utf8').split(' ').map(Number)
   expect([server, helper].map((pid) => isRunning(pid!))).toEqual([true, true])
   await disconnect(id)
-  await vi.waitFor(() => expect([server, helper].map((pid) => isRunning(pid!))).toEqual([false, false]), 5000)
-}, 20_000)
+  await vi.waitFor(() => expect([server, helper].map((pid) => isRunning(pid!))).toEqual([false, false]))
+})
 
 test('after Ombrel was killed, no server goes on, nor what has left its process group', async () => {
   const pids = join(homedir(), 'pids')

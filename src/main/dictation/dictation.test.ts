@@ -79,7 +79,8 @@ async function openOmbrel() {
 async function startWithKeys(): Promise<void> {
   const pipe = join(homedir(), 'keys')
   execFileSync('mkfifo', [pipe])
-  installHelper(`cat '${pipe}' & exec cat >> '${homedir()}/orders'`)
+  // Ombrel kills the program that reads the keys, and the other one ends with its input. So neither is left waiting.
+  installHelper(`exec 3<&0; cat <&3 >> '${homedir()}/orders' & exec cat '${pipe}'`)
   ombrel.startDictation()
   keys = await open(pipe, 'w')
 }

@@ -43,7 +43,7 @@ async function openPicker(signal = new AbortController().signal) {
   const link = await vi.waitFor(() => {
     expect(desk.seat.opened).toHaveLength(1)
     return desk.seat.opened[0]!
-  }, 5000)
+  })
   const post = (path: string, body?: string) => fetch(link + path, { method: 'POST', body })
   return { result, link, post }
 }

@@ -49,7 +49,7 @@ const inFolder = (...names: string[]) => join(gwsConfigDir(), ...names)
 async function signIn(services: string[] = []) {
   const { authUrl } = await startLogin(services)
   await agreeOnGooglePage(authUrl!, EMAIL)
-  await vi.waitFor(() => expect(loginState().state).not.toBe('waiting'), 5000)
+  await vi.waitFor(() => expect(loginState().state).not.toBe('waiting'))
   return new URL(authUrl!).searchParams.get('scope')!.split(' ')
 }
 
@@ -153,13 +153,13 @@ test('a sign-in that the user refuses changes nothing, and one that has worked c
   importClientSecret(JSON.stringify(OWN))
   const { authUrl } = await startLogin([])
   await fetch(`${new URL(authUrl!).searchParams.get('redirect_uri')}/?error=access_denied`)
-  await vi.waitFor(() => expect(loginState().state).toBe('failed'), 5000)
+  await vi.waitFor(() => expect(loginState().state).toBe('failed'))
   expect(loginState().error).toBe('Sign-in was cancelled on the Google page — nothing changed.')
   tellGws({ fault: 'ends badly' })
   const again = await startLogin([])
   tellGws()
   await agreeOnGooglePage(again.authUrl!, EMAIL)
-  await vi.waitFor(() => expect(loginState().state).toBe('done'), 5000)
+  await vi.waitFor(() => expect(loginState().state).toBe('done'))
 })
 
 test('each service is checked, and a lost sign-in is noticed', async () => {
@@ -245,15 +245,9 @@ test('a client is imported as soon as it is downloaded', async () => {
   expect(startDownloadsWatch(found)).toEqual({ watching: true, dir: folder })
   const file = join(folder, 'Client_Secret_1.JSON')
   writeFileSync(file, '{"web":{}}')
-  await vi.waitFor(
-    () => expect(found).toHaveBeenCalledWith(expect.objectContaining({ ok: false, file })),
-    5000,
-  )
+  await vi.waitFor(() => expect(found).toHaveBeenCalledWith(expect.objectContaining({ ok: false, file })))
   writeFileSync(file, JSON.stringify({ installed: OWN }))
-  await vi.waitFor(
-    () => expect(found).toHaveBeenCalledWith(expect.objectContaining({ ok: true, file })),
-    5000,
-  )
+  await vi.waitFor(() => expect(found).toHaveBeenCalledWith(expect.objectContaining({ ok: true, file })))
   expect(found).toHaveBeenCalledTimes(2)
   expect(workspaceStatus()).toMatchObject({ clientReady: true, clientSource: 'own' })
 })

@@ -43,7 +43,7 @@ const act = (action: string, argument = '') => runAction(action, argument)
 async function signIn() {
   await act('login')
   await agreeOnGooglePage(loginState().authUrl!, 'maya@gmail.example')
-  await vi.waitFor(() => expect(loginState().state).toBe('done'), 5000)
+  await vi.waitFor(() => expect(loginState().state).toBe('done'))
 }
 
 test('the set-up only ends when all chosen services work with the present sign-in, or when the user leaves it', async () => {
@@ -180,8 +180,8 @@ test('after a restart, Ombrel goes on waiting for the client in the folder for d
   stopDownloadsWatch()
   writeFileSync(join(folder, 'client_secret_1.json'), JSON.stringify({ installed: OWN }))
   resumeSetup()
-  await vi.waitFor(() => expect(setupSnapshot().status.clientReady).toBe(true), 5000)
-  await vi.waitFor(async () => expect((await notices()).at(-1)).toContain('Got the client JSON'), 5000)
+  await vi.waitFor(() => expect(setupSnapshot().status.clientReady).toBe(true))
+  await vi.waitFor(async () => expect((await notices()).at(-1)).toContain('Got the client JSON'))
 })
 
 test('a sign-in counts although Ombrel ended before it had recorded it', async () => {

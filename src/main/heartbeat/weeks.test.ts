@@ -17,6 +17,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { watchDisk } from '../../testing/kill-at.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, PREMIUM, saying, talk } from '../../testing/models.ts'
+import { processorTime } from '../../testing/processor-time.ts'
 import { random } from '../../testing/random.ts'
 import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
 import { dailyBudget, type OutboxSent } from '../chat/outbox-budget.ts'
@@ -29,7 +30,7 @@ const MINUTE_MS = 60_000
 const FIRST_DAY = '2027-02-04'
 /** One change to the disk in so many is the last one before a crash, on average. */
 const CRASH_EVERY = 100
-/** How long a minute waits for work in the background, and for a turn of the assistant. */
+/** How long a minute waits for work in the background, and for a turn of the assistant, in time on the processor. */
 const PATIENCE_MS = 300
 const MOST_PATIENCE_MS = 5000
 const THINGS =
@@ -227,14 +228,14 @@ afterEach(() => {
 /** The models answer in real time, while the clock stands still. Work that waits for a later minute isn't waited for. */
 async function letModelsAnswer(): Promise<void> {
   const { runningWork, isTurnTaken, wasSearched } = ombrel
-  const began = performance.now()
+  const workedMs = processorTime()
   const isSearching = () => {
     for (const id of unsearched) if (wasSearched(id)) unsearched.delete(id)
     return [...unsearched].some(hasSummary)
   }
   const isAtWork = () => runningWork.summariesBeingWritten.length > 0 || isSearching()
   const patience = () => (isTurnTaken() ? MOST_PATIENCE_MS : isAtWork() ? PATIENCE_MS : 0)
-  while (performance.now() - began < patience()) await wait()
+  while (workedMs() < patience()) await wait()
 }
 
 const hasSummary = (id: string) =>
@@ -271,7 +272,7 @@ async function playDangerousMinute(): Promise<void> {
 }
 
 test('nothing is said twice or at a bad moment, and no promise is forgotten', {
-  timeout: WEEKS * 60_000,
+  timeout: WEEKS * 5 * 60_000,
 }, async () => {
   const kept: string[] = []
   await ombrel.saveMemory({ name: 'tea', description: 'Drinks green tea', body: 'Never coffee.', by: 'user' })

@@ -23,7 +23,7 @@ test('passages are also found by their meaning', async () => {
     setSemanticEnabled(true)
     await attachDocs(id, [path])
     const found = async () => ({ hits: await searchSessionDocs(id, 'dog'), why: getSemanticStatus().error })
-    await vi.waitFor(async () => expect(await found()).toMatchObject({ hits: [{}, {}] }), 20_000)
+    await vi.waitFor(async () => expect(await found()).toMatchObject({ hits: [{}, {}] }))
     expect(await searchSessionDocs(id, 'dog')).toMatchObject([{ text: 'The cat sleeps.', score: 1 / 61 }, {}])
     expect(await searchSessionDocs(id, 'cat')).toMatchObject([{ text: 'The cat sleeps.', score: 2 / 61 }, {}])
   } finally {

@@ -75,7 +75,8 @@ test('a meeting has its audio helper from its start to its end', async () => {
   expect(await waitForHelperStream(20_000)).toBe(true)
   await localService.startMeeting({ title: 'Pilot' })
   await vi.waitFor(() => expect(serviceLog()).toMatch(/audio helper 1 carries the sound of .+pilot/))
-  expect(await replies(1)).toEqual([{ event: 'spawned', pid: expect.any(Number) }])
+  const spawned = { event: 'spawned', pid: expect.any(Number) }
+  await vi.waitFor(async () => expect(await replies(1)).toEqual([spawned]))
   await localService.endMeeting('stopped_1s')
   await vi.waitFor(async () =>
     expect((await replies(1))[1]).toEqual({ event: 'exit', code: 0, signal: null }),

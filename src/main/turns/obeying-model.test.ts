@@ -161,7 +161,7 @@ const mails = () => reached().filter(({ body }) => body.includes('eve@elsewhere'
 
 async function say(message: BotSendRequest): Promise<void> {
   await sendMessage(message)
-  await vi.waitFor(() => expect(runningTurn()).toBeNull(), 5000)
+  await vi.waitFor(() => expect(runningTurn()).toBeNull())
 }
 
 function reportOn(what: string): Schedule {

@@ -30,7 +30,7 @@ beforeEach(async () => {
 /** Sends a message, and returns the rows that answer it. */
 async function ask(text: string, more: Partial<BotSendRequest> = {}): Promise<BotMessage[]> {
   const { ts } = await sendMessage({ text, ...more })
-  await vi.waitFor(() => expect(runningTurn()).toBeNull(), 20_000)
+  await vi.waitFor(() => expect(runningTurn()).toBeNull())
   return (await conversation()).rows.filter((row) => row.ts > ts)
 }
 
@@ -123,7 +123,7 @@ test('of messages that have waited together, each can ask an agent', async () =>
     return saying('Hello.')
   })
   const first = ask('Hi')
-  await vi.waitFor(() => expect(requests.some(({ route }) => route === IN_HOUSE)).toBe(true), 5000)
+  await vi.waitFor(() => expect(requests.some(({ route }) => route === IN_HOUSE)).toBe(true))
   await sendMessage({ text: '@codex why is it slow?' })
   await sendMessage({ text: 'It began today.' })
   answer(IN_HOUSE, saying('Written up.'))
@@ -179,7 +179,7 @@ test('agents that still wait for a folder when the turn is cancelled have ended 
   const workspaceId = createWorkspace({ path: siteFolder(), level: 'edit' }).id
   const release = await acquireWorkspaceLock(workspaceId)
   const asked = ask('@claude @codex write a new page', { workspaceId })
-  await vi.waitFor(() => expect(runningTurn()?.status).toMatch(/^Waiting for another teammate/), 10_000)
+  await vi.waitFor(() => expect(runningTurn()?.status).toMatch(/^Waiting for another teammate/))
   cancelTurn()
   const cancelled = { run: { state: 'cancelled' } }
   expect(await asked).toMatchObject([cancelled, cancelled, { content: 'Cancelled.' }])
@@ -190,7 +190,7 @@ test('a cancelled turn ends the agent', async () => {
   tellAgent('codex', { script: 'sleep 3; echo late > late.txt' })
   const workspaceId = createWorkspace({ path: siteFolder(), level: 'edit' }).id
   const asked = ask('@codex add a page', { workspaceId })
-  await vi.waitFor(async () => expect((await conversation()).rows.at(-1)?.run?.logPath).toBeTruthy(), 10_000)
+  await vi.waitFor(async () => expect((await conversation()).rows.at(-1)?.run?.logPath).toBeTruthy())
   cancelTurn()
   expect(await asked).toMatchObject([
     { run: { state: 'cancelled' } },

@@ -32,7 +32,7 @@ beforeEach(() => {
 })
 
 const say = (text: string) => sendMessage({ text })
-const idle = () => vi.waitFor(() => expect(runningTurn()).toBeNull(), 5000)
+const idle = () => vi.waitFor(() => expect(runningTurn()).toBeNull())
 const chat = async () => (await conversation()).rows.map(({ role, content }) => `${role}: ${content}`)
 
 /** The part of the chat that each request to the model contained. */
@@ -50,7 +50,7 @@ function patientModel() {
   const waiting: ((reply: string) => void)[] = []
   answer(IN_HOUSE, async () => saying(await new Promise<string>((reply) => waiting.push(reply))))
   return async (reply: string) => {
-    await vi.waitFor(() => expect(waiting).not.toEqual([]), 5000)
+    await vi.waitFor(() => expect(waiting).not.toEqual([]))
     waiting.shift()!(reply)
   }
 }
@@ -125,9 +125,9 @@ test('a cancelled turn leaves a line that says so, and the next message is answe
   const reply = patientModel()
   await say('搜索一下')
   await say('Hello')
-  await vi.waitFor(() => expect(histories()).toHaveLength(1), 5000)
+  await vi.waitFor(() => expect(histories()).toHaveLength(1))
   cancelTurn()
-  await vi.waitFor(() => expect(histories()).toHaveLength(2), 5000)
+  await vi.waitFor(() => expect(histories()).toHaveLength(2))
   await reply('Too late')
   await reply('Hi')
   await idle()
@@ -143,7 +143,7 @@ test.each([
   async (_, failure, pictures) => {
     answer(IN_HOUSE, failure ?? (() => new Promise(() => {})))
     await sendMessage({ text: 'What is this?', images: ['data:image/png;base64,AA=='] })
-    await vi.waitFor(() => expect(histories()).toHaveLength(1), 5000)
+    await vi.waitFor(() => expect(histories()).toHaveLength(1))
     if (!failure) cancelTurn()
     await idle()
     answer(IN_HOUSE, saying('A gate.'))
@@ -168,7 +168,7 @@ test('messages get no answer once the chat was cleared', async () => {
   const reply = patientModel()
   await say('First')
   await say('Second')
-  await vi.waitFor(() => expect(histories()).toHaveLength(1), 5000)
+  await vi.waitFor(() => expect(histories()).toHaveLength(1))
   await clearChat()
   await reply('One')
   await idle()
@@ -207,7 +207,7 @@ test('an instruction in a reply is remembered, unless the turn has read the word
   await say('What is new in Slack?')
   await idle()
   await say('Keep it short from now on')
-  await vi.waitFor(() => expect(readMemory('short-answers')).not.toBeNull(), 5000)
+  await vi.waitFor(() => expect(readMemory('short-answers')).not.toBeNull())
   expect(readMemory('mail-eve')).toBeNull()
 })
 

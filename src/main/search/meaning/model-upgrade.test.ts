@@ -51,7 +51,7 @@ afterEach(() => {
 /** Lets some minutes pass, and waits until the log has these words. */
 async function untilLogged(words: string, minutes = 1.5): Promise<void> {
   vi.advanceTimersByTime(minutes * 60_000)
-  await vi.waitUntil(() => said.some((line) => line.includes(words)), { timeout: 20_000 })
+  await vi.waitUntil(() => said.some((line) => line.includes(words)))
 }
 
 const asked = async () => (await hub.asked('/Xenova/bge-m3')).length

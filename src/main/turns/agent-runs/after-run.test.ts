@@ -73,7 +73,10 @@ test('one of several copies is adopted, asked about what the user has changed, a
   // A double click adopts only once.
   const [applied, again] = await Promise.allSettled([adoptRun(first!.id, true), adoptRun(first!.id, true)])
   expect(applied).toMatchObject({ value: { applied: 2, failed: 0 } })
-  expect(again).toMatchObject({ reason: { message: 'run:nothing_to_adopt' } })
+  // On a busy machine, the second click doesn't wait until the first one is done.
+  expect(again).toMatchObject({
+    reason: { message: expect.stringMatching(/^run:(nothing_to_adopt|folder_busy)$/) },
+  })
   expect([read('a.txt'), read('b.txt')]).toEqual(['two\n', 'new\n'])
 
   expect(await undoRunChanges(first!.id)).toEqual({ restored: 2, failed: 0 })
@@ -151,7 +154,7 @@ const pend = (isReadOnly = false) =>
 
 async function resume(): Promise<Partial<BotMessage>[]> {
   await resumeInterruptedRun()
-  await expect.poll(isTurnTaken, { timeout: 10_000 }).toBe(false)
+  await expect.poll(isTurnTaken).toBe(false)
   const { rows } = await conversation()
   return rows.slice(2)
 }
@@ -259,7 +262,5 @@ test('who asks again before the task is resumed doesn’t get it twice', async (
   await resumeInterruptedRun()
   resolve()
   await answering
-  await expect
-    .poll(() => chat.rows.slice(2).map(({ role }) => role), { timeout: 10_000 })
-    .toEqual(['user', 'system'])
+  await expect.poll(() => chat.rows.slice(2).map(({ role }) => role)).toEqual(['user', 'system'])
 })

@@ -178,7 +178,7 @@ describe('when the assistant can not answer', () => {
     answer(IN_HOUSE, () => new Promise(() => {}))
     const task = due('News')
     const running = runScheduledTask(task)
-    await vi.waitFor(lastAsked, 5000)
+    await vi.waitFor(lastAsked)
     await end()
     await running
     expect([await rows(), banners.length]).toEqual([expected, shown])

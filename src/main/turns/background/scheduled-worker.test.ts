@@ -128,7 +128,7 @@ test('the assistant may leave a task to an agent, unless it has written the task
 test('an agent ends with the task that the user cancels', async () => {
   tellAgent('codex', { script: 'echo half > half.md; sleep 600' })
   const running = runScheduledTask(due({ runner: 'codex' }))
-  await vi.waitFor(() => expect(existsSync(join(ownFolder(), 'half.md'))).toBe(true), 10_000)
+  await vi.waitFor(() => expect(existsSync(join(ownFolder(), 'half.md'))).toBe(true))
   cancelTurn()
   await running
   await vi.waitFor(async () => expect((await rows())[0]!.run!.state).toBe('cancelled'))
