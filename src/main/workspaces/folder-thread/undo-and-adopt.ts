@@ -164,5 +164,5 @@ function copyOf(entry: KeptEntry | undefined, snapshot: string): string | undefi
 
 function withHashOf(entry: NonNullable<Found>, source: string | undefined): Found {
   const isKnown = entry.kind !== 'file' || 'hash' in entry || !source
-  return isKnown ? entry : { ...entry, hash: hashOf(source) }
+  return isKnown ? entry : { ...entry, hash: hashOf(readable(source)) }
 }
