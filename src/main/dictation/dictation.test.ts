@@ -186,8 +186,9 @@ test('if the helper program fails while a key is held, the dictation ends after 
   expect(await clipboard()).toBe('Call Lena back')
 })
 
-const COPIED = 'Copied to clipboard — press Ctrl+V to insert'
-const PASTE_IT = 'Copied to clipboard — paste with Ctrl+V'
+const PASTE = process.platform === 'darwin' ? '⌘V' : 'Ctrl+V'
+const COPIED = `Copied to clipboard — press ${PASTE} to insert`
+const PASTE_IT = `Copied to clipboard — paste with ${PASTE}`
 
 test.each<[string, string, () => unknown]>([
   ['twenty seconds of silence', COPIED, () => vi.advanceTimersByTime(22_000)],
@@ -429,7 +430,7 @@ test('without the Accessibility permission the words stay on the clipboard, and 
   await speak('Call Lena back')
   ombrel.confirmDictation()
   await untilShown('error')
-  expect(shown().message).toMatch(/^Copied to clipboard — paste with Ctrl\+V\. Grant Accessibility in/)
+  expect(shown().message).toContain(`${PASTE_IT}. Grant Accessibility in`)
   expect(await clipboard()).toBe('Call Lena back')
   expect(orders()).toBe('')
   expect(ombrel.main.received).toContainEqual(['permissions:nudge', expect.stringContaining('Accessibility')])
