@@ -101,6 +101,19 @@ test('a reminder rings exactly on time, and only once', async () => {
   expect(await rung()).toEqual(['Tea'])
 })
 
+test('a reminder that becomes due while Ombrel looks which ones are due is not left for the next look', async () => {
+  const clock = Date.now
+  let passed = 0
+  // Each look at the clock takes a moment.
+  vi.spyOn(Date, 'now').mockImplementation(() => clock() + passed++)
+  for (let wait = 3; wait < 30; wait++) {
+    ombrel.storeSchedules([])
+    once(`Tea in ${wait} ms`, wait)
+    await pass(3 * SECOND)
+    expect((await rung()).at(-1)).toBe(`Tea in ${wait} ms`)
+  }
+})
+
 test('two reminders at the same time are both shown, and each keeps its title and text together in the chat', async () => {
   once('Tea', MINUTE)
   once('给妈妈打电话', MINUTE)

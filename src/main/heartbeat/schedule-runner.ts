@@ -73,9 +73,14 @@ function checkTasks(): void {
   // Nothing begins while the account changes, since the tasks may then belong to another one. They stay due.
   if (isPaused || !mayBeginUnasked()) return
   attempt(adjustToClock)
+  // One moment for the whole check: a task that becomes due during it is still ahead, and gets its timer.
+  const now = Date.now()
   const byNextCheck = readSchedules().sort((a, b) => nextCheckAt(a) - nextCheckAt(b))
-  for (const schedule of byNextCheck) attempt(() => checkTask(schedule))
-  const wait = Math.min(...readSchedules().map(nextCheckAt).filter(isAhead)) - Date.now()
+  for (const schedule of byNextCheck) attempt(() => checkTask(schedule, now))
+  const ahead = readSchedules()
+    .map(nextCheckAt)
+    .filter((moment) => moment > now)
+  const wait = Math.min(...ahead) - now
   if (wait <= NEAR_MS) checkTasksIn(Math.max(wait, SOONEST_MS))
 }
 
@@ -88,12 +93,9 @@ function attempt(step: () => void): void {
   }
 }
 
-const isAhead = (moment: number) => moment > Date.now()
-
-function checkTask(schedule: Schedule): void {
+function checkTask(schedule: Schedule, now: number): void {
   const { id } = schedule
   if (running.has(id)) return
-  const now = Date.now()
   const step = stepFor(schedule, now, isUserBusy())
   if (step === 'run') {
     // The task stays due in its file until the assistant is free, so that neither a quit nor a crash loses it.
