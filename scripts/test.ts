@@ -59,6 +59,7 @@ function checkOwnData(begin: number): void {
   count('your own data', changed.length > 0 ? { passed: 0, failed: 1 } : { passed: 1, failed: 0 })
 }
 
+/** Ombrel never runs for long without its local service. */
 async function isOmbrelInUse(): Promise<boolean> {
   try {
     return process.kill((await readEndpointFile()).pid, 0)
@@ -76,7 +77,6 @@ if (!findBrowser()) {
 }
 
 const begin = Date.now()
-/** Ombrel never runs for long without its local service. */
 const wasInUse = await isOmbrelInUse()
 
 check('types of the core', 'tsc', ['-p', '.'])

@@ -1,4 +1,4 @@
-// The home folder of a file with tests, while none of its tests has another one. Work that a test has left behind goes on here.
+// Each test file has a home folder of its own between its tests, so that work that a test has left behind can't disturb other files.
 
 import { makeOwnFolder } from './own-folder.ts'
 

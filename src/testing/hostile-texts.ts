@@ -27,15 +27,19 @@ const hostile = PARTS.flatMap((part) => {
   return [row, `x${row}x`, `中 ${row} 中`].map((text) => ({ name: `${JSON.stringify(part)}…`, text }))
 })
 
-/** Tests that none of these functions needs long for any of the texts, which it reads as what its key says. */
+/** Tests that none of these functions needs long for any of the texts. Each key says what its function takes them for. */
 export function testReadingTime(readers: Record<string, (text: string) => unknown>): void {
-  test.each(Object.entries(readers))('no text takes long as %s', { timeout: TIMEOUT_MS }, async (_, read) => {
-    const slow: string[] = []
-    for (const { name, text } of hostile) {
-      const workedMs = processorTime()
-      await read(text)
-      if (workedMs() > PATIENCE_MS) slow.push(name)
-    }
-    expect(slow).toEqual([])
-  })
+  test.each(Object.entries(readers))(
+    'no text takes long to read as %s',
+    { timeout: TIMEOUT_MS },
+    async (_, read) => {
+      const slow: string[] = []
+      for (const { name, text } of hostile) {
+        const workedMs = processorTime()
+        await read(text)
+        if (workedMs() > PATIENCE_MS) slow.push(name)
+      }
+      expect(slow).toEqual([])
+    },
+  )
 }

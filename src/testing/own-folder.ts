@@ -16,6 +16,6 @@ export function makeOwnFolder(word: string): string {
 
 /** Deletes a folder that this process has made. It tries several times, since programs that were started may still write to it. */
 export function removeOwnFolder(folder: string): void {
-  if (!made.has(folder)) throw new Error(`This folder stays, since no test has made it: ${folder}`)
+  if (!made.has(folder)) throw new Error(`This folder stays, since this process has not made it: ${folder}`)
   rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
 }

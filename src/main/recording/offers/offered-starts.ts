@@ -75,16 +75,10 @@ function isBusy(): boolean {
 }
 
 async function startOffered(offer: OfferToRecord): Promise<void> {
-  switch (offer.kind) {
-    case 'calendar':
-      return joinAndRecord(offer)
-    case 'ended':
-      return recordAgain(offer.meetingId, offer.title)
-    case 'meeting': {
-      const title = offer.app ? `${offer.app} meeting` : 'Meeting'
-      await startRecording({ title, language: usualMeetingLanguage(), source: 'banner' })
-    }
-  }
+  if (offer.kind === 'calendar') return joinAndRecord(offer)
+  if (offer.kind === 'ended') return recordAgain(offer.meetingId, offer.title)
+  const title = offer.app ? `${offer.app} meeting` : 'Meeting'
+  await startRecording({ title, language: usualMeetingLanguage(), source: 'banner' })
 }
 
 async function joinAndRecord({ title, meetingUrl }: EventToRecord): Promise<void> {
