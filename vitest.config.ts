@@ -6,6 +6,8 @@ process.env.LC_ALL = 'C.UTF-8'
 /** Long enough for a machine with other work: only a test that hangs comes near it. */
 const limits = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 20_000 } } }
 
+const setupFiles = ['src/testing/home-between-tests.ts', 'src/testing/patience.ts']
+
 export default defineConfig({
   test: {
     // What the core logs is of interest only where a test fails.
@@ -16,7 +18,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           ...limits,
-          setupFiles: ['src/testing/home-between-tests.ts', 'src/testing/patience.ts'],
+          setupFiles,
           include: ['{src,bridge,renderer,stand-ins,scripts}/**/*.test.{ts,tsx}'],
           // Local time is part of many rules; tests that need another zone set it themselves.
           // The developer's own coding agents must never be run.
@@ -28,7 +30,7 @@ export default defineConfig({
           name: 'journeys',
           include: ['e2e/**/*.journey.ts'],
           globalSetup: 'e2e/fresh-build.ts',
-          setupFiles: ['src/testing/patience.ts', 'e2e/report-failures.ts'],
+          setupFiles: [...setupFiles, 'e2e/report-failures.ts'],
           // Each runs a whole application and a browser, on several processors at once.
           maxWorkers: '50%',
           ...limits,

@@ -65,6 +65,8 @@ if (unknown.length > 0) {
   process.exit(1)
 }
 
+// Ctrl+C ends it like the end of its work, so that its folders are deleted.
+process.once('SIGINT', () => process.exit(130))
 await build()
 const subject = await startSubject()
 const figures: Figure[] = []

@@ -1,6 +1,6 @@
 // Adds to the home folder of this process what Ombrel would make from its files over the years: the pages of the meetings, the
 // model for the search by meaning, and the vectors of all pages. The vectors are random, since a model would need hours.
-// make-used-home.ts starts this script.
+// make-used-home.ts starts this script, and names the home folder that it is making.
 
 import { utimesSync } from 'node:fs'
 import { listWikiPages } from '../../src/main/knowledge/page-list.ts'
@@ -15,6 +15,9 @@ import { createDesk } from '../../src/platform/desk/desk.ts'
 import { useDesktop } from '../../src/platform/desktop.ts'
 import { HUB_PORT, startModelHub } from '../../stand-ins/model-hub.ts'
 
+const [, , home] = process.argv
+if (!home) throw new Error('make-used-home.ts starts this script.')
+process.env.HOME = home
 useDesktop(createDesk())
 await fetchModel()
 for (const { id, endedAt } of await listMeetings()) {

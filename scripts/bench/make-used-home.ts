@@ -91,7 +91,8 @@ function keptHome(use: Use): string {
   const unfinished = join(KEPT, `making-${randomUUID()}`)
   try {
     fill(unfinished, use)
-    renameSync(unfinished, kept)
+    // Another bench may have made the same meanwhile.
+    if (!existsSync(kept)) renameSync(unfinished, kept)
   } finally {
     rmSync(unfinished, { recursive: true, force: true })
   }
@@ -139,8 +140,8 @@ function fill(home: string, use: Use): void {
   writeDictations(home, counts.dictations, spread(counts.dictations))
   writeConversation(home, spread(MESSAGES * (span / (30 * DAY_MS))))
   // Needs a process of its own, since a process reads the address of the hub only once.
-  execFileSync(process.execPath, [join(import.meta.dirname, 'index-home.ts')], {
-    env: { ...process.env, ...USED_HOME_ENVIRONMENT, HOME: home },
+  execFileSync(process.execPath, [join(import.meta.dirname, 'index-home.ts'), home], {
+    env: { ...process.env, ...USED_HOME_ENVIRONMENT },
     stdio: ['ignore', 'inherit', 'inherit'],
   })
 }

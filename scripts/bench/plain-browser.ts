@@ -56,7 +56,7 @@ export async function openPlainBrowser(): Promise<PlainBrowser> {
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
       'about:blank',
     ],
-    { detached: true },
+    { detached: true, env: { ...process.env, TMPDIR: profile } },
   )
   // A measurement that fails ends this process without closing the browser.
   const { release } = tieToOmbrel(browser.pid!)

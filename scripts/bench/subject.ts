@@ -3,7 +3,8 @@
 import type { ChildProcess } from 'node:child_process'
 import { join } from 'node:path'
 import { end, startCore } from '../../e2e/ombrel.ts'
-import { makeOwnFolder, removeOwnFolder } from '../../src/testing/own-folder.ts'
+import { removeOwnFolder } from '../../src/testing/own-folder.ts'
+import { useOwnHome } from '../../src/testing/own-home.ts'
 import {
   agentsEnvironment,
   localServiceEnvironment,
@@ -40,10 +41,9 @@ interface SubjectOptions {
 }
 
 export async function startSubject({ fill, environment }: SubjectOptions = {}): Promise<Subject> {
-  const home = makeOwnFolder('bench')
-  fill?.(home)
   // Functions in this process also look for the local service in the home folder.
-  process.env.HOME = home
+  const home = useOwnHome('bench')
+  fill?.(home)
   const gateway = await testGateway()
   const hub = await testModelHub()
   const localService = await startLocalService({ gatewayUrl: gateway.url })

@@ -1,5 +1,6 @@
-// Each test file has a home folder of its own between its tests, so that work that a test has left behind can't disturb other files.
+// Each test file has a home folder of its own between its tests, so that work that a test has left behind can't disturb other files,
+// nor change what belongs to the person who runs the tests.
 
-import { makeOwnFolder } from './own-folder.ts'
+import { useOwnHome } from './own-home.ts'
 
-process.env.HOME = makeOwnFolder('between-tests')
+useOwnHome('between-tests')

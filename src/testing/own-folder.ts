@@ -6,12 +6,18 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 const made = new Set<string>()
+// What a failed or cancelled run has left.
+process.on('exit', () => made.forEach(removeOwnFolder))
 
 /** Makes an empty folder in the temp folder. Its name begins with "ombrel-" and the given word. */
 export function makeOwnFolder(word: string): string {
   const folder = mkdtempSync(join(tmpdir(), `ombrel-${word}-`))
   made.add(folder)
   return folder
+}
+
+export function isOwnFolder(folder: string | undefined): boolean {
+  return folder !== undefined && made.has(folder)
 }
 
 /** Deletes a folder that this process has made. It tries several times, since programs that were started may still write to it. */

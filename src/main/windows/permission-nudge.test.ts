@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest'
 import { createDesk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
 import { createMainWindow, mainPageReady } from './main-window.ts'
 import { nudgePermission } from './permission-nudge.ts'
+
+useFreshHome()
 
 test('each reminder is shown once, and one that nobody could see is shown later', () => {
   const desk = createDesk()

@@ -1,5 +1,8 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createDesk, type Desk } from '../../platform/desk/desk.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+
+useFreshHome()
 
 // The modules remember their windows as long as the application runs, so every test loads the modules anew.
 let desk: Desk
