@@ -1,6 +1,15 @@
 // Builds the core, the pages and the desktops into dist/. If no source has changed since the last build, nothing is done.
 
-import { cpSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { basename, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build as bundle, type InlineConfig } from 'vite'
@@ -10,6 +19,7 @@ const output = join(root, 'dist')
 /** A new build gets its own folder first, so that the last one stays if this one fails, and as long as it isn't finished. */
 const unfinished = join(root, `dist-${process.pid}`)
 const STAMP = '.built'
+const KEPT_MS = 3 * 24 * 60 * 60_000
 const SOURCES = [
   'src',
   'bridge',
@@ -37,11 +47,26 @@ export async function build(): Promise<void> {
       deskPage('frame'),
       ...electron(),
     ])
+    keepCodeOfOpenPages()
     writeFileSync(join(unfinished, STAMP), state)
     rmSync(output, { recursive: true, force: true })
     renameSync(unfinished, output)
   } finally {
     rmSync(unfinished, { recursive: true, force: true })
+  }
+}
+
+/** Ombrel may be open, and fetches the code of a screen only when that is first shown. So the code of the last days' builds stays. */
+function keepCodeOfOpenPages(): void {
+  const [last, next] = [output, unfinished].map((folder) => join(folder, 'page', 'assets')) as [
+    string,
+    string,
+  ]
+  for (const name of existsSync(last) ? readdirSync(last) : []) {
+    const file = join(last, name)
+    const isRecent = Date.now() - statSync(file).mtimeMs < KEPT_MS
+    // Each name has a hash of the content.
+    if (isRecent && !existsSync(join(next, name))) renameSync(file, join(next, name))
   }
 }
 
