@@ -13,6 +13,7 @@ import { makeOwnFolder, removeOwnFolder } from '../src/testing/own-folder.ts'
 import { type Mac, startMac } from '../stand-ins/electron/mac.ts'
 import type { ShownWindow } from '../stand-ins/electron/shown-window.ts'
 import { agentsEnvironment, helperPrints, MAYA } from '../stand-ins/testing.ts'
+import { endWithTests } from './ombrel.ts'
 import { fillIn } from './signing-in.ts'
 
 const PATIENCE_MS = 30_000
@@ -37,7 +38,7 @@ beforeAll(async () => {
 })
 
 function start(...links: string[]): ChildProcess {
-  return spawn('npm', ['start', '--', '--application', ...links], {
+  const started = spawn('npm', ['start', '--', '--application', ...links], {
     cwd: join(import.meta.dirname, '..'),
     env: {
       ...process.env,
@@ -46,11 +47,14 @@ function start(...links: string[]): ChildProcess {
       OMBREL_STAND_IN_CONVERSATION: '1-harborline-pilot',
       OMBREL_STAND_IN_PACE: '40',
       ...agentsEnvironment,
+      CI: '1',
     },
     // Starts a process group as a terminal does, so that Ctrl+C reaches all processes of the command.
     detached: true,
     stdio: ['ignore', 'ignore', 'inherit'],
   })
+  endWithTests(started)
+  return started
 }
 
 beforeEach(({ onTestFailed }) => {

@@ -151,9 +151,7 @@ export async function startCore(
     detached: true,
     stdio: ['ignore', 'pipe', 'inherit'],
   })
-  // If the tests are killed, Ombrel ends too.
-  const { release } = tieToOmbrel(core.pid!)
-  core.once('exit', release)
+  endWithTests(core)
   const link = await new Promise<string>((resolve, reject) => {
     let output = ''
     core.stdout!.on('data', (chunk) => {
@@ -164,6 +162,12 @@ export async function startCore(
     core.on('exit', () => reject(new Error(`Ombrel ended before it was running.\n${output}`)))
   })
   return { core, link }
+}
+
+/** Ends a program if the tests are killed. It needs a process group of its own. */
+export function endWithTests(program: ChildProcess): void {
+  const { release } = tieToOmbrel(program.pid!)
+  program.once('exit', release)
 }
 
 export async function end(core: ChildProcess, signal: NodeJS.Signals): Promise<void> {

@@ -12,6 +12,7 @@ import { getActiveSession } from '../src/main/service/active-session.ts'
 import { writeProgram } from '../src/testing/mac.ts'
 import { makeOwnFolder, removeOwnFolder } from '../src/testing/own-folder.ts'
 import { runningLocalService } from '../stand-ins/testing.ts'
+import { endWithTests } from './ombrel.ts'
 
 let home: string
 let start: ChildProcess
@@ -28,9 +29,11 @@ afterEach(async () => {
 async function startInTerminal(environment: Record<string, string> = {}): Promise<void> {
   start = spawn(process.execPath, ['scripts/start.ts', '--browser'], {
     cwd: join(import.meta.dirname, '..'),
-    // With CI set, no browser window opens.
+    // With CI set, no browser window opens, and the usual ports stay free for others.
     env: { ...process.env, ...environment, HOME: home, CI: '1' },
+    detached: true,
   })
+  endWithTests(start)
   output = ''
   for (const stream of [start.stdout!, start.stderr!]) stream.on('data', (chunk) => (output += chunk))
   await vi.waitFor(() => expect(existsSync(join(home, '.ombrel', 'daemon.endpoint.json'))).toBe(true), 30_000)

@@ -64,19 +64,28 @@ function electronProgram(): string {
   }
 }
 
+/**
+ * The port that a stand-in has at each start, since Ombrel stores the addresses. If another `npm start` already uses it, any free port
+ * is taken. Tests always take a free one: otherwise, the user's own Ombrel might have to do without its usual ports.
+ */
+function usualPort(port: number): number | undefined {
+  return process.env.CI ? undefined : port
+}
+
 /** Starts the stand-ins for all programs that the environment doesn't name. Returns the variables that lead to them. */
 async function missingPrograms(): Promise<Record<string, string>> {
   const environment: Record<string, string> = {}
   if (!process.env.OMBREL_AI_GATEWAY_URL) {
     const memoryFile = join(homedir(), '.ombrel', 'hosted-services.json')
-    // If another `npm start` already uses a port, any free port is taken.
-    const { url: toolServersUrl } = await startToolServers(TOOLS_PORT).catch(() => startToolServers())
+    const toolsPort = usualPort(TOOLS_PORT)
+    const { url: toolServersUrl } = await startToolServers(toolsPort).catch(() => startToolServers())
     const options = { memoryFile, toolServersUrl }
-    const { url } = await startGateway({ port: GATEWAY_PORT, ...options }).catch(() => startGateway(options))
+    const port = usualPort(GATEWAY_PORT)
+    const { url } = await startGateway({ port, ...options }).catch(() => startGateway(options))
     Object.assign(environment, gatewayEnvironment(url))
   }
   if (!process.env.OMBREL_MODEL_HUB_URL) {
-    const { url } = await startModelHub({ port: HUB_PORT }).catch(() => startModelHub())
+    const { url } = await startModelHub({ port: usualPort(HUB_PORT) }).catch(() => startModelHub())
     Object.assign(environment, hubEnvironment(url))
   }
   if (!process.env.OMBREL_DAEMON_BIN) {
