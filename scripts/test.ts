@@ -49,13 +49,19 @@ function count(name: string, { passed, failed }: Count): void {
 }
 
 /** Checks that the tests have left the data of whoever runs them alone. */
-function checkOwnData(begin: number): void {
+function checkOwnData(begin: number, wasThere: boolean): void {
   const folder = dataPath()
-  const names = existsSync(folder) ? ['', ...readdirSync(folder, { recursive: true, encoding: 'utf8' })] : []
+  const isThere = existsSync(folder)
+  const names = isThere ? ['', ...readdirSync(folder, { recursive: true, encoding: 'utf8' })] : []
   const changed = names
     .map((name) => join(folder, name))
     .filter((path) => Number(lstatSync(path, { throwIfNoEntry: false })?.ctimeMs) > begin)
-  if (changed.length > 0) console.error(`The tests have changed your own data:\n${changed.join('\n')}`)
+  if (wasThere && !isThere) changed.push(folder)
+  if (changed.length > 0) {
+    console.error(
+      `Your own data has changed. Unless you have used Ombrel meanwhile, a test did it:\n${changed.join('\n')}`,
+    )
+  }
   count('your own data', changed.length > 0 ? { passed: 0, failed: 1 } : { passed: 1, failed: 0 })
 }
 
@@ -77,6 +83,7 @@ if (!findBrowser()) {
 }
 
 const begin = Date.now()
+const wasThere = existsSync(dataPath())
 const wasInUse = await isOmbrelInUse()
 
 check('types of the core', 'tsc', ['-p', '.'])
@@ -85,9 +92,8 @@ check('lint', 'biome', ['check', '--error-on-warnings', '.'])
 check('unused code', 'knip', [])
 tests('unit')
 tests('journeys')
-if (wasInUse || (await isOmbrelInUse()))
-  console.log("- your own data: can't be checked while Ombrel changes it")
-else checkOwnData(begin)
+if (wasInUse) console.log("- your own data: can't be checked while Ombrel changes it")
+else checkOwnData(begin, wasThere)
 
 console.log(`${total.passed} passed, ${total.failed} failed`)
 process.exit(total.failed === 0 ? 0 : 1)

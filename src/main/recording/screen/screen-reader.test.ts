@@ -152,7 +152,7 @@ test.each([
 
 test('a helper that hangs is ended and started again, and the user is told after the third time', async () => {
   // The helper itself has ended, but a program that it has started hangs.
-  helper('sleep 60 & echo >>"$HOME/begun"')
+  helper('(while [ -e "$HOME" ]; do sleep 0.1; done) & echo >>"$HOME/begun"')
   const hangFor = async (ms: number) => {
     const looks = () => readFileSync(join(homedir(), 'begun'), 'utf8').length
     const before = pushed().at(-1)!.frames
