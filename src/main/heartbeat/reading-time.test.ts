@@ -11,14 +11,6 @@ const NOW = Date.parse('2026-10-09T12:00:00Z')
 const memory = (body: string) =>
   ({ name: 'a', type: 'fact', description: '', updatedAt: 0, body }) satisfies MemoryEntry
 
-const recorded = (text: string) => ({
-  id: 'a',
-  title: text,
-  startedAt: '2026-10-09T12:00:00Z',
-  participants: [text],
-  preview: text,
-})
-
 testReadingTime({
   'the wishes for memories': (text) => {
     const view = { all: [memory(text)], shown: [memory(text)], self: [text], dictated: [text] }
@@ -39,7 +31,8 @@ testReadingTime({
     }
     const week = 7 * 24 * 60 * 60_000
     const starts = [1, 2, 3].map((weeks) => new Date(Date.now() + weeks * week).toISOString())
-    const met = { ...recorded(text), startedAt: new Date().toISOString() }
+    const startedAt = new Date().toISOString()
+    const met = { id: 'a', title: text, startedAt, participants: [text], preview: text }
     return [
       planCalendarMemories(starts.map((startISO) => ({ ...event, startISO, allDay: false }))),
       planMeetingPeople([met, met, met], [text]),
