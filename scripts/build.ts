@@ -58,16 +58,15 @@ export async function build(): Promise<void> {
 
 /** Ombrel may be open, and fetches the code of a screen only when that is first shown. So the code of the last days' builds stays. */
 function keepCodeOfOpenPages(): void {
-  const [last, next] = [output, unfinished].map((folder) => join(folder, 'page', 'assets')) as [
-    string,
-    string,
-  ]
-  for (const name of existsSync(last) ? readdirSync(last) : []) {
-    const file = join(last, name)
-    const isRecent = Date.now() - statSync(file).mtimeMs < KEPT_MS
-    // Each name has a hash of the content.
-    if (isRecent && !existsSync(join(next, name))) renameSync(file, join(next, name))
-  }
+  const last = join(output, 'page', 'assets')
+  if (!existsSync(last)) return
+  cpSync(last, join(unfinished, 'page', 'assets'), {
+    recursive: true,
+    // Each name has a hash of the content, so a file that is there already is the same.
+    force: false,
+    preserveTimestamps: true,
+    filter: (path) => path === last || Date.now() - statSync(path).mtimeMs < KEPT_MS,
+  })
 }
 
 function pages(): Promise<unknown> {

@@ -4,14 +4,13 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { makeOwnFolder, removeOwnFolder } from '../src/testing/own-folder.ts'
+import { makeOwnFolder } from '../src/testing/own-folder.ts'
 
 const USUAL_WEEKS = 6
 
 const [, , wanted, seed = '1'] = process.argv
 const weeks = Number(wanted) || USUAL_WEEKS
-const folder = makeOwnFolder('weeks')
-const story = join(folder, 'story.txt')
+const story = join(makeOwnFolder('weeks'), 'story.txt')
 const { status } = spawnSync(
   'vitest',
   ['run', '--silent', '--project', 'unit', 'src/main/heartbeat/weeks.test.ts'],
@@ -21,5 +20,4 @@ const { status } = spawnSync(
   },
 )
 if (existsSync(story)) console.log(readFileSync(story, 'utf8'))
-removeOwnFolder(folder)
 process.exit(status ?? 1)

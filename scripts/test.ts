@@ -5,7 +5,7 @@ import { existsSync, lstatSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { dataPath } from '../src/main/foundation/data-folder.ts'
 import { readEndpointFile } from '../src/main/service/endpoint-file.ts'
-import { makeOwnFolder, removeOwnFolder } from '../src/testing/own-folder.ts'
+import { makeOwnFolder } from '../src/testing/own-folder.ts'
 import { findBrowser, installBrowser } from './browser.ts'
 
 interface Count {
@@ -21,15 +21,13 @@ function check(name: string, program: string, args: string[]): void {
 }
 
 function tests(project: 'unit' | 'journeys'): void {
-  const folder = makeOwnFolder('report')
-  const report = join(folder, 'report.json')
+  const report = join(makeOwnFolder('report'), 'report.json')
   const { status } = spawnSync(
     'vitest',
     ['run', '--project', project, '--reporter=default', '--reporter=json', `--outputFile.json=${report}`],
     { stdio: 'inherit' },
   )
   count(project, readCount(report, status === 0))
-  removeOwnFolder(folder)
 }
 
 /** Reads how many tests have passed and failed. A run that failed for another reason, such as a crash, counts as one failure. */

@@ -1,4 +1,4 @@
-// Adds to the home folder of this process what Ombrel would make from its files over the years: the pages of the meetings, the
+// Adds to a home folder what Ombrel would make from its files over the years: the pages of the meetings, the
 // model for the search by meaning, and the vectors of all pages. The vectors are random, since a model would need hours.
 // make-used-home.ts starts this script, and names the home folder that it is making.
 

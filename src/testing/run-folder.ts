@@ -1,10 +1,8 @@
-// Each run of the tests has a temp folder of its own, and what they leave there is deleted at the end.
+// Each run of the tests has a temp folder of its own, which is deleted at the end with all that they have left there.
 
-import { makeOwnFolder, removeOwnFolder } from './own-folder.ts'
+import { makeOwnFolder } from './own-folder.ts'
 
-export function setup(): () => void {
-  const folder = makeOwnFolder('tests')
+export function setup(): void {
   // The processes of the tests inherit this.
-  process.env.TMPDIR = folder
-  return () => removeOwnFolder(folder)
+  process.env.TMPDIR = makeOwnFolder('tests')
 }

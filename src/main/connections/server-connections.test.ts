@@ -211,7 +211,7 @@ test.each([
   }, 5)
   await expect(callTool(connection, 'echo', {})).rejects.toThrow('Connection closed')
   clearInterval(others)
-  expect(longestMs).toBeLessThan(400)
+  expect(Math.max(longestMs, workedMs())).toBeLessThan(400)
   expect(listServers()[0]!.connected).toBe(false)
 })
 

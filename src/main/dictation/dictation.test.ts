@@ -430,7 +430,7 @@ test('without the Accessibility permission the words stay on the clipboard, and 
   await speak('Call Lena back')
   ombrel.confirmDictation()
   await untilShown('error')
-  expect(shown().message).toContain(`${PASTE_IT}. Grant Accessibility in`)
+  expect(shown().message?.startsWith(`${PASTE_IT}. Grant Accessibility in`)).toBe(true)
   expect(await clipboard()).toBe('Call Lena back')
   expect(orders()).toBe('')
   expect(ombrel.main.received).toContainEqual(['permissions:nudge', expect.stringContaining('Accessibility')])

@@ -35,11 +35,11 @@ export async function startFromBanner(): Promise<StartResult> {
       // These have no such button: they have just covered the card that was clicked, which shows again after them.
       return { ok: false, cancelled: true }
     default:
-      return startFromOffer(card)
+      return acceptOffer(card)
   }
 }
 
-async function startFromOffer(offer: OfferToRecord): Promise<StartResult> {
+async function acceptOffer(offer: OfferToRecord): Promise<StartResult> {
   hideBanner()
   if (isBusy()) {
     if (offer.kind === 'calendar' && offer.meetingUrl) openExternalSafe(offer.meetingUrl)
