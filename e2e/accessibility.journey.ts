@@ -125,7 +125,7 @@ test('axe-core finds no serious problem in Home, the chat, the to-dos and the me
   await visit('To-dos', () => ombrel.goTo('To-dos'), 'overdue')
 
   await visit('Meetings', () => ombrel.goTo('Meetings'), 'Warehouse weekly')
-  await peek('the setup', () => button('Start meeting notes').click(), 'Start meeting')
+  await peek('the setup', () => button('Start meeting notes').click(), 'Summary style')
   await peek('the calendars', () => button('Link calendar').click(), 'Apple Calendar')
   await visit('a meeting', () => button('Design sync 0').click(), 'Decisions')
   await peek('the hand-off', () => button(/Hand off/).click(), 'Hand this meeting')
