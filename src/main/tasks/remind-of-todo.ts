@@ -22,9 +22,9 @@ export function remindOfTodo(id: string): number {
   if (at <= Date.now()) throw new ErrorForUser(PASSED)
 
   const reminder = { title: todo.text, instruction: reminderOf(todo.text), spec: { kind: 'once', at } }
-  const quotesOthers = todoQuotesOthers(todo)
-  if (existing) updateSchedule(id, reminder, { ...BY_USER, quotesOthers })
-  else createSchedule({ id, ...reminder, origin: 'user', quotesOthers })
+  const marks = { quotesOthers: todoQuotesOthers(todo), quotesMail: todo.quotesMail }
+  if (existing) updateSchedule(id, reminder, { ...BY_USER, ...marks })
+  else createSchedule({ id, ...reminder, origin: 'user', ...marks })
   // The to-do is deleted last, so that it isn't lost if the reminder can't be stored.
   deleteTodo(id)
   return at

@@ -98,7 +98,7 @@ function announce(): void {
 }
 
 /** Who wrote a to-do: the user ("manual"), or the assistant, which says whether it may contain other people's words. */
-type Writer = 'manual' | { quotesOthers: boolean; origin?: string }
+type Writer = 'manual' | { quotesOthers: boolean; quotesMail?: boolean; origin?: string }
 
 /** Adds a to-do. If there is already an open one with the same text, returns that instead. */
 export function addTodo(words: string, by: Writer): Todo {
@@ -223,6 +223,7 @@ export function updateTodoText(id: string, words: string): Todo | null {
     setDue(todo, isSameDay ? { ...after!, date: todo.dueDate! } : after)
     todo.text = wording
     todo.quotesOthers = false
+    delete todo.quotesMail
     return true
   })
 }

@@ -27,6 +27,8 @@ export interface Schedule {
   origin: 'user' | 'model'
   /** Whether the title or the instruction may quote other people. The assistant reads both again when the task is due. */
   quotesOthers?: boolean
+  /** The title or the instruction may repeat what stands in the user's mail. Such a task is nothing for coding agents. */
+  quotesMail?: boolean
   runner?: Runner
   workspaceId?: string
   /** The name of the task's own folder, which it gets when it first needs one. */

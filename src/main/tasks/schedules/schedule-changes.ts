@@ -58,19 +58,27 @@ interface Trust {
   clean: boolean
   /** Whether the new title or instruction may contain other people's words. */
   quotesOthers: boolean
+  /** Whether they may repeat what stands in the user's mail. */
+  quotesMail?: boolean
 }
 
 /** For changes that the user makes on a page. */
 export const BY_USER: Trust = { confirm: true, clean: true, quotesOthers: false }
 
-export function updateSchedule(id: string, wanted: Patch, { confirm, clean, quotesOthers }: Trust): Schedule {
+export function updateSchedule(
+  id: string,
+  wanted: Patch,
+  { confirm, clean, quotesOthers, quotesMail }: Trust,
+): Schedule {
   return change(id, (schedule) => {
     const patch = { ...reminderForNewTitle(schedule, wanted), ...wanted }
     const isTainted = !clean && (isGiven(patch.instruction) || isGiven(patch.title))
     const isTrusted = !isTainted && (confirm || schedule.origin !== 'model')
 
-    if (quotesOthers) schedule.quotesOthers = true
-    else if (isGiven(patch.title) && isGiven(patch.instruction)) schedule.quotesOthers = false
+    const replacesAllWords = isGiven(patch.title) && isGiven(patch.instruction)
+    if (quotesOthers || replacesAllWords) schedule.quotesOthers = quotesOthers
+    if (quotesMail) schedule.quotesMail = true
+    else if (replacesAllWords) delete schedule.quotesMail
     if (isGiven(patch.title)) schedule.title = titleOf(text(patch.title))
     if (isGiven(patch.instruction)) schedule.instruction = instructionOf(text(patch.instruction))
     if (isGiven(patch.spec)) changeTimes(schedule, validateSpec(patch.spec))
