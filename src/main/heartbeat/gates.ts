@@ -10,11 +10,11 @@ import { isWithin } from '../foundation/is-within.ts'
 import { isUserBusy } from '../foundation/running-work.ts'
 import { getHeartbeatSettings } from '../foundation/settings.ts'
 import { isBrief } from '../tasks/schedules/briefs.ts'
+import { MISSED_GRACE_MS, nextCheckAt } from '../tasks/schedules/run-state.ts'
 import { readSchedules } from '../tasks/schedules/schedule-store.ts'
 import { isTurnTaken } from '../turns/turn-slot.ts'
 import { isBannerVisible } from '../windows/banner-window.ts'
 import { isUserThere } from './presence.ts'
-import { MISSED_GRACE_MS, nextCheckAt } from './schedule-steps.ts'
 
 const MINUTE_MS = 60_000
 const COURTESY_MS = 10 * MINUTE_MS

@@ -6,12 +6,19 @@ import { errMsg } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
 import { isUserBusy, mayBeginUnasked } from '../foundation/running-work.ts'
 import { waitForOnline } from '../gateway/online.ts'
-import { adjustToClock } from '../tasks/schedules/adjust-to-clock.ts'
-import { clearRetries } from '../tasks/schedules/schedule-retries.ts'
+import { adjustToClock } from '../tasks/schedules/record-runs.ts'
+import {
+  afterBegin,
+  afterMiss,
+  afterPutOff,
+  isRetryDue,
+  nextCheckAt,
+  stepFor,
+  withoutRetries,
+} from '../tasks/schedules/run-state.ts'
 import { changeSchedule, readSchedules } from '../tasks/schedules/schedule-store.ts'
 import { canBegin, runScheduledTask } from '../turns/background/scheduled-run.ts'
 import { beginWhenFree } from '../turns/turn-slot.ts'
-import { isRetryDue, nextCheckAt, putOff, recordBegin, skipRun, stepFor } from './schedule-steps.ts'
 
 const CHECK_MS = 30_000
 const FIRST_CHECK_MS = 5000
@@ -100,12 +107,13 @@ function checkTask(schedule: Schedule, now: number): void {
   if (step === 'run') {
     // The task stays due in its file until the assistant is free, so that neither a quit nor a crash loses it.
     if (!canBegin(schedule)) beginWhenFree(checkTasks)
-    else if (saveBegin(schedule, now)) void run(isRetryDue(schedule, now) ? schedule : asFirstTry(schedule))
+    else if (saveBegin(schedule, now))
+      void run(isRetryDue(schedule, now) ? schedule : withoutRetries(schedule))
   } else if (step === 'putOff') {
-    changeSchedule(id, (task) => putOff(task, now))
+    changeSchedule(id, (task) => afterPutOff(task, now))
     console.log(`[schedules] ${id} is due in a meeting: put off`)
   } else if (step === 'skip') {
-    changeSchedule(id, (task) => skipRun(task, now))
+    changeSchedule(id, (task) => afterMiss(task, now))
   }
 }
 
@@ -119,8 +127,8 @@ function saveBegin(schedule: Schedule, now: number): boolean {
   const hasRun = unsaved.has(thisRun)
   try {
     changeSchedule(id, (task) => {
-      recordBegin(task, now)
-      if (hasRun) clearRetries(task)
+      const begun = afterBegin(task, now)
+      return hasRun ? withoutRetries(begun) : begun
     })
     unsaved.delete(thisRun)
   } catch (error) {
@@ -136,19 +144,13 @@ export function runNow(id: string): void {
   if (!schedule || running.has(id) || wanted.has(id)) return
   if (canBegin(schedule)) {
     delete schedule.deferredFromAt
-    void run(asFirstTry(schedule))
+    void run(withoutRetries(schedule))
     return
   }
   wanted.add(id)
   beginWhenFree(() => {
     if (wanted.delete(id)) runNow(id)
   })
-}
-
-/** Removes what earlier runs have left, so that the assistant isn't told that this one is late or repeated. */
-function asFirstTry(schedule: Schedule): Schedule {
-  clearRetries(schedule)
-  return schedule
 }
 
 async function run(schedule: Schedule): Promise<void> {

@@ -6,33 +6,24 @@ import type { Schedule, ScheduleSpec } from '../../../shared/contract/schedules.
 import { reminderOf, taskName, wordsToSay } from '../../../shared/tasks/plain-reminder.ts'
 import { text } from '../../../shared/untrusted.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
-import { computeNextRun } from './next-run.ts'
 import { writeTaskProgress } from './progress-notes.ts'
-import { clearRetries } from './schedule-retries.ts'
+import { afterNewTimes, afterPause, afterResume } from './run-state.ts'
 import { ALREADY_PAST, validateSpec } from './schedule-spec.ts'
 import { changeSchedule, parseRunner } from './schedule-store.ts'
 import { instructionOf, NO_SUCH_TASK, titleOf } from './schedules.ts'
 
-/** Switches a task on or off. A routine that is switched on goes on with its next regular run. */
+/** Switches a task on or off. A reminder can't be switched on any more when its time has passed. */
 export function setScheduleEnabled(id: string, enabled: boolean): Schedule {
   return change(id, (schedule) => {
-    if (!enabled) clearRetries(schedule)
-    else if (!schedule.enabled) planNextRun(schedule)
-    schedule.enabled = enabled
-    delete schedule.endedAt
+    if (!enabled) return afterPause(schedule)
+    const now = Date.now()
+    const isOver = schedule.spec.kind === 'once' && schedule.nextRunAt <= now
+    if (!schedule.enabled && isOver) throw new ErrorForUser(ALREADY_PAST)
+    return afterResume(schedule, now)
   })
 }
 
-function planNextRun(schedule: Schedule): void {
-  if (schedule.spec.kind === 'once') {
-    if (schedule.nextRunAt <= Date.now()) throw new ErrorForUser(ALREADY_PAST)
-    return
-  }
-  schedule.nextRunAt = computeNextRun(schedule.spec)
-  delete schedule.deferredFromAt
-}
-
-function change(id: string, edit: (schedule: Schedule) => void): Schedule {
+function change(id: string, edit: (schedule: Schedule) => Schedule): Schedule {
   const schedule = changeSchedule(id, edit)
   if (!schedule) throw new ErrorForUser(NO_SUCH_TASK)
   return schedule
@@ -81,10 +72,11 @@ export function updateSchedule(
     else if (replacesAllWords) delete schedule.quotesMail
     if (isGiven(patch.title)) schedule.title = titleOf(text(patch.title))
     if (isGiven(patch.instruction)) schedule.instruction = instructionOf(text(patch.instruction))
-    if (isGiven(patch.spec)) changeTimes(schedule, validateSpec(patch.spec))
+    const spec = isGiven(patch.spec) && keepRhythm(validateSpec(patch.spec), schedule.spec)
     if (isTrusted) changeRunner(schedule, patch)
     if (isTainted) schedule.origin = 'model'
     else if (isTrusted) markAsWrittenByUser(schedule)
+    return spec ? afterNewTimes(schedule, spec, Date.now()) : schedule
   })
 }
 
@@ -111,17 +103,10 @@ function markAsWrittenByUser(schedule: Schedule): void {
 
 const isGiven = (value: unknown) => value !== undefined
 
-function changeTimes(schedule: Schedule, spec: ScheduleSpec): void {
-  const before = schedule.spec
-  // A task that runs every few days keeps its days when only the time of day changes.
-  const keepsRhythm = spec.kind === 'every' && before.kind === 'every' && spec.n === before.n
-  schedule.spec = keepsRhythm ? { ...spec, anchor: before.anchor } : spec
-  schedule.nextRunAt = computeNextRun(schedule.spec)
-  // A reminder switches itself off when it has come. With a new time, it is needed again.
-  if (spec.kind === 'once' || before.kind === 'once') schedule.enabled = true
-  delete schedule.deferredFromAt
-  delete schedule.endedAt
-  clearRetries(schedule)
+/** A task that runs every few days keeps its days when only the time of day changes. */
+function keepRhythm(spec: ScheduleSpec, before: ScheduleSpec): ScheduleSpec {
+  const isSameRhythm = spec.kind === 'every' && before.kind === 'every' && spec.n === before.n
+  return isSameRhythm ? { ...spec, anchor: before.anchor } : spec
 }
 
 function changeRunner(schedule: Schedule, { runner, workspaceId }: Patch): void {

@@ -18,6 +18,6 @@ export function assignScheduleFolder(id: string, exists: (folder: string) => boo
   let folder = title
   const isTaken = () => taken.has(folder.toLowerCase()) || exists(folder)
   for (let copy = 2; isTaken(); copy++) folder = taskFolderName(title, ` ${copy}`)
-  changeSchedule(id, (task) => Object.assign(task, { folder }))
+  changeSchedule(id, (task) => ({ ...task, folder }))
   return folder
 }

@@ -73,14 +73,15 @@ export function storeSchedules(schedules: Schedule[]): void {
 }
 
 /**
- * Stores what `edit` changes in one task, and returns the task, or null when it doesn't exist. Throws when the change
- * can't be stored.
+ * Stores what `change` makes of one task, and returns that, or null when the task doesn't exist. Throws when it can't be
+ * stored.
  */
-export function changeSchedule(id: string, edit: (schedule: Schedule) => void): Schedule | null {
+export function changeSchedule(id: string, change: (schedule: Schedule) => Schedule): Schedule | null {
   const schedules = readSchedules()
-  const schedule = schedules.find((other) => other.id === id)
-  if (!schedule) return null
-  edit(schedule)
-  storeSchedules(schedules)
-  return schedule
+  const at = schedules.findIndex((schedule) => schedule.id === id)
+  const before = schedules[at]
+  if (!before) return null
+  const changed = change(before)
+  storeSchedules(schedules.with(at, changed))
+  return changed
 }

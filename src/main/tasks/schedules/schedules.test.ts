@@ -5,10 +5,9 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { remindOfTodo } from '../remind-of-todo.ts'
 import { addTodo, listTodos, listWholeTodos, setTodoDue } from '../todos.ts'
-import { adjustToClock } from './adjust-to-clock.ts'
+import { adjustToClock, recordRunDelivered, requestRetry } from './record-runs.ts'
 import { BY_USER, setScheduleEnabled, updateSchedule } from './schedule-changes.ts'
 import { assignScheduleFolder } from './schedule-folder.ts'
-import { recordRunDelivered, requestRetry } from './schedule-retries.ts'
 import { changeSchedule, schedulesChanged } from './schedule-store.ts'
 import {
   createSchedule,
@@ -145,7 +144,7 @@ test.each([
 
 test('a change with an invalid part changes nothing, and new times cancel retries and postponed runs', () => {
   const task = make('Water the plants', { kind: 'every', n: 3, hh: 11, mm: 0, anchor: 0 })
-  changeSchedule(task.id, (stored) => Object.assign(stored, { deferredFromAt: 1 }))
+  changeSchedule(task.id, (stored) => ({ ...stored, deferredFromAt: 1 }))
   requestRetry(task.id)
   expect(() => updateSchedule(task.id, { title: 'Other', spec: { kind: 'never' } }, BY_USER)).toThrow(
     '`kind` must be',

@@ -6,8 +6,7 @@ import { TASK_TITLE_CHARS } from '../../../shared/tasks/plain-reminder.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { createHook } from '../../foundation/hook.ts'
-import { computeNextRun } from './next-run.ts'
-import { clearRetries } from './schedule-retries.ts'
+import { afterCreation, afterRestore } from './run-state.ts'
 import { validateSpec } from './schedule-spec.ts'
 import {
   asSchedule,
@@ -61,6 +60,7 @@ export function createSchedule({
   const title = titleOf(wanted.title)
   const instruction = instructionOf(wanted.instruction)
   const spec = validateSpec(wanted.spec)
+  const now = Date.now()
   const schedule: Schedule = {
     id,
     title,
@@ -71,10 +71,8 @@ export function createSchedule({
     // A task that the assistant wrote may come from other people's texts, so it can't choose who carries it out and
     // where.
     ...(origin === 'user' && runnerOf(wanted)),
-    spec,
-    enabled: true,
-    createdAt: Date.now(),
-    nextRunAt: computeNextRun(spec),
+    ...afterCreation(spec, now),
+    createdAt: now,
   }
   storeSchedules([...readSchedules(), schedule])
   if (spec.kind === 'once') reminderSet.emit(spec.at)
@@ -115,18 +113,8 @@ export function restoreSchedule(deleted: unknown): void {
   const schedules = readSchedules()
   const [schedule] = asSchedule(deleted)
   if (!schedule || schedules.some(({ id }) => id === schedule.id)) return
-  skipPastRuns(schedule)
-  storeSchedules([...schedules, schedule].sort((a, b) => a.createdAt - b.createdAt))
-}
-
-function skipPastRuns(schedule: Schedule): void {
-  const now = Date.now()
-  if (schedule.retryAt && schedule.retryAt <= now) clearRetries(schedule)
-  if (schedule.nextRunAt > now) return
-  delete schedule.deferredFromAt
-  // A reminder whose time has passed is switched off but stays in the list, where the user can give it another time.
-  if (schedule.spec.kind === 'once') schedule.enabled = false
-  else schedule.nextRunAt = computeNextRun(schedule.spec)
+  const restored = afterRestore(schedule, Date.now())
+  storeSchedules([...schedules, restored].sort((a, b) => a.createdAt - b.createdAt))
 }
 
 /**

@@ -53,10 +53,9 @@ function updateEarlierBrief(): boolean {
   const titles = [DIGEST, ...Object.values(BRIEF)]
   const earlier = readSchedules().find(({ title }) => titles.includes(title))
   if (earlier) {
-    changeSchedule(earlier.id, (brief) => {
-      brief.title = BRIEF[resolveUiLanguage()]
-      brief.instruction = MORNING_BRIEF[resolveUiLanguage()]
-    })
+    const language = resolveUiLanguage()
+    const asNew = { title: BRIEF[language], instruction: MORNING_BRIEF[language] }
+    changeSchedule(earlier.id, (brief) => ({ ...brief, ...asNew }))
   }
   return earlier !== undefined
 }

@@ -6,7 +6,7 @@ import { taskLine } from '../../../shared/tasks/task-line.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { conversation, type NewMessage } from '../../chat/conversation.ts'
 import { type AssistantWords, assistantRow, postRow } from '../../chat/post-row.ts'
-import { recordRunDelivered } from '../../tasks/schedules/schedule-retries.ts'
+import { recordRunDelivered } from '../../tasks/schedules/record-runs.ts'
 import { showResultBanner } from './result-banner.ts'
 
 interface Wording {

@@ -4,7 +4,7 @@ import { textIn } from '../../../shared/interface-language.ts'
 import { reminderText } from '../../../shared/tasks/plain-reminder.ts'
 import { inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { languageOfOpening } from '../../../shared/words/language-of-text.ts'
-import { recordRunDelivered } from '../../tasks/schedules/schedule-retries.ts'
+import { recordRunDelivered } from '../../tasks/schedules/record-runs.ts'
 import { deliver, wasDelivered } from './deliver.ts'
 
 /** Delivers a scheduled task that is a plain reminder, without asking a model. */

@@ -51,10 +51,8 @@ function due(
 }
 
 function begin({ id }: Schedule): void {
-  changeSchedule(id, (task) => {
-    const now = Date.now()
-    Object.assign(task, { lastRunAt: now, retryFromAt: now, retryAt: now })
-  })
+  const now = Date.now()
+  changeSchedule(id, (task) => ({ ...task, lastRunAt: now, retryFromAt: now, retryAt: now }))
 }
 
 const rows = async () => (await conversation()).rows.map(({ role, content }) => `${role}: ${content}`)

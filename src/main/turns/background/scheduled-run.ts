@@ -13,11 +13,8 @@ import { takeBriefRiders } from '../../chat/outbox.ts'
 import { isWeeklyRecap, saveWeeklyRecap } from '../../chat/weekly-recaps.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
 import { isBrief } from '../../tasks/schedules/briefs.ts'
-import {
-  hasBeenCutOffTooOften,
-  recordRunDelivered,
-  requestRetry,
-} from '../../tasks/schedules/schedule-retries.ts'
+import { recordRunDelivered, requestRetry } from '../../tasks/schedules/record-runs.ts'
+import { hasBeenCutOffTooOften } from '../../tasks/schedules/run-state.ts'
 import { quietly } from '../quietly.ts'
 import { CANCELLED, knownReason, mayPass } from '../turn-failure.ts'
 import { isTurnTaken, type SlotTurn, takeTurn, wasDropped } from '../turn-slot.ts'

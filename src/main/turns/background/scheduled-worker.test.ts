@@ -37,10 +37,7 @@ function due(
   return again(createSchedule({ ...task, origin, quotesOthers: false, ...worker }))
 }
 
-const again = ({ id }: Schedule) =>
-  changeSchedule(id, (task) => {
-    task.lastRunAt = Date.now()
-  })!
+const again = ({ id }: Schedule) => changeSchedule(id, (task) => ({ ...task, lastRunAt: Date.now() }))!
 
 const rows = async () => (await conversation()).rows
 const questions = () => requests.filter(({ route }) => route === IN_HOUSE).map(({ body }) => body)
