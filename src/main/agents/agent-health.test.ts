@@ -13,10 +13,9 @@ import {
   agentsWithHealth,
   anotherReadyAgent,
   conditionOf,
-  recordOutdated,
+  recordFailure,
   recordQuota,
   recordRunOk,
-  recordSignedOut,
 } from './agent-health.ts'
 import { parseQuotaText } from './quota-text.ts'
 
@@ -85,8 +84,8 @@ test('what runs notice holds until the limit has ended, a run succeeds or the us
   recordRunOk('codex')
   expect((await stateOf('codex'))?.state).toBe('ready')
 
-  recordSignedOut('gemini')
-  recordOutdated('cursor')
+  recordFailure('gemini', { kind: 'login', hasExpired: false })
+  recordFailure('cursor', { kind: 'outdated', needs: '' })
   expect(states(await agentsWithHealth())).toMatchObject({ gemini: 'needs_login', cursor: 'unsupported' })
   expect(states(await agentsWithHealth(true))).toMatchObject({ gemini: 'ready', cursor: 'ready' })
   stop()

@@ -4,6 +4,7 @@
 import type { AgentCondition, AgentId } from '../../shared/agent-profiles.ts'
 import type { AgentHealth } from '../../shared/contract/agents.ts'
 import { createHook } from '../foundation/hook.ts'
+import type { FailureReason } from './agent-failure.ts'
 import { type AgentInfo, detectAgents } from './find-agents.ts'
 import { type AgentProbe, probeAgent } from './probe-agent.ts'
 
@@ -84,16 +85,11 @@ export function recordRunOk(id: AgentId): void {
   tellChange()
 }
 
-export function recordSignedOut(id: AgentId): void {
-  recordProblem(id, 'needs_login')
-}
-
-/** Records that an agent refuses to work before it is updated. */
-export function recordOutdated(id: AgentId): void {
-  recordProblem(id, 'unsupported')
-}
-
-function recordProblem(id: AgentId, state: Problem['state']): void {
+/** Records why a run has failed if that keeps the agent from working, so that it isn't asked again before it is solved. */
+export function recordFailure(id: AgentId, reason: FailureReason): void {
+  if (reason.kind === 'quota') recordQuota(id, reason.resetsAt)
+  if (reason.kind !== 'login' && reason.kind !== 'outdated') return
+  const state = reason.kind === 'login' ? 'needs_login' : 'unsupported'
   known[id].problem = { state, noticedAt: Date.now() }
   tellChange()
 }

@@ -113,19 +113,16 @@ test('the steps of Codex and its last message are read from its events', () => {
   })
 })
 
-const denial = (wanted: string) =>
-  `Antigravity stopped because the task needed a permission it cannot ask for in the background (${wanted}). Ask for something it can research and answer, or run it in a terminal.`
-
 test.each([
   [{ status: 'SUCCESS', response: ' Done. ' }, { text: 'Done.' }],
   [{ event: 'result', result: { status: 'SUCCESS', response: 'Done.' } }, { text: 'Done.' }],
   [
     { response: '', denied_actions: [{ action: 'command', display_name: 'RunCommand' }, {}] },
-    { text: '', error: denial('running a command'), denied: ['command:RunCommand'] },
+    { text: '', error: 'antigravity denied actions: command:RunCommand', wanted: 'command' },
   ],
   [
     { denied_actions: [{ action: 'edit' }, { display_name: 'Browser' }] },
-    { text: '', error: denial('edit, Browser'), denied: ['edit', ':Browser'] },
+    { text: '', error: 'antigravity denied actions: edit, :Browser', wanted: 'other' },
   ],
   [
     { status: 'ERROR', response: 'Quota exceeded.' },

@@ -3,6 +3,7 @@
 
 import { clip } from '../../shared/text.ts'
 import { isRecord, list, number, onlyText, parsedJson, record, trimmed } from '../../shared/untrusted.ts'
+import type { Wanted } from './agent-failure.ts'
 
 /** One tool call of an agent. */
 export interface AgentStep {
@@ -27,10 +28,10 @@ export type AgentEvent =
 export interface AgentResult {
   /** The answer, or an empty text. */
   text: string
-  /** A sentence for the user that says why there is no answer. */
+  /** Why there is no answer, mostly in the agent's own words. */
   error?: string
-  /** The actions for which Antigravity had no permission. */
-  denied?: string[]
+  /** What Antigravity had no permission for, if that is why. */
+  wanted?: Wanted
 }
 
 const DETAIL_MAX = 200
@@ -126,20 +127,16 @@ export function antigravityResult(output: string): AgentResult {
     .map((denial) => ({ action: onlyText(denial.action) ?? '', name: onlyText(denial.display_name) ?? '' }))
     .filter(({ action, name }) => action || name)
   if (denials.length > 0) {
-    const wanted = whatWasDenied(denials.map(({ action, name }) => action || name))
-    return {
-      text,
-      error: `Antigravity stopped because the task needed a permission it cannot ask for in the background (${wanted}). Ask for something it can research and answer, or run it in a terminal.`,
-      denied: denials.map(({ action, name }) => (name ? `${action}:${name}` : action)),
-    }
+    const denied = denials.map(({ action, name }) => (name ? `${action}:${name}` : action))
+    const wanted = whatWasWanted(denials.map(({ action }) => action))
+    return { text, error: `antigravity denied actions: ${denied.join(', ')}`, wanted }
   }
   return status && status !== 'SUCCESS' ? { text, error: `Antigravity reported ${status}.` } : { text }
 }
 
-function whatWasDenied(actions: string[]): string {
-  if (actions.includes('command')) return 'running a command'
-  if (actions.includes('mcp')) return 'one of the connected tools'
-  return actions.join(', ')
+function whatWasWanted(actions: string[]): Wanted {
+  if (actions.includes('command')) return 'command'
+  return actions.includes('mcp') ? 'tool' : 'other'
 }
 
 /** Returns the JSON object at the end of an output. There may be other text before it. */

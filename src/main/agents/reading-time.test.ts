@@ -1,9 +1,9 @@
 import { testReadingTime } from '../../testing/hostile-texts.ts'
+import { LOGIN_WALL, problemIn, problemInPlaceOfAnswer } from './agent-failure.ts'
 import { antigravityResult, claudeResult, parseClaudeStreamLine } from './agent-output.ts'
 import { codexEvents } from './codex-events.ts'
 import { signedInFrom } from './probe-agent.ts'
 import { parseQuotaText } from './quota-text.ts'
-import { LOGIN_WALL } from './run-ending.ts'
 import { stepLabel } from './step-labels.ts'
 
 testReadingTime({
@@ -11,6 +11,8 @@ testReadingTime({
     claudeResult(text),
     antigravityResult(text),
     LOGIN_WALL.test(text),
+    problemIn(text),
+    problemInPlaceOfAnswer(text.slice(0, 1000)),
     parseQuotaText(`usage limit, resets ${text}`),
     parseQuotaText(text),
     signedInFrom(text),

@@ -9,6 +9,7 @@ import { isReallyInstalled, writeAgent } from '../../testing/agents.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeProgram } from '../../testing/mac.ts'
 import { spawnPath } from '../foundation/system/search-path.ts'
+import { AgentFailure } from './agent-failure.ts'
 import { detectAgents } from './find-agents.ts'
 import { runAgent } from './run-agent.ts'
 import { pruneAgentLogs } from './run-log.ts'
@@ -109,49 +110,42 @@ test('the result of a run depends on the output, the exit code and the error out
   // The task is a script here, which the program runs.
   for (const id of ['claude', 'gemini'] as const) await install(id, 'eval "$2"')
   await install('codex', 'for task; do :; done; eval "$task"')
-  const endings: [AgentId, script: string, answerOrMessage: string][] = [
+  const signedOut = { kind: 'login', hasExpired: false }
+  const endings: [AgentId, script: string, answerOrReason: unknown][] = [
     ['codex', 'echo " The answer "', 'The answer'],
     ['codex', 'exit 0', ''],
     ['codex', 'echo "Working"; echo "Not logged in" >&2; exit 1', 'Working'],
-    ['codex', 'echo "Not logged in" >&2; sleep 30', 'agent-needs-login'],
-    [
-      'codex',
-      'echo "Permission denied" >&2',
-      'Codex CLI stopped because the task needed a permission it cannot ask for in the background (running a command or editing files). Ask for something it can research and answer, or run it in a terminal.',
-    ],
-    [
-      'codex',
-      'printf "one\\ntwo\\nthree\\nfour" >&2; exit 3',
-      'Codex CLI exited with code 3 and no output. Last stderr: two three four',
-    ],
+    ['codex', 'echo "Not logged in" >&2; sleep 30', signedOut],
+    ['codex', 'echo "Permission denied" >&2', { kind: 'permission', wanted: 'command' }],
+    ['codex', 'printf "one\\ntwo\\nthree\\nfour" >&2; exit 3', { kind: 'other' }],
     [
       'codex',
       `echo "error: unexpected argument '--json' found" >&2; exit 2`,
-      'Codex CLI is too old: this requires a newer version.',
+      { kind: 'outdated', needs: '' },
     ],
-    ['claude', 'echo "Error: sandbox required but unavailable: no bwrap" >&2; exit 1', 'sandbox-missing'],
-    ['codex', 'kill -9 $$', 'Codex CLI exited with code null and no output.'],
-    ['gemini', 'echo "IneligibleTier" >&2; exit 1', 'gemini-cli-retired'],
+    ['claude', 'echo "Error: sandbox required but unavailable: no bwrap" >&2; exit 1', { kind: 'sandbox' }],
+    ['codex', 'kill -9 $$', { kind: 'other' }],
+    ['gemini', 'echo "IneligibleTier" >&2; exit 1', { kind: 'retired' }],
     ['claude', `echo '{"type":"system"}'`, ''],
     [
       'claude',
       `echo '{"type":"system","subtype":"api_retry","attempt":3,"error":"authentication_failed"}'; sleep 30`,
-      'agent-needs-login',
+      signedOut,
     ],
     [
       'claude',
-      `echo '{"type":"result","is_error":true,"subtype":"error_max_turns"}'; exit 1`,
-      'Claude Code reported an error (error_max_turns).',
+      `echo '{"type":"rate_limit_event","rate_limit_info":{"status":"rejected"}}'; exit 1`,
+      { kind: 'quota', back: '', resetsAt: null },
     ],
     [
       'claude',
       `echo '{"type":"result","is_error":true,"result":"API Error: 529 Overloaded"}'; exit 1`,
-      'API Error: 529 Overloaded',
+      { kind: 'other' },
     ],
   ]
   const seen = endings.map(async ([id, script]) => {
     const { answer } = await run(id, {}, script)
-    return [id, script, answer instanceof Error ? answer.message : answer]
+    return [id, script, answer instanceof AgentFailure ? answer.reason : answer]
   })
   expect(await Promise.all(seen)).toEqual(endings)
 })
@@ -162,7 +156,9 @@ test('Antigravity’s own log is read to find out whether somebody is signed in'
     'gemini',
     `echo "Print mode: not authenticated" > "${logPath}.agy.log"; echo '{"status":"ERROR"}'`,
   )
-  expect((await run('gemini', { logPath })).answer).toEqual(failure('agent-needs-login'))
+  expect((await run('gemini', { logPath })).answer).toEqual(
+    failure('Antigravity is not signed in (its own log)'),
+  )
   expect((await run('gemini')).answer).toEqual(failure('Antigravity reported ERROR.'))
 })
 
@@ -171,7 +167,7 @@ test('an agent is stopped after its time limit, and its output so far is the ans
   expect((await run('cursor', { timeoutMs: 1000 })).answer).toBe('Half of it')
   await install('cursor', 'sleep 30')
   expect((await run('cursor', { timeoutMs: 30 })).answer).toEqual(
-    failure('Cursor Agent timed out after 1 minute. Try a smaller task, or run it in a terminal.'),
+    expect.objectContaining({ reason: { kind: 'timeout', minutes: 1 } }),
   )
 })
 
@@ -193,7 +189,7 @@ test('only silence ends an agent without a time limit, however long it works', a
     await wait(20)
     await vi.advanceTimersByTimeAsync(1000)
   }
-  expect((await ended).answer).toEqual(failure(expect.stringMatching(/timed out after 3\d minutes/)))
+  expect((await ended).answer).toMatchObject({ reason: { kind: 'timeout', minutes: expect.closeTo(35, -1) } })
 })
 
 test('an agent with too much output is stopped, and the output is cut off', async () => {
@@ -256,7 +252,7 @@ test('a cancelled agent that doesn’t end by itself is killed', async () => {
   await wait(100)
   expect(isRunning()).toBe(true)
   await vi.advanceTimersByTimeAsync(2100)
-  expect(await ended).toBe('Cancelled.')
+  expect(await ended).toBe('cancelled')
   while (isRunning()) await wait(10)
 })
 

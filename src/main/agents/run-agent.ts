@@ -7,6 +7,7 @@ import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { errMsg } from '../../shared/text.ts'
 import { markProgress } from '../foundation/lasting-work.ts'
 import { pathBeside } from '../foundation/system/search-path.ts'
+import { type FailureReason, LOGIN_WALL } from './agent-failure.ts'
 import type { AgentEvent } from './agent-output.ts'
 import { claudeEvents } from './claude-events.ts'
 import { codexEvents } from './codex-events.ts'
@@ -15,7 +16,7 @@ import { SANDBOX_EXEC, withFence } from './fence.ts'
 import { detectAgents } from './find-agents.ts'
 import { startGroup } from './process-group.ts'
 import { readerArgs, readerFolder } from './reader-agent.ts'
-import { endingOf, LOGIN_WALL, type StopReason } from './run-ending.ts'
+import { endingOf, type StopReason } from './run-ending.ts'
 import { agentLogFolder, antigravitySignedOut, writeRunLog } from './run-log.ts'
 import { eventOutput, textOutput } from './run-output.ts'
 import { expectPlaceholders } from './sandbox-placeholders.ts'
@@ -40,10 +41,7 @@ interface AgentRunOptions {
 }
 
 interface AgentRunHandle {
-  /**
-   * Resolves to the answer, which may be empty. Rejects with a sentence for the user or with a code from
-   * `run-ending.ts`.
-   */
+  /** Resolves to the answer, which may be empty. Rejects with an `AgentFailure` if the agent has brought none. */
   done: Promise<string>
   cancel(): void
 }
@@ -86,11 +84,19 @@ export async function runAgent(
   const parseLine = eventReader(id, options)
   const answersAtEnd = parseLine !== null || usesAntigravity
   const output = parseLine
-    ? eventOutput(parseLine, { ...options, onSignedOut: () => stop('login') })
+    ? eventOutput(parseLine, {
+        onStep: options.onStep,
+        onQuota(resetsAt) {
+          limit = { kind: 'quota', back: '', resetsAt }
+          options.onQuota?.(resetsAt)
+        },
+        onSignedOut: () => stop('login'),
+      })
     : textOutput(answersAtEnd ? () => {} : onChunk, () => group.stop())
   let errors = ''
   let printed = 0
   let stopReason: StopReason | undefined
+  let limit: FailureReason | undefined
 
   const group = startGroup(launch.program, launch.args, {
     folder: launch.folder,
@@ -110,17 +116,17 @@ export async function runAgent(
     },
   })
   const silenceMs = parseLine ? SILENCE_MS : SILENCE_UNTIL_ANSWER_MS
-  const limit = setTimeout(() => stop('timeout'), options.timeoutMs ?? silenceMs)
+  const patience = setTimeout(() => stop('timeout'), options.timeoutMs ?? silenceMs)
   // As long as the agent is within its limit, a change of account waits for it.
   const progress = setInterval(markProgress, PROGRESS_MS)
 
   function showLife(): void {
     const mayGoOn = !stopReason && Date.now() - startedAt < LONGEST_MS
-    if (mayGoOn && options.timeoutMs === undefined) limit.refresh()
+    if (mayGoOn && options.timeoutMs === undefined) patience.refresh()
   }
 
   function stop(reason: StopReason): void {
-    clearTimeout(limit)
+    clearTimeout(patience)
     stopReason = reason
     group.stop()
   }
@@ -132,7 +138,7 @@ export async function runAgent(
         throw new Error(`Couldn't start ${name} (${errMsg(error)}) — check the install.`, { cause: error })
       })
       .finally(() => {
-        clearTimeout(limit)
+        clearTimeout(patience)
         clearInterval(progress)
         removePlaceholders()
       })
@@ -141,10 +147,11 @@ export async function runAgent(
     const isSignedOut = usesAntigravity && logPath !== undefined && (await antigravitySignedOut(logPath))
     const isFenced = launch.program === SANDBOX_EXEC
     const tookMs = Date.now() - startedAt
-    const run = { id, stopReason, tookMs, exitCode, output, errors, usesAntigravity, isFenced, isSignedOut }
+    const program = { id, usesAntigravity, isFenced, isSignedOut }
+    const run = { ...program, stopReason, tookMs, exitCode, output, errors, limit }
     const ending = endingOf(run)
     if (logPath) await writeRunLog(logPath, { ...launch, run, ending, task, executable, startedAt })
-    if ('failure' in ending) throw new Error(ending.failure)
+    if ('failure' in ending) throw ending.failure
     if (answersAtEnd && !stopReason && ending.answer) onChunk(ending.answer)
     return ending.answer
   }

@@ -9,6 +9,7 @@ import { agentsEnvironment, tellAgent } from '../../../stand-ins/testing.ts'
 import type { AgentId } from '../../shared/agent-profiles.ts'
 import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import type { AgentFailure } from './agent-failure.ts'
 import { detectAgents } from './find-agents.ts'
 import { runAgent } from './run-agent.ts'
 
@@ -59,11 +60,11 @@ test.each<[AgentId, Parameters<typeof tellAgent>[0]]>([
 ])('%s says why it can’t work, and its task is never taken for the reason', async (id, program) => {
   const why = (fault: AgentFault) => {
     tellAgent(program, { fault })
-    return run(id, 'edit', 'Look around').catch((error: Error) => error.message)
+    return run(id, 'edit', 'Look around').catch((error: AgentFailure) => error.reason.kind)
   }
-  expect(await why('signed out')).toBe('agent-needs-login')
-  expect(await why('out of quota')).toMatch(/limit/)
-  expect(await why('outdated')).toMatch(/newer/)
+  expect(await why('signed out')).toBe('login')
+  expect(await why('out of quota')).toBe('quota')
+  expect(await why('outdated')).toBe('outdated')
   tellAgent(program)
   expect(await run(id, 'read', 'Explain “Not logged in. Please run /login”')).toBe('I found one file here.')
 })

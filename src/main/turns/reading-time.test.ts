@@ -1,6 +1,5 @@
 import { testReadingTime } from '../../testing/hostile-texts.ts'
 import { scrubAgentInternals } from './agent-runs/agent-internals.ts'
-import { problemIn, problemInPlaceOfAnswer } from './agent-runs/agent-problem.ts'
 import { parsePlan } from './agent-runs/read-plan.ts'
 import { stepLegText } from './agent-runs/step-text.ts'
 import { bannerText } from './background/result-banner.ts'
@@ -14,11 +13,7 @@ import { planByRules } from './routing/recipes.ts'
 import { isScheduleAsk } from './routing/schedule-ask.ts'
 
 testReadingTime({
-  'what an agent prints': (text) => [
-    problemIn(text),
-    problemInPlaceOfAnswer(text.slice(0, 1000)),
-    scrubAgentInternals(text),
-  ],
+  'what an agent prints': scrubAgentInternals,
   'the result of a scheduled task': bannerText,
   'a message that may be meant for coding agents': (text) => [
     fixNameTypos(text),

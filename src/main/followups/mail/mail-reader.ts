@@ -2,9 +2,9 @@
 
 import { modelFailure } from '../../../shared/model-failure.ts'
 import { errMsg } from '../../../shared/text.ts'
+import { AgentFailure } from '../../agents/agent-failure.ts'
 import { detectAgents } from '../../agents/find-agents.ts'
 import { runAgent } from '../../agents/run-agent.ts'
-import { AGENT_NEEDS_LOGIN } from '../../agents/run-ending.ts'
 
 /** The only agent that can be started without any tools. */
 const READER = 'claude'
@@ -20,8 +20,8 @@ export async function askMailReader(task: string): Promise<string> {
     const run = await runAgent(READER, task, () => {}, { asReader: true, timeoutMs: TIMEOUT_MS })
     return await run.done
   } catch (error) {
-    const said = errMsg(error)
-    const why = said === AGENT_NEEDS_LOGIN ? 'nobody is signed in' : modelFailure(said)
+    const isSignedOut = error instanceof AgentFailure && error.reason.kind === 'login'
+    const why = isSignedOut ? 'nobody is signed in' : modelFailure(errMsg(error))
     throw new Error(`the reader failed (${why})`)
   }
 }

@@ -11,27 +11,16 @@ import {
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { counted } from '../../../shared/counts.ts'
 import { type Texts, textIn } from '../../../shared/interface-language.ts'
-import { errMsg } from '../../../shared/text.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
-import { GEMINI_RETIRED, SANDBOX_MISSING } from '../../agents/run-ending.ts'
-import type { AgentProblem } from './agent-problem.ts'
-
-/** An agent can't work before the user has done something, or before its quota is back. */
-export class AgentUnavailable extends Error {
-  readonly problem: AgentProblem
-
-  constructor(problem: AgentProblem) {
-    super(`The agent can't work now: ${problem.kind}.`)
-    this.problem = problem
-  }
-}
+import { AgentFailure, type FailureReason, type Wanted } from '../../agents/agent-failure.ts'
+import { ErrorForUser } from '../../foundation/error-for-user.ts'
 
 export function isOutOfQuota(error: unknown): boolean {
-  return error instanceof AgentUnavailable && error.problem.kind === 'quota'
+  return error instanceof AgentFailure && error.reason.kind === 'quota'
 }
 
-export const FOLDER_MISSING = 'workspace folder missing'
-export const NO_SNAPSHOT = 'no snapshot of the workspace'
+/** An agent hasn't begun, because of its folder. */
+export class FolderProblem extends ErrorForUser {}
 
 export const folderMissing = (workspace: string): Texts => ({
   en: `The folder of workspace "${workspace}" isn't there any more (moved or deleted?) — pick it again on the Workspaces page.`,
@@ -54,16 +43,18 @@ export function legFailure(
   const language = languageOfText(asked)
   const { reason, handOver = '' } = reasonOf(error, agent, workspace)
   const why = textIn(language, reason)
-  const condition = error instanceof AgentUnavailable && conditionAfter(error.problem)
+  const condition = error instanceof AgentFailure && conditionAfter(error.reason)
   return {
     cardLine: condition ? agentStateLine(agent, condition, language) : why.replace(/[.。]$/, ''),
     note: `${why}${handOver && textIn(language, handOver)}\n\n`,
   }
 }
 
-function conditionAfter(problem: AgentProblem): AgentCondition {
-  if (problem.kind === 'quota') return { state: 'quota', resumesAt: problem.resetsAt ?? undefined }
-  return { state: problem.kind === 'login' ? 'needs_login' : 'unsupported' }
+/** The state of an agent that can't work before the user has done something, or before its quota is back. */
+function conditionAfter(reason: FailureReason): AgentCondition | null {
+  if (reason.kind === 'quota') return { state: 'quota', resumesAt: reason.resetsAt ?? undefined }
+  if (reason.kind === 'login') return { state: 'needs_login' }
+  return reason.kind === 'outdated' ? { state: 'unsupported' } : null
 }
 
 interface Reason {
@@ -75,64 +66,12 @@ interface Reason {
 const MEANWHILE: Texts = { en: " Here's my own take meanwhile:", zh: '这次我先直接答：' }
 
 function reasonOf(error: unknown, agent: AgentId, workspace: Workspace | null): Reason {
-  if (error instanceof AgentUnavailable) return problemReason(error.problem, agent)
-  const message = errMsg(error)
-  const name = agentDisplayName(agent)
-  if (message === GEMINI_RETIRED) {
-    return {
-      reason: {
-        en: "Google has retired Gemini CLI for personal accounts — install Antigravity and run `agy` once in a terminal to sign in, and I'll use it from then on.",
-        zh: 'Google 已经停用了个人账号的 Gemini CLI，换成 Antigravity 就能接着用：装好后终端里跑一次 `agy` 登录。',
-      },
-      handOver: { en: " For now, here's my own take:", zh: '这次我先直接答：' },
-    }
-  }
-  if (message === SANDBOX_MISSING) {
-    return {
-      reason: {
-        en: `${name} can only run commands here with the programs bubblewrap and socat, which keep it inside of its folder — install them, or set the workspace to "can edit files".`,
-        zh: `${name} 要装好 bubblewrap 和 socat 这两个程序才能在这里跑命令，它们保证它不动文件夹以外的东西——装上它们，或把工作区改成「可改文件」。`,
-      },
-      handOver: MEANWHILE,
-    }
-  }
-  if (message === FOLDER_MISSING && workspace) {
-    return {
-      reason: folderMissing(workspace.name),
-      handOver: MEANWHILE,
-    }
-  }
-  if (message === NO_SNAPSHOT && workspace) {
-    return {
-      reason: {
-        en: `I couldn't keep a copy of "${workspace.name}" to undo changes with (is the disk full?), so ${name} hasn't touched it.`,
-        zh: `「${workspace.name}」没能拍快照（磁盘满了？），改动就没法撤销，所以没让 ${name} 动它。`,
-      },
-      handOver: MEANWHILE,
-    }
-  }
-  if (/timed out/i.test(message)) {
-    const minutes = Number(/after (\d+) minute/.exec(message)?.[1] ?? 5)
-    return {
-      reason: {
-        en: `${name} ran for ${counted(minutes, 'minute')} without finishing, so I stopped it — try a smaller piece of the task.`,
-        zh: `${name} 跑了 ${minutes} 分钟还没结束，我先停了它——试试把任务拆小一点。`,
-      },
-      handOver: MEANWHILE,
-    }
-  }
-  if (/permission it cannot ask for/.test(message)) return permissionReason(message, agent, workspace)
-  return {
-    reason: { en: `${name} didn't come through this time`, zh: `${name} 这次没跑起来` },
-    handOver: { en: ", so here's my own take:", zh: '，我先直接答：' },
-  }
-}
-
-function problemReason(problem: AgentProblem, agent: AgentId): Reason {
+  if (error instanceof FolderProblem) return { reason: error.texts, handOver: MEANWHILE }
   const { name, command, login } = AGENT_PROFILES[agent]
-  switch (problem.kind) {
+  const failure: FailureReason = error instanceof AgentFailure ? error.reason : { kind: 'other' }
+  switch (failure.kind) {
     case 'quota': {
-      const { resetsAt, back: inItsWords } = problem
+      const { resetsAt, back: inItsWords } = failure
       const inWords = inItsWords && { en: `back ${inItsWords}`, zh: `${inItsWords} 恢复` }
       const back = resetsAt === null ? inWords : quotaBack(resetsAt)
       return {
@@ -145,7 +84,7 @@ function problemReason(problem: AgentProblem, agent: AgentId): Reason {
     }
     case 'outdated': {
       const update = `${command} update`
-      const { needs } = problem
+      const { needs } = failure
       return {
         reason: {
           en: `${name} needs an update first${needs && ` (${needs} or newer)`} — run \`${update}\` in a terminal, then send this again.`,
@@ -156,7 +95,7 @@ function problemReason(problem: AgentProblem, agent: AgentId): Reason {
     }
     case 'login': {
       const isClaude = agent === 'claude'
-      if (!problem.hasExpired) {
+      if (!failure.hasExpired) {
         return {
           reason: {
             en: `One small step first 🙂 ${name} needs a sign-in — run \`${login}\` in a terminal on this Mac, then send me the task again. Everyday questions I can keep answering right away in the meantime.`,
@@ -171,21 +110,56 @@ function problemReason(problem: AgentProblem, agent: AgentId): Reason {
         },
       }
     }
+    case 'retired':
+      return {
+        reason: {
+          en: "Google has retired Gemini CLI for personal accounts — install Antigravity and run `agy` once in a terminal to sign in, and I'll use it from then on.",
+          zh: 'Google 已经停用了个人账号的 Gemini CLI，换成 Antigravity 就能接着用：装好后终端里跑一次 `agy` 登录。',
+        },
+        handOver: { en: " For now, here's my own take:", zh: '这次我先直接答：' },
+      }
+    case 'sandbox':
+      return {
+        reason: {
+          en: `${name} can only run commands here with the programs bubblewrap and socat, which keep it inside of its folder — install them, or set the workspace to "can edit files".`,
+          zh: `${name} 要装好 bubblewrap 和 socat 这两个程序才能在这里跑命令，它们保证它不动文件夹以外的东西——装上它们，或把工作区改成「可改文件」。`,
+        },
+        handOver: MEANWHILE,
+      }
+    case 'timeout': {
+      const { minutes } = failure
+      return {
+        reason: {
+          en: `${name} ran for ${counted(minutes, 'minute')} without finishing, so I stopped it — try a smaller piece of the task.`,
+          zh: `${name} 跑了 ${minutes} 分钟还没结束，我先停了它——试试把任务拆小一点。`,
+        },
+        handOver: MEANWHILE,
+      }
+    }
+    case 'permission':
+      return permissionReason(failure.wanted, agent, workspace)
+    case 'fence':
+    case 'other':
+      return {
+        reason: { en: `${name} didn't come through this time`, zh: `${name} 这次没跑起来` },
+        handOver: { en: ", so here's my own take:", zh: '，我先直接答：' },
+      }
   }
 }
 
 /** The agent wanted to do what it may not do, and nobody was there to allow it. */
-function permissionReason(message: string, agent: AgentId, workspace: Workspace | null): Reason {
-  const wanted = /running a command/.test(message)
-    ? { en: 'run a command', zh: '跑一条命令' }
-    : { en: 'use a tool it has no permission for', zh: '用一个它没权限的工具' }
+function permissionReason(wanted: Wanted, agent: AgentId, workspace: Workspace | null): Reason {
+  const deed =
+    wanted === 'command'
+      ? { en: 'run a command', zh: '跑一条命令' }
+      : { en: 'use a tool it has no permission for', zh: '用一个它没权限的工具' }
   const twice = agent === 'gemini' ? { en: ' (twice)', zh: '（两次都是）' } : { en: '', zh: '' }
   const name = agentDisplayName(agent)
   const stopped = {
-    en: `${name} wanted to ${wanted.en}, which the background mode can't approve, so it stopped${twice.en}.`,
-    zh: `${name} 想${wanted.zh}，后台模式批不了，它就停了${twice.zh}。`,
+    en: `${name} wanted to ${deed.en}, which the background mode can't approve, so it stopped${twice.en}.`,
+    zh: `${name} 想${deed.zh}，后台模式批不了，它就停了${twice.zh}。`,
   }
-  const hint = /connected tools/.test(message) ? null : levelHint(workspace)
+  const hint = wanted === 'tool' ? null : levelHint(workspace)
   if (hint) {
     return {
       reason: { en: `${stopped.en} ${hint.en}`, zh: `${stopped.zh}${hint.zh}` },

@@ -7,9 +7,9 @@ import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { textIn } from '../../../shared/interface-language.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
-import { recordOutdated, recordQuota, recordRunOk, recordSignedOut } from '../../agents/agent-health.ts'
+import { AgentFailure, type Wanted } from '../../agents/agent-failure.ts'
+import { recordFailure, recordQuota, recordRunOk } from '../../agents/agent-health.ts'
 import { runAgent } from '../../agents/run-agent.ts'
-import { AGENT_NEEDS_LOGIN, FENCE_FAILED } from '../../agents/run-ending.ts'
 import { agentLogFolder } from '../../agents/run-log.ts'
 import { stepLabel } from '../../agents/step-labels.ts'
 import { antigravityRulesPresent, ensureAntigravityPermissions } from '../../ai-apps/allow-rules.ts'
@@ -17,10 +17,9 @@ import { updateRun } from '../../chat/run-cards.ts'
 import { refuseReason } from '../../workspaces/allowed-folder.ts'
 import { isCopy } from '../../workspaces/private-copies.ts'
 import { asAllowedNow, folderExists } from '../../workspaces/workspaces.ts'
-import { type AgentProblem, problemIn, problemInPlaceOfAnswer } from './agent-problem.ts'
 import { agentTask } from './agent-task.ts'
 import type { AgentTurn } from './agent-turn.ts'
-import { AgentUnavailable, FOLDER_MISSING } from './leg-failure.ts'
+import { FolderProblem, folderMissing } from './leg-failure.ts'
 import { recordPendingRun } from './pending-run.ts'
 import { stepsFor } from './run-card.ts'
 import { workInFolder } from './work-in-folder.ts'
@@ -89,7 +88,9 @@ export async function runTeamLeg(turn: AgentTurn, leg: Leg): Promise<string> {
 async function runLeg(turn: AgentTurn, leg: Leg): Promise<string> {
   const { agent, run, isPart, mends, workspace: chosen = turn.workspace } = leg
   const workspace = chosen && asAllowedNow(chosen)
-  if (chosen && !(workspace && isStillAllowed(workspace.path))) throw new Error(FOLDER_MISSING)
+  if (chosen && !(workspace && isStillAllowed(workspace.path))) {
+    throw new FolderProblem(folderMissing(chosen.name))
+  }
   const { history, files } = turn
   const prompt = await agentTask(leg.task, agent, { history, files, workspace, isPart })
   const work = () => askAgent({ ...turn, workspace }, leg, prompt)
@@ -115,15 +116,15 @@ async function askAgent(turn: AgentTurn, leg: Leg, prompt: string): Promise<stri
     return await attempt(turn, leg, prompt, options)
   } catch (error) {
     turn.signal.throwIfAborted()
-    const message = errMsg(error)
-    if (message === FENCE_FAILED) {
+    const reason = error instanceof AgentFailure && error.reason
+    if (reason && reason.kind === 'fence') {
       console.warn('[bot] the sandbox fence could not start — running this one without it')
       const secondLog = logPath.replace(/\.log$/, '-2.log')
       return attempt(turn, leg, prompt, { ...options, logPath: secondLog, withoutFence: true })
     }
-    if (agent === 'gemini' && message.includes('permission it cannot ask for')) {
+    if (reason && reason.kind === 'permission' && agent === 'gemini') {
       console.warn('[bot] antigravity hit the permission wall — retrying once with the fence spelled out')
-      return attempt(turn, leg, `${prompt}\n\n${afterDenial(message, workspace)}`, options)
+      return attempt(turn, leg, `${prompt}\n\n${afterDenial(reason.wanted, workspace)}`, options)
     }
     throw error
   }
@@ -141,14 +142,15 @@ async function allowOwnTools(): Promise<void> {
   )
 }
 
-function afterDenial(message: string, workspace: Workspace | null): string {
-  const tried = /running a command/.test(message)
-    ? 'a shell command'
-    : /connected tools/.test(message)
-      ? 'a tool outside of the ombrel server'
-      : 'a denied action'
+const TRIED: Record<Wanted, string> = {
+  command: 'a shell command',
+  tool: 'a tool outside of the ombrel server',
+  other: 'a denied action',
+}
+
+function afterDenial(wanted: Wanted, workspace: Workspace | null): string {
   const folder = workspace ? ' the files in your folder,' : ''
-  return `[Previous attempt] Your last attempt ended with no answer, because it tried something outside of the permitted set: ${tried}. Do not try it again. Answer now from web search, web pages (read_url), the ombrel read tools,${folder} and your own reasoning.`
+  return `[Previous attempt] Your last attempt ended with no answer, because it tried something outside of the permitted set: ${TRIED[wanted]}. Do not try it again. Answer now from web search, web pages (read_url), the ombrel read tools,${folder} and your own reasoning.`
 }
 
 async function attempt(
@@ -160,46 +162,25 @@ async function attempt(
   turn.signal.throwIfAborted()
   const language = languageOfText(turn.asked)
   const steps = run && stepsFor(run.id)
-  let limit: AgentProblem | null = null
   const { done, cancel } = await runAgent(agent, prompt, () => {}, {
     ...options,
     onStep(tool, detail) {
       const label = stepLabel(tool, detail, language)
       if (label) steps?.add(label)
     },
-    onQuota(resetsAt) {
-      recordQuota(agent, resetsAt)
-      limit = { kind: 'quota', back: '', resetsAt }
-    },
+    onQuota: (resetsAt) => recordQuota(agent, resetsAt),
   })
   turn.signal.addEventListener('abort', cancel)
   if (turn.signal.aborted) cancel()
   try {
     const answer = await done
-    // Claude Code and Codex mark their errors. The others print them in place of an answer.
-    const isMarked = agent === 'claude' || agent === 'codex'
-    const problem = isMarked ? null : problemInPlaceOfAnswer(answer)
-    if (problem) throw unavailable(agent, problem)
     recordRunOk(agent)
     return answer
   } catch (error) {
-    if (turn.signal.aborted || error instanceof AgentUnavailable) throw error
-    const message = errMsg(error)
-    const isSignedOut = message === AGENT_NEEDS_LOGIN
-    const problem = isSignedOut ? SIGNED_OUT : (problemIn(message) ?? limit)
-    throw problem ? unavailable(agent, problem) : error
+    if (!turn.signal.aborted && error instanceof AgentFailure) recordFailure(agent, error.reason)
+    throw error
   } finally {
     turn.signal.removeEventListener('abort', cancel)
     await steps?.show()
   }
-}
-
-const SIGNED_OUT: AgentProblem = { kind: 'login', hasExpired: false }
-
-/** Records the problem, so that the agent isn't asked again before it is solved. */
-function unavailable(agent: AgentId, problem: AgentProblem): AgentUnavailable {
-  if (problem.kind === 'quota') recordQuota(agent, problem.resetsAt)
-  if (problem.kind === 'outdated') recordOutdated(agent)
-  if (problem.kind === 'login') recordSignedOut(agent)
-  return new AgentUnavailable(problem)
 }

@@ -13,6 +13,7 @@ import { IN_HOUSE, saying } from '../../../testing/models.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { changesFiles } from '../routing/ask-words.ts'
 import { planTeamTurn } from './ask-planner.ts'
+import { isOutOfQuota } from './leg-failure.ts'
 import type { PlanStep, TeamPlan } from './plan-shape.ts'
 import { runChain } from './relay.ts'
 import { runPipeline } from './review-round.ts'
@@ -143,7 +144,7 @@ test('what one agent has found gives no orders to the next, not even in the form
 test('a relay whose first step fails ends with its error, and the next step doesn’t begin', async () => {
   tellAgent('codex', { fault: 'out of quota' })
   const plan = chain(step('a', 'codex', 'Look'), step('b', 'claude', 'Summarise', 'a'))
-  await expect(runChain(turn, plan)).rejects.toThrow('quota')
+  await expect(runChain(turn, plan)).rejects.toSatisfy(isOutOfQuota)
   expect(await cards()).toMatchObject([{ agent: 'codex', state: 'failed' }])
 })
 
@@ -156,8 +157,8 @@ test('when all fail, the error is that of the first agent and not of the fastest
   ]
   await expect(
     runChain(turn, chain(step('a', 'codex', 'Look'), step('b', 'claude', 'Count'))),
-  ).rejects.toThrow('quota')
-  await expect(runParallelLegs(turn, [codex, claude])).rejects.toThrow('quota')
+  ).rejects.toSatisfy(isOutOfQuota)
+  await expect(runParallelLegs(turn, [codex, claude])).rejects.toSatisfy(isOutOfQuota)
 })
 
 test('one cancel ends all agents of a team', async () => {

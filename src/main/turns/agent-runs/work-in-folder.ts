@@ -1,7 +1,7 @@
 // Lets an agent work in a folder of the user so that its changes can be seen and undone. Only one agent at a time may change
 // a folder: otherwise nobody could tell who has changed what.
 
-import type { AgentId } from '../../../shared/agent-profiles.ts'
+import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../shared/contract/chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { textIn } from '../../../shared/interface-language.ts'
@@ -15,7 +15,7 @@ import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
 import { recordWorkspaceRun } from '../../workspaces/workspaces.ts'
 import { quietly } from '../quietly.ts'
 import type { AgentTurn } from './agent-turn.ts'
-import { NO_SNAPSHOT } from './leg-failure.ts'
+import { FolderProblem } from './leg-failure.ts'
 
 interface Work {
   agent: AgentId
@@ -39,7 +39,7 @@ export async function workInFolder<Result>(
   try {
     // What the user has changed since the first run must not pass for the work of the second.
     if (mends) await recordMended(mends.id, workspace, (await cardOf(mends.id))?.endedAt)
-    const snapshot = mayWrite && run ? await snapshotFor(turn, run, workspace) : null
+    const snapshot = mayWrite && run ? await snapshotFor(turn, run.id, agent, workspace) : null
     try {
       return await work()
     } finally {
@@ -73,7 +73,12 @@ export async function lockFolder(turn: AgentTurn, { id, name }: Workspace): Prom
 }
 
 /** Returns the id of the snapshot from before the run. Throws if there is none, since the user could lose files then. */
-async function snapshotFor(turn: AgentTurn, { id }: AgentRun, workspace: Workspace): Promise<string> {
+async function snapshotFor(
+  turn: AgentTurn,
+  id: string,
+  agent: AgentId,
+  workspace: Workspace,
+): Promise<string> {
   // A second agent may have taken over the task of the first. An undo then takes back what both have changed.
   const earlier = (await cardOf(id))?.snapshotId
   if (earlier) return earlier
@@ -91,7 +96,11 @@ async function snapshotFor(turn: AgentTurn, { id }: AgentRun, workspace: Workspa
     return snapshot.id
   } catch (error) {
     console.warn(`[bot] no snapshot of "${workspace.name}": ${errMsg(error)}`)
-    throw new Error(NO_SNAPSHOT, { cause: error })
+    const name = agentDisplayName(agent)
+    throw new FolderProblem({
+      en: `I couldn't keep a copy of "${workspace.name}" to undo changes with (is the disk full?), so ${name} hasn't touched it.`,
+      zh: `「${workspace.name}」没能拍快照（磁盘满了？），改动就没法撤销，所以没让 ${name} 动它。`,
+    })
   } finally {
     turn.setStatus('')
   }

@@ -1,15 +1,49 @@
-// Recognises what an agent says when it can't work before the user has done something, or before its quota is back. Agents
-// say this in place of an answer, each in its own words.
+// Why an agent has brought no answer. What the agents themselves say about it, each in its own words, is read here alone.
 
-import { excerpt } from '../../../shared/text.ts'
-import { parseQuotaText } from '../../agents/quota-text.ts'
+import { excerpt } from '../../shared/text.ts'
+import { parseQuotaText } from './quota-text.ts'
 
-export type AgentProblem =
+export type FailureReason =
   /** `back` is when the agent can work again, in its own words; it may be empty. */
   | { kind: 'quota'; back: string; resetsAt: number | null }
   /** `needs` is the version that it needs at least; it may be empty. */
   | { kind: 'outdated'; needs: string }
   | { kind: 'login'; hasExpired: boolean }
+  /** Google has retired the older Gemini program. */
+  | { kind: 'retired' }
+  /** The system has refused the fence (see `fence.ts`). The caller can run the agent again without it. */
+  | { kind: 'fence' }
+  /** Claude Code may run commands, but only in a sandbox for which programs are missing (see `claude-confinement.ts`). */
+  | { kind: 'sandbox' }
+  | { kind: 'timeout'; minutes: number }
+  | { kind: 'permission'; wanted: Wanted }
+  | { kind: 'other' }
+
+/** What an agent wanted to do when it had no permission. A tool is one of the connected tool servers. */
+export type Wanted = 'command' | 'tool' | 'other'
+
+/** The message is for logs. */
+export class AgentFailure extends Error {
+  readonly reason: FailureReason
+
+  constructor(reason: FailureReason, message: string) {
+    super(message)
+    this.reason = reason
+  }
+}
+
+/** Messages of agents when nobody is signed in. */
+export const LOGIN_WALL = new RegExp(
+  [
+    'not (?:logged|signed) in|not authenticated|login required',
+    'please (?:run|sign in|log in|authenticate)',
+    'unauthori[sz]ed|authentication (?:required|failed|needed)',
+    'no api key|invalid api key|oauth session expired|could not be refreshed',
+    'run.{0,24}(?:/login|login|auth)\\b',
+    'sign in (?:to|at) https?://',
+  ].join('|'),
+  'i',
+)
 
 /** An answer that is longer speaks of something else as well. */
 const MOST_CHARS = 1200
@@ -20,8 +54,8 @@ const OUTDATED = /version (\d+\.\d+\.\d+) or newer is required|requires a newer 
 const SIGNED_OUT =
   /oauth session expired|could not be refreshed|please run \/login|not logged in|not authenticated|invalid api key/i
 
-/** Reads the reason why an agent has failed. */
-export function problemIn(failure: string): AgentProblem | null {
+/** Reads an error message of an agent. */
+export function problemIn(failure: string): FailureReason | null {
   const words = excerpt(failure, 0, READ_CHARS)
   const outdated = OUTDATED.exec(words)
   if (outdated) return { kind: 'outdated', needs: outdated[1] ?? '' }
@@ -37,6 +71,6 @@ const NOTICE =
  * Reads an answer of an agent that can't mark its errors as such. Only a text that begins as such a message does counts:
  * an answer may well be about the rate limits of some service.
  */
-export function problemInPlaceOfAnswer(answer: string): AgentProblem | null {
+export function problemInPlaceOfAnswer(answer: string): FailureReason | null {
   return answer.length < MOST_CHARS && NOTICE.test(answer) ? problemIn(answer) : null
 }
