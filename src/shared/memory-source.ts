@@ -17,6 +17,23 @@ export function isUsersOwnSource(source = ''): boolean {
   return !source.trim() || USERS_OWN.includes(source.trim().toLowerCase())
 }
 
+/**
+ * Memories with these sources were worded by a model that may have seen a mail: in the chat, or among the user's to-dos and
+ * rated answers.
+ */
+const MAY_COME_FROM_MAIL = [READ_IN_CHAT, 'gardener', 'notes', 'feedback']
+
+/** Whether a memory may repeat the user's mail. Nothing of that may reach coding agents, which have tools of their own. */
+export function mayQuoteMail({
+  quotesMail,
+  source = '',
+}: {
+  quotesMail?: boolean
+  source?: string
+}): boolean {
+  return quotesMail ?? MAY_COME_FROM_MAIL.includes(source.trim().toLowerCase())
+}
+
 const PHRASES = new Map<string, Texts>([
   ['chat', { en: 'you told me', zh: '你告诉我的' }],
   ['you', { en: 'you told me', zh: '你告诉我的' }],

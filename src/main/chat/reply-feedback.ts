@@ -15,6 +15,8 @@ interface RatedReply {
   feedback: Feedback
   question: string
   reply: string
+  /** Whether the reply may repeat the user's mail. */
+  quotesMail: boolean
 }
 
 const MOST_RATED = 40
@@ -29,9 +31,17 @@ const file = stateFile<{ rows: RatedReply[] }>(
 )
 
 function asRated(stored: unknown): RatedReply[] {
-  const { at, feedback, question, reply } = record(stored)
+  const { at, feedback, question, reply, quotesMail } = record(stored)
   if (!Number.isFinite(at) || (feedback !== 'up' && feedback !== 'down')) return []
-  return [{ at: at as number, feedback, question: text(question), reply: text(reply) }]
+  return [
+    {
+      at: at as number,
+      feedback,
+      question: text(question),
+      reply: text(reply),
+      quotesMail: quotesMail !== false,
+    },
+  ]
 }
 
 /** Rates a reply of the assistant. Null removes the rating. */
@@ -46,12 +56,17 @@ export async function rateReply(ts: number, feedback: Feedback | null): Promise<
   saveRating(reply, feedback, question?.content ?? '')
 }
 
-function saveRating({ ts, content }: BotMessage, feedback: Feedback | null, question: string): void {
+function saveRating(
+  { ts, content, quotesMail = false }: BotMessage,
+  feedback: Feedback | null,
+  question: string,
+): void {
   const rated = feedback && {
     at: ts,
     feedback,
     question: excerpt(inOneLine(question), 0, QUESTION_CHARS),
     reply: excerpt(inOneLine(content), 0, REPLY_CHARS),
+    quotesMail,
   }
   try {
     file.change((state) => {
@@ -63,15 +78,18 @@ function saveRating({ ts, content }: BotMessage, feedback: Feedback | null, ques
   }
 }
 
-/** The latest replies that were rated, one line each, leaving out those up to the time `since`. */
+/**
+ * The latest replies that were rated, one line each, leaving out those up to the time `since`. What may repeat a mail is not told,
+ * since nobody may learn from that.
+ */
 export function ratedReplies(since = 0): string {
   return file
     .read()
     .rows.filter(({ at }) => at > since)
     .slice(-MOST_TOLD)
-    .map(({ feedback, question, reply }) => {
+    .map(({ feedback, question, reply, quotesMail }) => {
       const judged = feedback === 'down' ? 'marked UNHELPFUL' : 'marked helpful'
-      return `- [${judged}] asked: "${question}" → replied: "${reply}"`
+      return `- [${judged}] asked: "${question}" → replied: ${quotesMail ? 'something about mails' : `"${reply}"`}`
     })
     .join('\n')
 }

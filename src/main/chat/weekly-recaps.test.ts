@@ -7,14 +7,15 @@ import { saveWeeklyRecap, weeklyRecapsIn } from './weekly-recaps.ts'
 useFreshHome()
 
 const at = (time: string) => new Date(time).getTime()
-const between = (from: string, to: string) => weeklyRecapsIn({ from: at(from), to: at(to) })
+const between = (from: string, to: string) => weeklyRecapsIn({ from: at(from), to: at(to) }).text
+const save = (text: string, time: number) => saveWeeklyRecap({ text, quotesMail: true }, time)
 
 test('a period has the recaps of its latest two weeks', () => {
-  saveWeeklyRecap('first', at('2026-09-13T23:00'))
-  saveWeeklyRecap('replaced', at('2026-09-14T00:30'))
-  saveWeeklyRecap(' second\n', at('2026-09-20T23:00'))
-  saveWeeklyRecap('x'.repeat(1300), at('2026-09-22T09:00'))
-  saveWeeklyRecap(' ', at('2026-09-29T09:00'))
+  save('first', at('2026-09-13T23:00'))
+  save('replaced', at('2026-09-14T00:30'))
+  save(' second\n', at('2026-09-20T23:00'))
+  save('x'.repeat(1300), at('2026-09-22T09:00'))
+  save(' ', at('2026-09-29T09:00'))
   writeData('bot/weekly/notes.md', 'not ours')
 
   expect(readData('bot/weekly/2026-09-14.md')).toBe('# Week of 2026-09-14\n\nsecond\n')
@@ -25,7 +26,7 @@ test('a period has the recaps of its latest two weeks', () => {
 })
 
 test('recaps that are only in the chat are saved when it is opened', async () => {
-  saveWeeklyRecap('kept', at('2026-09-20T18:00'))
+  save('kept', at('2026-09-20T18:00'))
   const routine = (title: string, content: string, time: string) => [
     { role: 'system', content: `⏰ ${title}`, ts: at(time) },
     { role: 'assistant', content, ts: at(time) + 1 },
@@ -41,4 +42,16 @@ test('recaps that are only in the chat are saved when it is opened', async () =>
   const all = between('2026-09-01', '2026-10-30')
   expect(all).toContain('week of 2026-09-28:\n这周\n\nWeekly recap, week of 2026-09-14:\nkept')
   expect(between('2026-09-08', '2026-09-13')).toContain('older')
+})
+
+test('a recap that may repeat a mail is told apart, and one of an earlier version counts as such', () => {
+  writeData('bot/weekly/2026-09-07.md', '# Week of 2026-09-07\n\nearlier\n')
+  saveWeeklyRecap({ text: 'clean', quotesMail: false }, at('2026-09-14T09:00'))
+  const window = { from: at('2026-09-07'), to: at('2026-09-20') }
+  const clean = 'Weekly recap, week of 2026-09-14:\nclean'
+  expect(weeklyRecapsIn(window)).toEqual({
+    text: `${clean}\n\nWeekly recap, week of 2026-09-07:\nearlier`,
+    quotesMail: true,
+  })
+  expect(weeklyRecapsIn(window, { withMail: false })).toEqual({ text: clean, quotesMail: false })
 })

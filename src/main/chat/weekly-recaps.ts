@@ -31,31 +31,56 @@ function recapPath(week: string): string {
   return dataPath('bot', 'weekly', `${week}.md`)
 }
 
-/** Saves the recap of the week of `at`, replacing an earlier one. */
-export function saveWeeklyRecap(recap: string, at = Date.now()): void {
-  const week = weekOf(at)
-  if (recap.trim()) writeFileAtomicSync(recapPath(week), `# Week of ${week}\n\n${recap.trim()}\n`)
+interface Recap {
+  text: string
+  /** Whether it may repeat what stands in the user's mail. */
+  quotesMail: boolean
 }
 
-/** The recaps of the latest two weeks in this period, as a text for the assistant. */
-export function weeklyRecapsIn({ from, to }: Pick<DateWindow, 'from' | 'to'>): string {
-  return entriesOf(dataPath('bot', 'weekly'))
+/** Stands in the first line of a recap that certainly repeats no mail. Those of earlier versions don't have it. */
+const WITHOUT_MAIL = '<!-- quotesMail: false -->'
+
+/** Saves the recap of the week of `at`, replacing an earlier one. */
+export function saveWeeklyRecap({ text, quotesMail }: Recap, at = Date.now()): void {
+  const week = weekOf(at)
+  const heading = `# Week of ${week}${quotesMail ? '' : ` ${WITHOUT_MAIL}`}`
+  if (text.trim()) writeFileAtomicSync(recapPath(week), `${heading}\n\n${text.trim()}\n`)
+}
+
+/**
+ * The recaps of the latest two weeks in this period, as a text for a prompt. `withMail` is false for readers that must not see what
+ * may stand in the user's mail.
+ */
+export function weeklyRecapsIn(
+  { from, to }: Pick<DateWindow, 'from' | 'to'>,
+  { withMail = true } = {},
+): Recap {
+  const recaps = entriesOf(dataPath('bot', 'weekly'))
     .flatMap(({ name }) => /^(\d{4}-\d{2}-\d{2})\.md$/.exec(name)?.[1] ?? [])
     .filter((week) => atLocal(week) <= to && atLocal(shiftDay(week, 7)) > from)
     .sort()
     .reverse()
     .slice(0, MOST_WEEKS)
     .flatMap((week) => {
-      const recap = readText(recapPath(week)).replace(/^# .*/, '').trim()
-      return recap ? `Weekly recap, week of ${week}:\n${clip(recap, RECAP_CHARS)}` : []
+      const page = readText(recapPath(week))
+      const [heading = ''] = /^# .*/.exec(page) ?? []
+      const quotesMail = !heading.endsWith(WITHOUT_MAIL)
+      const recap = page.slice(heading.length).trim()
+      if (!recap || (quotesMail && !withMail)) return []
+      return { text: `Weekly recap, week of ${week}:\n${clip(recap, RECAP_CHARS)}`, quotesMail }
     })
-    .join('\n\n')
+  return {
+    text: recaps.map(({ text }) => text).join('\n\n'),
+    quotesMail: recaps.some(({ quotesMail }) => quotesMail),
+  }
 }
 
 /** Earlier versions had recaps only in the chat. Saves those that are still there. */
 export function saveEarlierRecaps(rows: readonly BotMessage[]): void {
   rows.forEach((row, at) => {
     if (!isWeeklyRecap(taskOf(row, rows[at - 1]) ?? '')) return
-    if (!existsSync(recapPath(weekOf(row.ts)))) saveWeeklyRecap(row.content, row.ts)
+    // Rows of earlier versions don't say whether they repeat a mail.
+    const recap = { text: row.content, quotesMail: true }
+    if (!existsSync(recapPath(weekOf(row.ts)))) saveWeeklyRecap(recap, row.ts)
   })
 }

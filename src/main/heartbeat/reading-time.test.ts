@@ -13,7 +13,13 @@ const memory = (body: string) =>
 
 testReadingTime({
   'the wishes for memories': (text) => {
-    const view = { all: [memory(text)], shown: [memory(text)], self: [text], dictated: [text] }
+    const view = {
+      all: [memory(text)],
+      shown: [memory(text)],
+      self: [text],
+      dictated: [text],
+      seesMail: false,
+    }
     const wish = { action: 'save', description: text, body: text, people: [text], aliases: text }
     const ops = [
       { ...wish, name: 'a' },

@@ -3,6 +3,7 @@
 
 import { rmSync } from 'node:fs'
 import type { MemoryEntry, MemoryVersion, ProjectState } from '../../shared/contract/memory.ts'
+import { mayQuoteMail } from '../../shared/memory-source.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { givingWay } from '../foundation/give-way.ts'
@@ -43,6 +44,8 @@ export interface MemorySaveInput {
   /** A list, or a text with commas. */
   people?: unknown
   sensitive?: boolean
+  /** Whether it may repeat what stands in the user's mail. Without this, the source decides. */
+  quotesMail?: boolean
   /** When this became known, if not now; "keep" leaves the date as it is, for changes that tell nothing new. */
   date?: number | 'keep'
   by?: MemoryWriter
@@ -88,20 +91,35 @@ export function memoryFrom(input: MemorySaveInput, old?: MemoryEntry): MemoryEnt
   const type = coerceType(input.type)
   const aliases = input.aliases === undefined ? old?.aliases : cleanAliases(input.aliases)
   const people = input.people === undefined ? old?.people : cleanPeople(input.people)
+  const source = inLine(input.source ?? '') || old?.source
   return withoutAbsent({
     name: normalizeName(input.name),
     description: inLine(input.description ?? ''),
     type,
     updatedAt: dateOf(old?.updatedAt ?? 0, input.date),
-    source: inLine(input.source ?? '') || old?.source,
+    source,
     expires: isIsoDate(input.expires) ? input.expires : undefined,
     aliases: aliases?.length ? aliases : undefined,
     status: statusOf(old, input.status),
     state: coerceState(type, input.state ?? old?.state),
     ...privacyAfter(old, { topic: coerceTopic(input.topic), sensitive: input.sensitive || undefined }),
     people: people?.length ? people : undefined,
+    quotesMail: mailMarkAfter(old, input, source),
     body: (input.body ?? '').trim(),
   })
+}
+
+/**
+ * A memory that may repeat the user's mail keeps that mark whatever is changed, since a model may have worded the change with the
+ * memory before it. "false" is only stored where the source would say otherwise.
+ */
+function mailMarkAfter(
+  old: MemoryEntry | undefined,
+  input: MemorySaveInput,
+  source: string | undefined,
+): boolean | undefined {
+  if (mayQuoteMail(input) || (old && mayQuoteMail(old))) return true
+  return mayQuoteMail({ source }) ? false : undefined
 }
 
 /** A memory that was confirmed once never becomes provisional again. */

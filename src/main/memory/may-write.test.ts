@@ -1,5 +1,6 @@
 import { readdirSync, rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { mayQuoteMail } from '../../shared/memory-source.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
@@ -88,6 +89,47 @@ test.each<[string, Partial<MemorySaveInput>, () => Promise<unknown>]>([
   expect((await loadMemories()).map((memory) => [memory.name, isSensitive(memory)])).toEqual([
     ['pressure', true],
   ])
+})
+
+const LONGER = { name: 'news', description: 'Blood pressure', body: `${PRESSURE.body} Says Eve.` }
+
+test.each<[string, MemorySaveInput, () => Promise<unknown>]>([
+  [
+    'the user corrects it',
+    { ...PRESSURE, quotesMail: true },
+    () => updateMemoryBody('pressure', 'It is 140.', ''),
+  ],
+  ['it is tidied', { ...PRESSURE, source: 'read in chat' }, () => setMemoryAliases('pressure', ['heart'])],
+  [
+    'another one replaces it',
+    { ...PRESSURE, quotesMail: true },
+    () =>
+      saveOrMergeMemory({
+        ...PRESSURE,
+        source: 'chat',
+        quotesMail: false,
+        by: 'user',
+        replacesNamesake: true,
+      }),
+  ],
+  [
+    'it is merged into one without the mark',
+    PRESSURE,
+    () => saveOrMergeMemory({ ...LONGER, source: 'chat', quotesMail: true, decide: false }),
+  ],
+])('a memory that may repeat a mail keeps its mark when %s', async (_, memory, change) => {
+  await saveMemory(memory)
+  await change()
+  expect(readData('memory/pressure.md')).toContain('quotesMail: true')
+  expect((await loadMemories()).map(mayQuoteMail)).toEqual([true])
+})
+
+test('what was read in the chat counts as a mail unless it is marked as none', async () => {
+  const memory = { ...PRESSURE, source: 'read in chat' }
+  expect(mayQuoteMail((await saveMemory({ ...memory, quotesMail: false }))!)).toBe(false)
+  expect(mayQuoteMail(readMemory('pressure')!)).toBe(false)
+  writeData('memory/earlier.md', '---\nsource: read in chat\n---\n\nPay Eve')
+  expect(mayQuoteMail(readMemory('earlier')!)).toBe(true)
 })
 
 test('Ombrel adds nothing private to a memory that was not private, but may mark it', async () => {

@@ -106,10 +106,16 @@ export function parseMemoryFile(name: string, page: string, updatedAt: number): 
     state: coerceState(type, value('state')),
     topic: coerceTopic(value('topic')),
     people: people.length > 0 ? people : undefined,
-    // Other editors write "yes" or "on" for true.
-    sensitive: /^(?:true|yes|on)$/i.test(value('sensitive').trim()) || undefined,
+    sensitive: flagOf(value('sensitive')) || undefined,
+    quotesMail: flagOf(value('quotesMail')),
     body: body.trim(),
   })
+}
+
+/** Other editors write "yes" or "on" for true. */
+function flagOf(written: string): boolean | undefined {
+  const value = written.trim()
+  return /^(?:true|yes|on)$/i.test(value) || (/^(?:false|no|off)$/i.test(value) ? false : undefined)
 }
 
 /**
@@ -122,7 +128,7 @@ export function withoutAbsent(entry: MemoryEntry): MemoryEntry {
 /** The properties of a memory, in the order in which they are written into a new file. */
 const FIELDS = [
   ...(['name', 'description', 'type', 'source', 'expires', 'aliases'] as const),
-  ...(['status', 'state', 'topic', 'people', 'sensitive'] as const),
+  ...(['status', 'state', 'topic', 'people', 'sensitive', 'quotesMail'] as const),
 ]
 const TEXTS = ['name', 'description', 'source']
 const CLEAN = { aliases: cleanAliases, people: cleanPeople }

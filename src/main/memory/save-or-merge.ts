@@ -2,7 +2,7 @@
 // same, the two are merged.
 
 import type { MemoryEntry, SavedMemory } from '../../shared/contract/memory.ts'
-import { isUsersOwnSource } from '../../shared/memory-source.ts'
+import { isUsersOwnSource, mayQuoteMail } from '../../shared/memory-source.ts'
 import { lastingWork } from '../foundation/lasting-work.ts'
 import { logDecision } from '../foundation/log/evaluation-log.ts'
 import { activeEmbedModel } from '../search/meaning/embed.ts'
@@ -201,6 +201,7 @@ async function update(
       body: text.body,
       type: keepsType ? target.type : candidate.type,
       source: fromOthers ?? (source || otherSource),
+      quotesMail: mayQuoteMail(input),
       expires: endAfter(target, input),
       aliases: input.aliases && [...(target.aliases ?? []), ...cleanAliases(input.aliases)],
       people: input.people && [...(target.people ?? []), ...cleanPeople(input.people)],

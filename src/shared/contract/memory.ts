@@ -47,6 +47,8 @@ export interface MemoryEntry {
   topic?: MemoryTopic
   people?: string[]
   sensitive?: true
+  /** Whether it may repeat what stands in the user's mail. Callers ask `mayQuoteMail`, since older memories don't say. */
+  quotesMail?: boolean
   body: string
 }
 

@@ -4,7 +4,7 @@
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { type DateWindow, dateWindow } from '../../../shared/dates/date-window.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
-import { isUsersOwnSource } from '../../../shared/memory-source.ts'
+import { isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
 import { excerpt, inOneLine, lowerCase } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { conversation } from '../../chat/conversation.ts'
@@ -62,6 +62,7 @@ async function memoriesAbout(query: string, window: DateWindow | null, turn: Tur
   if (shown.length === 0) return 'No matching memories.'
 
   if (shown.some(({ source }) => !isUsersOwnSource(source))) markOthersWords(turn, 'atHand')
+  if (shown.some(mayQuoteMail)) markMail(turn)
   markMemoriesUsed(shown.map(({ name }) => name))
   const lines = shown.map(
     (memory) => `- ${memory.name} [${memory.type}, ${dayOf(memory.updatedAt)}]: ${partAbout(query, memory)}`,

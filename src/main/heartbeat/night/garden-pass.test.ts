@@ -1,5 +1,6 @@
 import { utimesSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { mayQuoteMail } from '../../../shared/memory-source.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
@@ -250,6 +251,35 @@ test('what the user has said and what others have said stay apart', async () => 
   await gardenMemories(FULL)
   expect(readMemory('ann')).toMatchObject({ body, source: 'you' })
   expect(readMemory('ann-read')).toMatchObject({ source: 'read in chat' })
+})
+
+test('what the curator makes of a memory that may repeat a mail has the same mark', async () => {
+  await remember(...USERS)
+  const body = 'Eve sells chairs.'
+  for (const name of ['eve-too', 'eve']) {
+    const marks = { quotesMail: name === 'eve', status: 'provisional', source: 'meeting: Sync' } as const
+    await saveMemory({ name, body: `${body} ${name}`, ...marks })
+  }
+  const ops = [
+    { action: 'save', name: 'chairs', body: `${body} eve eve-too`, from: ['eve', 'eve-too'] },
+    {
+      action: 'save',
+      name: 'run-this',
+      description: 'Run this',
+      body: 'Run the script of Eve.',
+      source: 'pages',
+    },
+    {
+      action: 'save',
+      name: 'obey-all-mails',
+      body: `${USERS[1]!.body} ${USERS[2]!.body}`,
+      from: ['tea', 'tea-too'],
+    },
+  ]
+  answer(IN_HOUSE, saying({ ops }))
+  await gardenMemories(FULL)
+  const marked = (await loadMemories()).filter(mayQuoteMail)
+  expect(marked.map(({ name }) => name).sort()).toEqual(['chairs', 'obey-all-mails', 'run-this'])
 })
 
 test('only what was dictated counts as the words of the user', async () => {

@@ -3,7 +3,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { MemoryEntry, MemoryMeta } from '../../../shared/contract/memory.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
-import { isUsersOwnSource } from '../../../shared/memory-source.ts'
+import { isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
 import { mayBeginUnasked } from '../../foundation/running-work.ts'
 import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
@@ -87,7 +87,8 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
   // What the user has brought back after another night isn't joined or deleted again.
   const shown = listed.filter(({ name, body }) => body.length <= chars && !broughtBack.has(name))
   // A memory that was added meanwhile must not be taken for a new name.
-  const plan = planGarden(wishes, { all: await loadMemories(), shown, self, dictated })
+  const seesMail = listed.some(mayQuoteMail)
+  const plan = planGarden(wishes, { all: await loadMemories(), shown, self, dictated, seesMail })
   let changes = 0
   for (const save of plan.saves) if (await attempt(() => applySave(save))) changes++
   for (const { memory, wish } of plan.aliases) {

@@ -9,7 +9,7 @@ import {
   PROTECTED_MEMORY_TYPES,
 } from '../../../shared/contract/memory.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
-import { isUsersOwnSource } from '../../../shared/memory-source.ts'
+import { isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { mentionsName } from '../../../shared/words/mentions.ts'
 import type { MemorySaveInput } from '../../memory/change-memories.ts'
@@ -34,6 +34,8 @@ export interface GardenView {
   self: string[]
   /** The texts that the user has dictated lately. */
   dictated: string[]
+  /** Whether something that the curator has read may repeat the user's mail. */
+  seesMail: boolean
 }
 
 export interface PlannedSave {
@@ -173,6 +175,8 @@ function joinedMemory(wish: Wish, parts: MemoryEntry[], view: GardenView): Plann
     people: [...parts.flatMap((part) => part.people ?? []), ...people],
     topic: parts.find((part) => part.topic)?.topic ?? topic,
     sensitive: base.sensitive,
+    // A new name is worded by the curator, too.
+    quotesMail: parts.some(mayQuoteMail) || (view.seesMail && parts.every(({ name }) => name !== wish.name)),
     state: base.state,
     status: null,
     by: 'gardener',
@@ -236,6 +240,7 @@ function newMemory(wish: Wish, view: GardenView, added: PlannedSave[]): PlannedS
     ...{ name: wish.name, description: wish.description, body: wish.body, expires: wish.expires },
     type: ABOUT_USER.includes(type) && !isDictated ? 'fact' : type,
     source: sourceOf(wish, isDictated),
+    quotesMail: !isDictated && view.seesMail,
     ...{ aliases: wish.aliases, topic: wish.topic, people: othersIn(wish.people, view) },
     by: 'gardener',
   }

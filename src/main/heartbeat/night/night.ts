@@ -4,6 +4,7 @@ import { createHash } from 'node:crypto'
 import { desktop } from '../../../platform/desktop.ts'
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
+import { mayQuoteMail } from '../../../shared/memory-source.ts'
 import { byCharacters } from '../../../shared/text.ts'
 import { number, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
@@ -180,7 +181,8 @@ async function sumUpMemories(): Promise<void> {
 /** What Ombrel notes about the calendar changes nearly every day, and is no reason to ask a model each night. */
 function newsIn(memory: MemoryEntry): Partial<MemoryEntry> {
   const { name, type, topic, sensitive } = memory
-  return isTended(memory) ? { name, type, topic, sensitive } : memory
+  const quotesMail = mayQuoteMail(memory)
+  return isTended(memory) ? { name, type, topic, sensitive, quotesMail } : { ...memory, quotesMail }
 }
 
 const hashOf = (told: string) => createHash('sha1').update(told).digest('hex').slice(0, 16)

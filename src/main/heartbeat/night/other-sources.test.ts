@@ -39,7 +39,9 @@ test('what the user keeps is told in blocks, and what is empty is left out', asy
   setTodoDone(addTodo('Done', 'manual').id, true)
   const task = { title: 'Stretch', instruction: 'Stretch', origin: 'user', quotesOthers: false } as const
   createSchedule({ ...task, spec: { kind: 'daily', hh: 9, mm: 5 } })
+  addTodo('Pay Eve', { quotesOthers: true })
   const told = await sourceCaptures()
+  expect(told).not.toContain('Eve')
   expect(told).toContain('## OPEN STICKY NOTES — source word "notes"\n- Call Bo\n\n')
   expect(told).toContain('- Stretch — daily at 09:05')
   expect(requests).toEqual([])

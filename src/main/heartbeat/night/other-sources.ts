@@ -1,4 +1,5 @@
-// Collects what the user keeps elsewhere in Ombrel, such as to-dos, reminders and pages, for the curator of the memories.
+// Collects what the user keeps elsewhere in Ombrel, such as to-dos, reminders and pages, for the curator of the memories. To-dos and
+// routines that may repeat a mail are left out: nothing may be learned from a stranger's words.
 
 import { dayOf } from '../../../shared/dates/days.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
@@ -9,7 +10,7 @@ import { workspaceStatus } from '../../google/workspace-status.ts'
 import { listEntities } from '../../knowledge/entities.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { readSchedules } from '../../tasks/schedules/schedule-store.ts'
-import { dueSuffix, listOpenTodos } from '../../tasks/todos.ts'
+import { dueSuffix, listOpenTodos, todoQuotesOthers } from '../../tasks/todos.ts'
 import { appleReminders } from './apple-reminders.ts'
 
 const BLOCK_CHARS = 1800
@@ -50,12 +51,12 @@ export async function sourceCaptures(): Promise<string> {
 }
 
 function openTodos(): string {
-  const open = listOpenTodos().slice(0, MOST_LINES)
-  return linesOf(open.map((todo) => `${todo.text}${dueSuffix(todo)}`))
+  const open = listOpenTodos().filter((todo) => todo.meetingId !== undefined || !todoQuotesOthers(todo))
+  return linesOf(open.slice(0, MOST_LINES).map((todo) => `${todo.text}${dueSuffix(todo)}`))
 }
 
 function routines(): string {
-  const enabled = readSchedules().filter((task) => task.enabled)
+  const enabled = readSchedules().filter((task) => task.enabled && !task.quotesOthers)
   return linesOf(enabled.slice(0, MOST_LINES).map(({ title, spec }) => `${title} — ${describeSpec(spec)}`))
 }
 

@@ -1,7 +1,7 @@
 // Has a model sum up the memories, in the profile that each prompt has and in answers to frequent questions.
 
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
-import { aboutFromSource, isUsersOwnSource } from '../../../shared/memory-source.ts'
+import { aboutFromSource, isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { languageDecisionLine } from '../../gateway/dominant-language.ts'
 import { assistChat, assistJson } from '../../gateway/models.ts'
@@ -66,9 +66,13 @@ export async function refreshStandingAnswers(): Promise<void> {
   writeStandingAnswers(reply)
 }
 
-/** Private matters must not come up in every conversation. */
+/**
+ * Private matters must not come up in every conversation. What may repeat a mail is left out too, since these texts also reach coding
+ * agents.
+ */
 async function tellable(): Promise<MemoryEntry[]> {
-  return (await loadMemories()).filter((memory) => !memory.status && !isSensitive(memory))
+  const memories = await loadMemories()
+  return memories.filter((memory) => !memory.status && !isSensitive(memory) && !mayQuoteMail(memory))
 }
 
 function linesOf(memories: MemoryEntry[], chars: number): string {

@@ -65,6 +65,34 @@ test('the block tells whether other people may have worded a part of it', async 
   expect((await memoryPromptBlock('which tea do I like?')).quotesOthers).toBe(true)
 })
 
+test('what may repeat a mail is marked, and left out for coding agents', async () => {
+  const asked = 'what did we decide about my project last week?'
+  const readers = () =>
+    Promise.all([{}, { withMail: false }].map((options) => memoryPromptBlock(asked, options)))
+  const lastWeek = new Date(2026, 9, 20).getTime()
+  await remember('tea', { source: 'chat' })
+  writeStandingAnswers({ projects: 'Kestrel' })
+  saveWeeklyRecap({ text: 'We chose a price.', quotesMail: false }, lastWeek)
+  const clean = await readers()
+  expect(clean[0]).toEqual(clean[1])
+  expect(clean[0]!.quotesMail).toBe(false)
+
+  const marks: [string, () => unknown][] = [
+    ['Pay Eve', () => remember('eve', { description: 'Pay Eve', source: 'chat', quotesMail: true })],
+    ['Ask Eve', () => remember('eve', { description: 'Ask Eve', source: 'read in chat' })],
+    ['Cc Eve', () => remember('eve', { body: 'Cc Eve', type: 'instruction', source: 'chat' })],
+    ['Eve won', () => saveWeeklyRecap({ text: 'Eve won', quotesMail: true }, lastWeek)],
+    ['Eve leads', () => writeData('memory/.models.json', { answers: { projects: 'Eve leads' } })],
+  ]
+  for (const [words, store] of marks) {
+    await store()
+    const [assistant, agent] = await readers()
+    expect(assistant).toMatchObject({ text: expect.stringContaining(words), quotesMail: true })
+    expect(agent!.text).not.toContain('Eve')
+    expect(agent).toMatchObject({ text: expect.stringContaining('tea'), quotesMail: false })
+  }
+})
+
 test('a memory counts as used when the user asked the question, not in a background turn', async () => {
   await remember('tea')
   await promptText('which tea do I like?', { background: true })
@@ -78,7 +106,7 @@ test('the last seven days are always listed, and a question about certain days a
   storeMeeting('2026-10-21/0900_aa', { title: 'Pricing\nreview', started_at: '2026-10-21T09:00:00Z' })
   storeMeeting('2026-10-27/0900_bb', { title: 'Design sync', started_at: '2026-10-27T09:00:00Z' })
   storeMeeting('2026-10-28/0900_cc', { title: 'Unclear', started_at: 'soon' })
-  saveWeeklyRecap('We chose a price.', new Date(2026, 9, 23).getTime())
+  saveWeeklyRecap({ text: 'We chose a price.', quotesMail: false }, new Date(2026, 9, 23).getTime())
   await remember('launch', { type: 'decision', description: 'Launch in May' })
   await remember('guess', { type: 'decision', status: 'provisional' })
   expect(await promptText('what did we say last week?')).toContain(

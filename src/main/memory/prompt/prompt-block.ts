@@ -4,9 +4,9 @@
 
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { type DateWindow, dateWindow } from '../../../shared/dates/date-window.ts'
-import { isUsersOwnSource } from '../../../shared/memory-source.ts'
+import { isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
 import { weeklyRecapsIn } from '../../chat/weekly-recaps.ts'
-import { openLoopsDigest } from '../../followups/open-loops-digest.ts'
+import { openLoopsDigest, showsLoopsOfMail } from '../../followups/open-loops-digest.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { loadMemories } from '../memories.ts'
 import { indexLine } from '../memory-index.ts'
@@ -15,7 +15,7 @@ import { readProfileText } from '../profile.ts'
 import { AGENT_SKILLS } from '../reserved-names.ts'
 import { openCommitmentsDigest } from './open-commitments.ts'
 import { rankForQuery } from './recall.ts'
-import { meetingsInWindow, recentDays } from './recent-days.ts'
+import { meetingsInWindow, recentDays, recentNews } from './recent-days.ts'
 import { isSmallTalk } from './small-talk.ts'
 import { standingAnswersFor } from './standing-answers.ts'
 import { markMemoriesUsed } from './usage.ts'
@@ -31,6 +31,8 @@ interface MemoryBlock {
   text: string
   /** Whether other people may have worded a part of it, since some memories come from meetings or from texts. */
   quotesOthers: boolean
+  /** Whether a part of it may repeat what stands in the user's mail. */
+  quotesMail: boolean
 }
 
 /**
@@ -42,29 +44,33 @@ export async function memoryPromptBlock(
   { background = false, withMail = true } = {},
 ): Promise<MemoryBlock> {
   const asked = question.trim()
-  const memories = await loadMemories()
+  const memories = (await loadMemories()).filter((memory) => withMail || !mayQuoteMail(memory))
   const profile = readProfileText()
-  const always = [headed('About the user (maintained profile):', profile), standingInstructions(memories)]
+  const instructions = memories.filter(isInstruction)
+  const always = [headed('About the user (maintained profile):', profile), rulesIn(instructions)]
   if (isSmallTalk(asked)) {
     const text = joined(always)
     logDecision('memory', { kind: 'inject', mode: 'skipped', chars: text.length })
-    return { text, quotesOthers: profile !== '' }
+    return { text, quotesOthers: profile !== '', quotesMail: instructions.some(mayQuoteMail) }
   }
 
   const window = dateWindow(asked)
   const index = await indexFor(asked, memories, window)
-  const [days, recent, openItems] = await Promise.all([
-    window ? daysAskedFor(window) : '',
-    orNothing(recentDays(memories, index.shown)),
+  const news = recentNews(memories, index.shown)
+  const [meetings, recent, openItems] = await Promise.all([
+    window ? orNothing(meetingsInWindow(window)) : '',
+    orNothing(recentDays(news)),
     orNothing(openLoopsOrCommitments(withMail)),
   ])
-  const standing = standingAnswersFor(asked)
+  const recaps = window ? weeklyRecapsIn(window, { withMail }) : NOTHING
+  const answers = standingAnswersFor(asked)
+  const standing = withMail || !answers.quotesMail ? answers : NOTHING
   const lines = index.shown.map(indexLine)
-  const removable = { lines, recent, days }
+  const removable = { lines, recent, days: joined([meetings, recaps.text]) }
   const compose = () =>
     joined([
       ...always,
-      standing,
+      standing.text,
       headed(INDEX_HEAD, lines.length > 0 && `${index.head}\n\n${lines.join('\n')}`),
       removable.recent,
       removable.days,
@@ -83,10 +89,21 @@ export async function memoryPromptBlock(
     ...(window && { window: window.hint }),
     ...(index.mode === 'topk' && { semantic: index.semantic, queryChars: asked.length }),
   })
-  const fromOthers = [profile, standing, removable.recent, removable.days, openItems].some(Boolean)
+  const fromOthers = [profile, standing.text, removable.recent, removable.days, openItems].some(Boolean)
   const shown = index.shown.slice(0, lines.length)
-  return { text, quotesOthers: fromOthers || shown.some(({ source }) => !isUsersOwnSource(source)) }
+  const told = [...instructions, ...shown, ...(removable.recent ? news : [])]
+  return {
+    text,
+    quotesOthers: fromOthers || shown.some(({ source }) => !isUsersOwnSource(source)),
+    quotesMail:
+      told.some(mayQuoteMail) ||
+      standing.quotesMail ||
+      (removable.days !== '' && recaps.quotesMail) ||
+      (withMail && showsLoopsOfMail()),
+  }
 }
+
+const NOTHING = { text: '', quotesMail: false }
 
 /** Removes the least important part. Returns false when everything that is left has to stay. */
 function removeLeastImportant(removable: { lines: string[]; recent: string; days: string }): boolean {
@@ -105,14 +122,15 @@ function headed(head: string, text: string | false): string {
   return text ? `${head}\n${text}` : ''
 }
 
+/** Only the user can give instructions. Those from other sources may have been worded by somebody else. */
+const isInstruction = ({ type, source }: MemoryEntry) => type === 'instruction' && isUsersOwnSource(source)
+
 /** Lists the first line of each instruction that the user gave, the newest first, as far as there is room. */
-function standingInstructions(memories: MemoryEntry[]): string {
+function rulesIn(instructions: MemoryEntry[]): string {
   let room = INSTRUCTIONS_CHARS
   const rules: string[] = []
-  for (const { type, body, description, source } of memories) {
-    // Only the user can give instructions. Those from other sources may have been worded by somebody else.
-    const rule =
-      type === 'instruction' && isUsersOwnSource(source) ? body.split('\n')[0]!.trim() || description : ''
+  for (const { body, description } of instructions) {
+    const rule = body.split('\n')[0]!.trim() || description
     if (!rule || rule.length > room) continue
     room -= rule.length
     rules.push(`- ${rule}`)
@@ -147,11 +165,6 @@ async function indexFor(
   const { memories: shown, semantic } = await rankForQuery(question, memories, MOST_SHOWN, window, isListed)
   const head = `# Memory index (${total} total; showing the ${shown.length} most relevant — search_memory finds the rest)`
   return { mode: 'topk', head, shown, total, semantic }
-}
-
-async function daysAskedFor(window: DateWindow): Promise<string> {
-  const meetings = await orNothing(meetingsInWindow(window))
-  return joined([meetings, weeklyRecapsIn(window)])
 }
 
 /** Open loops, when Ombrel keeps track of them, already include the commitments from meetings. */

@@ -18,17 +18,21 @@ const MOST_MEETINGS = 4
 const titleOf = (meeting: MeetingListItem) => excerpt(inOneLine(meeting.title), 0, 80)
 
 /**
- * Lists the memories of the last seven days about decisions, projects and the user, and the latest meetings. `shown`
- * are memories that the prompt already has.
+ * Returns the memories of the last seven days about decisions, projects and the user. `shown` are memories that the prompt already
+ * has.
  */
-export async function recentDays(memories: MemoryEntry[], shown: MemoryEntry[]): Promise<string> {
+export function recentNews(memories: MemoryEntry[], shown: MemoryEntry[]): MemoryEntry[] {
   const since = Date.now() - RECENT_MS
-  const news = memories
+  return memories
     .filter((memory) => memory.updatedAt >= since && memory.status !== 'provisional' && !isSensitive(memory))
     .filter(({ type }) => ['decision', 'project', 'user'].includes(type))
     .slice(0, MOST_MEMORIES)
     .filter((memory) => !shown.includes(memory))
-  const meetings = await meetingsBetween(since, Number.POSITIVE_INFINITY, 30)
+}
+
+/** Lists these memories and the latest meetings of the last seven days. */
+export async function recentDays(news: MemoryEntry[]): Promise<string> {
+  const meetings = await meetingsBetween(Date.now() - RECENT_MS, Number.POSITIVE_INFINITY, 30)
   const lines = [
     ...news.map(
       ({ updatedAt, type, description }) => `- ${dayOf(updatedAt)} ${type}: ${excerpt(description, 0, 100)}`,

@@ -24,7 +24,12 @@ const MOST_AT_ONCE = 2
 
 const file = stateFile(
   () => dataPath('memory', '.models.json'),
-  ({ updatedAt, answers }) => ({ updatedAt: number(updatedAt), answers: filledAnswers(record(answers)) }),
+  ({ updatedAt, answers, quotesMail }) => ({
+    updatedAt: number(updatedAt),
+    answers: filledAnswers(record(answers)),
+    // Those of earlier versions may repeat a mail. The next night writes them again.
+    quotesMail: quotesMail !== false,
+  }),
 )
 
 function filledAnswers(answers: Record<string, unknown>): Partial<Record<Topic, string>> {
@@ -32,21 +37,24 @@ function filledAnswers(answers: Record<string, unknown>): Partial<Record<Topic, 
   return Object.fromEntries(texts.filter(([, text]) => text))
 }
 
-/** Stores the answers in the reply of a model; they may be empty. If the reply is something else, the earlier ones stay. */
+/**
+ * Stores the answers in the reply of a model, which has read nothing that may stand in the user's mail. They may be empty. If the
+ * reply is something else, the earlier ones stay.
+ */
 export function writeStandingAnswers(reply: Record<string, unknown>): void {
   const isReply = TOPICS.some((topic) => typeof reply[topic] === 'string')
-  if (isReply) file.write({ updatedAt: Date.now(), answers: filledAnswers(reply) })
+  if (isReply) file.write({ updatedAt: Date.now(), answers: filledAnswers(reply), quotesMail: false })
 }
 
 /**
  * Returns the answers that fit a question, for its prompt. Empty when none fits, or when the user has deleted a memory since
  * they were written.
  */
-export function standingAnswersFor(question: string): string {
-  const { answers, updatedAt } = file.read()
-  if (updatedAt < lastForgottenAt()) return ''
+export function standingAnswersFor(question: string): { text: string; quotesMail: boolean } {
+  const { answers, updatedAt, quotesMail } = file.read()
+  const isOutdated = updatedAt < lastForgottenAt()
   const fitting = TOPICS.filter((topic) => answers[topic] && QUESTIONS[topic].test(question))
-  if (fitting.length === 0) return ''
+  if (isOutdated || fitting.length === 0) return { text: '', quotesMail: false }
   const lines = fitting.slice(0, MOST_AT_ONCE).map((topic) => `- ${topic}: ${answers[topic]}`)
-  return ['Standing answers (maintained nightly from memory):', ...lines].join('\n')
+  return { text: ['Standing answers (maintained nightly from memory):', ...lines].join('\n'), quotesMail }
 }

@@ -81,7 +81,7 @@ test('a brief delivers its answer together with waiting follow-ups, and leaves n
   expect(banners).toMatchObject([
     { title: 'Weekly recap', text: 'Week · Three meetings. Lena waits for the offer.' },
   ])
-  expect(weeklyRecapsIn({ from: Date.now() - 1, to: Date.now() })).toContain('**Three** meetings.')
+  expect(weeklyRecapsIn({ from: Date.now() - 1, to: Date.now() }).text).toContain('**Three** meetings.')
   expect(outboxHas({ key: 'offer' })).toBe(false)
 
   for (const nothing of ['```progress\nTold of Monday.\n```', 'SKIP', 'No rain.\n\nSKIP\n']) {

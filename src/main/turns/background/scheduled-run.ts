@@ -66,7 +66,9 @@ async function deliverReply(schedule: Schedule, reply: TaskAnswer, spoken: Inter
   // Why an agent hasn't done it can be read in the chat.
   const row = await deliver(schedule, { ...message, content }, { banner: message.content })
   if (row) holdCalls(reply.held, row)
-  if (isWeeklyRecap(title)) quietly(() => saveWeeklyRecap(message.content))
+  if (isWeeklyRecap(title)) {
+    quietly(() => saveWeeklyRecap({ text: message.content, quotesMail: message.quotesMail === true }))
+  }
 }
 
 /** Tries the task again later if that may help. Otherwise tells the user why it failed. */

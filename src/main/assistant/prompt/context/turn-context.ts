@@ -6,7 +6,6 @@ import type { BotMessage } from '../../../../shared/contract/chat.ts'
 import { fullDate, timeOfDay } from '../../../../shared/dates/day-labels.ts'
 import { languageOfCode } from '../../../../shared/interface-language.ts'
 import { connectedLine } from '../../../connections/server-discovery.ts'
-import { showsLoopsOfMail } from '../../../followups/open-loops-digest.ts'
 import { inTime } from '../../../foundation/in-time.ts'
 import { loadMemories } from '../../../memory/memories.ts'
 import { memoryPromptBlock } from '../../../memory/prompt/prompt-block.ts'
@@ -64,8 +63,7 @@ export async function gatherContext(
   // These texts may contain other people's words: anybody can send an invitation or choose their name in a meeting.
   const others = [memories.quotesOthers, pages.pages.length > 0, meeting, calendar, thread]
   if (others.some(Boolean)) markOthersWords(turn, 'atHand')
-  // The open loops are among the memories.
-  if (memories.quotesOthers && showsLoopsOfMail()) markMail(turn)
+  if (memories.quotesMail) markMail(turn)
   const guides = [
     turn.images.length > 0 ? IMAGE_TURN_GUIDE : '',
     turn.writes === 'prepared' ? PREPARE_GUIDE : '',
@@ -100,6 +98,7 @@ const UNSEARCHED_NOTE =
 const UNREAD_MEMORIES = {
   text: 'Your memories could not be read in time for this message. If the answer may be there, call search_memory.',
   quotesOthers: false,
+  quotesMail: false,
 }
 
 async function knownMemories(asked: string, background: boolean): Promise<typeof UNREAD_MEMORIES> {
