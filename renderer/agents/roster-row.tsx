@@ -19,7 +19,7 @@ interface RosterRowProps {
 export function RosterRow({ agent, language, action, children }: RosterRowProps) {
   const { id, found, state } = agent
   const { name, tagline } = AGENT_PROFILES[id]
-  const about = agentStateLine(id, agent, language) || tagline[language]
+  const about = agentStateLine(id, agent)[language] || tagline[language]
   return (
     <li className="flex items-start gap-2.5 py-2">
       <AgentAvatar id={id} className={classes('mt-0.5', !found && 'opacity-50')} />

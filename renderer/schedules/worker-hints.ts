@@ -42,7 +42,7 @@ export function whoHint(
   }
   const name = runnerLabel(runner)
   const condition = agents.find(({ id }) => id === runner) ?? { state: 'missing' as const }
-  const why = agentStateLine(runner, condition, language)
+  const why = agentStateLine(runner, condition)[language]
   if (!why) {
     return textIn(language, {
       en: `Each time it is due, ${name} is checked first; if it can't run, Ombrel does that one herself.`,

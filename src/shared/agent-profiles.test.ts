@@ -12,8 +12,8 @@ const outOfQuota = (hours: number): AgentCondition => ({
 
 test('an agent that is out of quota says when it is back, with the date if that is more than 20 hours away', () => {
   const lines = [outOfQuota(20), outOfQuota(20.5), { state: 'quota' as const }].flatMap((condition) => [
-    agentStateLine('codex', condition, 'en'),
-    agentStateLine('codex', condition, 'zh'),
+    agentStateLine('codex', condition).en,
+    agentStateLine('codex', condition).zh,
   ])
   expect(lines).toEqual([
     'Out of quota — back at 06:00',

@@ -1,7 +1,7 @@
 // The coding agents that Ombrel can hand work to.
 
 import { shortDateIn, timeOfDay } from './dates/day-labels.ts'
-import { type InterfaceLanguage, type Texts, textIn } from './interface-language.ts'
+import type { Texts } from './interface-language.ts'
 
 export type AgentId = 'claude' | 'gemini' | 'codex' | 'cursor'
 
@@ -102,7 +102,7 @@ export interface AgentCondition {
 }
 
 /** Why an agent can't take work now, and what helps; empty when it can. */
-export function agentStateLine(id: AgentId, condition: AgentCondition, language: InterfaceLanguage): string {
+export function agentStateLine(id: AgentId, condition: AgentCondition): Texts {
   const { command } = AGENT_PROFILES[id]
   const lines: Record<AgentCondition['state'], Texts> = {
     ready: { en: '', zh: '' },
@@ -117,7 +117,7 @@ export function agentStateLine(id: AgentId, condition: AgentCondition, language:
     unsupported: unsupportedLine(command, condition.why),
     quota: quotaLine(condition.resumesAt),
   }
-  return textIn(language, lines[condition.state])
+  return lines[condition.state]
 }
 
 function unsupportedLine(command: string, why: AgentCondition['why']): Texts {

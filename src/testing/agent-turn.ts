@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { beforeEach, vi } from 'vitest'
 import { agentsEnvironment } from '../../stand-ins/testing.ts'
 import { detectAgents } from '../main/agents/find-agents.ts'
+import { speaking } from '../main/assistant/speaking.ts'
 import type { AgentTurn } from '../main/turns/agent-runs/agent-turn.ts'
 import { createWorkspace } from '../main/workspaces/workspaces.ts'
 
@@ -37,7 +38,7 @@ export function agentTurn(
     history: [],
     files: [],
     workspace: createWorkspace({ path: siteFolder(), name: 'Site', level: 'edit' }),
-    language: 'other',
+    ...speaking(fields.language ?? 'other'),
     ...fields,
   }
 }

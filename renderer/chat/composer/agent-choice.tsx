@@ -72,7 +72,7 @@ export function AgentChips() {
         .filter(({ found }) => found)
         .map((agent) => {
           const { id, state } = agent
-          const why = agentStateLine(id, agent, language)
+          const why = agentStateLine(id, agent)[language]
           return (
             <Button
               key={id}

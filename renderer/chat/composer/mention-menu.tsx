@@ -88,7 +88,7 @@ function Choice({ agent }: { agent: AgentHealth }) {
           <StateDot state={agent.state} />
         </span>
         <span className="block truncate text-sm text-muted">
-          {agentStateLine(agent.id, agent, language) || tagline[language]}
+          {agentStateLine(agent.id, agent)[language] || tagline[language]}
         </span>
       </span>
     </span>

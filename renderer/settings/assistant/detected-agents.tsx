@@ -41,7 +41,7 @@ export function DetectedAgents() {
 
 function DetectedAgent({ agent, language }: { agent: AgentHealth; language: InterfaceLanguage }) {
   const { id, found, state, version, path } = agent
-  const about = found ? agentStateLine(id, agent, language) || path : TEXTS[language].missing
+  const about = found ? agentStateLine(id, agent)[language] || path : TEXTS[language].missing
   return (
     <li className="flex flex-col gap-1.5">
       <p className="flex items-center gap-2">

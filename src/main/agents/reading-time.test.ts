@@ -26,7 +26,7 @@ testReadingTime({
     ),
   "an agent's step": (text) => [
     parseClaudeStreamLine(text),
-    stepLabel('WebFetch', text, 'en'),
-    stepLabel(text, text, 'en'),
+    stepLabel('WebFetch', text, ({ en }) => en),
+    stepLabel(text, text, ({ en }) => en),
   ],
 })

@@ -32,6 +32,9 @@ test.each([
 ])(
   'the step %s with the input "%s" is described in English and Chinese',
   (tool, detail, english, chinese) => {
-    expect([stepLabel(tool, detail, 'en'), stepLabel(tool, detail, 'zh')]).toEqual([english, chinese])
+    expect([stepLabel(tool, detail, ({ en }) => en), stepLabel(tool, detail, ({ zh }) => zh)]).toEqual([
+      english,
+      chinese,
+    ])
   },
 )

@@ -1,6 +1,6 @@
-// Describes in a few words what an agent has just done, in the language of the conversation.
+// Describes in a few words what an agent has just done.
 
-import { type InterfaceLanguage, type Texts, textIn } from '../../shared/interface-language.ts'
+import type { Texts } from '../../shared/interface-language.ts'
 import { clip, inOneLine } from '../../shared/text.ts'
 
 /** Tools that agents use to organize their own work, which mean nothing to the user. */
@@ -16,9 +16,8 @@ const HIDDEN = new Set([
 ])
 
 /** Returns null for a step that isn't shown. */
-export function stepLabel(tool: string, detail: string, language: InterfaceLanguage): string | null {
+export function stepLabel(tool: string, detail: string, say: (texts: Texts) => string): string | null {
   if (HIDDEN.has(tool)) return null
-  const say = (texts: Texts) => textIn(language, texts)
   if (tool.startsWith('mcp__')) return serverToolLabel(tool, say)
 
   const what = detail.trim()

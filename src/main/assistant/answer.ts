@@ -3,7 +3,7 @@
 
 import { MOST_CHIPS } from '../../shared/chat/chips.ts'
 import type { BotMessage, ChatSource } from '../../shared/contract/chat.ts'
-import { languageOfCode, type Texts, textIn } from '../../shared/interface-language.ts'
+import { languageOfCode, type Texts } from '../../shared/interface-language.ts'
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { heldCard } from './approvals/card.ts'
 import { fingerprint } from './approvals/fingerprint.ts'
@@ -201,16 +201,14 @@ async function carryOutApproved(turn: Turn): Promise<string> {
  * Adds the card that shows what a go-ahead would do, and a chip to give it. The card leaves out what the reply already
  * shows word for word.
  */
-function withHeldCalls(reply: string, { held, language }: Turn): string {
+function withHeldCalls(reply: string, { held, language, say }: Turn): string {
   if (held.size === 0) return reply
   const { text, chips } = splitReply(reply)
   const said = inOneLine(visibleText(text))
   const unseen = [...held.values()].filter(({ shows }) => !shows || !said.includes(inOneLine(shows)))
   const card = unseen.length > 0 ? heldCard(unseen, languageOfCode(language)) : ''
   const hasChip = chips.some(isGoAhead) || chips.length === MOST_CHIPS
-  const chip = hasChip
-    ? ''
-    : `>>> ${textIn(languageOfCode(language), { en: 'Yes, go ahead', zh: '好的，做吧' })}`
+  const chip = hasChip ? '' : `>>> ${say({ en: 'Yes, go ahead', zh: '好的，做吧' })}`
   return [card, reply, chip].filter(Boolean).join('\n\n')
 }
 
@@ -221,7 +219,7 @@ function mayHaveDoneSomething({ attempts }: Turn): boolean {
 
 /** The text for the user when the model has written none, even after it was asked again. */
 function textForEmptyReply(turn: Turn): string {
-  return textIn(languageOfCode(turn.language), whyReplyIsEmpty(turn))
+  return turn.say(whyReplyIsEmpty(turn))
 }
 
 function whyReplyIsEmpty(turn: Turn): Texts {

@@ -3,7 +3,7 @@
 
 import type { AgentId } from '../../shared/agent-profiles.ts'
 import type { ChatAttachment, ChatSource } from '../../shared/contract/chat.ts'
-import type { ReplyLang } from './reply-language.ts'
+import { type Speaking, speaking } from './speaking.ts'
 
 /**
  * What a turn answers: a message of the user, a scheduled task of the user, or a task of the assistant itself ("ownTask").
@@ -41,13 +41,11 @@ export interface PageRead extends ChatSource {
   text: string
 }
 
-export interface Turn {
+export interface Turn extends Speaking {
   readonly occasion: Occasion
   readonly signal: AbortSignal
   /** Shows the user what the assistant is doing. The text is empty while the model is only thinking. */
   setStatus(line: string): void
-  /** The language of the answer. */
-  readonly language: ReplyLang
   /** The message that is answered. Empty for a scheduled task. */
   readonly userText: string
   /**
@@ -125,7 +123,6 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
   return {
     occasion: 'message',
     setStatus() {},
-    language: 'other',
     userText: '',
     said: fields.userText ? [fields.userText] : [],
     inView: [],
@@ -147,6 +144,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     handOff: null,
     lacksAgent: false,
     ...fields,
+    ...speaking(fields.language ?? 'other'),
   }
 }
 

@@ -3,8 +3,6 @@
 
 import type { AgentRun, BotMessage } from '../../shared/contract/chat.ts'
 import type { Workspace } from '../../shared/contract/workspaces.ts'
-import { textIn } from '../../shared/interface-language.ts'
-import { languageOfText } from '../../shared/words/language-of-text.ts'
 import { agentsWithHealth } from '../agents/agent-health.ts'
 import { getAssistantSettings } from '../assistant/assistant-settings.ts'
 import { isGoAhead, rowToApprove } from '../assistant/trust/go-ahead.ts'
@@ -31,9 +29,7 @@ export async function chooseWho(turn: AgentTurn, message: BotMessage): Promise<R
   const reading = readMessage(facts)
   if (!reading.needsPlanner) return routeMessage(facts, reading, null)
   const latest = latestRunReference(facts.rows)
-  turn.setStatus(
-    textIn(languageOfText(facts.text), { en: 'Working out who does what…', zh: '正在安排队友…' }),
-  )
+  turn.setStatus(turn.say({ en: 'Working out who does what…', zh: '正在安排队友…' }))
   try {
     const recentRun = latest?.isRecent ? latest.run : null
     return routeMessage(facts, reading, await planTeamTurn(turn, { atAgents: reading.tags, recentRun }))
@@ -49,6 +45,7 @@ async function gatherFacts(turn: AgentTurn, message: BotMessage): Promise<Facts>
     ? agentsWithHealth()
     : inTime(PATIENCE_MS, agentsWithHealth()).then((known) => known ?? [])
   return {
+    say: turn.say,
     text,
     hasImages: images.length > 0,
     files,

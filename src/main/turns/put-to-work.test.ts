@@ -91,6 +91,15 @@ test('the assistant answers in the place of an agent that fails, and says why', 
   })
 })
 
+test('what is said about agents is in the language of the answer', async () => {
+  tellAgent('codex', { fault: 'crashes' })
+  const [, english] = await ask('@codex who wrote 陈默 into this file?')
+  expect(english!.content).toMatch(/^Codex CLI didn't come through/)
+  await ask('用中文回答')
+  const [, chinese] = await ask('@codex why is it slow?')
+  expect(chinese!.content).toMatch(/^Codex CLI 这次没跑起来/)
+})
+
 test('an agent that doesn’t stop printing is ended', async () => {
   tellAgent('codex', { fault: 'floods' })
   const [card] = await ask('@codex why is it slow?')

@@ -1,9 +1,7 @@
 // Has coding agents do what a message asks for.
 
 import { type AgentId, agentDisplayName } from '../../shared/agent-profiles.ts'
-import { textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
-import { languageOfText } from '../../shared/words/language-of-text.ts'
 import { anotherReadyAgent } from '../agents/agent-health.ts'
 import { getAssistantSettings } from '../assistant/assistant-settings.ts'
 import { assistantRow, postRow } from '../chat/post-row.ts'
@@ -68,7 +66,7 @@ async function runAlone(
     // Who has chosen an agent by hand knows that this takes a while.
     const isExpected = turn.history.at(-1)?.chosen?.mode === 'agent'
     if (note || !isExpected) {
-      const content = note || textIn(languageOfText(turn.asked), NEEDS_TIME)
+      const content = note || turn.say(NEEDS_TIME)
       await postRow({ ...assistantRow({ content, quotesOthers: false }), interim: true, answers: null })
     }
     return runAgentLeg(place, { ...leg, agent })
@@ -87,7 +85,7 @@ async function runAlone(
       const [name, next] = [agent, other].map(agentDisplayName)
       const step = { en: `${name} is out of quota — ${next} takes over`, zh: `${name} 额度用完，换 ${next}` }
       await updateRun(run.id, { agent: other })
-      await addRunStep(run.id, textIn(languageOfText(turn.asked), step))
+      await addRunStep(run.id, turn.say(step))
       takesOver(other)
       return runAgentLeg(place, { ...leg, agent: other, run })
     }

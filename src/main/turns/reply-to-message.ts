@@ -2,8 +2,6 @@
 
 import { MOST_CHIPS } from '../../shared/chat/chips.ts'
 import type { BotMessage } from '../../shared/contract/chat.ts'
-import { textIn } from '../../shared/interface-language.ts'
-import { languageOfText } from '../../shared/words/language-of-text.ts'
 import { agentsWithHealth } from '../agents/agent-health.ts'
 import { type Answer, answer } from '../assistant/answer.ts'
 import { rememberFromReply } from '../assistant/remember-reply.ts'
@@ -14,7 +12,6 @@ import { asAllowedNow } from '../workspaces/workspaces.ts'
 import { postAgentReply } from './agent-runs/agent-reply.ts'
 import type { AgentTurn } from './agent-runs/agent-turn.ts'
 import { chooseWho } from './choose-who.ts'
-import { noticeLanguage } from './notice-language.ts'
 import { putToWork } from './put-to-work.ts'
 import { claimedHandOff, handedOn, noCliReminder } from './routing/hand-over.ts'
 import type { AgentsWork, Route } from './routing/route.ts'
@@ -30,7 +27,7 @@ export async function replyTo(turn: AgentTurn, request: BotMessage, asked: Asked
   const route = await chooseWho(turn, request)
   const { who, note } = route
   if (who.kind === 'question') {
-    const content = textIn(await noticeLanguage(turn.history), who.texts)
+    const content = turn.say(who.texts)
     await postRow({ ...assistantRow({ content, quotesOthers: false }), answers: asked.message.ts })
   } else if (who.kind === 'assistant') await replyInHouse(turn, asked, route)
   else await replyByAgents(turn, asked, who, note)
@@ -41,11 +38,11 @@ async function replyByAgents(turn: AgentTurn, asked: Asked, who: AgentsWork, not
   const outcome = await putToWork(turn, who, note)
   if ('failed' in outcome) {
     const status = { en: 'Answering directly…', zh: '我直接来答…' }
-    turn.setStatus(textIn(languageOfText(turn.asked), status))
+    turn.setStatus(turn.say(status))
     return replyInHouse(turn, asked, { note: outcome.failed, chips: [], mayDelegate: null })
   }
   const { reply, by } = outcome
-  if (asked.isWanted()) await postAgentReply(reply, { asked: turn.asked, answers: asked.message.ts, by })
+  if (asked.isWanted()) await postAgentReply(turn, reply, { answers: asked.message.ts, by })
 }
 
 /** The assistant answers, unless its model leaves the work to agents. */
@@ -59,7 +56,14 @@ async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'w
   const agents = handOff || wantsAgent ? await agentsWithHealth() : []
   // The user may have changed what agents may do while the model was at work.
   const place = workspace && (asAllowedNow(workspace) ?? workspace)
-  const facts = { text: turn.asked, agents, workspace: place, files: turn.files, rows: history }
+  const facts = {
+    say: turn.say,
+    text: turn.asked,
+    agents,
+    workspace: place,
+    files: turn.files,
+    rows: history,
+  }
   const handed = handOff && handedOn(handOff, route, facts)
   if (handed?.who === null) {
     return replyInHouse(turn, asked, { note: handed.note, chips: [], mayDelegate: null })
@@ -67,7 +71,7 @@ async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'w
   if (handed) return replyByAgents({ ...turn, workspace: handed.workspace }, asked, handed.who, handed.note)
   const isNoneReady = agents.every(({ state }) => state !== 'ready')
   const lacksAgent = wantsAgent && isNoneReady && !route.note
-  await postReply(reply, asked, { ...route, reminder: lacksAgent ? noCliReminder(turn.asked, agents) : '' })
+  await postReply(reply, asked, { ...route, reminder: lacksAgent ? noCliReminder(turn, agents) : '' })
 }
 
 /** What stands around the assistant's own answer when the user may have expected an agent. */

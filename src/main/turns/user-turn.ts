@@ -2,16 +2,15 @@
 
 import { isDeepStrictEqual } from 'node:util'
 import type { BotMessage } from '../../shared/contract/chat.ts'
-import { textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
-import { pickReplyLang, userLines } from '../assistant/reply-language.ts'
 import { languageForNow } from '../assistant/requested-language.ts'
+import { type Speaking, speaking } from '../assistant/speaking.ts'
 import { conversation } from '../chat/conversation.ts'
 import { wasAskedElsewhere } from '../chat/notices.ts'
 import { postRow } from '../chat/post-row.ts'
 import type { AgentTurn } from './agent-runs/agent-turn.ts'
 import { usableWorkspace } from './choose-who.ts'
-import { noticeLanguage } from './notice-language.ts'
+import { chatLanguage } from './notice-language.ts'
 import { replyTo } from './reply-to-message.ts'
 import { CANCELLED, turnFailure, wasRefused } from './turn-failure.ts'
 import { answerWhenFree, type SlotTurn, takeTurn } from './turn-slot.ts'
@@ -36,15 +35,16 @@ async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
   const isWanted = () => chat.rows.some(({ ts }) => ts === asked.ts)
   if (!isWanted()) return
   const history = historyFor(chat.rows, messages)
+  const request = asOne(messages)
+  const spoken = { ...turn, ...speaking(languageForNow(request.content) ?? chatLanguage(history)) }
   try {
-    const request = asOne(messages)
-    await replyTo(agentTurn(turn, request, history), request, { message: asked, isWanted })
+    await replyTo(agentTurn(spoken, request, history), request, { message: asked, isWanted })
   } catch (error) {
     console.log('[turns] no answer:', errMsg(error))
     const texts = turn.signal.aborted ? CANCELLED : turnFailure(error)
-    const content = textIn(await noticeLanguage(history), texts)
     const isRefusal = !turn.signal.aborted && wasRefused(error)
-    if (isWanted()) await postRow({ role: 'system', content, ...(isRefusal && { isRefusal }) })
+    if (isWanted())
+      await postRow({ role: 'system', content: spoken.say(texts), ...(isRefusal && { isRefusal }) })
   }
 }
 
@@ -60,10 +60,9 @@ function asOne(messages: readonly BotMessage[]): BotMessage {
   }
 }
 
-function agentTurn(turn: SlotTurn, request: BotMessage, history: BotMessage[]): AgentTurn {
+function agentTurn(turn: SlotTurn & Speaking, request: BotMessage, history: BotMessage[]): AgentTurn {
   const { content: asked, files = [] } = request
-  const language = languageForNow(asked) ?? pickReplyLang(userLines(history)).lang
-  return { ...turn, asked, history, files, workspace: usableWorkspace(request), language }
+  return { ...turn, asked, history, files, workspace: usableWorkspace(request) }
 }
 
 /**

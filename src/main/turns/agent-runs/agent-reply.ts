@@ -1,17 +1,14 @@
 import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
-import { textIn } from '../../../shared/interface-language.ts'
-import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { splitReply } from '../../assistant/reply-blocks.ts'
 import { assistantRow, postRow } from '../../chat/post-row.ts'
 import { notify } from '../../foundation/system/notify.ts'
 import { isUserInChat, sendToMainWindow } from '../../windows/main-window.ts'
 import { bannerText } from '../background/result-banner.ts'
+import type { AgentTurn } from './agent-turn.ts'
 
 interface Posted {
-  /** The message that is answered. */
-  asked: string
-  /** Its timestamp; null if the assistant took up the task by itself. */
+  /** The timestamp of the message that is answered; null if the assistant took up the task by itself. */
   answers: number | null
   /** Who speaks: the agent that did the work, or the assistant for several agents. */
   by: AgentId | 'deepseek'
@@ -20,7 +17,11 @@ interface Posted {
 const NOTHING = '(the agent finished without any output)'
 
 /** Adds what agents have brought to the chat, and tells a user who is elsewhere that it is there. */
-export async function postAgentReply(reply: string, { asked, answers, by }: Posted): Promise<BotMessage> {
+export async function postAgentReply(
+  { say }: AgentTurn,
+  reply: string,
+  { answers, by }: Posted,
+): Promise<BotMessage> {
   // Agents read web pages and files of others. So nothing is remembered from what they say, and later turns know that
   // these may not be the assistant's own words.
   const { text, chips } = splitReply(reply)
@@ -29,7 +30,7 @@ export async function postAgentReply(reply: string, { asked, answers, by }: Post
     answers,
   })
   if (!isUserInChat()) {
-    const title = textIn(languageOfText(asked), {
+    const title = say({
       en: 'Ombrel — task finished',
       zh: 'Ombrel — 分析完成',
     })

@@ -1,10 +1,10 @@
 import type { BotMessage, ChatAttachment } from '../../../shared/contract/chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
-import type { ReplyLang } from '../../assistant/reply-language.ts'
+import type { Speaking } from '../../assistant/speaking.ts'
 import type { SlotTurn } from '../turn-slot.ts'
 
 /** What all agents that work in one turn have in common. They end when its signal is aborted. */
-export interface AgentTurn extends SlotTurn {
+export interface AgentTurn extends SlotTurn, Speaking {
   /** The message of the user that they work for, or the instruction of a scheduled task. */
   readonly asked: string
   /** The conversation, with this message at its end. */
@@ -13,6 +13,4 @@ export interface AgentTurn extends SlotTurn {
   readonly files: readonly ChatAttachment[]
   /** The folder that the user has chosen for the agents. */
   readonly workspace: Workspace | null
-  /** The language of the answer. */
-  readonly language: ReplyLang
 }

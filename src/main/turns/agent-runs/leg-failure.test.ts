@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { AgentFailure, type FailureReason } from '../../agents/agent-failure.ts'
+import { speaking } from '../../assistant/speaking.ts'
 import { legFailure } from './leg-failure.ts'
 
 const workspace = (level: Workspace['level']): Workspace => ({
@@ -48,12 +49,12 @@ test.each<[FailureReason, note: string, cardLine: string]>([
   ],
 ])('%j', (reason, note, cardLine) => {
   const error = new AgentFailure(reason, '')
-  const context = { asked: 'Fix the tests', workspace: workspace('edit') }
+  const context = { ...speaking('other'), workspace: workspace('edit') }
   expect(legFailure(error, 'codex', context)).toEqual({ note: `${note}\n\n`, cardLine })
 })
 
-test('the reason is in the language of the question', () => {
-  expect(legFailure(new Error('exit 3'), 'codex', { asked: '修一下测试', workspace: null })).toEqual({
+test('the reason is in the language of the answer', () => {
+  expect(legFailure(new Error('exit 3'), 'codex', { ...speaking('zh'), workspace: null })).toEqual({
     note: 'Codex CLI 这次没跑起来，我先直接答：\n\n',
     cardLine: 'Codex CLI 这次没跑起来',
   })

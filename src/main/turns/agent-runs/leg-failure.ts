@@ -10,10 +10,10 @@ import {
 } from '../../../shared/agent-profiles.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { counted } from '../../../shared/counts.ts'
-import { type Texts, textIn } from '../../../shared/interface-language.ts'
-import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import type { Texts } from '../../../shared/interface-language.ts'
 import { AgentFailure, type FailureReason, type Wanted } from '../../agents/agent-failure.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
+import type { AgentTurn } from './agent-turn.ts'
 
 export function isOutOfQuota(error: unknown): boolean {
   return error instanceof AgentFailure && error.reason.kind === 'quota'
@@ -34,19 +34,18 @@ export interface LegFailure {
   note: string
 }
 
-/** Describes why an agent has failed, in the language of what the user has asked. */
+/** Describes why an agent has failed. */
 export function legFailure(
   error: unknown,
   agent: AgentId,
-  { asked, workspace }: { asked: string; workspace: Workspace | null },
+  { say, workspace }: Pick<AgentTurn, 'say' | 'workspace'>,
 ): LegFailure {
-  const language = languageOfText(asked)
   const { reason, handOver = '' } = reasonOf(error, agent, workspace)
-  const why = textIn(language, reason)
+  const why = say(reason)
   const condition = error instanceof AgentFailure && conditionAfter(error.reason)
   return {
-    cardLine: condition ? agentStateLine(agent, condition, language) : why.replace(/[.。]$/, ''),
-    note: `${why}${handOver && textIn(language, handOver)}\n\n`,
+    cardLine: condition ? say(agentStateLine(agent, condition)) : why.replace(/[.。]$/, ''),
+    note: `${why}${handOver && say(handOver)}\n\n`,
   }
 }
 

@@ -15,7 +15,7 @@ export async function runChain(turn: AgentTurn, plan: TeamPlan, note = ''): Prom
   const mayWrite = workspace !== null && workspace.level !== 'read'
   const writesFolder = ({ task }: PlanStep) => mayWrite && changesFiles(task)
   const results = new Map<string, LegResult>()
-  let words = [chainHandedTo(asked, plan.steps, writesFolder), note].filter(Boolean).join(' ')
+  let words = [chainHandedTo(turn, plan.steps, writesFolder), note].filter(Boolean).join(' ')
 
   async function run(step: PlanStep): Promise<void> {
     const above = words

@@ -4,15 +4,14 @@
 import type { AgentRun, BotMessage } from '../../../shared/contract/chat.ts'
 import { type Texts, textIn } from '../../../shared/interface-language.ts'
 import { clip, errMsg } from '../../../shared/text.ts'
-import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { getAssistantSettings } from '../../assistant/assistant-settings.ts'
-import { chatReplyLanguage } from '../../assistant/reply-language.ts'
+import { speaking } from '../../assistant/speaking.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { assistantRow, postRow } from '../../chat/post-row.ts'
 import { updateRun } from '../../chat/run-cards.ts'
 import { diffSnapshot } from '../../workspaces/snapshots.ts'
 import { getWorkspace, readOnly, workspaceOfRun } from '../../workspaces/workspaces.ts'
-import { noticeLanguage } from '../notice-language.ts'
+import { chatLanguage, noticeLanguage } from '../notice-language.ts'
 import { CANCELLED } from '../turn-failure.ts'
 import { beginWhenFree, type SlotTurn, takeTurn, wasDropped } from '../turn-slot.ts'
 import { adoptRun } from './adopt-run.ts'
@@ -85,7 +84,7 @@ async function resumeOrTell(): Promise<void> {
   }
   const isAskedAgain = sinceStart.some(({ run }) => run)
   if ((!wasCutOff && !pending) || isAskedAgain) return
-  await postRow({ role: 'system', content: textIn(await noticeLanguage(rows), LOST) })
+  await postRow({ role: 'system', content: textIn(await noticeLanguage(), LOST) })
 }
 
 async function resume(slot: SlotTurn, pending: PendingRun, rows: readonly BotMessage[]): Promise<void> {
@@ -94,37 +93,35 @@ async function resume(slot: SlotTurn, pending: PendingRun, rows: readonly BotMes
   const interrupted = rows.findIndex(({ run }) => runId !== undefined && run?.id === runId)
   const turn: AgentTurn = {
     ...slot,
+    ...speaking(chatLanguage(rows, label)),
     asked: label,
     history: interrupted < 0 ? rows : rows.slice(0, interrupted),
     files,
     workspace: isReadOnly ? readOnly(workspace) : workspace,
-    language: chatReplyLanguage(rows) ?? 'other',
   }
-  const say = (texts: Texts) => textIn(languageOfText(text), texts)
   try {
     const reply = getAssistantSettings().agentTeam
-      ? await resumeWithCard(turn, pending, say)
-      : await resumeWithoutCard(turn, pending, say)
-    await postAgentReply(reply, { asked: label, answers: null, by: agent })
+      ? await resumeWithCard(turn, pending)
+      : await resumeWithoutCard(turn, pending)
+    await postAgentReply(turn, reply, { answers: null, by: agent })
   } catch (error) {
     console.warn(`[bot] the resumed run failed as well: ${errMsg(error)}`)
     if (wasDropped(slot.signal)) return
-    await postRow({ role: 'system', content: say(slot.signal.aborted ? CANCELLED : FAILED_AGAIN) })
+    await postRow({ role: 'system', content: turn.say(slot.signal.aborted ? CANCELLED : FAILED_AGAIN) })
   }
 }
 
 async function resumeWithCard(
   turn: AgentTurn,
   { text, label = text, backend: agent, runId }: PendingRun,
-  say: (texts: Texts) => string,
 ): Promise<string> {
-  const words = say({
+  const words = turn.say({
     en: '🔁 That task was interrupted by a restart — running it again:',
     zh: '🔁 上次那个任务被应用重启打断了，重新跑一遍：',
   })
   const run = await postCard(turn, { agent, task: label, words })
   if (runId) {
-    await updateRun(runId, { note: say({ en: 're-run below', zh: '已在下面重跑' }) })
+    await updateRun(runId, { note: turn.say({ en: 're-run below', zh: '已在下面重跑' }) })
   }
   return withCard(turn, run, () => runAgentLeg(turn, { agent, task: text, run }))
 }
@@ -132,10 +129,9 @@ async function resumeWithCard(
 async function resumeWithoutCard(
   turn: AgentTurn,
   { text, label = text, backend: agent }: PendingRun,
-  say: (texts: Texts) => string,
 ): Promise<string> {
   const gist = clip(label, GIST_CHARS)
-  const content = say({
+  const content = turn.say({
     en: `🔁 The task "${gist}" was interrupted by a restart — running it again.`,
     zh: `🔁 上次那个任务(${gist})被应用重启打断了，我重新跑一遍。`,
   })

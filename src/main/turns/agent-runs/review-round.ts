@@ -3,9 +3,7 @@
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../shared/contract/chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
-import { type Texts, textIn } from '../../../shared/interface-language.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
-import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { quoteOthers } from '../../assistant/trust/others-words.ts'
 import { cardOf, updateRun } from '../../chat/run-cards.ts'
 import { diffsAsText } from '../../workspaces/diffs-as-text.ts'
@@ -36,7 +34,7 @@ interface Found {
 /** The workspace of the turn must allow changes. */
 export async function runPipeline(turn: AgentTurn, { writer, reviewer, task }: Round): Promise<string> {
   const workspace = turn.workspace!
-  const say = (texts: Texts) => textIn(languageOfText(turn.asked), texts)
+  const { say } = turn
   const [wrote, reviewed] = [writer, reviewer].map(agentDisplayName)
 
   const written = await postedLeg(
@@ -101,7 +99,7 @@ async function mend(
   { writer, reviewer, task }: Round,
   found: Found,
 ): Promise<LegResult> {
-  const say = (texts: Texts) => textIn(languageOfText(turn.asked), texts)
+  const { say } = turn
   const name = agentDisplayName(writer)
   const run = await postCard(turn, {
     agent: writer,

@@ -4,9 +4,7 @@ import { join } from 'node:path'
 import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../shared/contract/chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
-import { textIn } from '../../../shared/interface-language.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
-import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { AgentFailure, type Wanted } from '../../agents/agent-failure.ts'
 import { recordFailure, recordQuota, recordRunOk } from '../../agents/agent-health.ts'
 import { runAgent } from '../../agents/run-agent.ts'
@@ -68,7 +66,7 @@ export async function runAgentLeg(turn: AgentTurn, leg: SingleLeg): Promise<stri
       })
     : () => {}
   const findings = await runLeg(turn, leg).finally(forget)
-  if (!findings) return textIn(languageOfText(turn.asked), NOTHING_SAID)
+  if (!findings) return turn.say(NOTHING_SAID)
   return writeUp({ ...turn, workspace }, [findings])
 }
 
@@ -160,12 +158,11 @@ async function attempt(
   options: { workspace?: Workspace; files: string[]; logPath: string; withoutFence?: boolean },
 ): Promise<string> {
   turn.signal.throwIfAborted()
-  const language = languageOfText(turn.asked)
   const steps = run && stepsFor(run.id)
   const { done, cancel } = await runAgent(agent, prompt, () => {}, {
     ...options,
     onStep(tool, detail) {
-      const label = stepLabel(tool, detail, language)
+      const label = stepLabel(tool, detail, turn.say)
       if (label) steps?.add(label)
     },
     onQuota: (resetsAt) => recordQuota(agent, resetsAt),

@@ -4,9 +4,7 @@
 import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../shared/contract/chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
-import { textIn } from '../../../shared/interface-language.ts'
 import { errMsg } from '../../../shared/text.ts'
-import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { updateRun } from '../../chat/run-cards.ts'
 import { createCopy } from '../../workspaces/private-copies.ts'
 import { readOnly } from '../../workspaces/workspaces.ts'
@@ -39,10 +37,10 @@ export async function runTeamLegs(
   turn: AgentTurn,
   { members, isSplit, wantsCopies, note }: Team,
 ): Promise<string> {
-  const { asked, workspace } = turn
+  const { workspace } = turn
   const hasCopies = wantsCopies && workspace !== null && workspace.level !== 'read'
   const agents = members.map(({ agent }) => agent)
-  let words = [teamHandedTo(asked, { agents, isSplit, hasCopies }), note].filter(Boolean).join(' ')
+  let words = [teamHandedTo(turn, { agents, isSplit, hasCopies }), note].filter(Boolean).join(' ')
   const runs: AgentRun[] = []
   for (const { agent, task } of members) {
     runs.push(await postCard(turn, { agent, task, words }))
@@ -92,7 +90,7 @@ async function copyFor(turn: AgentTurn, workspace: Workspace, { id }: AgentRun):
     return { ...workspace, path }
   } catch (error) {
     console.warn(`[bot] no private copy of "${workspace.name}": ${errMsg(error)}`)
-    const note = textIn(languageOfText(turn.asked), {
+    const note = turn.say({
       en: "Couldn't make a private copy here — read-only this time",
       zh: '这里做不了私人副本，这次只读',
     })

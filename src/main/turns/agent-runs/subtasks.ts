@@ -1,9 +1,7 @@
 // Independent pieces of a request, which the assistant's model has given to agents side by side.
 
 import type { AgentId } from '../../../shared/agent-profiles.ts'
-import { textIn } from '../../../shared/interface-language.ts'
 import { errMsg } from '../../../shared/text.ts'
-import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import type { AgentTurn } from './agent-turn.ts'
 import { runTeamLeg } from './run-leg.ts'
 import { allEnded } from './team-report.ts'
@@ -28,7 +26,7 @@ export async function runParallelLegs(turn: AgentTurn, given: readonly Subtask[]
       en: `Running ${subtasks.length} subtasks in parallel (${count} done)…`,
       zh: `并行处理 ${subtasks.length} 个子任务（${count} 完成）…`,
     }
-    turn.setStatus(textIn(languageOfText(turn.asked), status))
+    turn.setStatus(turn.say(status))
   }
   showProgress()
   const work = subtasks.map(async ({ agent, task }, at) => {

@@ -1,8 +1,8 @@
 // The lines with which the assistant says how several agents work on a message.
 
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
-import { type Texts, textIn } from '../../../shared/interface-language.ts'
-import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import type { Texts } from '../../../shared/interface-language.ts'
+import type { Speaking } from '../../assistant/speaking.ts'
 import { type PlanStep, planWaves } from './plan-shape.ts'
 
 interface Team {
@@ -12,22 +12,22 @@ interface Team {
 }
 
 /** For agents that work side by side. */
-export function teamHandedTo(asked: string, { agents, isSplit, hasCopies }: Team): string {
+export function teamHandedTo({ say }: Pick<Speaking, 'say'>, { agents, isSplit, hasCopies }: Team): string {
   const names = listed(agents)
   if (isSplit) {
     const copies = hasCopies ? { en: ', in its own copy', zh: '，各自在自己的副本里' } : { en: '', zh: '' }
-    return say(asked, {
+    return say({
       en: `Handed to ${names.en} — each takes its own part${copies.en}, then I write it up.`,
       zh: `交给 ${names.zh} 了，各做各的那部分${copies.zh}，做完我汇总。`,
     })
   }
   if (hasCopies) {
-    return say(asked, {
+    return say({
       en: `Handed to ${names.en} — each works in its own copy, then I compare and you adopt one.`,
       zh: `交给 ${names.zh} 了，各自在自己的副本里做，做完我对比，你挑一份采用。`,
     })
   }
-  return say(asked, {
+  return say({
     en: `Handed to ${names.en} — each works on it, then I merge.`,
     zh: `交给 ${names.zh} 了，各自来，做完我汇总。`,
   })
@@ -35,7 +35,7 @@ export function teamHandedTo(asked: string, { agents, isSplit, hasCopies }: Team
 
 /** For agents that build on the results of others. */
 export function chainHandedTo(
-  asked: string,
+  { say }: Pick<Speaking, 'say'>,
   steps: readonly PlanStep[],
   writesFolder: (step: PlanStep) => boolean,
 ): string {
@@ -44,7 +44,7 @@ export function chainHandedTo(
   if (waves.every((wave) => wave.length === 1)) {
     const rest = later.flat().map(({ agent }) => agentDisplayName(agent))
     const name = agentDisplayName(first[0]!.agent)
-    return say(asked, {
+    return say({
       en: `${name} goes first, then hands its result to ${rest.join(', then ')}.`,
       zh: `${name} 先做，做完交给 ${rest.join('，再交给 ')}。`,
     })
@@ -52,7 +52,7 @@ export function chainHandedTo(
   const names = later.map((wave) => waveName(wave, writesFolder))
   const verb = later.length === 1 && later[0]!.length === 1 ? 'works' : 'work'
   const begins = firstWave(first, writesFolder)
-  return say(asked, {
+  return say({
     en: `${begins.en}, then ${names.map(({ en }) => en).join(', then ')} ${verb} from their results.`,
     zh: `${begins.zh}，做完交给 ${names.map(({ zh }) => zh).join('，再交给 ')}。`,
   })
@@ -81,8 +81,4 @@ function waveName(wave: readonly PlanStep[], writesFolder: (step: PlanStep) => b
 function listed(agents: readonly AgentId[]): Texts {
   const names = agents.map(agentDisplayName)
   return { en: names.join(' and '), zh: names.join('、') }
-}
-
-function say(asked: string, texts: Texts): string {
-  return textIn(languageOfText(asked), texts)
 }

@@ -10,6 +10,8 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../../testing/models.ts'
+import type { ReplyLang } from '../../assistant/reply-language.ts'
+import { speaking } from '../../assistant/speaking.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { changesFiles } from '../routing/ask-words.ts'
 import { planTeamTurn } from './ask-planner.ts'
@@ -207,11 +209,12 @@ test('the planner is asked with what was said before, and rules do without it', 
 
 test('the assistant says who begins and who goes on', () => {
   const [a, b] = [step('a', 'claude', 'x'), step('b', 'codex', 'x')]
-  const said = (asked: string, ...steps: PlanStep[]) => chainHandedTo(asked, steps, () => false)
-  expect(said('Go', a, b, step('c', 'gemini', 'x', 'a', 'b'))).toBe(
+  const said = (language: ReplyLang, ...steps: PlanStep[]) =>
+    chainHandedTo(speaking(language), steps, () => false)
+  expect(said('other', a, b, step('c', 'gemini', 'x', 'a', 'b'))).toBe(
     'Claude Code and Codex CLI go first side by side, then Antigravity works from their results.',
   )
-  expect(said('去吧', a, step('b', 'codex', 'x', 'a'))).toBe('Claude Code 先做，做完交给 Codex CLI。')
+  expect(said('zh', a, step('b', 'codex', 'x', 'a'))).toBe('Claude Code 先做，做完交给 Codex CLI。')
 })
 
 test.each([

@@ -4,9 +4,7 @@
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../shared/contract/chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
-import { textIn } from '../../../shared/interface-language.ts'
 import { errMsg } from '../../../shared/text.ts'
-import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { unlessCancelled } from '../../assistant/turn.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { cardOf, updateRun } from '../../chat/run-cards.ts'
@@ -56,7 +54,7 @@ export async function workInFolder<Result>(
 export async function lockFolder(turn: AgentTurn, { id, name }: Workspace): Promise<() => void> {
   const waiting = acquireWorkspaceLock(id, () =>
     turn.setStatus(
-      textIn(languageOfText(turn.asked), {
+      turn.say({
         en: `Waiting for another teammate to finish in "${name}"…`,
         zh: `等另一位队友在「${name}」里做完…`,
       }),
@@ -83,7 +81,7 @@ async function snapshotFor(
   const earlier = (await cardOf(id))?.snapshotId
   if (earlier) return earlier
   turn.setStatus(
-    textIn(languageOfText(turn.asked), {
+    turn.say({
       en: `Taking a snapshot of "${workspace.name}"…`,
       zh: `正在给「${workspace.name}」拍快照…`,
     }),

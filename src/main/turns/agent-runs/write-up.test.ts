@@ -3,6 +3,7 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../../testing/models.ts'
+import { speaking } from '../../assistant/speaking.ts'
 import type { AgentTurn } from './agent-turn.ts'
 import { writeUp } from './write-up.ts'
 import type { Teamwork } from './write-up-prompt.ts'
@@ -19,7 +20,7 @@ const turn: AgentTurn = {
   history: [],
   files: [],
   workspace: null,
-  language: 'other',
+  ...speaking('other'),
 }
 const status = { en: 'Writing…', zh: '在写…' }
 

@@ -1,9 +1,8 @@
 // Turns the output of coding agents into a reply in the assistant's own voice. What an agent prints is raw material: it
 // speaks of itself, of its sandbox and of settings that mean nothing to the user.
 
-import { type Texts, textIn } from '../../../shared/interface-language.ts'
+import type { Texts } from '../../../shared/interface-language.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
-import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { getAssistantSettings } from '../../assistant/assistant-settings.ts'
 import { familiarity } from '../../assistant/prompt/familiarity.ts'
 import { FORMAT_GUIDE } from '../../assistant/prompt/instructions.ts'
@@ -30,7 +29,7 @@ export async function writeUp(
   { status = DIGESTING, teamwork }: { status?: Texts; teamwork?: Teamwork } = {},
 ): Promise<string> {
   const { asked, language, signal } = turn
-  turn.setStatus(textIn(languageOfText(asked), status))
+  turn.setStatus(turn.say(status))
   try {
     return await synthesizeAgentReply(turn, joined(reports, MOST_CHARS), teamwork)
   } catch (error) {

@@ -6,7 +6,7 @@ import { type InterfaceLanguage, languageOfCode } from '../../../shared/interfac
 import { isPlainReminder } from '../../../shared/tasks/plain-reminder.ts'
 import { taskOf } from '../../../shared/tasks/task-line.ts'
 import { errMsg } from '../../../shared/text.ts'
-import { chatReplyLanguage, textLang } from '../../assistant/reply-language.ts'
+import { speaking } from '../../assistant/speaking.ts'
 import { holdCalls } from '../../assistant/trust/held-calls.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { takeBriefRiders } from '../../chat/outbox.ts'
@@ -15,6 +15,7 @@ import { isOnlineQuick } from '../../gateway/online.ts'
 import { isBrief } from '../../tasks/schedules/briefs.ts'
 import { recordRunDelivered, requestRetry } from '../../tasks/schedules/record-runs.ts'
 import { hasBeenCutOffTooOften } from '../../tasks/schedules/run-state.ts'
+import { chatLanguage } from '../notice-language.ts'
 import { quietly } from '../quietly.ts'
 import { CANCELLED, knownReason, mayPass } from '../turn-failure.ts'
 import { isTurnTaken, type SlotTurn, takeTurn, wasDropped } from '../turn-slot.ts'
@@ -38,13 +39,13 @@ export async function runScheduledTask(schedule: Schedule): Promise<void> {
 async function carryOut(schedule: Schedule, turn: SlotTurn): Promise<void> {
   if (await wasDelivered(schedule)) return recordRunDelivered(schedule.id)
   const { rows } = await conversation()
-  const language = chatReplyLanguage(rows) ?? textLang(schedule.title) ?? 'other'
+  const language = chatLanguage(rows, schedule.title)
   const spoken = languageOfCode(language)
   if (hasBeenCutOffTooOften(schedule)) return giveUp(schedule, failureText(schedule, spoken))
   if (!isOnlineQuick()) return tryLater(schedule, offlineText(schedule, spoken), spoken)
   let reply: TaskAnswer
   try {
-    reply = await workOn(schedule, { ...turn, rows, language })
+    reply = await workOn(schedule, { ...turn, ...speaking(language), rows })
     turn.signal.throwIfAborted()
   } catch (error) {
     return handleFailure(schedule, error, turn.signal, spoken)

@@ -5,14 +5,14 @@ import { type AgentId, agentDisplayName, agentStateLine, isAgentId } from '../..
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
-import { languageOfCode, type Texts, textIn } from '../../../shared/interface-language.ts'
+import type { Texts } from '../../../shared/interface-language.ts'
 import { worksInFolder } from '../../../shared/tasks/works-in-folder.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { agentReadyNow, agentsWithHealth } from '../../agents/agent-health.ts'
 import { hasAnyAgent } from '../../agents/find-agents.ts'
 import { type Answer, answer } from '../../assistant/answer.ts'
 import { getAssistantSettings } from '../../assistant/assistant-settings.ts'
-import type { ReplyLang } from '../../assistant/reply-language.ts'
+import type { Speaking } from '../../assistant/speaking.ts'
 import { cardOf, removeRun } from '../../chat/run-cards.ts'
 import { readTaskProgress, splitProgressNotes } from '../../tasks/schedules/progress-notes.ts'
 import { folderOfSchedule } from '../../workspaces/schedule-folder.ts'
@@ -27,9 +27,8 @@ import type { SlotTurn } from '../turn-slot.ts'
 import { MAYBE_BEGUN, scheduledPrompt } from './scheduled-prompt.ts'
 import { isSkipped, type TaskAnswer } from './scheduled-reply.ts'
 
-interface TaskTurn extends SlotTurn {
+interface TaskTurn extends SlotTurn, Speaking {
   rows: readonly BotMessage[]
-  language: ReplyLang
 }
 
 export async function workOn(schedule: Schedule, turn: TaskTurn): Promise<TaskAnswer> {
@@ -37,7 +36,7 @@ export async function workOn(schedule: Schedule, turn: TaskTurn): Promise<TaskAn
   const worker = await findWorker(schedule)
   turn.signal.throwIfAborted()
   if ('reason' in worker) {
-    return standIn(schedule, turn, { reason: textIn(languageOfCode(turn.language), worker.reason) })
+    return standIn(schedule, turn, { reason: turn.say(worker.reason) })
   }
   return askAgent(schedule, turn, worker)
 }
@@ -55,10 +54,11 @@ async function findWorker(schedule: Schedule): Promise<Worker | { reason: Texts 
   if (chosen && chosen.state !== 'ready') {
     console.log(`[schedules] ${id}: ${chosen.id} is not ready (${chosen.state}), so Ombrel takes it`)
     const name = agentDisplayName(chosen.id)
+    const line = agentStateLine(chosen.id, chosen)
     return {
       reason: {
-        en: `${name}: ${agentStateLine(chosen.id, chosen, 'en')}. I did this one myself.`,
-        zh: `${name}：${agentStateLine(chosen.id, chosen, 'zh')}。这次我自己做了。`,
+        en: `${name}: ${line.en}. I did this one myself.`,
+        zh: `${name}：${line.zh}。这次我自己做了。`,
       },
     }
   }
@@ -101,13 +101,14 @@ async function askAgent(
   facts: readonly string[] = [],
 ): Promise<TaskAnswer> {
   const { instruction, runner } = schedule
-  const { signal, setStatus, language } = turn
+  const { signal, setStatus, language, say } = turn
   const task = scheduledPrompt(schedule, { hasNotes: workspace !== null, facts })
   // The messages that happen to stand before a task have nothing to do with it.
   const agentTurn: AgentTurn = {
     signal,
     setStatus,
     language,
+    say,
     asked: instruction,
     history: [],
     files: [],

@@ -4,9 +4,9 @@
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { longDate, timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { type Answer, answer } from '../../assistant/answer.ts'
-import { chatReplyLanguage, type ReplyLang, textLang } from '../../assistant/reply-language.ts'
+import type { ReplyLang } from '../../assistant/reply-language.ts'
 import { conversation } from '../../chat/conversation.ts'
-import { resolveUiLanguage } from '../../foundation/settings.ts'
+import { chatLanguage } from '../notice-language.ts'
 import { takeUnaskedTurn } from '../turn-slot.ts'
 
 /** How many rows of the chat the model sees. */
@@ -52,8 +52,7 @@ export async function answerUnasked({ question, ...asked }: Unasked): Promise<An
 
 /** The language in which the user writes. `sample` decides if they have written nothing yet. */
 export async function unaskedLanguage(sample = ''): Promise<ReplyLang> {
-  const { rows } = await conversation()
-  return chatReplyLanguage(rows) ?? textLang(sample) ?? (resolveUiLanguage() === 'zh' ? 'zh' : 'other')
+  return chatLanguage((await conversation()).rows, sample)
 }
 
 /** Begins a question, such as "[Heartbeat — Tuesday, Sep 29, 10:31]". */

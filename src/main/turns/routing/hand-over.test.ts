@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { AgentId } from '../../../shared/agent-profiles.ts'
+import { speaking } from '../../assistant/speaking.ts'
 import { claimedHandOff, handedOn, noCliReminder } from './hand-over.ts'
 
 test('finds answers that say an agent is at work', () => {
@@ -29,8 +30,10 @@ test('finds answers that say an agent is at work', () => {
 
 test('says how to get an agent', () => {
   const agent = { id: 'codex' as const, name: 'Codex CLI', found: true, state: 'needs_login' as const }
-  expect(noCliReminder('any news?', [agent])).toMatch(/^\n\n💡 Codex CLI: Needs sign-in — run codex once/)
-  expect(noCliReminder('有什么新闻', [{ ...agent, found: false, state: 'missing' }])).toMatch(
+  expect(noCliReminder(speaking('other'), [agent])).toMatch(
+    /^\n\n💡 Codex CLI: Needs sign-in — run codex once/,
+  )
+  expect(noCliReminder(speaking('zh'), [{ ...agent, found: false, state: 'missing' }])).toMatch(
     /^\n\n💡 装上 Claude/,
   )
 })
@@ -44,7 +47,14 @@ test('agents that are ready take over, and change files only if the message asks
     state: state(id),
   }))
   const workspace = { id: 'w', name: 'Shop', path: '/w', level: 'edit' as const, createdAt: 0 }
-  const facts = { text: 'ask gemini why it is slow', agents, workspace, files: [], rows: [] }
+  const facts = {
+    ...speaking('other'),
+    text: 'ask gemini why it is slow',
+    agents,
+    workspace,
+    files: [],
+    rows: [],
+  }
   const whole = { agent: 'gemini' as const, subtasks: [] }
   expect(handedOn(whole, { mayDelegate: 'claude' }, facts)).toEqual({
     who: { kind: 'agent', agent: 'gemini', text: 'why it is slow', task: 'why it is slow' },

@@ -3,8 +3,6 @@
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
 import type { AgentHealth } from '../../../shared/contract/agents.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
-import { textIn } from '../../../shared/interface-language.ts'
-import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import type { Answer } from '../../assistant/answer.ts'
 import type { HandOff } from '../../assistant/turn.ts'
 import { fixNameTypos } from './agent-names.ts'
@@ -45,7 +43,7 @@ type HandedOn =
 export function handedOn(
   { agent, subtasks }: HandOff,
   { mayDelegate, unable }: Pick<Route, 'mayDelegate' | 'unable'>,
-  facts: Pick<Facts, 'text' | 'agents' | 'workspace' | 'files' | 'rows'>,
+  facts: Pick<Facts, 'say' | 'text' | 'agents' | 'workspace' | 'files' | 'rows'>,
 ): HandedOn | null {
   if (!mayDelegate) return null
   const ready = readyAgents(facts.agents).filter((id) => id !== unable)
@@ -71,18 +69,17 @@ export function handedOn(
 }
 
 /** For the end of the assistant's answer when an agent would have done better and none is ready: how to get one. */
-export function noCliReminder(asked: string, agents: readonly AgentHealth[]): string {
-  const language = languageOfText(asked)
+export function noCliReminder({ say }: Pick<Facts, 'say'>, agents: readonly AgentHealth[]): string {
   const installed = agents.find(({ found, state }) => found && state !== 'ready')
   if (!installed) {
-    return textIn(language, {
+    return say({
       en: '\n\n💡 Install Claude Code, Codex, Antigravity, or Cursor and I can handle questions like this (news / research / data analysis / code) myself — see Team at the top of Chat (also under Settings → Agent team).',
       zh: '\n\n💡 装上 Claude Code、Codex、Antigravity 或 Cursor 后，这类问题（新闻/调研/数据分析/代码）我也能直接搞定 —— 见聊天顶部的「队友」（设置里的「Agent 团队」也有）。',
     })
   }
   const name = agentDisplayName(installed.id)
-  const line = stateLine(installed.id, agents, language)
-  return textIn(language, {
+  const line = say(stateLine(installed.id, agents))
+  return say({
     en: `\n\n💡 ${name}: ${line}. Once that is done I can handle questions like this (news / research / data analysis / code) myself.`,
     zh: `\n\n💡 ${name}：${line}。弄好后这类问题（新闻/调研/数据分析/代码）我就能直接搞定。`,
   })

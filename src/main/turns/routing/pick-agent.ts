@@ -7,8 +7,7 @@ import {
   agentStateLine,
 } from '../../../shared/agent-profiles.ts'
 import type { AgentHealth } from '../../../shared/contract/agents.ts'
-import { type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
-import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import type { Texts } from '../../../shared/interface-language.ts'
 import type { Facts, Route } from './route.ts'
 
 export function readyAgents(agents: readonly AgentHealth[]): AgentId[] {
@@ -22,19 +21,18 @@ export function defaultAgent({ agents, settings }: Pick<Facts, 'agents' | 'setti
 }
 
 /** Why an agent can't work, such as "Needs sign-in — run codex once in a terminal". */
-export function stateLine(id: AgentId, agents: readonly AgentHealth[], language: InterfaceLanguage): string {
+export function stateLine(id: AgentId, agents: readonly AgentHealth[]): Texts {
   const condition = agents.find((agent) => agent.id === id) ?? { state: 'missing' as const }
-  return agentStateLine(id, condition, language)
+  return agentStateLine(id, condition)
 }
 
 /** The agents that can't work, each with the reason; empty if all can. */
-export function stuckLine(ids: readonly AgentId[], { agents, text }: Pick<Facts, 'agents' | 'text'>): string {
-  const language = languageOfText(text)
+export function stuckLine(ids: readonly AgentId[], { agents, say }: Pick<Facts, 'agents' | 'say'>): string {
   const ready = readyAgents(agents)
   return [...new Set(ids)]
     .filter((id) => !ready.includes(id))
-    .map((id) => `${agentDisplayName(id)}：${stateLine(id, agents, language)}`)
-    .join(textIn(language, { en: '; ', zh: '；' }))
+    .map((id) => `${agentDisplayName(id)}：${say(stateLine(id, agents))}`)
+    .join(say({ en: '; ', zh: '；' }))
 }
 
 /** The opening of the assistant's own answer, after the reason why no agent gives it. */
@@ -47,14 +45,13 @@ export const ownTake = ({ en, zh }: Texts): Texts => ({
 export const takesThisOne = (
   unable: AgentId,
   taker: AgentId,
-  { agents, text }: Pick<Facts, 'agents' | 'text'>,
+  { agents, say }: Pick<Facts, 'agents' | 'say'>,
 ) => {
-  const language = languageOfText(text)
-  const line = stateLine(unable, agents, language)
+  const line = stateLine(unable, agents)
   const [name, other] = [unable, taker].map(agentDisplayName)
-  return textIn(language, {
-    en: `${name}: ${line} — ${other} takes this one.`,
-    zh: `${name} ${line}，这次交给 ${other}。`,
+  return say({
+    en: `${name}: ${line.en} — ${other} takes this one.`,
+    zh: `${name} ${line.zh}，这次交给 ${other}。`,
   })
 }
 
@@ -62,7 +59,7 @@ type Picked = { agent: AgentId; note: string } | Pick<Route, 'note' | 'chips' | 
 
 /** Who takes a task that the user has for this agent. `not` is never chosen in its place. */
 export function pickMentioned(want: AgentId, task: string, facts: Facts, not?: AgentId): Picked {
-  const { agents, settings, text } = facts
+  const { agents, settings, say } = facts
   const ready = readyAgents(agents)
   if (ready.includes(want)) return { agent: want, note: '' }
   const others = ready.filter((id) => id !== not)
@@ -71,12 +68,11 @@ export function pickMentioned(want: AgentId, task: string, facts: Facts, not?: A
   if (isOutOfQuota && switches && others[0]) {
     return { agent: others[0], note: takesThisOne(want, others[0], facts) }
   }
-  const language = languageOfText(text)
-  const line = stateLine(want, agents, language)
+  const line = stateLine(want, agents)
   const name = agentDisplayName(want)
   const offersOthers = settings.agentTeam && !(isOutOfQuota && settings.quotaPolicy === 'wait')
   return {
-    note: textIn(language, ownTake({ en: `${name}: ${line}.`, zh: `${name}：${line}。` })),
+    note: say(ownTake({ en: `${name}: ${line.en}.`, zh: `${name}：${line.zh}。` })),
     chips: offersOthers ? others.map((id) => `@${AGENT_PROFILES[id].mention} ${task}`) : [],
     mayDelegate: switches ? (others[0] ?? null) : null,
     unable: want,

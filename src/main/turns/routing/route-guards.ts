@@ -1,7 +1,6 @@
 // Keeps work from agents that could not do it: without a folder, or in one that they may only read.
 
-import { type Texts, textIn } from '../../../shared/interface-language.ts'
-import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import type { Texts } from '../../../shared/interface-language.ts'
 import { folderMissing } from '../agent-runs/leg-failure.ts'
 import { changesFiles, isWriteAsk } from './ask-words.ts'
 import { ownTake } from './pick-agent.ts'
@@ -13,7 +12,7 @@ const PATH =
 
 export function guarded(
   route: Route,
-  facts: Pick<Facts, 'text' | 'workspace' | 'missingWorkspace' | 'files'>,
+  facts: Pick<Facts, 'say' | 'text' | 'workspace' | 'missingWorkspace' | 'files'>,
 ): Route {
   const { who } = route
   const { workspace, missingWorkspace, files, text } = facts
@@ -56,9 +55,9 @@ export function guarded(
   return route
 }
 
-const ownAnswer = ({ text }: Pick<Facts, 'text'>, note: Texts): Route => ({
+const ownAnswer = ({ say }: Pick<Facts, 'say'>, note: Texts): Route => ({
   who: { kind: 'assistant' },
-  note: textIn(languageOfText(text), note),
+  note: say(note),
   chips: [],
   mayDelegate: null,
 })

@@ -24,6 +24,7 @@ function route(text: string, { ready = ALL, noQuota, settings, verdict, ...more 
     return ready.includes(id) ? 'ready' : 'needs_login'
   }
   const facts: Facts = {
+    say: ({ en }) => en,
     text,
     hasImages: false,
     files: [],
@@ -165,7 +166,7 @@ test('says why somebody else answers, and offers those who could', () => {
   expect(wait.chips).toEqual([])
   const ask = route(asked, { noQuota, ready: ['gemini'], settings: { quotaPolicy: 'ask' } })
   expect(ask.chips).toEqual(['@antigravity why is it slow?'])
-  expect(route('@claude @codex 看看这个', { ready: ['claude'] }).note).toBe(
+  expect(route('@claude @codex 看看这个', { ready: ['claude'], say: ({ zh }) => zh }).note).toBe(
     'Codex CLI：需要登录 — 在终端里跑一次 codex，这次只交给 Claude Code。',
   )
   expect(route('@claude', {}).who).toEqual({

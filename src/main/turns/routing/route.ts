@@ -7,9 +7,10 @@ import type { AgentChoice, AgentRun, BotMessage } from '../../../shared/contract
 import type { AssistantSettings } from '../../../shared/contract/settings.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
+import type { Speaking } from '../../assistant/speaking.ts'
 import type { TeamPlan } from '../agent-runs/plan-shape.ts'
 
-export interface Facts {
+export interface Facts extends Pick<Speaking, 'say'> {
   /** The message as the user has typed it. */
   text: string
   hasImages: boolean

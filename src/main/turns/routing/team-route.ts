@@ -1,8 +1,7 @@
 // Which of several agents take part, and how, when some of them can't work now.
 
 import { agentDisplayName } from '../../../shared/agent-profiles.ts'
-import { type Texts, textIn } from '../../../shared/interface-language.ts'
-import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import type { Texts } from '../../../shared/interface-language.ts'
 import type { TeamPlan } from '../agent-runs/plan-shape.ts'
 import { stepLegText } from '../agent-runs/step-text.ts'
 import { isWriteAsk } from './ask-words.ts'
@@ -11,10 +10,8 @@ import type { Facts, Route } from './route.ts'
 
 type TeamRoute = Pick<Route, 'who' | 'note'>
 
-const say = (facts: Facts, texts: Texts) => textIn(languageOfText(facts.text), texts)
-
 function nobody(facts: Facts, reason: Texts): TeamRoute {
-  return { who: { kind: 'assistant' }, note: say(facts, ownTake(reason)) }
+  return { who: { kind: 'assistant' }, note: facts.say(ownTake(reason)) }
 }
 
 const nobodyReady = (facts: Facts, stuck: string) => nobody(facts, { en: `${stuck}.`, zh: `${stuck}。` })
@@ -48,7 +45,7 @@ export function relayRoute(plan: TeamPlan, facts: Facts, wholeTask: string): Tea
   const name = agentDisplayName(agent)
   return {
     who: { kind: 'agent', agent, text: wholeTask, task: wholeTask },
-    note: say(facts, {
+    note: facts.say({
       en: `${stuck} — ${name} does the whole thing this time.`,
       zh: `${stuck}，这次整件事交给 ${name}。`,
     }),
@@ -69,7 +66,7 @@ export function sideBySideRoute(plan: TeamPlan, facts: Facts, wholeTask: string)
     const name = agentDisplayName(only.agent)
     return {
       who: { kind: 'agent', agent: only.agent, text: wholeTask, task: wholeTask },
-      note: say(facts, {
+      note: facts.say({
         en: `${stuck} — only ${name} takes this one.`,
         zh: `${stuck}，这次只交给 ${name}。`,
       }),
@@ -85,6 +82,6 @@ export function sideBySideRoute(plan: TeamPlan, facts: Facts, wholeTask: string)
   return {
     who: { kind: 'team', members, isSplit: plan.mode === 'split', wantsCopies },
     note:
-      stuck && say(facts, { en: `${stuck} — going without it this time.`, zh: `${stuck}，这次先不等它。` }),
+      stuck && facts.say({ en: `${stuck} — going without it this time.`, zh: `${stuck}，这次先不等它。` }),
   }
 }

@@ -1,7 +1,7 @@
 // When the skill for Google Workspace may not open a file, the user can hand it over in the browser. The call is then made
 // again.
 
-import { languageOfCode, type Texts, textIn } from '../../../../shared/interface-language.ts'
+import type { Texts } from '../../../../shared/interface-language.ts'
 import { filesToHandOver } from '../../../google/file-ids.ts'
 import { canPickFiles, pickGoogleFiles } from '../../../google/file-picker.ts'
 import type { Turn } from '../../turn.ts'
@@ -27,7 +27,7 @@ export async function withFileHandedOver(
   const files = filesToHandOver(answer.text, inner)
   if (files.length === 0 || !canPickFiles()) return answer
 
-  turn.setStatus(textIn(languageOfCode(turn.language), ASKING))
+  turn.setStatus(turn.say(ASKING))
   const result = await pickGoogleFiles(files, turn.signal)
   if ('cancelled' in result) return { ...answer, text: `${answer.text}\n${CLOSED}` }
   if ('error' in result) return answer
