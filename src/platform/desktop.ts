@@ -269,8 +269,11 @@ export interface Desktop {
     reveal(path: string): void
   }
   readonly dialogs: {
-    /** Returns the index of the pressed button, or `cancelButton` if the dialog was dismissed. */
-    ask(question: Question): Promise<number>
+    /**
+     * Returns the index of the pressed button, or `cancelButton` if the dialog was dismissed. When `withdrawn` is aborted, the
+     * dialog closes as if the user had dismissed it.
+     */
+    ask(question: Question, withdrawn?: AbortSignal): Promise<number>
     /** Returns the chosen paths; none if the user cancels. */
     openFiles(options: {
       title: string

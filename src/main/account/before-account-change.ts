@@ -1,12 +1,20 @@
 // What has to end before the account can change, and what the user reads meanwhile.
 
-import { describeWork, msSinceProgress, workUnderWay } from '../foundation/lasting-work.ts'
-import { ACCOUNT_CHANGES, runningWork } from '../foundation/running-work.ts'
+import {
+  ACCOUNT_CHANGES,
+  describeWork,
+  isUnderWay,
+  msSinceProgress,
+  runningWork,
+  workUnderWay,
+} from '../foundation/running-work.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { getActiveSession } from '../service/active-session.ts'
 
 /** Work that has made no progress for longer is taken to be stuck, since no single step of it takes so long. */
 const LONGEST_STEP_MS = 5 * 60_000
+/** A model may take ten minutes for the summary of a long meeting. */
+const LONGEST_SUMMARY_STEP_MS = 11 * 60_000
 
 const THEN = {
   en: { goesOn: ' — the account changes once that is done.', later: ' — try again once that is done.' },
@@ -27,12 +35,14 @@ export function beginToWait(): void {
 
 /** Returns whether the running work seems to be stuck. Waiting for it may then never end. */
 export function isWorkStuck(): boolean {
-  return Math.min(msSinceProgress(), Date.now() - waitsSince) > LONGEST_STEP_MS
+  const longest = isUnderWay('summary') ? LONGEST_SUMMARY_STEP_MS : LONGEST_STEP_MS
+  return Math.min(msSinceProgress(), Date.now() - waitsSince) > longest
 }
 
 export function describeFirstWork(then: 'goesOn' | 'later'): string {
   const [kind] = workUnderWay()
-  return kind ? describeWork(kind) + THEN[resolveUiLanguage()][then] : describeChange()
+  const language = resolveUiLanguage()
+  return kind ? describeWork(kind)[language] + THEN[language][then] : describeChange()
 }
 
 export function describeChange(): string {

@@ -20,6 +20,7 @@ import { setRunningWork } from '../foundation/running-work.ts'
 import { getJwt } from '../gateway/gateway.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { share } from '../sharing/share.ts'
+import { whileWriting } from '../summaries/being-written.ts'
 import { takeTurn } from '../turns/turn-slot.ts'
 import { connectRooms } from './connect-rooms.ts'
 
@@ -124,6 +125,23 @@ test.each(Object.entries(WORK))('signing out waits for %s, which stays with its 
   expect(activeSpace()).toBe('local')
   expect(existsSync(dataPath('users', 'kim', work.leaves))).toBe(true)
   expect(existsSync(dataPath(work.leaves))).toBe(false)
+})
+
+test('signing out waits for a summary that takes nine minutes, and for a dictation that runs meanwhile', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const begun = Date.now()
+  const ends = Promise.withResolvers<void>()
+  const work = [whileWriting('a-long-meeting', () => ends.promise), WORK['a dictation']!.begin(ends.promise)]
+  clock.wait = async () => {
+    expect(signOuts()).toEqual([])
+    vi.setSystemTime(Date.now() + 30_000)
+    if (Date.now() - begun >= 9 * 60_000) ends.resolve()
+  }
+  expect(await logout()).toEqual({ ok: true, relaunching: true })
+  clock.wait = null
+  vi.useRealTimers()
+  await Promise.all(work)
+  expect(said[0]).toMatch(/summary/)
 })
 
 test('the account stays when running work makes no progress, and the user reads which work it is', async () => {

@@ -1,13 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Desk } from '../../platform/desk/desk.ts'
 import type { UpdateState } from '../../shared/contract/system.ts'
-import type { setRunningWork } from '../foundation/running-work.ts'
+import type { beginWork, setRunningWork } from '../foundation/running-work.ts'
 
 const MINUTE = 60_000
 
 let desk: Desk
 let updater: typeof import('./updater.ts')
 let setWork: typeof setRunningWork
+let begin: typeof beginWork
 let checks: number
 let installs: number
 
@@ -17,7 +18,7 @@ async function startUpdater({ isPackaged = true } = {}): Promise<void> {
   vi.clearAllTimers()
   const { useDesktop } = await import('../../platform/desktop.ts')
   const { createDesk } = await import('../../platform/desk/desk.ts')
-  setWork = (await import('../foundation/running-work.ts')).setRunningWork
+  ;({ setRunningWork: setWork, beginWork: begin } = await import('../foundation/running-work.ts'))
   updater = await import('./updater.ts')
   desk = createDesk({ version: '1.0.0', isPackaged })
   checks = 0
@@ -87,17 +88,19 @@ test('a download that hangs shows as a failure until the next check finds the up
   expect(updater.getUpdateState().error).toBeUndefined()
 })
 
-test('a restart waits for the recording and its summary', () => {
+test('a restart waits for the recording, and then for its summary and a dictation that run together', () => {
   expect(updater.relaunchForUpdate()).toEqual({ status: 'not-ready' })
   stage('1.1.0')
   setWork({ isRecording: true })
   expect(updater.relaunchForUpdate()).toEqual({ status: 'deferred' })
-  setWork({ isRecording: false, summariesBeingWritten: ['m'] })
-  expect(updater.relaunchForUpdate()).toEqual({ status: 'deferred' })
+  setWork({ isRecording: false })
+  for (const end of [begin('summary', 'm'), begin('dictation')]) {
+    expect(updater.relaunchForUpdate()).toEqual({ status: 'deferred' })
+    end()
+  }
   vi.advanceTimersByTime(MINUTE)
   expect(installs).toBe(0)
 
-  setWork({ summariesBeingWritten: [] })
   expect(updater.relaunchForUpdate()).toEqual({ status: 'quitting' })
   expect(installs).toBe(0)
   vi.advanceTimersByTime(1)

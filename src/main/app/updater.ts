@@ -3,8 +3,7 @@
 
 import { desktop } from '../../platform/desktop.ts'
 import type { RelaunchStatus, UpdateState } from '../../shared/contract/system.ts'
-import { type LastingWork, workUnderWay } from '../foundation/lasting-work.ts'
-import { runningWork } from '../foundation/running-work.ts'
+import { type LastingWork, runningWork, workUnderWay } from '../foundation/running-work.ts'
 import { pushToAll } from '../windows/push.ts'
 
 const FIRST_CHECK_MS = 10_000

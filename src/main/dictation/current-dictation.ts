@@ -3,7 +3,7 @@
 // have begun.
 
 import type { DictationMode } from '../../shared/contract/dictation.ts'
-import { setRunningWork } from '../foundation/running-work.ts'
+import { beginWork } from '../foundation/running-work.ts'
 
 const MODES: unknown[] = ['fix', 'ask', 'translate'] satisfies DictationMode[]
 
@@ -58,6 +58,7 @@ export interface Times {
 }
 
 let current: Dictation | null = null
+let endWork = () => {}
 
 export function currentDictation(): Dictation | null {
   return current
@@ -85,7 +86,7 @@ export function newDictation(mode: DictationMode, key: HoldKey | null): Dictatio
     stream: new AbortController(),
     times: { pressed: now },
   }
-  setRunningWork({ isDictating: true })
+  endWork = beginWork('dictation')
   return current
 }
 
@@ -93,7 +94,7 @@ export function newDictation(mode: DictationMode, key: HoldKey | null): Dictatio
 export function clearCurrentDictation(dictation: Dictation): void {
   if (!isCurrent(dictation)) return
   current = null
-  setRunningWork({ isDictating: false })
+  endWork()
 }
 
 /** Whether the dictation continues without a held key. */

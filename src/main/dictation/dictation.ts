@@ -1,7 +1,7 @@
 // Turns dictation on and off, and saves the words of a running dictation when the application quits. With dictation the
 // user speaks into any application: they hold a key, and the text is typed where they are.
 
-import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
+import { desktop } from '../../platform/desktop.ts'
 import type { DictationSettings } from '../../shared/contract/settings.ts'
 import { ASK_KEYS } from '../../shared/global-keys.ts'
 import { textIn } from '../../shared/interface-language.ts'
@@ -95,24 +95,20 @@ function turnOff(): void {
   }
 }
 
-/**
- * Releases the keys and the microphone for a quit. If a dictation is running, the quit waits until its words are saved.
- */
-export function stopDictationForQuit(attempt: QuitAttempt): void {
-  if (isKeyMonitorRunning() || desktop.shortcuts.isRegistered(ASK_KEYS)) {
-    ranBeforeQuit = true
-    stopDictation()
-  }
-  const dictation = currentDictation()
-  if (!dictation) return
-  attempt.prevent()
-  void inTime(LAST_WORDS_MS, saveWordsBeforeQuit(dictation)).then(() => {
-    // The user may have cancelled the quit meanwhile, as after a question about something else.
-    if (isQuitting()) desktop.application.quit()
-  })
+/** Releases the keys for a quit. */
+export function stopDictationForQuit(): void {
+  if (!isKeyMonitorRunning() && !desktop.shortcuts.isRegistered(ASK_KEYS)) return
+  ranBeforeQuit = true
+  stopDictation()
 }
 
-async function saveWordsBeforeQuit(dictation: Dictation): Promise<void> {
+/** Ends the running dictation, and waits until its words are saved, but only for a moment. */
+export async function saveWordsForQuit(): Promise<void> {
+  const dictation = currentDictation()
+  if (dictation) await inTime(LAST_WORDS_MS, saveWords(dictation))
+}
+
+async function saveWords(dictation: Dictation): Promise<void> {
   if (dictation.phase !== 'inserting') {
     showEnd('error', dictation.mode, COPIED, COPIED_MS)
     return endAndSaveWords(dictation, CLOSED)

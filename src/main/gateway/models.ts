@@ -4,6 +4,7 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import type { ChatMessage } from '../../shared/contract/assistant.ts'
 import { errMsg } from '../../shared/text.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { markProgress } from '../foundation/running-work.ts'
 import { gatewayFetch, gatewayFetchAbortable } from './gateway.ts'
 import { readModelReply } from './model-reply.ts'
 import { objectIn } from './reply-json.ts'
@@ -46,7 +47,7 @@ export async function assistChat(
   const body = bodyOf({ ...model, messages, stream: false, temperature: 0.3 })
   const headers = purposeHeaders(options.purpose)
   const timeoutMs = CHAT_MS + Math.round(body.length * READING_MS_A_CHARACTER)
-  const response = await gatewayFetch(IN_HOUSE_PATH, { method: 'POST', headers, body }, timeoutMs)
+  const response = await ask(IN_HOUSE_PATH, { method: 'POST', headers, body }, timeoutMs)
   if (!response.ok) throw await refusal('assist', response)
   return (await wordsOf(response)).trim()
 }
@@ -86,7 +87,7 @@ export async function assistJson(
   })
   const headers = purposeHeaders(options.purpose)
   const init = { method: 'POST', headers, body }
-  const response = await gatewayFetch(IN_HOUSE_PATH, init, options.timeoutMs ?? 60_000)
+  const response = await ask(IN_HOUSE_PATH, init, options.timeoutMs ?? 60_000)
   if (!response.ok) throw await refusal('assistJson', response)
   return objectIn(await wordsOf(response)) ?? {}
 }
@@ -110,7 +111,7 @@ export async function assistJsonClaude(
   })
   try {
     const init = { method: 'POST', headers: purposeHeaders(), body }
-    const response = await gatewayFetch(PREMIUM_PATH, init, options.timeoutMs ?? 60_000)
+    const response = await ask(PREMIUM_PATH, init, options.timeoutMs ?? 60_000)
     if (!response.ok) {
       await response.body?.cancel()
       console.warn(`[gateway] premium summary engine declined (HTTP ${response.status}) — next engine`)
@@ -121,6 +122,12 @@ export async function assistJsonClaude(
     console.warn(`[gateway] premium summary engine unreachable (${errMsg(error)}) — next engine`)
     return null
   }
+}
+
+/** Each question to a model is a step of the work that asks it, and has a time limit of its own. */
+function ask(path: string, init: RequestInit, timeoutMs: number): Promise<Response> {
+  markProgress()
+  return gatewayFetch(path, init, timeoutMs)
 }
 
 /**

@@ -227,13 +227,13 @@ afterEach(() => {
 
 /** The models answer in real time, while the clock stands still. Work that waits for a later minute isn't waited for. */
 async function letModelsAnswer(): Promise<void> {
-  const { runningWork, isTurnTaken, wasSearched } = ombrel
+  const { isUnderWay, isTurnTaken, wasSearched } = ombrel
   const workedMs = processorTime()
   const isSearching = () => {
     for (const id of unsearched) if (wasSearched(id)) unsearched.delete(id)
     return [...unsearched].some(hasSummary)
   }
-  const isAtWork = () => runningWork.summariesBeingWritten.length > 0 || isSearching()
+  const isAtWork = () => isUnderWay('summary') || isSearching()
   const patience = () => (isTurnTaken() ? MOST_PATIENCE_MS : isAtWork() ? PATIENCE_MS : 0)
   while (workedMs() < patience()) await wait()
 }

@@ -3,8 +3,8 @@
 
 import type { MemoryEntry, SavedMemory } from '../../shared/contract/memory.ts'
 import { isUsersOwnSource, mayQuoteMail } from '../../shared/memory-source.ts'
-import { lastingWork } from '../foundation/lasting-work.ts'
 import { logDecision } from '../foundation/log/evaluation-log.ts'
+import { lastingWork } from '../foundation/running-work.ts'
 import { activeEmbedModel } from '../search/meaning/embed.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 import { isWriteBlocked, type MemorySaveInput, memoryFrom, saveMemory } from './change-memories.ts'

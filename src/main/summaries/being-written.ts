@@ -1,4 +1,4 @@
-import { runningWork, setRunningWork } from '../foundation/running-work.ts'
+import { beginWork } from '../foundation/running-work.ts'
 import { pushToAll } from '../windows/push.ts'
 
 /**
@@ -6,17 +6,13 @@ import { pushToAll } from '../windows/push.ts'
  * the summary is being written.
  */
 export async function whileWriting<Result>(id: string, work: () => Promise<Result>): Promise<Result> {
-  setWriting(id, [...runningWork.summariesBeingWritten, id])
+  const end = beginWork('summary', id)
+  const tellPages = () => pushToAll('meetings:summaryUpdated', { id })
+  tellPages()
   try {
     return await work()
   } finally {
-    // Other work on the same meeting may still be going on.
-    const { summariesBeingWritten } = runningWork
-    setWriting(id, summariesBeingWritten.toSpliced(summariesBeingWritten.indexOf(id), 1))
+    end()
+    tellPages()
   }
-}
-
-function setWriting(id: string, summariesBeingWritten: string[]): void {
-  setRunningWork({ summariesBeingWritten })
-  pushToAll('meetings:summaryUpdated', { id })
 }

@@ -4,8 +4,7 @@
 import type { BotMessage, RunningTurn } from '../../shared/contract/chat.ts'
 import { clip, errMsg, inOneLine } from '../../shared/text.ts'
 import { createHook } from '../foundation/hook.ts'
-import { lastingWork, markProgress } from '../foundation/lasting-work.ts'
-import { isAccountLeaving, mayBeginUnasked } from '../foundation/running-work.ts'
+import { isAccountLeaving, lastingWork, markProgress, mayBeginUnasked } from '../foundation/running-work.ts'
 import { pushToAll } from '../windows/push.ts'
 
 const LABEL_CHARS = 40

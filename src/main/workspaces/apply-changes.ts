@@ -1,7 +1,7 @@
 // Undoing a run, taking the undo back, and adopting the changes of a private copy. Callers hold the workspace's lock.
 
 import type { AskFirst } from '../../shared/contract/workspaces.ts'
-import { lastingWork } from '../foundation/lasting-work.ts'
+import { lastingWork } from '../foundation/running-work.ts'
 import { undoRecord, undosOf } from './folder-thread/snapshots.ts'
 import type { Replaced } from './folder-thread/undo-and-adopt.ts'
 import { isUnfinished } from './folder-thread/unfinished.ts'

@@ -40,13 +40,11 @@ export function createDialogs(changed: () => void): Dialogs {
 
   return {
     facility: {
-      async ask(question) {
-        const button = await present<number | null>((id, answer) => ({
-          id,
-          kind: 'question',
-          question,
-          answer,
-        }))
+      async ask(question, withdrawn) {
+        const button = await present<number | null>((id, answer) => {
+          withdrawn?.addEventListener('abort', () => answer(null), { once: true })
+          return { id, kind: 'question', question, answer }
+        })
         return button ?? question.cancelButton ?? question.buttons.length - 1
       },
       openFiles: (options) => present((id, answer) => ({ id, kind: 'open', options, answer })),

@@ -8,7 +8,7 @@ import { windowOf } from './window.ts'
 /** The open questions, each with the controller that withdraws it. */
 const waiting = new Map<Promise<unknown>, AbortController>()
 
-export async function ask(question: Question): Promise<number> {
+export async function ask(question: Question, withdrawn?: AbortSignal): Promise<number> {
   const { message, detail, buttons, defaultButton, cancelButton, kind } = question
   const options: MessageBoxOptions = {
     message,
@@ -23,6 +23,7 @@ export async function ask(question: Question): Promise<number> {
 
   windowOf(owner)?.show()
   const withdrawal = new AbortController()
+  withdrawn?.addEventListener('abort', () => withdrawal.abort(), { once: true })
   const answer = dialog.showMessageBox(owner, { ...options, signal: withdrawal.signal })
   waiting.set(answer, withdrawal)
   try {

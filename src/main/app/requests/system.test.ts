@@ -6,7 +6,7 @@ import type { Desk, TestPage } from '../../../platform/desk/desk.ts'
 import { openAskingPage } from '../../../testing/asking-page.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
-import { setRunningWork } from '../../foundation/running-work.ts'
+import { beginWork, setRunningWork } from '../../foundation/running-work.ts'
 import { getMainWindow, mainPageReady } from '../../windows/main-window.ts'
 
 useFreshHome()
@@ -49,16 +49,17 @@ test('pages can open web addresses and the panes of the system settings', async 
   ])
 })
 
-test.each([
-  [{ isRecording: true }, 'A meeting is being recorded'],
-  [{ isStartInFlight: true }, 'A meeting is being recorded'],
-  [{ isDictating: true }, 'A dictation is still running'],
-])('the local service is not restarted while it is needed: %j', async (work, running) => {
+test('the local service is not restarted while it is needed', async () => {
   answer('GET /health', {})
-  setRunningWork(work)
-  const refusal = `${running} — end it first, then restart.`
-  await expect(page.ask('daemon:restart')).rejects.toThrow(refusal)
-  setRunningWork({ isRecording: false, isStartInFlight: false, isDictating: false })
+  const endDictation = beginWork('dictation')
+  const refusal = (running: string) => `${running} — end it first, then restart.`
+  await expect(page.ask('daemon:restart')).rejects.toThrow(refusal('A dictation is still running'))
+  endDictation()
+  for (const work of ['isRecording', 'isStartInFlight'] as const) {
+    setRunningWork({ [work]: true })
+    await expect(page.ask('daemon:restart')).rejects.toThrow(refusal('A meeting is being recorded'))
+    setRunningWork({ [work]: false })
+  }
 })
 
 test('work handed over from the popover reaches a main window that opens only now', async () => {

@@ -8,7 +8,7 @@ import { dataPath } from '../../foundation/data-folder.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { mainLogPath } from '../../foundation/log/file-log.ts'
 import { openExternalSafe } from '../../foundation/network/links.ts'
-import { runningWork } from '../../foundation/running-work.ts'
+import { isUnderWay, runningWork } from '../../foundation/running-work.ts'
 import { keysHeldByOthers } from '../../foundation/system/global-keys.ts'
 import { getIdentity } from '../../service/local-service.ts'
 import { getStartupStatus } from '../../service/supervision/startup-status.ts'
@@ -36,7 +36,7 @@ export const systemHandlers: HandlersOf<SystemRequests> = {
   'daemon:restart': async () => {
     const isRecording = runningWork.isRecording || runningWork.isStartInFlight
     // A local service that doesn't answer can't end such work either, so it may be restarted.
-    if ((isRecording || runningWork.isDictating) && (await getServiceStatus()).reachable) {
+    if ((isRecording || isUnderWay('dictation')) && (await getServiceStatus()).reachable) {
       throw new ErrorForUser(isRecording ? STILL_RECORDING : STILL_DICTATING)
     }
     await restartLocalService({ requireReachable: true })

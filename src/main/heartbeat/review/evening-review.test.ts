@@ -7,7 +7,7 @@ import { playUntil } from '../../../testing/play-heartbeat.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { outboxSent } from '../../chat/outbox.ts'
-import { setRunningWork } from '../../foundation/running-work.ts'
+import { beginWork } from '../../foundation/running-work.ts'
 import { setHeartbeatSettings, setOnboarded } from '../../foundation/settings.ts'
 import { heartbeatState } from '../heartbeat-state.ts'
 import { keepForMorning, recordSentReview } from './pending-review.ts'
@@ -111,10 +111,10 @@ test('the review waits for a summary that is being written', async () => {
   storeMeeting(id, times, { 'transcript.md': '## mic  _(00:00 – 00:05)_\n\nThe logo is blue.' })
   play({ imports: [], questions: [] }, '')
   await playUntil('2026-11-30T18:34')
-  setRunningWork({ summariesBeingWritten: [id] })
+  const endSummary = beginWork('summary', id)
   await playUntil('2026-11-30T19:00')
   expect([asked(), heartbeatState.read().review]).toMatchObject([0, { attempts: 0 }])
-  setRunningWork({ summariesBeingWritten: [] })
+  endSummary()
   await playUntil('2026-11-30T19:10')
   expect(asked()).toBe(1)
 })

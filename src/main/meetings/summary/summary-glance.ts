@@ -3,7 +3,7 @@ import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { clip } from '../../../shared/text.ts'
 import { record, trimmed } from '../../../shared/untrusted.ts'
 import { readJson } from '../../foundation/read-text.ts'
-import { runningWork } from '../../foundation/running-work.ts'
+import { isUnderWay } from '../../foundation/running-work.ts'
 import { serviceSummaryPath } from './service-summary.ts'
 import { readSummaryFile } from './summary-file.ts'
 
@@ -20,7 +20,7 @@ export function summaryGlance(id: string, folder: string): Pick<MeetingListItem,
   if (own) return { summaryState: stored.draft === true ? 'draft' : 'ready', ...own }
   const service = preview(record(readJson(serviceSummaryPath(folder))).summary)
   if (service) return { summaryState: 'ready', ...service }
-  return { summaryState: runningWork.summariesBeingWritten.includes(id) ? 'writing' : 'none' }
+  return { summaryState: isUnderWay('summary', id) ? 'writing' : 'none' }
 }
 
 /** Returns the first line of a summary that says something, or null when there is no summary at all. */

@@ -7,7 +7,7 @@ import { errMsg, excerpt, inOneLine, localDateStamp } from '../../../shared/text
 import { list, record, trimmed } from '../../../shared/untrusted.ts'
 import { HAN, KANA } from '../../../shared/words/east-asian.ts'
 import { pairsIn } from '../../../shared/words/terms.ts'
-import { lastingWork } from '../../foundation/lasting-work.ts'
+import { lastingWork } from '../../foundation/running-work.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { addVocabularyTerm } from '../../knowledge/vocabulary.ts'
 import { keepsWhatWasSaid, type MemoryText, saysAllOf } from '../kept-words.ts'

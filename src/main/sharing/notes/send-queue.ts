@@ -10,7 +10,7 @@ import type {
 import { counted } from '../../../shared/counts.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
-import { refuseDuringAccountChange, setRunningWork } from '../../foundation/running-work.ts'
+import { beginWork, refuseDuringAccountChange } from '../../foundation/running-work.ts'
 import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { notify } from '../../foundation/system/notify.ts'
 import { reasonForUser } from '../../foundation/system/system-errors.ts'
@@ -46,6 +46,7 @@ const texts = () => TEXTS[resolveUiLanguage()]
 interface Outgoing {
   request: NotesSendRequest
   pending: PendingNotes
+  endWork: () => void
   /** Runs while the user can cancel, but not during the question before a quit (`holdNotes`). */
   timer?: NodeJS.Timeout
   /** Set when the notes are being sent. Resolves to whether everybody got them. */
@@ -66,9 +67,8 @@ export function queueNotes(wanted: NotesSendRequest): PendingNotes {
   if (queue.has(meetingId)) throw new ErrorForUser(UNDER_WAY)
   refuseSecondShare(meetingId)
   const pending = { pendingId: randomUUID(), meetingId, count: recipients.length, sendsAt: 0 }
-  const outgoing: Outgoing = { request: { ...wanted, recipients }, pending }
+  const outgoing: Outgoing = { request: { ...wanted, recipients }, pending, endWork: beginWork('notes') }
   queue.set(meetingId, outgoing)
-  setRunningWork({ isSendingNotes: true })
   recordOutgoing(meetingId, 'waiting')
   startClock(outgoing)
   return outgoing.pending
@@ -96,10 +96,10 @@ export function pendingNotesOf(meetingId: string): PendingNotes | null {
   return queue.get(meetingId)?.pending ?? null
 }
 
-function removeFromQueue({ pending: { meetingId } }: Outgoing): void {
+function removeFromQueue({ pending: { meetingId }, endWork }: Outgoing): void {
   queue.delete(meetingId)
   forgetOutgoing(meetingId)
-  setRunningWork({ isSendingNotes: queue.size > 0 })
+  endWork()
 }
 
 function startSending(outgoing: Outgoing): void {

@@ -60,32 +60,3 @@ describe('a link that begins with ombrel://', () => {
     expect(shown()).toEqual(['live'])
   })
 })
-
-describe('quitting while a summary is being written', () => {
-  beforeEach(async () => {
-    const { watchQuit } = await import('./quit.ts')
-    watchQuit()
-    setWork({ summariesBeingWritten: ['m'] })
-  })
-  const answer = async (button: number) => {
-    const question = desk.seat.dialogs()[0]!
-    if (question.kind === 'question') question.answer(button)
-    await new Promise((done) => setTimeout(done))
-  }
-
-  test('asks once, and "Wait" leaves Ombrel as it was', async () => {
-    const { isQuitting } = await import('../windows/quitting.ts')
-    desk.application.quit()
-    desk.application.quit()
-    expect(desk.seat.dialogs()).toHaveLength(1)
-    await answer(0)
-    expect(desk.seat.ending()).toBeNull()
-    expect(isQuitting()).toBe(false)
-  })
-
-  test('"Quit anyway" quits', async () => {
-    desk.application.quit()
-    await answer(1)
-    expect(desk.seat.ending()).toMatchObject({ exitCode: 0 })
-  })
-})
