@@ -26,23 +26,23 @@ const PROVIDERS_TTL_MS = 10 * 60_000
 /** What the browser shows at the end. */
 const PAGES = {
   en: {
-    rejected: '✕ Request rejected',
+    rejected: 'Request rejected',
     otherLink:
       "This link doesn't match the connection in progress — close this tab and finish from the one Ombrel opened.",
-    notConnected: '✕ Not connected',
+    notConnected: 'Not connected',
     refused: (reason: string | null) =>
       `The provider said: ${reason || 'no authorization code'}. You can retry from Ombrel → Settings.`,
     failed: 'Token exchange failed — retry from Ombrel → Settings.',
-    connected: '✓ Connected!',
+    connected: 'Connected!',
     goBack: 'You can close this tab — head back to Ombrel.',
   },
   zh: {
-    rejected: '✕ 没有接受',
+    rejected: '没有接受',
     otherLink: '这个链接不属于正在进行的连接——请关掉这个标签页，在 Ombrel 打开的那个里完成。',
-    notConnected: '✕ 没有连接',
+    notConnected: '没有连接',
     refused: (reason: string | null) => `对方的回复：${reason || '没有授权码'}。可以在 Ombrel 的设置中重试。`,
     failed: '授权没有完成——请在 Ombrel 的设置中重试。',
-    connected: '✓ 已连接！',
+    connected: '已连接！',
     goBack: '可以关掉这个标签页，回到 Ombrel 了。',
   },
 }
@@ -129,5 +129,7 @@ async function handleCallback(
 }
 
 function showPage(response: ServerResponse, status: number, title: string, body: string): void {
-  response.writeHead(status, { 'Content-Type': 'text/html; charset=utf-8' }).end(resultPage(title, body))
+  response
+    .writeHead(status, { 'Content-Type': 'text/html; charset=utf-8' })
+    .end(resultPage(title, body, status === 200))
 }

@@ -1,19 +1,15 @@
 import { escapeHtml } from '../../shared/escape-html.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 
-/**
- * Returns the page that the browser shows after an attempt to connect a service. A title that begins with "✓" means
- * success.
- */
-export function resultPage(title: string, body: string): string {
-  const mark = title.startsWith('✓') ? '✓' : '✕'
-  const heading = title.replace(/^[✓✕]\s*/, '')
+/** Returns the page that the browser shows after an attempt to connect a service. */
+export function resultPage(title: string, body: string, isConnected = false): string {
+  const mark = isConnected ? '✓' : '✕'
   return `<!doctype html>
 <html lang="${resolveUiLanguage()}">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
-<title>${escapeHtml(title)}</title>
+<title>${mark} ${escapeHtml(title)}</title>
 <style>
   :root { color-scheme: light dark }
   body {
@@ -29,7 +25,7 @@ export function resultPage(title: string, body: string): string {
 </head>
 <body>
 <div class="mark" aria-hidden="true">${mark}</div>
-<h2>${escapeHtml(heading)}</h2>
+<h2>${escapeHtml(title)}</h2>
 <p>${escapeHtml(body)}</p>
 </body>
 </html>

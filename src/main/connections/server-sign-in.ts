@@ -168,7 +168,7 @@ const PAGES: Texts<
   en: {
     nothing: ['Nothing here', 'You can close this tab.'],
     otherLink: ['That link is not for this sign-in', 'Go back to Ombrel and choose Sign in again.'],
-    connected: (name) => [`✓ ${name} is connected`, 'You can close this tab and go back to Ombrel.'],
+    connected: (name) => [`${name} is connected`, 'You can close this tab and go back to Ombrel.'],
     cancelled: [
       'Sign-in was not finished',
       'Nothing was connected. You can close this tab and try again from Ombrel.',
@@ -177,7 +177,7 @@ const PAGES: Texts<
   zh: {
     nothing: ['这里什么都没有', '可以关掉这个标签页。'],
     otherLink: ['这个链接不属于这次登录', '回到 Ombrel，重新点「登录」。'],
-    connected: (name) => [`✓ ${name} 已连接`, '可以关掉这个标签页，回到 Ombrel 了。'],
+    connected: (name) => [`${name} 已连接`, '可以关掉这个标签页，回到 Ombrel 了。'],
     cancelled: ['登录没有完成', '什么都没有连接。可以关掉这个标签页，在 Ombrel 里重试。'],
   },
 }
@@ -193,27 +193,27 @@ async function beginSignIn(id: string, url: string, serverName: string): Promise
   const timer = setTimeout(() => outcome.reject(new SignInEnded('timed-out')), SIGN_IN_WAIT_MS)
 
   function answer(request: IncomingMessage, response: ServerResponse): void {
-    const [status, title, line] = answerTo(request)
+    const [status, page] = answerTo(request)
     response.writeHead(status, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
-    response.end(resultPage(title, line))
+    response.end(page)
   }
 
-  function answerTo(request: IncomingMessage): [status: number, ...Page] {
+  function answerTo(request: IncomingMessage): [status: number, page: string] {
     const texts = PAGES[resolveUiLanguage()]
     const target = requestTarget(request)
     if (request.method !== 'GET' || target?.pathname !== CALLBACK_PATH) {
-      return [404, ...texts.nothing]
+      return [404, resultPage(...texts.nothing)]
     }
     if (target.searchParams.get('state') !== provider.state()) {
-      return [400, ...texts.otherLink]
+      return [400, resultPage(...texts.otherLink)]
     }
     const code = target.searchParams.get('code')
     if (code) {
       outcome.resolve(code)
-      return [200, ...texts.connected(serverName)]
+      return [200, resultPage(...texts.connected(serverName), true)]
     }
     outcome.reject(new SignInEnded('cancelled'))
-    return [200, ...texts.cancelled]
+    return [200, resultPage(...texts.cancelled)]
   }
 
   const session: SignInSession = {
