@@ -6,7 +6,7 @@ import { type ComponentProps, useEffect, useRef, useState } from 'react'
 import type { ConsentPayload, RecordingSource } from '../../src/shared/contract/recording.ts'
 import { RECORD_KEYS } from '../../src/shared/global-keys.ts'
 import type { Texts } from '../../src/shared/interface-language.ts'
-import { MANUAL_START_TITLE } from '../../src/shared/meetings/meeting-titles.ts'
+import { UNTITLED_MEETING } from '../../src/shared/meetings/meeting-titles.ts'
 import { shownTitle } from '../../src/shared/meetings/shown-title.ts'
 import { followState } from '../app/late-answers.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
@@ -186,7 +186,7 @@ function Header({ payload }: { payload: ConsentPayload }) {
         </h1>
         <p className="truncate text-sm text-muted">
           <em className="font-medium text-ink not-italic">
-            {shownTitle(payload.title || MANUAL_START_TITLE, language)}
+            {shownTitle(payload.title || UNTITLED_MEETING, language)}
           </em>
           {source && ` · ${SOURCE_LABEL[language][source]}`}
         </p>

@@ -2,7 +2,7 @@
 
 import { create } from 'zustand'
 import { LANGS } from '../../src/shared/languages.ts'
-import { MANUAL_START_TITLE } from '../../src/shared/meetings/meeting-titles.ts'
+import { UNTITLED_MEETING } from '../../src/shared/meetings/meeting-titles.ts'
 import { isStartCancelled } from '../../src/shared/meetings/start-cancelled.ts'
 import { serviceProblem } from '../../src/shared/service-state.ts'
 import { inOrder, newestOnly } from '../app/late-answers.ts'
@@ -97,7 +97,7 @@ async function startWithLanguage(language: string, save: boolean): Promise<void>
   if (now().starting) return
   set({ starting: true, startError: null })
   try {
-    await ombrel.recording.start({ title: MANUAL_START_TITLE, language, source: 'popover' })
+    await ombrel.recording.start({ title: UNTITLED_MEETING, language, source: 'popover' })
     if (save) await keepLanguage(language)
     set({ view: 'home', dontAskAgain: false })
     hidePopover()

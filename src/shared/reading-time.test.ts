@@ -11,7 +11,7 @@ import { changeOutsideCode, changeProse, mainHeading } from './knowledge/prose.t
 import { withoutHidden, withoutTranscript } from './knowledge/shown-text.ts'
 import { withoutMailFilters } from './link-hosts.ts'
 import { itemKey } from './meetings/action-key.ts'
-import { callService } from './meetings/call-services.ts'
+import { callService } from './meetings/call-apps.ts'
 import { sanitizeHandoff } from './meetings/hand-off.ts'
 import { normalizeInvitees } from './meetings/invitees.ts'
 import { bigramSimilarity, looksVague, mayHoldAction } from './meetings/live-actions.ts'

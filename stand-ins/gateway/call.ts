@@ -8,7 +8,7 @@ import { page } from './pages.ts'
 
 const PROGRAMS: Record<string, string> = {
   Zoom: 'CptHost',
-  'Microsoft Teams': 'Microsoft Teams',
+  'Microsoft Teams': 'MSTeams',
   FaceTime: 'FaceTime',
 }
 

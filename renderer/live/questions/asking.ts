@@ -5,7 +5,7 @@ import { create } from 'zustand'
 import type { KnowledgeScope, TranscriptSegment } from '../../../src/shared/contract/meetings.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { displaySpeaker } from '../../../src/shared/meetings/display-speaker.ts'
-import { MANUAL_START_TITLE } from '../../../src/shared/meetings/meeting-titles.ts'
+import { UNTITLED_MEETING } from '../../../src/shared/meetings/meeting-titles.ts'
 import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
 import { MODEL_FAILURES, modelFailure } from '../../../src/shared/model-failure.ts'
 import { errMsg } from '../../../src/shared/text.ts'
@@ -73,7 +73,7 @@ export async function answerQuestion(heard: string): Promise<void> {
 const placeOf = (question: string, title?: string) =>
   textIn(languageOfText(question), {
     en: `asked during the live meeting "${title || 'untitled meeting'}"`,
-    zh: `会议进行中《${shownTitle(title || MANUAL_START_TITLE, 'zh')}》提问`,
+    zh: `会议进行中《${shownTitle(title || UNTITLED_MEETING, 'zh')}》提问`,
   })
 
 async function answerTo(question: string, request: string): Promise<string> {

@@ -3,7 +3,7 @@
 import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
 import type { ActiveSession } from '../../../src/shared/contract/recording.ts'
 import { eventStart } from '../../../src/shared/dates/event-times.ts'
-import { callService } from '../../../src/shared/meetings/call-services.ts'
+import { callService } from '../../../src/shared/meetings/call-apps.ts'
 import { recordingTitle } from '../../../src/shared/meetings/meeting-titles.ts'
 
 const ABOUT_NOW_MS = 15 * 60_000

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect } from 'react'
-import { MANUAL_START_TITLE } from '../../../src/shared/meetings/meeting-titles.ts'
+import { UNTITLED_MEETING } from '../../../src/shared/meetings/meeting-titles.ts'
 import { MEETING_TYPE_LABELS, MEETING_TYPES } from '../../../src/shared/meetings/meeting-type-labels.ts'
 import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
 import { useServiceProblem } from '../../app/service-problem.ts'
@@ -69,7 +69,7 @@ function TitleField() {
     <TextField
       label={TEXTS[language].title}
       hideLabel
-      placeholder={shownTitle(MANUAL_START_TITLE, language)}
+      placeholder={shownTitle(UNTITLED_MEETING, language)}
       value={title}
       onChange={(event) => useSetup.setState({ title: event.target.value })}
       onKeyDown={(event) => event.key === 'Enter' && void startMeeting()}

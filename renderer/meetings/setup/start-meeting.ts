@@ -4,7 +4,7 @@
 import type { RecordingStartOptions, RecordingUpdate } from '../../../src/shared/contract/recording.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { cleanExtras } from '../../../src/shared/languages.ts'
-import { MANUAL_START_TITLE } from '../../../src/shared/meetings/meeting-titles.ts'
+import { UNTITLED_MEETING } from '../../../src/shared/meetings/meeting-titles.ts'
 import { isStartCancelled } from '../../../src/shared/meetings/start-cancelled.ts'
 import { serviceProblem } from '../../../src/shared/service-state.ts'
 import { startProblem } from '../../app/recording/starting.ts'
@@ -45,7 +45,7 @@ function startOptions({ title, languages, meetingType }: Setup): RecordingStartO
   const { main, summary } = languages
   const alsoSpoken = cleanExtras(languages.extras, main)
   return {
-    title: title.trim() || MANUAL_START_TITLE,
+    title: title.trim() || UNTITLED_MEETING,
     language: main,
     ...(alsoSpoken.length > 0 && { alsoSpoken }),
     ...(summary && { summaryLanguage: summary }),

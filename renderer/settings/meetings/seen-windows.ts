@@ -1,7 +1,7 @@
 import type { SpeakerDiagnosis } from '../../../src/shared/contract/recording.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
-import { appDisplayName } from '../../../src/shared/meetings/app-names.ts'
+import { appDisplayName } from '../../../src/shared/meetings/call-apps.ts'
 
 const TEXTS = {
   en: {

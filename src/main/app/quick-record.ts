@@ -1,4 +1,4 @@
-import { MANUAL_START_TITLE } from '../../shared/meetings/meeting-titles.ts'
+import { UNTITLED_MEETING } from '../../shared/meetings/meeting-titles.ts'
 import { isStartCancelled } from '../../shared/meetings/start-cancelled.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { usualMeetingLanguage } from '../foundation/settings.ts'
@@ -16,7 +16,7 @@ export async function quickRecord(): Promise<void> {
   quickStartInFlight = true
   try {
     const language = usualMeetingLanguage()
-    await startRecording({ title: MANUAL_START_TITLE, language, source: 'shortcut' })
+    await startRecording({ title: UNTITLED_MEETING, language, source: 'shortcut' })
     hidePopover()
   } catch (error) {
     if (!isStartCancelled(error)) console.error('[shortcut] quick record failed:', error)

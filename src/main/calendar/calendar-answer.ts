@@ -4,7 +4,7 @@
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import { byStart } from '../../shared/dates/event-times.ts'
 import { withoutMailFilters } from '../../shared/link-hosts.ts'
-import { callService } from '../../shared/meetings/call-services.ts'
+import { callService } from '../../shared/meetings/call-apps.ts'
 import { normalizeInvitees } from '../../shared/meetings/invitees.ts'
 import { UNTITLED_EVENT } from '../../shared/meetings/meeting-titles.ts'
 import { SERVICE_OFFLINE, SERVICE_STATES } from '../../shared/service-state.ts'

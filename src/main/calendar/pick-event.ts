@@ -2,7 +2,7 @@
 
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import { eventEnd, eventStart, lastsForDays } from '../../shared/dates/event-times.ts'
-import { callService } from '../../shared/meetings/call-services.ts'
+import { callService } from '../../shared/meetings/call-apps.ts'
 
 /** People may join a call this long before it begins. */
 const EARLY_MS = 15 * 60_000

@@ -5,6 +5,7 @@ import { existsSync, renameSync } from 'node:fs'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { fieldIn, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { COMMON_WIKI } from '../../shared/knowledge/page-place.ts'
+import { UNTITLED_MEETING } from '../../shared/meetings/meeting-titles.ts'
 import { transcriptMarkdown } from '../../shared/meetings/transcript-markdown.ts'
 import { errMsg, localDateStamp } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
@@ -172,7 +173,7 @@ function moveToItsDay(wiki: string, leaf: string): void {
 
 function newPage(id: string, session: SessionMeta): string {
   const now = new Date().toISOString()
-  const title = oneLine(session.title || 'Untitled meeting')
+  const title = oneLine(session.title || UNTITLED_MEETING)
   const time = (value = '') => (/^[\dT:.+Z-]{10,40}$/.test(value) ? value : now)
   const language = /^[a-z][a-z-]{1,15}$/i.test(session.language ?? '') ? session.language : 'en'
   return `---

@@ -7,6 +7,7 @@ import { join, sep } from 'node:path'
 import type { MeetingListItem, MeetingRecord } from '../../shared/contract/meetings.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { isLive } from '../../shared/meetings/meeting-status.ts'
+import { UNTITLED_MEETING } from '../../shared/meetings/meeting-titles.ts'
 import { NOTES_OFFERED_MS } from '../../shared/meetings/usual-notes.ts'
 import { errMsg } from '../../shared/text.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
@@ -125,7 +126,7 @@ function listItem(id: string, folder: string, session: SessionMeta) {
   const { also_spoken, summary_language } = session
   return {
     id,
-    title: session.title || 'Untitled meeting',
+    title: session.title || UNTITLED_MEETING,
     startedAt: session.started_at ?? '',
     endedAt: session.ended_at,
     status: session.status || 'closed',

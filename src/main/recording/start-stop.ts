@@ -3,6 +3,7 @@
 
 import type { RecordingSource, RecordingStartOptions } from '../../shared/contract/recording.ts'
 import { textIn } from '../../shared/interface-language.ts'
+import { UNTITLED_MEETING } from '../../shared/meetings/meeting-titles.ts'
 import { START_CANCELLED_PREFIX } from '../../shared/meetings/start-cancelled.ts'
 import { startFailureText } from '../../shared/meetings/start-failure.ts'
 import { serviceProblem } from '../../shared/service-state.ts'
@@ -46,7 +47,7 @@ const ALREADY_RECORDING = "You're already recording — the live window is open.
  * start.
  */
 export async function startRecording(options: RecordingStartOptions): Promise<{ sessionId: string }> {
-  const { title = 'Untitled meeting', source } = options
+  const { title = UNTITLED_MEETING, source } = options
   reopenHelperStream()
   const hindrance = (await whatHinders()) ?? whyNothingBegins()
   if (hindrance) {

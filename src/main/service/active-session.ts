@@ -2,6 +2,7 @@
 // been started may be missing, and one that was just stopped may still be there.
 
 import type { ActiveSession } from '../../shared/contract/recording.ts'
+import { UNTITLED_MEETING } from '../../shared/meetings/meeting-titles.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
 import { RecentIds } from '../foundation/recent-ids.ts'
 import { localServiceFetch } from './local-service.ts'
@@ -94,7 +95,7 @@ function readSession(listed: unknown): ActiveSession {
   const { session_id, title, started_at, language, system_audio_ok } = record(listed)
   return {
     id: text(session_id),
-    title: text(title) || 'Untitled meeting',
+    title: text(title) || UNTITLED_MEETING,
     ...(started_at ? { startedAt: text(started_at) } : {}),
     ...(language ? { language: text(language) } : {}),
     systemAudioOk: system_audio_ok !== false,

@@ -1,7 +1,9 @@
 // The titles that meetings get automatically.
 
-/** The title of a recording that was started without one. */
-export const MANUAL_START_TITLE = 'Untitled meeting'
+import { CALL_APPS } from './call-apps.ts'
+
+/** The title of a recording that has none. */
+export const UNTITLED_MEETING = 'Untitled meeting'
 
 /** The title of calendar events that have none. */
 export const UNTITLED_EVENT = '(No title)'
@@ -13,11 +15,13 @@ export function recordingTitle(eventTitle: string): string {
 }
 
 /** The title of a recording that Ombrel offers when it notices a call in one of these applications. */
-export const CALL_TITLE = /^(Lark|Feishu|Zoom|Microsoft Teams|FaceTime|Google Meet) meeting$/
+export const CALL_TITLE = new RegExp(
+  `^(${CALL_APPS.flatMap(({ name, signs }) => (signs ? name : [])).join('|')}) meeting$`,
+)
 
 const PLACEHOLDER_TITLES = new Set([
   '',
-  MANUAL_START_TITLE,
+  UNTITLED_MEETING,
   // Earlier versions used this title and the next.
   'Untitled meeting - started directly',
   'Untitled note',

@@ -1,8 +1,8 @@
 import type { InterfaceLanguage } from '../interface-language.ts'
-import { CALL_TITLE, MANUAL_START_TITLE, UNTITLED_EVENT } from './meeting-titles.ts'
+import { CALL_TITLE, UNTITLED_EVENT, UNTITLED_MEETING } from './meeting-titles.ts'
 
 const IN_CHINESE = new Map([
-  [MANUAL_START_TITLE, '未命名会议'],
+  [UNTITLED_MEETING, '未命名会议'],
   [UNTITLED_EVENT, '（无标题）'],
   ['Meeting', '会议'],
 ])

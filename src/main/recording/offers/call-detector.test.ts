@@ -176,7 +176,7 @@ test('who has declined a meeting of the calendar is not asked again when they jo
   }
   ombrel.showBanner(card)
   expect(await ombrel.expireBanner()).toBe(true)
-  run('Microsoft Teams')
+  run('/Applications/Microsoft Teams.app/Contents/MacOS/MSTeams')
   expect(await look()).toBe('Microsoft Teams')
   run()
   await look()

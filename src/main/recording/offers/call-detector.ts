@@ -1,6 +1,7 @@
 // Notices when a call begins in a meeting application, and offers to record it. An offer without a call is worse than
 // one that comes late.
 
+import { appOfCall, type CallApp } from '../../../shared/meetings/call-apps.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { runningWork, setRunningWork } from '../../foundation/running-work.ts'
 import { getRecordingConsentSettings } from '../../foundation/settings.ts'
@@ -8,7 +9,7 @@ import { isSomebodyThere, somebodyComesBack } from '../../foundation/system/pres
 import { getActiveSessionOrThrow } from '../../service/active-session.ts'
 import { getIdentity } from '../../service/local-service.ts'
 import { closeBanner, getBannerPayload, showBanner } from '../../windows/banner-window.ts'
-import { appearedApps, appOfCall, type CallApp, lookForSigns, presentApps, type Signs } from './call-apps.ts'
+import { appearedApps, lookForSigns, presentApps, type Signs } from './call-signs.ts'
 
 const POLL_MS = 5000
 /** After the user has declined, no other call in the same application is offered for this long. */
@@ -34,7 +35,7 @@ export function startDetector(): void {
 export function dismissBanner(): void {
   const shown = getBannerPayload()
   // Who has declined a meeting of the calendar isn't asked again when they join its call.
-  const app = shown.kind === 'calendar' && appOfCall(shown.meetingUrl ?? '')
+  const app = shown.kind === 'calendar' && appOfCall(shown.meetingUrl ?? '')?.name
   if (app) beQuietAbout(app)
   endBanner()
 }
@@ -84,7 +85,7 @@ export async function lookForCalls(): Promise<void> {
   }
   const found = await lookForSigns(signs)
   const present = presentApps(found)
-  setRunningWork({ isInCall: present.some((app) => app.isOnlyInCalls) })
+  setRunningWork({ isInCall: present.some((app) => app.isOnlyInCalls === true) })
   if (!runningWork.isStartInFlight) endOldOffer(present)
   const begun = appearedApps(signs, found).find(({ name }) => (quietUntil.get(name) ?? 0) <= Date.now())
   if (begun && getRecordingConsentSettings().autoDetect) await offer(begun.name)

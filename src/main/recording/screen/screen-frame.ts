@@ -2,6 +2,7 @@
 // itself never gets the picture.
 
 import { execFile } from 'node:child_process'
+import { CALL_APPS } from '../../../shared/meetings/call-apps.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import {
   flag,
@@ -15,30 +16,13 @@ import {
 } from '../../../shared/untrusted.ts'
 import { findHelperProgram } from '../../foundation/helper-program.ts'
 
-/**
- * The meeting applications, by their macOS identifier or name. The word after a colon is in the title of the
- * application's call windows, and not of its other windows.
- */
-const APPS = [
-  'us.zoom.xos',
-  'com.microsoft.teams2',
-  'com.microsoft.teams',
-  'com.larksuite.larkApp',
-  'Feishu',
-  '飞书',
-  'Lark',
-  'com.cisco.webexmeetingsapp',
-  'Webex',
-  'com.tencent.meeting',
-  'TencentMeeting',
-  '腾讯会议',
-  'com.google.Chrome:Meet',
-  'com.microsoft.edgemac:Meet',
-  'company.thebrowser.Browser:Meet',
-  'com.brave.Browser:Meet',
-  'com.apple.Safari:Meet',
-  'com.tinyspeck.slackmacgap:Huddle',
-]
+/** Somebody who is in such a call may have the chats of another application open beside it. So its window is looked for first. */
+const FIRST = ['Zoom', 'Microsoft Teams']
+
+/** Where the helper finds a meeting: the macOS identifier or name of an application, and after a colon the word in its title. */
+const APPS = CALL_APPS.toSorted(
+  (one, other) => Number(FIRST.includes(other.name)) - Number(FIRST.includes(one.name)),
+).flatMap(({ ids = [], callWindow }) => ids.map((id) => (callWindow ? `${id}:${callWindow}` : id)))
 
 const MAX_BYTES = 4 * 1024 * 1024
 /** The hash is passed to the helper as an argument, so only plain characters are allowed. */

@@ -2,7 +2,7 @@
 
 import type { MeetingAppWindows } from '../../../shared/contract/recording.ts'
 import { BETWEEN_NAMES, type InterfaceLanguage } from '../../../shared/interface-language.ts'
-import { appDisplayName } from '../../../shared/meetings/app-names.ts'
+import { appDisplayName } from '../../../shared/meetings/call-apps.ts'
 import { VERDICTS } from './verdict-words.ts'
 
 const BROWSER_APP =

@@ -1,6 +1,7 @@
 // What Ombrel knows about the skill that records meetings. Ombrel starts recordings itself, since the skill would not ask
 // the user first.
 
+import { UNTITLED_MEETING } from '../../../../shared/meetings/meeting-titles.ts'
 import { isStartCancelled } from '../../../../shared/meetings/start-cancelled.ts'
 import { errMsg } from '../../../../shared/text.ts'
 import { trimmed } from '../../../../shared/untrusted.ts'
@@ -32,7 +33,7 @@ const DISMISSED =
   'The user dismissed the recording consent notice, so the recording was NOT started. Do not retry unless they ask again.'
 
 async function startMeeting(wanted: SkillCall['inner']): Promise<ToolResult> {
-  const title = trimmed(wanted.title) || 'Untitled meeting'
+  const title = trimmed(wanted.title) || UNTITLED_MEETING
   const [language, wiki] = [wanted.language, wanted.wiki].map((value) => trimmed(value) || undefined)
   try {
     const { sessionId } = await startRecording({ title, language, wiki, source: 'assistant' })

@@ -2,41 +2,16 @@
 // can be recognised by the address of its tab.
 
 import { basename } from 'node:path'
-import { callService } from '../../../shared/meetings/call-services.ts'
+import { BROWSERS, CALL_APPS, type CallApp } from '../../../shared/meetings/call-apps.ts'
 import { outputOf } from './standing-shell.ts'
 
-/** Browsers are asked for the addresses of their tabs in this order. */
-const BROWSERS = ['Google Chrome', 'Brave Browser', 'Microsoft Edge', 'Arc', 'Safari']
 const MEET_CALL = /\bmeet\.google\.com\/[a-z]{3}-[a-z]{4}-[a-z]{3}\b/i
-
-export interface CallApp {
-  name: string
-  /** The programs by which the application is recognised. */
-  signs: string[]
-  /** Whether these programs run only during a call. The others may also be open while nobody talks. */
-  isOnlyInCalls: boolean
-}
-
-const CALL_APPS: CallApp[] = [
-  { name: 'Lark', signs: ['Lark Helper (Iron)'], isOnlyInCalls: true },
-  { name: 'Feishu', signs: ['Feishu Helper (Iron)'], isOnlyInCalls: true },
-  { name: 'Zoom', signs: ['aomhost', 'CptHost'], isOnlyInCalls: true },
-  { name: 'Microsoft Teams', signs: ['Microsoft Teams'], isOnlyInCalls: false },
-  { name: 'FaceTime', signs: ['FaceTime'], isOnlyInCalls: false },
-  { name: 'Google Meet', signs: BROWSERS, isOnlyInCalls: true },
-]
-
-/** The application for the call behind a link; undefined if calls there can't be noticed. */
-export function appOfCall(link: string): string | undefined {
-  const service = callService(link)
-  return service ? CALL_APPS.find(({ name }) => name.endsWith(service))?.name : undefined
-}
 
 /** Whether each program shows a call. A program that could not be asked yet is missing here. */
 export type Signs = ReadonlyMap<string, boolean>
 
 export function presentApps(signs: Signs): CallApp[] {
-  return CALL_APPS.filter((app) => app.signs.some((sign) => signs.get(sign)))
+  return CALL_APPS.filter((app) => app.signs?.some((sign) => signs.get(sign)))
 }
 
 /**
@@ -45,7 +20,7 @@ export function presentApps(signs: Signs): CallApp[] {
  */
 export function appearedApps(before: Signs, now: Signs): CallApp[] {
   return presentApps(now).filter(
-    ({ signs }) =>
+    ({ signs = [] }) =>
       !signs.some((sign) => before.get(sign)) &&
       signs.some((sign) => now.get(sign) && before.get(sign) === false),
   )
@@ -55,9 +30,9 @@ export function appearedApps(before: Signs, now: Signs): CallApp[] {
 export async function lookForSigns(last: Signs): Promise<Signs> {
   const running = await runningPrograms()
   if (!running) return last
-  const signs = new Map(CALL_APPS.flatMap((app) => app.signs).map((name) => [name, running.has(name)]))
+  const signs = new Map(CALL_APPS.flatMap(({ signs = [] }) => signs).map((name) => [name, running.has(name)]))
   let isFound = false
-  for (const browser of BROWSERS.filter((name) => running.has(name))) {
+  for (const { program: browser } of BROWSERS.filter(({ program }) => running.has(program))) {
     // Once one browser shows a call, the others are not asked: that takes longer than everything else here.
     const answer: boolean | null = isFound ? null : await showsCall(browser)
     isFound ||= answer === true

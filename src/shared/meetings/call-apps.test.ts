@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { withoutMailFilters } from '../link-hosts.ts'
-import { callService } from './call-services.ts'
+import { callService } from './call-apps.ts'
 
 test.each([
   ['https://us02web.ZOOM.us/j/1?pwd=x', 'Zoom'],
