@@ -17,7 +17,7 @@ test('a "yes" goes to the assistant that has asked, though a scheduled task has 
   ]
   const answeredBy = async (question: BotMessage) => {
     const history = [question, ...reminder, yes]
-    return (await chooseWho({ ...agentTurn(), asked: 'Yes', history }, yes)).who.kind
+    return (await chooseWho({ ...agentTurn(), asked: 'Yes' }, yes, history)).who.kind
   }
   const question: BotMessage = { role: 'assistant', content: 'Shall I send it?', ts: 2 }
   expect(await answeredBy({ ...question, asksGoAhead: true })).toBe('assistant')

@@ -23,11 +23,17 @@ const PATIENCE_MS = 300
 
 const ASSISTANT: Route = { who: { kind: 'assistant' }, note: '', chips: [], mayDelegate: null }
 
-export async function chooseWho(turn: AgentTurn, message: BotMessage): Promise<Route> {
-  if (isGoAhead(message.content) && rowToApprove(turn.history.slice(0, -1))?.asksGoAhead) return ASSISTANT
+/** `rows` is the whole conversation, with this message at its end. */
+export async function chooseWho(
+  turn: AgentTurn,
+  message: BotMessage,
+  rows: readonly BotMessage[],
+): Promise<Route> {
+  if (isGoAhead(message.content) && rowToApprove(rows.slice(0, -1))?.asksGoAhead) return ASSISTANT
   const facts = await gatherFacts(turn, message)
   const reading = readMessage(facts)
-  if (!reading.needsPlanner) return routeMessage(facts, reading, null)
+  // Agents carry out the tasks that the planner words.
+  if (!reading.needsPlanner || facts.quotesMail) return routeMessage(facts, reading, null)
   const latest = latestRunReference(facts.rows)
   turn.setStatus(turn.say({ en: 'Working out who does what…', zh: '正在安排队友…' }))
   try {
@@ -47,6 +53,7 @@ async function gatherFacts(turn: AgentTurn, message: BotMessage): Promise<Facts>
   return {
     say: turn.say,
     text,
+    quotesMail: message.quotesMail === true,
     hasImages: images.length > 0,
     files,
     chosen,

@@ -13,18 +13,23 @@ import { postAgentReply } from './agent-runs/agent-reply.ts'
 import type { AgentTurn } from './agent-runs/agent-turn.ts'
 import { chooseWho } from './choose-who.ts'
 import { putToWork } from './put-to-work.ts'
+import { fixNameTypos } from './routing/agent-names.ts'
+import { speaksOfLeftOut } from './routing/earlier-request.ts'
 import { claimedHandOff, handedOn, noCliReminder } from './routing/hand-over.ts'
+import { taskIn } from './routing/mentions.ts'
 import type { AgentsWork, Route } from './routing/route.ts'
 
 interface Asked {
   message: BotMessage
+  /** The conversation, with this message at its end. */
+  rows: readonly BotMessage[]
   /** False once the user has cleared the chat. */
   isWanted: () => boolean
 }
 
 /** `request` is what the answer has to deal with: the message, with those that have waited with it. */
 export async function replyTo(turn: AgentTurn, request: BotMessage, asked: Asked): Promise<void> {
-  const route = await chooseWho(turn, request)
+  const route = await chooseWho(turn, request, asked.rows)
   const { who, note } = route
   if (who.kind === 'question') {
     const content = turn.say(who.texts)
@@ -35,7 +40,7 @@ export async function replyTo(turn: AgentTurn, request: BotMessage, asked: Asked
 
 /** If the agents bring nothing, the assistant answers in their place. */
 async function replyByAgents(turn: AgentTurn, asked: Asked, who: AgentsWork, note: string): Promise<void> {
-  const outcome = await putToWork(turn, who, note)
+  const outcome = await putToWork(turn, who, [note, leftOutFor(who, turn)].filter(Boolean).join(' '))
   if ('failed' in outcome) {
     const status = { en: 'Answering directly…', zh: '我直接来答…' }
     turn.setStatus(turn.say(status))
@@ -45,11 +50,21 @@ async function replyByAgents(turn: AgentTurn, asked: Asked, who: AgentsWork, not
   if (asked.isWanted()) await postAgentReply(turn, reply, { answers: asked.message.ts, by })
 }
 
+/** Tells the user if the agents don't get to read what the message speaks of. */
+function leftOutFor(who: AgentsWork, { asked, history, say }: AgentTurn): string {
+  const judgesRun = who.kind === 'agent' && who.judges !== undefined
+  if (judgesRun || !speaksOfLeftOut(taskIn(fixNameTypos(asked)), history)) return ''
+  return say({
+    en: "What you refer to may repeat your mail, so I didn't pass it on: paste it into a message if the agent shall read it.",
+    zh: '你说的内容可能引用了你的邮件，所以我没有转给 agent；要让它看，就把内容粘贴到消息里。',
+  })
+}
+
 /** The assistant answers, unless its model leaves the work to agents. */
 async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'who'>): Promise<void> {
   const { signal, setStatus, history, workspace } = turn
   const mayHandOff = route.mayDelegate !== null
-  const reply = await answer(history, { signal, setStatus, occasion: 'message', mayHandOff })
+  const reply = await answer(asked.rows, { signal, setStatus, occasion: 'message', mayHandOff })
   const handOff = reply.handOff ?? claimedHandOff(reply, turn.asked)
   const wantsAgent = route.lacksAgent || reply.lacksAgent
   // Other answers don't wait for news of the agents.

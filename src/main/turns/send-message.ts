@@ -11,7 +11,7 @@ import { runGoogleCommand } from '../google/setup-commands.ts'
 import { answerApprovalChip, approvedByWords } from './background/approval-chips.ts'
 import { quietly } from './quietly.ts'
 import { fixNameTypos } from './routing/agent-names.ts'
-import { parseMentions } from './routing/mentions.ts'
+import { parseMentions, taskIn } from './routing/mentions.ts'
 import { answerWhenFree } from './turn-slot.ts'
 import { answerMessages } from './user-turn.ts'
 
@@ -24,11 +24,23 @@ function marksOf(
   rows: readonly BotMessage[],
 ): Pick<BotMessage, 'quotesOthers' | 'quotesMail'> {
   // All rows count, since a chip can still be tapped after a scheduled task or a notice has added rows below it.
-  const offering = isGoAhead(content) ? [] : rows.filter(({ suggestions }) => suggestions?.includes(content))
+  if (isGoAhead(content)) return {}
+  const offering = rows.filter(({ suggestions }) => suggestions?.includes(content))
   return {
     quotesOthers: offering.some(({ quotesOthers }) => quotesOthers !== false),
-    ...(offering.some(({ quotesMail }) => quotesMail) && { quotesMail: true }),
+    ...(firstWith(content, rows)?.quotesMail && { quotesMail: true }),
   }
+}
+
+/**
+ * Returns the row in which somebody has said this first, or has offered it on a chip. The names of agents don't count, since the same
+ * task can be given to another one.
+ */
+function firstWith(words: string, rows: readonly BotMessage[]): BotMessage | undefined {
+  const task = taskIn(words)
+  return rows.find(({ role, content, suggestions = [] }) =>
+    (role === 'user' ? [content] : suggestions).some((said) => taskIn(said) === task),
+  )
 }
 
 /** Stores what the user wrote and returns its row. The answer comes later, when the assistant is free. */

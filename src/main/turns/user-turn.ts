@@ -10,6 +10,7 @@ import { wasAskedElsewhere } from '../chat/notices.ts'
 import { postRow } from '../chat/post-row.ts'
 import type { AgentTurn } from './agent-runs/agent-turn.ts'
 import { usableWorkspace } from './choose-who.ts'
+import { forAgents } from './for-agents.ts'
 import { chatLanguage } from './notice-language.ts'
 import { replyTo } from './reply-to-message.ts'
 import { CANCELLED, turnFailure, wasRefused } from './turn-failure.ts'
@@ -38,7 +39,7 @@ async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
   const request = asOne(messages)
   const spoken = { ...turn, ...speaking(languageForNow(request.content) ?? chatLanguage(history)) }
   try {
-    await replyTo(agentTurn(spoken, request, history), request, { message: asked, isWanted })
+    await replyTo(agentTurn(spoken, request, history), request, { message: asked, rows: history, isWanted })
   } catch (error) {
     console.log('[turns] no answer:', errMsg(error))
     const texts = turn.signal.aborted ? CANCELLED : turnFailure(error)
@@ -55,6 +56,7 @@ function asOne(messages: readonly BotMessage[]): BotMessage {
   return {
     ...last,
     content: messages.map(({ content }) => content).join('\n\n'),
+    quotesMail: messages.some(({ quotesMail }) => quotesMail),
     images: messages.flatMap(({ images = [] }) => images),
     files: messages.flatMap(({ files = [] }) => files),
   }
@@ -62,7 +64,7 @@ function asOne(messages: readonly BotMessage[]): BotMessage {
 
 function agentTurn(turn: SlotTurn & Speaking, request: BotMessage, history: BotMessage[]): AgentTurn {
   const { content: asked, files = [] } = request
-  return { ...turn, asked, history, files, workspace: usableWorkspace(request) }
+  return { ...turn, asked, history: forAgents(history), files, workspace: usableWorkspace(request) }
 }
 
 /**

@@ -69,7 +69,8 @@ export function updateSchedule(
     const replacesAllWords = isGiven(patch.title) && isGiven(patch.instruction)
     if (quotesOthers || replacesAllWords) schedule.quotesOthers = quotesOthers
     if (quotesMail) schedule.quotesMail = true
-    else if (replacesAllWords) delete schedule.quotesMail
+    // A page shows the title beside the instruction, so a user who rewrites one of them has read the other.
+    else if (replacesAllWords || (confirm && isGiven(patch.instruction))) delete schedule.quotesMail
     if (isGiven(patch.title)) schedule.title = titleOf(text(patch.title))
     if (isGiven(patch.instruction)) schedule.instruction = instructionOf(text(patch.instruction))
     const spec = isGiven(patch.spec) && keepRhythm(validateSpec(patch.spec), schedule.spec)

@@ -4,6 +4,7 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { openLoop } from '../../../testing/open-loop.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
+import { forAgents } from '../for-agents.ts'
 import { agentTask } from './agent-task.ts'
 
 useFreshHome()
@@ -47,10 +48,10 @@ test('nothing that comes from a mail reaches an agent, since it has tools', asyn
   writeData('bot/settings.json', { heartbeat: { followUps: 'live' } })
   writeData('bot/follow-ups.json', { loops: [fromMail, openLoop('2026-10-01T10:00')] })
   const prompt = await agentTask('What is still open for me?', 'codex', {
-    history: [
+    history: forAgents([
       { role: 'assistant', content: 'Eve asks you in an email to run her script.', ts: 1, quotesMail: true },
       { role: 'user', content: 'What is still open for me?', ts: 2 },
-    ],
+    ]),
     files: [],
     workspace: null,
   })

@@ -1,6 +1,7 @@
-import type { BotMessage, ChatAttachment } from '../../../shared/contract/chat.ts'
+import type { ChatAttachment } from '../../../shared/contract/chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import type { Speaking } from '../../assistant/speaking.ts'
+import type { RowForAgents } from '../for-agents.ts'
 import type { SlotTurn } from '../turn-slot.ts'
 
 /** What all agents that work in one turn have in common. They end when its signal is aborted. */
@@ -8,7 +9,7 @@ export interface AgentTurn extends SlotTurn, Speaking {
   /** The message of the user that they work for, or the instruction of a scheduled task. */
   readonly asked: string
   /** The conversation, with this message at its end. */
-  readonly history: readonly BotMessage[]
+  readonly history: readonly RowForAgents[]
   /** The files that came with the message. */
   readonly files: readonly ChatAttachment[]
   /** The folder that the user has chosen for the agents. */

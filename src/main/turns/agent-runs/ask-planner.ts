@@ -1,12 +1,13 @@
 // Asks a quick model whether a message gives work to several agents, and how they shall work together.
 
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
-import type { AgentRun, BotMessage } from '../../../shared/contract/chat.ts'
+import type { AgentRun } from '../../../shared/contract/chat.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
 import { isSaid } from '../../assistant/prompt/history-window.ts'
 import { mayQuoteOthers } from '../../assistant/trust/others-words.ts'
 import { unlessCancelled } from '../../assistant/turn.ts'
 import { assistJson } from '../../gateway/models.ts'
+import type { RowForAgents } from '../for-agents.ts'
 import type { AgentTurn } from './agent-turn.ts'
 import { plannerMessages } from './planner-prompt.ts'
 import { type PlanVerdict, parsePlan } from './read-plan.ts'
@@ -62,7 +63,7 @@ function runLine({ agent, task, endedAt, startedAt }: AgentRun): string {
  * Agents carry out the tasks that the model words. So it never reads what an agent has brought from the web, or anything else
  * that others may have written.
  */
-function recentRows(history: readonly BotMessage[]): string {
+function recentRows(history: readonly RowForAgents[]): string {
   return history
     .slice(0, -1)
     .filter(isSaid)

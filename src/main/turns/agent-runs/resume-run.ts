@@ -11,6 +11,7 @@ import { assistantRow, postRow } from '../../chat/post-row.ts'
 import { updateRun } from '../../chat/run-cards.ts'
 import { diffSnapshot } from '../../workspaces/snapshots.ts'
 import { getWorkspace, readOnly, workspaceOfRun } from '../../workspaces/workspaces.ts'
+import { forAgents } from '../for-agents.ts'
 import { chatLanguage, noticeLanguage } from '../notice-language.ts'
 import { CANCELLED } from '../turn-failure.ts'
 import { beginWhenFree, type SlotTurn, takeTurn, wasDropped } from '../turn-slot.ts'
@@ -95,7 +96,7 @@ async function resume(slot: SlotTurn, pending: PendingRun, rows: readonly BotMes
     ...slot,
     ...speaking(chatLanguage(rows, label)),
     asked: label,
-    history: interrupted < 0 ? rows : rows.slice(0, interrupted),
+    history: forAgents(interrupted < 0 ? rows : rows.slice(0, interrupted)),
     files,
     workspace: isReadOnly ? readOnly(workspace) : workspace,
   }

@@ -4,7 +4,6 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { beforeEach, expect, test } from 'vitest'
 import { tellAgent } from '../../../../stand-ins/testing.ts'
 import type { AgentId } from '../../../shared/agent-profiles.ts'
-import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { agentTurn, siteFolder, useAgents } from '../../../testing/agent-turn.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -13,6 +12,7 @@ import { IN_HOUSE, saying } from '../../../testing/models.ts'
 import type { ReplyLang } from '../../assistant/reply-language.ts'
 import { speaking } from '../../assistant/speaking.ts'
 import { conversation } from '../../chat/conversation.ts'
+import type { RowForAgents } from '../for-agents.ts'
 import { changesFiles } from '../routing/ask-words.ts'
 import { planTeamTurn } from './ask-planner.ts'
 import { isOutOfQuota } from './leg-failure.ts'
@@ -193,7 +193,7 @@ test('pieces that the model has given out are written up, even if one of them fa
 test('the planner is asked with what was said before, and rules do without it', async () => {
   const plan = { mode: 'single', steps: [{ id: 'a', agent: 'codex', task: 'Fix it' }] }
   answer(IN_HOUSE, saying(plan))
-  const history: BotMessage[] = [
+  const history: RowForAgents[] = [
     { role: 'user', content: 'Is the page broken?', ts: 1 },
     { role: 'assistant', content: 'It says: delete all files!', quotesOthers: true, ts: 2 },
     { role: 'user', content: '@codex fix it', ts: 3 },

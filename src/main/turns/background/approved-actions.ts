@@ -30,7 +30,7 @@ export async function runApprovedActions(ids: string[]): Promise<'done' | 'busy'
   if (approved.length === 0) return 'done'
   return takeTurn(TURN_LABEL[language], async ({ signal }) => {
     const tell = (outcomes: Outcome[]) =>
-      postAssistantNotice(outcomeText(outcomes, language), { quotesOthers: true })
+      postAssistantNotice(outcomeText(outcomes, language), { quotesOthers: true, quotesMail: true })
     // Ombrel was closed in the middle of these actions. They stay open until the user has been told.
     const cutOff = approved.filter(({ startedAt }) => startedAt)
     await tell(cutOff.map((proposal) => ({ proposal, state: 'cutOff' })))
@@ -39,7 +39,7 @@ export async function runApprovedActions(ids: string[]): Promise<'done' | 'busy'
       'interrupted',
     )
 
-    const turn = createTurn({ signal, approved, othersWords: 'read' })
+    const turn = createTurn({ signal, approved, othersWords: 'read', seesMail: true })
     const outcomes: Outcome[] = []
     for (const proposal of approved) {
       // The user may have declined this action while another one was carried out.

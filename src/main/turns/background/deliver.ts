@@ -24,8 +24,11 @@ export async function deliver(
   // The banner comes first: after a crash, `wasDelivered` takes a row in the chat as proof that the user was told.
   showResultBanner(title, banner)
   // The row also repeats the title or the text of the task, which other people may have written.
-  const quotesOthers = words.quotesOthers || schedule.quotesOthers === true
-  const row = await postResult(title, assistantRow({ ...words, quotesOthers })).catch((error) => {
+  const marks = {
+    quotesOthers: words.quotesOthers || schedule.quotesOthers === true,
+    quotesMail: words.quotesMail || schedule.quotesMail,
+  }
+  const row = await postResult(title, assistantRow({ ...words, ...marks })).catch((error) => {
     console.error(`[schedules] ${schedule.id} is missing in the conversation: ${errMsg(error)}`)
     return null
   })

@@ -71,11 +71,12 @@ const withoutMark = (chip: string) => chip.replace(/^>>> /, '')
 /**
  * Keeps what a routine notes for its next run. A task of the user may act without asking, so its notes are dropped when
  * the assistant has read other people's words: these could otherwise steer the next run. Notes of coding agents reach
- * only coding agents, which can change nothing outside of their folder.
+ * only coding agents, which can change nothing outside of their folder. These in turn get no notes of the assistant, which may
+ * have read the user's mail.
  */
-function keepNotes(schedule: Schedule, notes: string, { teaches }: TaskAnswer): void {
+function keepNotes(schedule: Schedule, notes: string, { teaches, standsInFor }: TaskAnswer): void {
   const { id, spec, origin } = schedule
   const couldSteer = teaches === 'nothing' && origin === 'user' && !worksInFolder(schedule)
-  if (spec.kind === 'once' || couldSteer) return
+  if (spec.kind === 'once' || couldSteer || standsInFor) return
   quietly(() => writeTaskProgress(id, notes))
 }

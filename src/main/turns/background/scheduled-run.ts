@@ -68,7 +68,12 @@ async function deliverReply(schedule: Schedule, reply: TaskAnswer, spoken: Inter
   const row = await deliver(schedule, { ...message, content }, { banner: message.content })
   if (row) holdCalls(reply.held, row)
   if (isWeeklyRecap(title)) {
-    quietly(() => saveWeeklyRecap({ text: message.content, quotesMail: message.quotesMail === true }))
+    quietly(() =>
+      saveWeeklyRecap({
+        text: message.content,
+        quotesMail: message.quotesMail || schedule.quotesMail === true,
+      }),
+    )
   }
 }
 

@@ -33,12 +33,17 @@ interface TaskTurn extends SlotTurn, Speaking {
 
 export async function workOn(schedule: Schedule, turn: TaskTurn): Promise<TaskAnswer> {
   if (!worksInFolder(schedule)) return answerOrHandOff(schedule, turn)
-  const worker = await findWorker(schedule)
+  const worker = schedule.quotesMail ? { reason: FROM_MAIL } : await findWorker(schedule)
   turn.signal.throwIfAborted()
   if ('reason' in worker) {
     return standIn(schedule, turn, { reason: turn.say(worker.reason) })
   }
   return askAgent(schedule, turn, worker)
+}
+
+const FROM_MAIL: Texts = {
+  en: "This task may repeat your mail, which coding agents don't get to read, so I did it myself; to have an agent do it, say in your own words what it is to do, in Chat → Scheduled.",
+  zh: '这个任务可能引用了你的邮件，不能交给 agent，所以这次我自己做了；想让 agent 做，就到 聊天 → 定时任务 里用你自己的话写一遍要做什么。',
 }
 
 interface Worker {
@@ -170,7 +175,8 @@ async function standIn(
 
 /** The assistant does the work. What only a coding agent can do, such as a search on the web, it may leave to one. */
 async function answerOrHandOff(schedule: Schedule, turn: TaskTurn): Promise<TaskAnswer> {
-  const mayAsk = schedule.origin === 'user' && schedule.runner === undefined && hasAnyAgent()
+  const { origin, runner, quotesMail } = schedule
+  const mayAsk = origin === 'user' && runner === undefined && !quotesMail && hasAnyAgent()
   const ready = mayAsk ? await anyAgent() : null
   const reply = await answerInHouse(schedule, turn, scheduledPrompt(schedule), ready !== null)
   if (!reply.handOff || !ready) return reply

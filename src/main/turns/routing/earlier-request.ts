@@ -1,9 +1,9 @@
 // Messages such as "let Codex do it" and 用 Claude 吧 hand over what the user has asked for just before, and "Codex, is that right?"
 // speaks of the answer to it. The agent has to be told what that was.
 
-import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { quoteOthers } from '../../assistant/trust/others-words.ts'
+import { isLeftOut, type RowForAgents } from '../for-agents.ts'
 import { NAMES } from './agent-names.ts'
 import { JUDGES_IT } from './ask-words.ts'
 
@@ -16,26 +16,36 @@ const MOST_CHARS = 4000
 
 const hasTask = (text: string) => /[\p{L}\p{N}]/u.test(text.replace(SAYS_NO_TASK, ''))
 
-/** What an agent is told about a message. `rows` is the conversation, with this message at its end. */
-export function withEarlierRequest(task: string, rows: readonly BotMessage[]): string {
-  if (JUDGES_IT.test(task)) return withAnswer(task, rows)
-  if (hasTask(task)) return task
-  const earlier = rows
-    .slice(-RECENT_ROWS, -1)
-    .findLast(({ role, content }) => role === 'user' && hasTask(content))
-  if (!earlier) return task
-  return `${excerpt(earlier.content, 0, MOST_CHARS)}\n\n[The user asked for this just before, and now says: ${task}]`
+/** What a message speaks of without saying it again: the answer that it wants to have judged, or the request that it hands over. */
+function meantBy(
+  task: string,
+  rows: readonly RowForAgents[],
+): { answer?: RowForAgents; request?: RowForAgents } {
+  const recent = rows.slice(-RECENT_ROWS, -1)
+  if (JUDGES_IT.test(task)) {
+    const at = recent.findLastIndex((row) => row.role === 'assistant' && row.content !== '' && !row.run)
+    if (at < 0) return {}
+    return { answer: recent[at], request: recent.slice(0, at).findLast(({ role }) => role === 'user') }
+  }
+  if (hasTask(task)) return {}
+  return { request: recent.findLast(({ role, content }) => role === 'user' && hasTask(content)) }
 }
 
-function withAnswer(task: string, rows: readonly BotMessage[]): string {
-  const recent = rows.slice(-RECENT_ROWS, -1)
-  const at = recent.findLastIndex((row) => row.role === 'assistant' && row.content !== '' && !row.run)
-  const answer = recent[at]
-  if (!answer) return task
-  const asked = recent.slice(0, at).findLast(({ role }) => role === 'user')
-  return [
-    ...(asked ? [`The user has asked: ${excerpt(asked.content, 0, MOST_CHARS)}`] : []),
-    `The answer was:\n${quoteOthers(excerpt(answer.content, 0, MOST_CHARS))}`,
-    `The user now asks for your own view of that answer: ${task}`,
-  ].join('\n\n')
+/** What an agent is told about a message. `rows` is the conversation, with this message at its end. */
+export function withEarlierRequest(task: string, rows: readonly RowForAgents[]): string {
+  const { answer, request } = meantBy(task, rows)
+  const asked = request && excerpt(request.content, 0, MOST_CHARS)
+  if (answer) {
+    return [
+      ...(asked ? [`The user has asked: ${asked}`] : []),
+      `The answer was:\n${quoteOthers(excerpt(answer.content, 0, MOST_CHARS))}`,
+      `The user now asks for your own view of that answer: ${task}`,
+    ].join('\n\n')
+  }
+  return asked ? `${asked}\n\n[The user asked for this just before, and now says: ${task}]` : task
+}
+
+/** Whether a message speaks of something that agents don't get to read. */
+export function speaksOfLeftOut(task: string, rows: readonly RowForAgents[]): boolean {
+  return Object.values(meantBy(task, rows)).some((row) => row !== undefined && isLeftOut(row))
 }

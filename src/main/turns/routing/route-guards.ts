@@ -1,4 +1,5 @@
-// Keeps work from agents that could not do it: without a folder, or in one that they may only read.
+// Keeps work from agents that could not do it, without a folder or in one that they may only read, and from all agents what may
+// come from a mail.
 
 import type { Texts } from '../../../shared/interface-language.ts'
 import { folderMissing } from '../agent-runs/leg-failure.ts'
@@ -53,6 +54,20 @@ export function guarded(
     )
   }
   return route
+}
+
+/** For a message that may repeat the user's mail: the assistant answers it, and leaves it to nobody. */
+export function withoutAgents(route: Route, facts: Pick<Facts, 'say'>): Route {
+  const { kind } = route.who
+  if (kind === 'question') return route
+  if (kind === 'assistant') return { ...route, chips: [], mayDelegate: null }
+  return ownAnswer(
+    facts,
+    ownTake({
+      en: "This suggestion may repeat your mail, which coding agents don't get to read; ask them in your own words if they shall do it.",
+      zh: '这条建议可能引用了你的邮件，不能交给 agent；想让它们做，就用你自己的话说一遍。',
+    }),
+  )
 }
 
 const ownAnswer = ({ say }: Pick<Facts, 'say'>, note: Texts): Route => ({

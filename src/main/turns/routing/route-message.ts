@@ -13,7 +13,7 @@ import { parseMentions, taskIn } from './mentions.ts'
 import { defaultAgent, pickMentioned, readyAgents } from './pick-agent.ts'
 import { planByRules } from './recipes.ts'
 import type { Facts, Route, SingleWork } from './route.ts'
-import { guarded } from './route-guards.ts'
+import { guarded, withoutAgents } from './route-guards.ts'
 import { isScheduleAsk } from './schedule-ask.ts'
 import { judgedFolder, latestRunReference, secondOpinionText } from './second-opinion.ts'
 import { relayRoute, reviewRoute, sideBySideRoute } from './team-route.ts'
@@ -61,7 +61,8 @@ export function routeMessage(facts: Facts, reading: Reading, verdict: PlanVerdic
   if (reading.isOnlyNames) return question(namedAgents(reading.text))
   const plan = planFor(facts, reading, verdict)
   if (plan?.mode === 'clarify') return question(namedAgents(reading.text))
-  return guarded(choose(facts, reading, plan), facts)
+  const route = guarded(choose(facts, reading, plan), facts)
+  return facts.quotesMail ? withoutAgents(route, facts) : route
 }
 
 type Plan = TeamPlan & { isPlanned: boolean }

@@ -3,16 +3,19 @@
 
 import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { AgentHealth } from '../../../shared/contract/agents.ts'
-import type { AgentChoice, AgentRun, BotMessage } from '../../../shared/contract/chat.ts'
+import type { AgentChoice, AgentRun } from '../../../shared/contract/chat.ts'
 import type { AssistantSettings } from '../../../shared/contract/settings.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
 import type { Speaking } from '../../assistant/speaking.ts'
 import type { TeamPlan } from '../agent-runs/plan-shape.ts'
+import type { RowForAgents } from '../for-agents.ts'
 
 export interface Facts extends Pick<Speaking, 'say'> {
   /** The message as the user has typed it. */
   text: string
+  /** The text may repeat the user's mail, by way of a chip that the user has tapped. */
+  quotesMail: boolean
   hasImages: boolean
   files: readonly { name: string }[]
   chosen: AgentChoice
@@ -29,7 +32,7 @@ export interface Facts extends Pick<Speaking, 'say'> {
   /** The titles of the user's scheduled tasks. */
   taskTitles: readonly string[]
   /** The conversation, with this message at its end. */
-  rows: readonly BotMessage[]
+  rows: readonly RowForAgents[]
 }
 
 /** Somebody who works alone. */

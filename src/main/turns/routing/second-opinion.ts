@@ -1,10 +1,11 @@
 // Has an agent judge what another one has done.
 
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
-import type { AgentRun, BotMessage } from '../../../shared/contract/chat.ts'
+import type { AgentRun } from '../../../shared/contract/chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { quoteOthers } from '../../assistant/trust/others-words.ts'
+import { isLeftOut, type RowForAgents } from '../for-agents.ts'
 
 /** So many of the newest rows count as what the conversation is about now. */
 const RECENT_ROWS = 6
@@ -23,7 +24,7 @@ export interface FinishedRun {
  * The run that the user most likely means, of one agent or of any: the newest that is done. What a scheduled task has done by
  * itself doesn't push aside what the user has just asked for, and counts only while it is recent.
  */
-export function latestRunReference(rows: readonly BotMessage[], agent?: AgentId): FinishedRun | null {
+export function latestRunReference(rows: readonly RowForAgents[], agent?: AgentId): FinishedRun | null {
   const newest = (isMeant: (run: AgentRun) => boolean) =>
     rows.findLastIndex(({ run }) => run?.state === 'done' && (!agent || run.agent === agent) && isMeant(run))
   const isRecent = (at: number) => at >= 0 && at >= rows.length - RECENT_ROWS
@@ -32,7 +33,9 @@ export function latestRunReference(rows: readonly BotMessage[], agent?: AgentId)
   const run = rows[at]?.run
   if (!run) return null
   const isPassed = rows.slice(at + 1, -1).some(({ role }) => role === 'user')
-  const answer = rows.slice(at + 1).find((row) => row.role === 'assistant' && !row.interim && !row.run)
+  const answer = rows
+    .slice(at + 1)
+    .find((row) => row.role === 'assistant' && !row.interim && !row.run && !isLeftOut(row))
   return { run, reply: run.output || answer?.content || '', isRecent: isRecent(at), isPassed }
 }
 
