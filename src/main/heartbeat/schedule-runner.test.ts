@@ -269,15 +269,20 @@ test('a reminder rings with its new title at its new time, and not at all once i
 
 describe('when Ombrel was not running', () => {
   test.each([
-    [5, 'rings', ['Tea']],
-    [7, 'is skipped', []],
-  ])('a reminder that is %i hours late %s', async (hours, _, expected) => {
-    const tea = once('Tea', MINUTE)
+    [0, 'Leave in 10 minutes', 'Reminder: Leave in 10 minutes'],
+    [2, 'Leave in 10 minutes', 'Late reminder, due today 09:01: Leave in 10 minutes'],
+    [24, '给妈妈打电话', '迟到的提醒，原定昨天 09:01：给妈妈打电话'],
+    [24, 'Call Lena tomorrow', 'Late reminder, due yesterday 09:01: Call Lena today'],
+    [48, 'Call Lena tomorrow at 3pm', 'Late reminder, due Thu, Oct 1, 09:01: Call Lena on Oct 2 at 3pm'],
+    [24, 'Call Lena today at 11:00', 'Late reminder, due yesterday 09:01: Call Lena on Oct 1 at 11:00'],
+    [24, '今晚吃药', '迟到的提醒，原定昨天 09:01：10月1日晚吃药'],
+  ])('a reminder that is %i hours late says when it was due: %s', async (hours, note, expected) => {
+    const reminder = once(note, MINUTE)
     vi.setSystemTime(Date.now() + MINUTE + hours * HOUR)
     ombrel = await start()
     await pass(10 * SECOND)
-    expect(await rung()).toEqual(expected)
-    expect(stored(tea).enabled).toBe(false)
+    expect(ombrel.getBannerPayload()).toMatchObject({ text: expected })
+    expect(stored(reminder).enabled).toBe(false)
   })
 
   test('a reminder that was about to ring when Ombrel crashed rings once after the next start', async () => {
@@ -304,13 +309,20 @@ test('reminders still ring on time after the clock was a day ahead for a minute'
   ombrel.setScheduleEnabled(gone.id, false)
   vi.setSystemTime(Date.now() + 24 * HOUR)
   await pass(MINUTE)
-  // By the wrong clock, the reminder in 20 hours was due four hours ago.
-  expect(await rung()).toEqual(['In 20 hours'])
+  // By the wrong clock, these two are late.
+  const early = ['In 2 hours', 'In 20 hours']
+  expect(await rung()).toEqual(early)
   vi.setSystemTime(Date.now() - 24 * HOUR)
   await pass(19 * HOUR)
-  expect(await rung()).toEqual(['In 20 hours', 'In 2 hours'])
+  expect((await rung()).sort()).toEqual(['In 2 hours', ...early])
   await pass(8 * HOUR)
-  expect((await rung()).sort()).toEqual(['In 2 hours', 'In 20 hours', 'In 20 hours', 'In 26 hours'])
+  expect((await rung()).sort()).toEqual([
+    'In 2 hours',
+    'In 2 hours',
+    'In 20 hours',
+    'In 20 hours',
+    'In 26 hours',
+  ])
 })
 
 describe('a routine', () => {
@@ -345,28 +357,40 @@ describe('a routine', () => {
     expect(stored({ id } as Schedule).nextRunAt).toBe(new Date(2026, 9, 2, 10).getTime())
   })
 
-  test.each([
-    ['for half past nine runs at noon when the computer wakes up then', 12, ['Stretch']],
-    ['for half past nine is skipped when the computer sleeps until four', 16, []],
-  ])('%s', async (_, hour, expected) => {
+  test('for half past nine runs at noon when the computer wakes up then', async () => {
     daily(9, 30)
     desk.seat.emit('suspend')
     // A sleeping computer may wake up for a moment, with nobody there.
     await pass(HOUR)
-    vi.setSystemTime(new Date(2026, 9, 1, hour))
+    vi.setSystemTime(new Date(2026, 9, 1, 12))
     desk.seat.emit('resume')
     await pass(11 * SECOND)
     expect(await rung()).toEqual([])
     await pass(2 * SECOND)
-    expect(await rung()).toEqual(expected)
+    expect(await rung()).toEqual(['Stretch'])
   })
 })
 
 describe('during a recording', () => {
   beforeEach(() => ombrel.setRunningWork({ isRecording: true }))
 
-  test('a reminder waits until the recording ends, but at most two hours', async () => {
-    once('Tea', MINUTE)
+  test('a reminder that the user has set comes on time', async () => {
+    once('Leave for the train', MINUTE)
+    await pass(MINUTE)
+    expect(ombrel.getBannerPayload()).toMatchObject({ text: 'Reminder: Leave for the train' })
+  })
+
+  const unasked = (title: string) =>
+    ombrel.createSchedule({
+      title,
+      instruction: `Remind me: ${title}`,
+      spec: { kind: 'once', at: Date.now() + MINUTE },
+      origin: 'model',
+      quotesOthers: false,
+    })
+
+  test('a reminder that the assistant thought of waits until the end, but at most two hours', async () => {
+    unasked('Tea')
     await pass(10 * MINUTE)
     expect(await rung()).toEqual([])
     ombrel.setRunningWork({ isRecording: false })
@@ -374,7 +398,7 @@ describe('during a recording', () => {
     expect(await rung()).toEqual(['Tea'])
 
     ombrel.setRunningWork({ isRecording: true })
-    once('Call Lena', MINUTE)
+    unasked('Call Lena')
     await pass(2 * HOUR)
     expect(await rung()).toEqual(['Tea'])
     await pass(2 * MINUTE)
@@ -382,7 +406,7 @@ describe('during a recording', () => {
   })
 
   test('a reminder that was still waiting when the computer was switched off rings the next morning', async () => {
-    once('Tea', MINUTE)
+    unasked('Tea')
     await pass(2 * MINUTE)
     vi.setSystemTime(new Date(2026, 9, 2, 9))
     ombrel = await start()
@@ -391,16 +415,17 @@ describe('during a recording', () => {
   })
 })
 
-test('on a full disk a reminder still rings, and only once', async () => {
-  const missed = once('Call Lena', MINUTE)
+test('on a full disk reminders still ring, and each only once', async () => {
+  const missed = add('News', { kind: 'once', at: Date.now() + MINUTE }, 'Look for news')
   const tea = once('Tea', 8 * HOUR)
+  add('Pills', { kind: 'daily', hh: 18, mm: 0 })
   setDiskFull(true)
   vi.setSystemTime(missed.nextRunAt + 7 * HOUR)
-  await pass(HOUR)
-  expect(await rung()).toEqual(['Tea'])
+  await pass(26 * HOUR)
+  expect(await rung()).toEqual(['Tea', 'Pills', 'Pills'])
   setDiskFull(false)
   await pass(10 * MINUTE)
-  expect(await rung()).toEqual(['Tea'])
+  expect(await rung()).toEqual(['Tea', 'Pills', 'Pills'])
   expect([stored(tea).enabled, stored(missed).enabled]).toEqual([false, false])
 })
 

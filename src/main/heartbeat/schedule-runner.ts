@@ -11,9 +11,10 @@ import {
   afterBegin,
   afterMiss,
   afterPutOff,
-  isRetryDue,
   nextCheckAt,
   stepFor,
+  taskToRun,
+  taskToRunByHand,
   withoutRetries,
 } from '../tasks/schedules/run-state.ts'
 import { changeSchedule, readSchedules } from '../tasks/schedules/schedule-store.ts'
@@ -106,9 +107,9 @@ function checkTask(schedule: Schedule, now: number): void {
   const step = stepFor(schedule, now, isUserBusy())
   if (step === 'run') {
     // The task stays due in its file until the assistant is free, so that neither a quit nor a crash loses it.
-    if (!canBegin(schedule)) beginWhenFree(checkTasks)
-    else if (saveBegin(schedule, now))
-      void run(isRetryDue(schedule, now) ? schedule : withoutRetries(schedule))
+    const task = taskToRun(schedule, now)
+    if (!canBegin(task)) beginWhenFree(checkTasks)
+    else if (saveBegin(task, now)) void run(task)
   } else if (step === 'putOff') {
     changeSchedule(id, (task) => afterPutOff(task, now))
     console.log(`[schedules] ${id} is due in a meeting: put off`)
@@ -121,8 +122,7 @@ function checkTask(schedule: Schedule, now: number): void {
  * Records that a run begins, and returns whether it may. On a full disk, where it can't be recorded, a reminder still
  * rings, but only once.
  */
-function saveBegin(schedule: Schedule, now: number): boolean {
-  const { id, nextRunAt, retryAt } = schedule
+function saveBegin({ id, nextRunAt, retryAt }: Schedule, now: number): boolean {
   const thisRun = `${id} ${retryAt ?? nextRunAt}`
   const hasRun = unsaved.has(thisRun)
   try {
@@ -143,8 +143,7 @@ export function runNow(id: string): void {
   const schedule = readSchedules().find((task) => task.id === id)
   if (!schedule || running.has(id) || wanted.has(id)) return
   if (canBegin(schedule)) {
-    delete schedule.deferredFromAt
-    void run(withoutRetries(schedule))
+    void run(taskToRunByHand(schedule, Date.now()))
     return
   }
   wanted.add(id)

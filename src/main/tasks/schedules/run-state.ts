@@ -3,6 +3,7 @@
 // here. These functions only calculate: they return a new record and store nothing.
 
 import type { Schedule, ScheduleSpec } from '../../../shared/contract/schedules.ts'
+import { isPlainReminder } from '../../../shared/tasks/plain-reminder.ts'
 import { computeNextRun } from './next-run.ts'
 
 const SECOND_MS = 1000
@@ -21,24 +22,77 @@ const MOST_BEGUN = 3
 
 export type Step = 'wait' | 'run' | 'putOff' | 'skip'
 
-/** What to do with a task now. `isBusy` says that the user is in a meeting, where nothing should disturb them. */
-export function stepFor(task: Schedule, now: number, isBusy: boolean): Step {
-  const { enabled, nextRunAt, deferredFromAt, spec } = task
-  if (isRetryDue(task, now)) {
-    const isPast = spec.kind !== 'once' && now - (task.retryFromAt ?? now) > MISSED_GRACE_MS
-    return isPast ? 'skip' : isBusy ? 'wait' : 'run'
-  }
+/** What to do with a task now. `isInMeeting` says that the user is in a meeting, where nothing should disturb them. */
+export function stepFor(stored: Schedule, now: number, isInMeeting: boolean): Step {
+  const task = withNewestRun(stored, now)
+  const { enabled, nextRunAt, deferredFromAt } = task
+  const isBusy = isInMeeting && !isPunctual(task)
+  const isRetry = isRetryDue(task, now)
   // A task that was put off because of a meeting runs as soon as that is over, even before `nextRunAt`.
   const isDue = nextRunAt <= now || (deferredFromAt !== undefined && !isBusy)
-  if (!enabled || !isDue) return 'wait'
-  // However late it is, the user still needs a one-time task that Ombrel itself has put off.
-  const isOwed = spec.kind === 'once' && deferredFromAt !== undefined
-  if (now - nextRunAt > MISSED_GRACE_MS && !isOwed) return 'skip'
-  return isBusy && now - (deferredFromAt ?? now) < LONGEST_WAIT_MS ? 'putOff' : 'run'
+  if (!isRetry && !(enabled && isDue)) return 'wait'
+  if (isTooLate(task, now)) return 'skip'
+  if (!isBusy) return 'run'
+  if (isRetry) return 'wait'
+  return now - (deferredFromAt ?? now) < LONGEST_WAIT_MS ? 'putOff' : 'run'
+}
+
+/** Who has asked to be reminded at 11:45 has to leave then, meeting or not. The banner makes no sound. */
+function isPunctual({ origin, instruction }: Schedule): boolean {
+  return origin === 'user' && isPlainReminder(instruction)
+}
+
+function isTooLate(task: Schedule, now: number): boolean {
+  const { spec, instruction, nextRunAt, deferredFromAt, retryFromAt } = task
+  const isRetry = isRetryDue(task, now)
+  const dueAt = isRetry ? (retryFromAt ?? now) : nextRunAt
+  if (now - dueAt <= MISSED_GRACE_MS) return false
+  // A late reminder says when it was due, so it is better than none, unless it soon comes again anyway.
+  if (isPlainReminder(instruction)) {
+    return spec.kind !== 'once' && computeNextRun(spec, now) - now < MISSED_GRACE_MS
+  }
+  // However late it is, the user still needs a one-time task that Ombrel itself has put off or begun.
+  return !(spec.kind === 'once' && (isRetry || deferredFromAt !== undefined))
+}
+
+/** A task runs at least once in this time. */
+const LONGEST_INTERVAL_MS = 366 * DAY_MS
+
+/** Of several runs that a routine has missed, because the computer was off, only the newest counts. */
+function withNewestRun(task: Schedule, now: number): Schedule {
+  const { spec, nextRunAt } = task
+  if (spec.kind === 'once' || nextRunAt > now) return task
+  let newest = nextRunAt
+  let next = computeNextRun(spec, Math.max(nextRunAt, now - LONGEST_INTERVAL_MS))
+  while (next <= now) {
+    newest = next
+    next = computeNextRun(spec, next)
+  }
+  return newest === nextRunAt ? task : { ...without(task, 'deferredFromAt'), nextRunAt: newest }
+}
+
+/** What the run that is due now has to know of the task: only a retry is told of earlier tries. */
+export function taskToRun(stored: Schedule, now: number): Schedule {
+  const task = withNewestRun(stored, now)
+  return isRetryDue(task, now) ? task : withoutRetries(task)
+}
+
+/** The same for a run that the user starts by hand, which is neither late nor repeated. */
+export function taskToRunByHand(task: Schedule, now: number): Schedule {
+  return { ...without(task, 'deferredFromAt', ...RETRY), nextRunAt: now }
+}
+
+/** A delay that nobody has to be told of. */
+const SMALL_DELAY_MS = 2 * MINUTE_MS
+
+/** When a task that runs now was due, if it comes so late that the user should know. */
+export function lateSince({ retryFromAt, deferredFromAt, nextRunAt }: Schedule, now: number): number | null {
+  const dueAt = retryFromAt ?? deferredFromAt ?? nextRunAt
+  return now - dueAt > SMALL_DELAY_MS ? dueAt : null
 }
 
 /** Whether a run is due that failed or was cut off before. A routine doesn't retry a run once the next one is due. */
-export function isRetryDue({ retryAt, nextRunAt, spec }: Schedule, now: number): boolean {
+function isRetryDue({ retryAt, nextRunAt, spec }: Schedule, now: number): boolean {
   return retryAt !== undefined && retryAt <= now && (spec.kind === 'once' || nextRunAt > now)
 }
 
@@ -55,19 +109,16 @@ export function hasBeenCutOffTooOften({ begun = 0 }: Schedule): boolean {
   return begun >= MOST_BEGUN
 }
 
-/** For a new task, or one with new times. */
-function planned(spec: ScheduleSpec, now: number) {
+/** What the record of a new task says. */
+export function afterCreation(spec: ScheduleSpec, now: number) {
   return { spec, enabled: true, nextRunAt: computeNextRun(spec, now) }
 }
-
-/** How the record of a new task begins. */
-export const afterCreation = planned
 
 export function afterNewTimes(task: Schedule, spec: ScheduleSpec, now: number): Schedule {
   // A reminder switches itself off when it has come. With a new time, it is needed again.
   const isNeededAgain = spec.kind === 'once' || task.spec.kind === 'once'
   const enabled = task.enabled || isNeededAgain
-  return { ...without(task, 'deferredFromAt', 'endedAt', ...RETRY), ...planned(spec, now), enabled }
+  return { ...without(task, 'deferredFromAt', 'endedAt', ...RETRY), ...afterCreation(spec, now), enabled }
 }
 
 export function afterPause(task: Schedule): Schedule {
@@ -91,7 +142,8 @@ export function afterRestore(task: Schedule, now: number): Schedule {
 }
 
 /** For a task that is due while the user is in a meeting. */
-export function afterPutOff(task: Schedule, now: number): Schedule {
+export function afterPutOff(stored: Schedule, now: number): Schedule {
+  const task = withNewestRun(stored, now)
   return { ...task, deferredFromAt: task.deferredFromAt ?? now, nextRunAt: now + PUT_OFF_MS }
 }
 
@@ -99,7 +151,8 @@ export function afterPutOff(task: Schedule, now: number): Schedule {
  * A run is recorded before it begins, so that it doesn't begin twice. A retry is recorded with it, and is only removed
  * once the user has got the result. So a run that a crash or a quit interrupts is repeated after the next start.
  */
-export function afterBegin(task: Schedule, now: number): Schedule {
+export function afterBegin(stored: Schedule, now: number): Schedule {
+  const task = withNewestRun(stored, now)
   const { deferredFromAt, nextRunAt } = task
   const run = isRetryDue(task, now)
     ? task
@@ -156,7 +209,7 @@ export function afterClockChange(task: Schedule, now: number): Schedule {
   if (wasTooEarly(task, now)) {
     return {
       ...without(task, 'lastRunAt', 'endedAt', 'deferredFromAt', ...RETRY),
-      ...planned(task.spec, now),
+      ...afterCreation(task.spec, now),
     }
   }
   const { enabled, deferredFromAt, nextRunAt } = task
@@ -175,8 +228,10 @@ function nextRunByClock({ spec, nextRunAt, lastRunAt = 0 }: Schedule, now: numbe
   // After the clock was set back a little, the time of the last run comes again. The routine must not run a second time
   // then.
   const from = lastRunAt > now && lastRunAt < now + DAY_MS ? lastRunAt : now
-  // On a journey to the east, the clock can skip the time of the routine. It should then run late, and not a day later.
-  return computeNextRun(spec, Math.min(from, nextRunAt - DAY_MS / 2))
+  // On a journey to the east, the clock can skip the time of the routine. It should then run late, and not a day or a
+  // month later. What runs daily must not run twice on one day after a journey to the west.
+  const isDaily = spec.kind === 'daily' || (spec.kind === 'every' && spec.n === 1)
+  return computeNextRun(spec, Math.min(from, nextRunAt - (isDaily ? 12 : 20) * HOUR_MS))
 }
 
 type Absent = 'lastRunAt' | 'endedAt' | 'deferredFromAt' | (typeof RETRY)[number]

@@ -1,6 +1,7 @@
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { longDate, timeOfDay, whenLabel } from '../../../shared/dates/day-labels.ts'
 import { progressPrompt, readTaskProgress } from '../../tasks/schedules/progress-notes.ts'
+import { lateSince } from '../../tasks/schedules/run-state.ts'
 
 interface More {
   /** Whether earlier runs tell of themselves, and this one tells the next. One-time tasks never do. */
@@ -20,12 +21,16 @@ export function scheduledPrompt(schedule: Schedule, { hasNotes = true, facts = [
   return `${[asked, ...notesFor(schedule), ...facts, canSkip].join('\n\n')}${progress}`
 }
 
-function notesFor({ retryFromAt, begun, deferredFromAt }: Schedule): string[] {
+function notesFor(schedule: Schedule): string[] {
+  const { retryFromAt, begun, deferredFromAt, spec } = schedule
   if (retryFromAt) {
     const why = begun ? 'Ombrel was closed in the middle of it' : 'the assistant could not be reached then'
     return [late(retryFromAt, why), MAYBE_BEGUN]
   }
-  return deferredFromAt ? [late(deferredFromAt, 'the user was in a meeting')] : []
+  if (deferredFromAt) return [late(deferredFromAt, 'the user was in a meeting')]
+  // A routine is written for the moment at which it runs, and many people only start their computer after its time.
+  const lateAt = spec.kind === 'once' ? lateSince(schedule, Date.now()) : null
+  return lateAt ? [late(lateAt, 'the computer was off or busy then')] : []
 }
 
 function late(dueAt: number, why: string): string {
