@@ -12,8 +12,11 @@ export type ScheduleSpec =
   | { kind: 'monthly'; hh: number; mm: number; day: number }
   /** On the `nth` Monday, Tuesday and so on of the month; -1 is the last. */
   | { kind: 'monthly'; hh: number; mm: number; nth: number; dow: number }
-  /** Every `n` days, counted from the day of `anchor`. */
-  | { kind: 'every'; n: number; hh: number; mm: number; anchor: number }
+  /**
+   * Every `n` days, counted from `firstDay`, a day such as "2026-11-13". `anchor` is when that was set. Its day counts in records
+   * without `firstDay`, but is another one in other time zones.
+   */
+  | { kind: 'every'; n: number; hh: number; mm: number; anchor: number; firstDay?: string }
 
 /** Who carries out a task; "ombrel" is the assistant itself. */
 export type Runner = 'ombrel' | AgentId

@@ -107,6 +107,11 @@ test.each([
     '每月最后一个周五 10:30',
   ],
   [{ kind: 'every', hh: 9, mm: 0, n: 3 }, 'every 3 days at 09:00', '每3天 09:00'],
+  [
+    { kind: 'every', hh: 9, mm: 0, n: 14, firstDay: '2027-01-08' },
+    'every 14 days from Fri, Jan 8 2027 at 09:00',
+    '2027年1月8日 周五起每14天 09:00',
+  ],
   [{ kind: 'weekly', hh: 9 }, '{"kind":"weekly","hh":9}', '{"kind":"weekly","hh":9}'],
 ])('the timing %j is described in words', (spec, en, zh) => {
   expect(describeCall(task(spec), 'en').lines[0]).toBe(`When: ${en}`)

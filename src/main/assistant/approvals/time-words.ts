@@ -4,28 +4,35 @@
 import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
 import { CHINESE_WEEKDAYS, ordinal, WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
 import { chineseDate, shortDate, timeOfDay } from '../../../shared/dates/day-labels.ts'
-import { timeOfMinutes } from '../../../shared/dates/days.ts'
+import { atLocal, dayOf, timeOfMinutes } from '../../../shared/dates/days.ts'
 import { type InterfaceLanguage, textIn } from '../../../shared/interface-language.ts'
 
-/** Returns, for example, "Mon, Nov 16, 09:00". The year is added if it is not the current one. */
-function whenText(moment: number, language: InterfaceLanguage): string {
+/** Returns, for example, "Mon, Nov 16". The year is added if it is not the current one. */
+function dayText(moment: number, language: InterfaceLanguage): string {
   const date = new Date(moment)
-  const [year, time] = [date.getFullYear(), timeOfDay(date)]
+  const year = date.getFullYear()
   const isThisYear = year === new Date().getFullYear()
   return textIn(language, {
-    en: `${WEEKDAYS[date.getDay()]}, ${shortDate(moment)}${isThisYear ? '' : ` ${year}`}, ${time}`,
-    zh: `${isThisYear ? '' : `${year}年`}${chineseDate(date)} ${chineseDay(date.getDay())} ${time}`,
+    en: `${WEEKDAYS[date.getDay()]}, ${shortDate(moment)}${isThisYear ? '' : ` ${year}`}`,
+    zh: `${isThisYear ? '' : `${year}年`}${chineseDate(date)} ${chineseDay(date.getDay())}`,
   })
 }
 
 /** Returns, for example, "every Mon, Wed at 09:05". */
 export function specText(spec: ScheduleSpec, language: InterfaceLanguage): string {
-  if (spec.kind === 'once') return whenText(spec.at, language)
+  if (spec.kind === 'once') {
+    const [day, time] = [dayText(spec.at, language), timeOfDay(new Date(spec.at))]
+    return textIn(language, { en: `${day}, ${time}`, zh: `${day} ${time}` })
+  }
   const time = timeOfMinutes(spec.hh * 60 + spec.mm)
   return textIn(language, { en: `${englishDays(spec)} at ${time}`, zh: `${chineseDays(spec)} ${time}` })
 }
 
 type Repeated = Exclude<ScheduleSpec, { kind: 'once' }>
+
+function beginsLater<T extends { firstDay?: string }>(spec: T): spec is T & { firstDay: string } {
+  return spec.firstDay !== undefined && spec.firstDay > dayOf(Date.now())
+}
 
 function englishDays(spec: Repeated): string {
   switch (spec.kind) {
@@ -34,7 +41,7 @@ function englishDays(spec: Repeated): string {
     case 'weekly':
       return `every ${WEEKDAYS[spec.dow]}`
     case 'every':
-      return `every ${spec.n} days`
+      return `every ${spec.n} days${beginsLater(spec) ? ` from ${dayText(atLocal(spec.firstDay), 'en')}` : ''}`
     case 'monthly':
       if ('day' in spec) return spec.day < 0 ? 'monthly on the last day' : `monthly on day ${spec.day}`
       return `monthly on the ${ordinal(spec.nth)} ${WEEKDAYS[spec.dow]}`
@@ -48,7 +55,7 @@ function chineseDays(spec: Repeated): string {
     case 'weekly':
       return `每${chineseDay(spec.dow)}`
     case 'every':
-      return `每${spec.n}天`
+      return `${beginsLater(spec) ? `${dayText(atLocal(spec.firstDay), 'zh')}起` : ''}每${spec.n}天`
     case 'monthly':
       if ('day' in spec) return spec.day < 0 ? '每月最后一天' : `每月${spec.day}日`
       return `每月${spec.nth < 0 ? '最后一' : `第${spec.nth}`}个${chineseDay(spec.dow)}`

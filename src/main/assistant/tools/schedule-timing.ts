@@ -40,7 +40,12 @@ const FIELDS: Record<string, { type: string; [more: string]: unknown }> = {
     description:
       'monthly: the nth weekday, 1-5 with dow (2nd Tuesday = nth 2, dow 2), or -1 for the last such weekday',
   },
-  n: { type: 'number', description: 'every: interval in days, 1-365; the first run anchors to today' },
+  n: { type: 'number', description: 'every: interval in days, 1-365' },
+  firstDay: {
+    type: 'string',
+    description:
+      "every: the day of the first run as 'YYYY-MM-DD', if that is not today. 'Every second Friday' is n 14 with the first of these Fridays",
+  },
 }
 
 export const TIMING = { type: 'object', properties: FIELDS, required: ['kind'] }

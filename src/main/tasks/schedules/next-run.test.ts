@@ -104,6 +104,12 @@ test.each<[string, ScheduleSpec, string, string[]]>([
     '2026-03-12T08:00',
     ['2026-03-14 09:00', '2026-03-17 09:00', '2026-03-20 09:00'],
   ],
+  [
+    'every second Friday, from a Friday in three weeks on',
+    { kind: 'every', n: 14, ...at(9), anchor, firstDay: '2026-04-10' },
+    '2026-03-20T12:00',
+    ['2026-04-10 09:00', '2026-04-24 09:00'],
+  ],
 ])('the next runs of a task %s', (_, spec, from, expected) => {
   expect(runs(spec, from, expected.length)).toEqual(expected)
 })

@@ -19,8 +19,13 @@ export function computeNextRun(spec: ScheduleSpec, from = Date.now()): number {
 
   if (spec.kind === 'monthly') return nextInMonths(spec, today)
   if (spec.kind === 'every') {
-    // The anchor can lie in the future, if the clock was fast when the task was created. `modulo` handles that too.
-    const sinceLast = modulo(dayNumber(today) - dayNumber(new Date(spec.anchor)), spec.n)
+    const setOn = dayNumber(new Date(spec.anchor))
+    const first = spec.firstDay ? Date.parse(spec.firstDay) / DAY_MS : setOn
+    const sinceFirst = dayNumber(today) - first
+    // Other first days in the future were set while the clock was fast. `modulo` handles these too.
+    const isChosen = first > setOn
+    if (isChosen && sinceFirst < 0) return timeIn(-sinceFirst)
+    const sinceLast = modulo(sinceFirst, spec.n)
     const last = timeIn(-sinceLast)
     return last > from ? last : timeIn(spec.n - sinceLast)
   }

@@ -2,7 +2,7 @@
 // other people's texts, the task counts as written by the assistant (`origin: 'model'`). Such a change can't choose who
 // carries out the task or in which folder.
 
-import type { Schedule, ScheduleSpec } from '../../../shared/contract/schedules.ts'
+import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { reminderOf, taskName, wordsToSay } from '../../../shared/tasks/plain-reminder.ts'
 import { text } from '../../../shared/untrusted.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
@@ -73,7 +73,7 @@ export function updateSchedule(
     else if (replacesAllWords || (confirm && isGiven(patch.instruction))) delete schedule.quotesMail
     if (isGiven(patch.title)) schedule.title = titleOf(text(patch.title))
     if (isGiven(patch.instruction)) schedule.instruction = instructionOf(text(patch.instruction))
-    const spec = isGiven(patch.spec) && keepRhythm(validateSpec(patch.spec), schedule.spec)
+    const spec = isGiven(patch.spec) && validateSpec(patch.spec, schedule.spec)
     if (isTrusted) changeRunner(schedule, patch)
     if (isTainted) schedule.origin = 'model'
     else if (isTrusted) markAsWrittenByUser(schedule)
@@ -103,12 +103,6 @@ function markAsWrittenByUser(schedule: Schedule): void {
 }
 
 const isGiven = (value: unknown) => value !== undefined
-
-/** A task that runs every few days keeps its days when only the time of day changes. */
-function keepRhythm(spec: ScheduleSpec, before: ScheduleSpec): ScheduleSpec {
-  const isSameRhythm = spec.kind === 'every' && before.kind === 'every' && spec.n === before.n
-  return isSameRhythm ? { ...spec, anchor: before.anchor } : spec
-}
 
 function changeRunner(schedule: Schedule, { runner, workspaceId }: Patch): void {
   const { runner: runnerBefore, workspaceId: workspaceBefore } = schedule

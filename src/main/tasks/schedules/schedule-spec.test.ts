@@ -34,7 +34,11 @@ test.each([
   ],
   [
     { kind: 'every', ...at, n: 3, anchor: 1 },
-    { kind: 'every', ...at, n: 3, anchor: NOW },
+    { kind: 'every', ...at, n: 3, anchor: NOW, firstDay: '2026-10-01' },
+  ],
+  [
+    { kind: 'every', ...at, n: 14, firstDay: '2026-10-9' },
+    { kind: 'every', ...at, n: 14, anchor: NOW, firstDay: '2026-10-09' },
   ],
 ])('%j is accepted', (sent, spec) => {
   expect(validateSpec(sent)).toEqual(spec)
@@ -58,6 +62,7 @@ test.each([
   [{ kind: 'monthly', ...at, nth: 6, dow: 1 }, '`nth` must be 1-5, or -1 for the last one.'],
   [{ kind: 'monthly', ...at, nth: 1 }, '`dow` must be 0 (Sunday) through 6 (Saturday).'],
   [{ kind: 'every', n: 0 }, '`n` must be 1-365 (interval in days).'],
+  [{ kind: 'every', ...at, n: 14, firstDay: 'Friday' }, '`firstDay` must be a day such as "2026-11-13".'],
 ])('%j is refused', (sent, complaint) => {
   expect(() => validateSpec(sent)).toThrow(complaint)
 })

@@ -2,7 +2,8 @@
 // assistant.
 
 import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
-import { isRecord, record } from '../../../shared/untrusted.ts'
+import { dayFrom, dayOf, isDay } from '../../../shared/dates/days.ts'
+import { isRecord, record, text } from '../../../shared/untrusted.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
 
 const isWhole = (value: unknown, lowest: number, highest: number): value is number =>
@@ -20,7 +21,7 @@ const isMoment = (value: unknown) => typeof value === 'number' && !Number.isNaN(
 
 /** Whether a stored value has the form of a `ScheduleSpec`. */
 export function isSpec(value: unknown): value is ScheduleSpec {
-  const { kind, at, hh, mm, days, dow, day, nth, n, anchor } = record(value)
+  const { kind, at, hh, mm, days, dow, day, nth, n, anchor, firstDay } = record(value)
   if (kind === 'once') return isMoment(at)
   if (!isHour(hh) || !isMinute(mm)) return false
   switch (kind) {
@@ -31,7 +32,7 @@ export function isSpec(value: unknown): value is ScheduleSpec {
     case 'monthly':
       return nth === undefined ? isDayOfMonth(day) : day === undefined && isOccurrence(nth) && isWeekday(dow)
     case 'every':
-      return isInterval(n) && isMoment(anchor)
+      return isInterval(n) && isMoment(anchor) && (firstDay === undefined || isDay(text(firstDay)))
     default:
       return false
   }
@@ -39,8 +40,11 @@ export function isSpec(value: unknown): value is ScheduleSpec {
 
 const WEEKDAY_COMPLAINT = '`dow` must be 0 (Sunday) through 6 (Saturday).'
 
-/** Turns what a page or a model has sent into a spec. Throws an error that says what is wrong with it. */
-export function validateSpec(raw: unknown): ScheduleSpec {
+/**
+ * Turns what a page or a model has sent into a spec. Throws an error that says what is wrong with it. For a task that
+ * already exists, `before` is its spec until now.
+ */
+export function validateSpec(raw: unknown, before?: ScheduleSpec): ScheduleSpec {
   if (!isRecord(raw)) throw new Error('Missing schedule spec.')
   switch (raw.kind) {
     case 'once':
@@ -53,7 +57,7 @@ export function validateSpec(raw: unknown): ScheduleSpec {
       return { kind: 'monthly', ...timeOfDay(raw), ...dayOfMonth(raw) }
     case 'every': {
       const n = checked(raw.n, isInterval, '`n` must be 1-365 (interval in days).')
-      return { kind: 'every', n, ...timeOfDay(raw), anchor: Date.now() }
+      return { kind: 'every', n, ...timeOfDay(raw), ...rhythm(n, raw.firstDay, before) }
     }
     default:
       throw new Error("`kind` must be 'once', 'daily', 'weekly', 'monthly', or 'every'.")
@@ -93,6 +97,20 @@ function someDays(value: unknown): { days?: number[] } {
     throw new Error('`days` must be an array of 0 (Sunday) through 6 (Saturday).')
   }
   return days.length === 7 ? {} : { days: days.sort((a, b) => a - b) }
+}
+
+/** From which day on the days are counted. */
+function rhythm(n: number, firstDay: unknown, before?: ScheduleSpec): { anchor: number; firstDay?: string } {
+  if (isAbsent(firstDay)) {
+    // A task that runs every few days keeps its days when only the time of day changes.
+    if (before?.kind === 'every' && before.n === n) {
+      return { anchor: before.anchor, ...(before.firstDay && { firstDay: before.firstDay }) }
+    }
+    return { anchor: Date.now(), firstDay: dayOf(Date.now()) }
+  }
+  const day = dayFrom(text(firstDay))
+  if (!day) throw new Error('`firstDay` must be a day such as "2026-11-13".')
+  return { anchor: Date.now(), firstDay: day }
 }
 
 function dayOfMonth({

@@ -6,6 +6,7 @@ import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { remindOfTodo } from '../remind-of-todo.ts'
 import { addTodo, listTodos, listWholeTodos, setTodoDue } from '../todos.ts'
 import { adjustToClock, recordRunDelivered, requestRetry } from './record-runs.ts'
+import { afterMiss } from './run-state.ts'
 import { BY_USER, setScheduleEnabled, updateSchedule } from './schedule-changes.ts'
 import { assignScheduleFolder } from './schedule-folder.ts'
 import { changeSchedule, schedulesChanged } from './schedule-store.ts'
@@ -255,6 +256,26 @@ test('routines keep their time of day when the clock is set back or the user tra
   expect(pushed).not.toHaveBeenCalled()
 })
 
+test.each([
+  ['a little after midnight', 'Europe/Berlin', '2026-10-02T00:30', 'America/Los_Angeles'],
+  ['late in the evening', 'America/Los_Angeles', '2026-10-02T22:00', 'Asia/Tokyo'],
+])('"every second Friday", set %s, stays on Fridays on a journey', (_, home, setAt, away) => {
+  vi.stubEnv('TZ', home)
+  vi.setSystemTime(moment(setAt))
+  const { id } = make('Invoices', { kind: 'every', n: 14, hh: 9, mm: 0, anchor: 0 })
+  updateSchedule(id, { spec: { kind: 'every', n: 14, hh: 8, mm: 0 } }, BY_USER)
+  vi.setSystemTime(moment('2026-10-10T12:00'))
+  changeSchedule(id, (task) => afterMiss(task, Date.now()))
+  vi.stubEnv('TZ', away)
+  adjustToClock()
+  expect(findSchedule(id)?.nextRunAt).toBe(moment('2026-10-16T08:00'))
+  // The user can choose the other Friday, and another day.
+  for (const firstDay of ['2026-10-23', '2026-10-15']) {
+    const moved = updateSchedule(id, { spec: { kind: 'every', n: 14, hh: 8, mm: 0, firstDay } }, BY_USER)
+    expect(moved.nextRunAt).toBe(moment(`${firstDay}T08:00`))
+  }
+})
+
 test('after a journey to the east, a routine runs late and not a day later', () => {
   vi.stubEnv('TZ', 'America/New_York')
   vi.setSystemTime(Date.parse('2026-10-02T00:00:00Z'))
@@ -265,6 +286,16 @@ test('after a journey to the east, a routine runs late and not a day later', () 
   adjustToClock()
   expect(findSchedule(passed.id)?.nextRunAt).toBe(moment('2026-10-02T09:00'))
   expect(findSchedule(ahead.id)?.nextRunAt).toBe(moment('2026-10-02T12:00'))
+})
+
+test('a weekly routine whose time the clock skips on a long flight runs late, and not a week later', () => {
+  vi.stubEnv('TZ', 'America/Los_Angeles')
+  vi.setSystemTime(moment('2026-10-01T12:00'))
+  const { id } = make('Report', { kind: 'weekly', dow: 5, hh: 9, mm: 0 })
+  vi.stubEnv('TZ', 'Asia/Tokyo')
+  vi.setSystemTime(moment('2026-10-02T15:00'))
+  adjustToClock()
+  expect(findSchedule(id)?.nextRunAt).toBe(moment('2026-10-02T09:00'))
 })
 
 test('a to-do with a time becomes one reminder, even if the user clicks twice', () => {
