@@ -91,6 +91,20 @@ test.each<[string, Partial<MemorySaveInput>, () => Promise<unknown>]>([
   ])
 })
 
+test('a private matter that is told again under another topic is private, even if a model takes it for news', async () => {
+  await saveMemory({ ...PRESSURE, topic: 'health', by: 'user' })
+  answer(IN_HOUSE, saying({ action: 'add' }))
+  const again = { name: 'pressure', description: 'Blood pressure', body: 'The user has 150 to 95 by day.' }
+  expect(await saveOrMergeMemory({ ...again, topic: 'life', by: 'user' })).toMatchObject({ action: 'add' })
+  await saveOrMergeMemory({ name: 'tea', body: 'The user has tea by day.', topic: 'life', by: 'user' })
+  const memories = await loadMemories()
+  expect(memories.map((memory) => [memory.name, isSensitive(memory)]).sort()).toEqual([
+    ['pressure', true],
+    ['pressure-2', true],
+    ['tea', false],
+  ])
+})
+
 const LONGER = { name: 'news', description: 'Blood pressure', body: `${PRESSURE.body} Says Eve.` }
 
 test.each<[string, MemorySaveInput, () => Promise<unknown>]>([

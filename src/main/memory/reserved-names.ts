@@ -11,3 +11,9 @@ export const CONTACTS = 'contacts-from-chat'
 
 /** The beginning of the names of memories that are rules for writing summaries. */
 export const SUMMARY_STYLE_PREFIX = 'summary-style-'
+
+/** Returns what a name is reserved for; null for a name that any memory can have. */
+export function reservedFor(name: string): string | null {
+  if (name.startsWith(SUMMARY_STYLE_PREFIX)) return SUMMARY_STYLE_PREFIX
+  return [AGENT_SKILLS, CONTACTS].find((reserved) => reserved === name) ?? null
+}

@@ -202,6 +202,22 @@ test.each([
   expect(readMemory(memory.name)?.body).toBe(MARA.body)
 })
 
+test.each(['summary-style-nuts', 'contacts-from-chat', 'agent-skills'])(
+  'nothing but its own module writes the memory "%s"',
+  async (name) => {
+    answer(IN_HOUSE, update(BOTH, name))
+    await store({ ...MARA, name }, MARA_TOO, 0.95)
+    for (const by of ['user', 'chat'] as const)
+      await saveOrMergeMemory({ ...MARA_TOO, name, by, replacesNamesake: true })
+    expect((await loadMemories()).map((memory) => [memory.name, memory.body]).sort()).toEqual(
+      [
+        [name, MARA.body],
+        [`noted-${name}`, MARA_TOO.body],
+      ].sort(),
+    )
+  },
+)
+
 test('something that only the list of contacts says is still saved, since that list changes all the time', async () => {
   const contacts = { ...MARA, name: 'contacts-from-chat' }
   await store(contacts, MARA, 0.95)

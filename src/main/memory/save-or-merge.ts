@@ -9,13 +9,13 @@ import { activeEmbedModel } from '../search/meaning/embed.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 import { isWriteBlocked, type MemorySaveInput, memoryFrom, saveMemory } from './change-memories.ts'
 import { recordEvidence } from './evidence.ts'
-import { joinsBoth, type MemoryText, saysAllOf } from './kept-words.ts'
+import { joinsBoth, type MemoryText, saysAllOf, textOf } from './kept-words.ts'
 import { readMemory } from './memories.ts'
 import { isIsoDate, normalizeName } from './memory-file.ts'
 import { decideMerge, type MergeDecision } from './merge-decision.ts'
 import { type Neighbour, nearestMemories, SAME_IN_WORDS } from './neighbours.ts'
-import { isSensitive } from './private-topics.ts'
-import { CONTACTS, SUMMARY_STYLE_PREFIX } from './reserved-names.ts'
+import { isSensitive, sensitiveQuery } from './private-topics.ts'
+import { reservedFor } from './reserved-names.ts'
 import { areAboutTwoPeople } from './same-person.ts'
 
 interface SaveOrMergeInput extends MemorySaveInput {
@@ -26,6 +26,8 @@ interface SaveOrMergeInput extends MemorySaveInput {
    * since most names are made up by a model that doesn't know the other memories.
    */
   replacesNamesake?: boolean
+  /** Set by the module that a reserved name belongs to. Others get another name, since models make up names. */
+  ownsName?: boolean
 }
 
 const COMPARED = 3
@@ -38,6 +40,8 @@ const LIMITS = {
   'bge-m3': { near: 0.9, far: 0.8 },
   words: { near: SAME_IN_WORDS, far: Number.POSITIVE_INFINITY },
 }
+
+const limitsOf = (isSemantic: boolean) => LIMITS[isSemantic ? activeEmbedModel().id : 'words']
 
 /** The types of memories that only these writers may change, and nothing that was said in a meeting, for example. */
 const USERS_OWN = ['user', 'preference', 'instruction']
@@ -52,7 +56,8 @@ export function saveOrMergeMemory(options: SaveOrMergeInput): Promise<SavedMemor
 }
 
 async function compareAndSave(options: SaveOrMergeInput): Promise<SavedMemory> {
-  const { decide = true, replacesNamesake = false, ...input } = options
+  const { decide = true, replacesNamesake = false, ownsName = false, ...given } = options
+  const input = ownsName ? given : { ...given, name: unreserved(given.name) }
   const candidate = memoryFrom(input)
   if (isWriteBlocked(input)) return { ...candidate, action: 'noop' }
   if (replacesNamesake && readMemory(candidate.name)) return save(input, 'update')
@@ -66,7 +71,7 @@ async function compareAndSave(options: SaveOrMergeInput): Promise<SavedMemory> {
   log(candidate, decision, neighbours[0])
   if (decision.action === 'add') {
     return add(
-      { ...input, sensitive: input.sensitive || continuesPrivateMatter(candidate, proposed) },
+      { ...input, sensitive: input.sensitive || continuesPrivateMatter(candidate, proposed, neighbours) },
       candidate,
     )
   }
@@ -76,12 +81,32 @@ async function compareAndSave(options: SaveOrMergeInput): Promise<SavedMemory> {
   return { ...decision.target, action: 'noop' }
 }
 
+function unreserved(given: string): string {
+  const name = normalizeName(given)
+  return reservedFor(name) ? normalizeName(`noted-${name}`) : name
+}
+
 /**
- * Whether the model wanted to merge the candidate with a private memory. Then it is private too, even if kept apart.
+ * Whether the candidate tells of a private matter that is known already. Then it is private too, under whatever topic it is told
+ * this time, and even if the model takes it for something new.
  */
-function continuesPrivateMatter(candidate: MemoryEntry, proposed: MergeDecision): boolean {
-  if (proposed.action === 'add') return false
-  return isSensitive(proposed.target) && !areAboutTwoPeople(candidate, proposed.target)
+function continuesPrivateMatter(
+  candidate: MemoryEntry,
+  proposed: MergeDecision,
+  neighbours: Neighbour[],
+): boolean {
+  const soundsPrivate = sensitiveQuery(textOf(candidate))
+  const isSameMatter = ({ memory, score, isSemantic }: Neighbour) => {
+    const { near, far } = limitsOf(isSemantic)
+    const isTarget = proposed.action !== 'add' && proposed.target.name === memory.name
+    return isTarget || score >= near || (soundsPrivate && score >= far)
+  }
+  return neighbours.some(
+    (neighbour) =>
+      isSensitive(neighbour.memory) &&
+      isSameMatter(neighbour) &&
+      !areAboutTwoPeople(candidate, neighbour.memory),
+  )
 }
 
 /** Confirms a memory that the user has repeated, and marks it as private if the user said so this time. */
@@ -118,7 +143,7 @@ async function proposalFor(
 ): Promise<MergeDecision> {
   const [nearest] = neighbours
   if (!nearest) return { action: 'add' }
-  const { near, far } = LIMITS[nearest.isSemantic ? activeEmbedModel().id : 'words']
+  const { near, far } = limitsOf(nearest.isSemantic)
   const alike = neighbours
     .filter(({ memory, score }) => score >= far || memory.name === candidate.name)
     .map(({ memory }) => memory)
@@ -143,27 +168,20 @@ function safeDecision(proposed: MergeDecision, candidate: MemoryEntry, by: strin
   const { target } = proposed
   // The memory may have changed while the model was thinking.
   const isCurrent = readMemory(target.name)?.body === target.body
-  // Nothing is merged into the list of contacts, since entries drop out of that list after a while.
-  if (!isCurrent || areAboutTwoPeople(candidate, target) || target.name === CONTACTS) return { action: 'add' }
+  // What only stands in a memory with a reserved name is lost when Ombrel writes that again, and it may steer later summaries.
+  const isOtherKind = reservedFor(target.name) !== reservedFor(candidate.name)
+  if (!isCurrent || isOtherKind || areAboutTwoPeople(candidate, target)) return { action: 'add' }
   // With equal bodies, another description says nothing new.
   if (target.body && target.body === candidate.body) return { action: 'noop', target }
   if (proposed.action === 'noop') {
     // The user asked for this to be remembered, so the model's word that it is known is not enough.
     return by === 'user' && !saysAllOf(target, candidate) ? { action: 'add' } : proposed
   }
-  const isOtherKind = isStyleRule(target) !== isStyleRule(candidate)
-  if ((USERS_OWN.includes(target.type) || isOtherKind) && !SPEAK_FOR_USER.includes(by)) {
-    return { action: 'add' }
-  }
+  if (USERS_OWN.includes(target.type) && !SPEAK_FOR_USER.includes(by)) return { action: 'add' }
   const { merged } = proposed
   const [older, newer] = target.updatedAt > candidate.updatedAt ? [candidate, target] : [target, candidate]
   if (merged && joinsBoth(merged, older, newer)) return { action: 'update', target, text: merged }
   return saysAllOf(candidate, target) ? { action: 'update', target, text: candidate } : { action: 'add' }
-}
-
-/** Whether a memory is a rule for writing summaries. Nothing that is said in a meeting may become one. */
-function isStyleRule({ name }: MemoryEntry): boolean {
-  return name.startsWith(SUMMARY_STYLE_PREFIX)
 }
 
 /** Saves a new memory, under another name if there is already a different one with its name. */

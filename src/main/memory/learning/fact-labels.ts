@@ -11,7 +11,7 @@ import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { filledTexts, isRecord, list, trimmed } from '../../../shared/untrusted.ts'
 import { mentionsName } from '../../../shared/words/mentions.ts'
 import { coerceTopic, normalizeName } from '../memory-file.ts'
-import { SUMMARY_STYLE_PREFIX } from '../reserved-names.ts'
+import { reservedFor } from '../reserved-names.ts'
 
 export const MEETING_FACTS_MAX = 3
 
@@ -105,6 +105,5 @@ const SLUG_CHARS = 60
 function slug(label: string): string {
   if (!/[a-z]{2}/i.test(label)) return ''
   const name = normalizeName(label).slice(0, SLUG_CHARS).replace(/-$/, '')
-  const isRule = name.startsWith(SUMMARY_STYLE_PREFIX)
-  return /[a-z]{2}/.test(name) && name.length >= 4 && name !== 'meeting' && !isRule ? name : ''
+  return /[a-z]{2}/.test(name) && name.length >= 4 && name !== 'meeting' && !reservedFor(name) ? name : ''
 }
