@@ -91,7 +91,7 @@ function asMail({ threads, failAt }: Record<string, unknown>): FollowUpLedger['m
  * Removes invalid values from a stored loop. One of them, perhaps edited by hand, could otherwise break all the loops.
  */
 function asLoop(stored: unknown): FollowUpLoop[] {
-  const { id, what, who, due, dueTime, evidence, raises } = record(stored)
+  const { id, what, who, due, dueTime, evidence, raises, hearsay } = record(stored)
   const isLoop =
     typeof id === 'string' && typeof what === 'string' && Array.isArray(evidence) && Array.isArray(raises)
   if (!isLoop) return []
@@ -100,6 +100,7 @@ function asLoop(stored: unknown): FollowUpLoop[] {
   loop.evidence = evidence.filter((row) => typeof record(row).key === 'string')
   loop.raises = raises.filter((row) => typeof record(row).slot === 'string')
   if (!Array.isArray(who)) delete loop.who
+  if (typeof record(hearsay).what !== 'string') delete loop.hearsay
   if (typeof dueTime !== 'string') delete loop.dueTime
   if (typeof due === 'string' && isDay(due)) return [loop]
   for (const field of ['due', 'dueTime', 'dueSource'] as const) delete loop[field]

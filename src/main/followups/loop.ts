@@ -55,6 +55,20 @@ export interface FollowUpLoop extends Matter {
   closedAt?: number
   closedWhy?: string
   links?: LoopLinks
+  hearsay?: Hearsay
+}
+
+/** What others have said about a promise of the user, who is then asked whether it is so. */
+export interface Hearsay {
+  /** Such as 'settled in the meeting "Offer"'. */
+  what: string
+  /** When Ombrel has learned of it. */
+  at: number
+}
+
+/** Whether the user has promised this. Then only their own words settle it or give it another date. */
+export function isPromise({ origin, kind }: Pick<FollowUpLoop, 'origin' | 'kind'>): boolean {
+  return origin === 'explicit' && kind !== 'waiting'
 }
 
 /** The action item of a meeting, or the to-do, that is about the same matter. */
@@ -103,10 +117,14 @@ export interface FoundLoop extends Matter {
 export interface LoopCandidate extends FoundLoop {
   evidence: EvidenceRow
   links?: LoopLinks
+  /** Whether nobody but the user has said this. */
+  isOwn?: boolean
 }
 
 /** An open loop that is done according to a text. */
 export interface ResolvedLoop {
   id: string
   why: string
+  /** Whether nobody but the user has said this. */
+  isOwn?: boolean
 }

@@ -2,10 +2,12 @@
 // was just closed doesn't come back at once.
 
 import { randomInt } from 'node:crypto'
+import { dayOf, shiftDay } from '../../shared/dates/days.ts'
 import { closedAt } from './close-loop.ts'
 import {
   type EvidenceRow,
   type FollowUpLoop,
+  isPromise,
   type LoopCandidate,
   type LoopLinks,
   MOST_PEOPLE,
@@ -44,7 +46,8 @@ export function mergeLoops(
     const open = loops.filter(({ status }) => status === 'open')
     const known = (byEvidence ? undefined : namedLoop(open, candidate)) ?? open.find(isSame)
     if (known) {
-      addToLoop(known, candidate, now)
+      // In its own thread, a mail may give the matter another date.
+      addToLoop(known, byEvidence ? { ...candidate, isOwn: true } : candidate, now)
       lines.set(known, candidate.action ?? lines.get(known))
       result.updated.push(known)
     } else if (loops.some((loop) => isSame(loop) && isStillSettled(loop, candidate.evidence, now))) {
@@ -108,7 +111,7 @@ function addToLoop(loop: FollowUpLoop, candidate: LoopCandidate, now: number): v
     loop.evidence = evidence.filter((_, at) => at === 0 || at > evidence.length - KEPT_EVIDENCE)
     loop.updatedAt = now
   }
-  if (!isOutdated || !loop.due) updateDate(loop, candidate)
+  if (!isOutdated || !loop.due) updateDate(loop, candidate, now)
   if (candidate.who.length > 0) {
     loop.who = [...new Set([...(loop.who ?? []), ...candidate.who])].slice(0, MOST_PEOPLE)
   }
@@ -126,9 +129,24 @@ export function lastMentionedAt({ evidence }: FollowUpLoop): number {
   return Math.max(...evidence.map(({ at }) => at))
 }
 
-/** Takes over the candidate's date, but never replaces a date that somebody named by one that a model worked out. */
-function updateDate(loop: FollowUpLoop, { due, dueTime, dueSource = 'stated' }: LoopCandidate): void {
+/** With a date that is further away, others could silence the reminders of a promise for which nobody has named one. */
+const NEAR_DAYS = 31
+
+/**
+ * Takes over the candidate's date, but never replaces a date that somebody named by one that a model worked out. If others give a
+ * promise of the user another date, the user is asked.
+ */
+function updateDate(loop: FollowUpLoop, candidate: LoopCandidate, now: number): void {
+  const { due, dueTime, dueSource = 'stated', evidence, isOwn } = candidate
   if (!due || (loop.due && loop.dueSource === 'stated' && dueSource !== 'stated')) return
+  const isDisputed =
+    loop.due && loop.dueSource === 'stated'
+      ? due !== loop.due || (dueTime && loop.dueTime && dueTime !== loop.dueTime)
+      : due > shiftDay(dayOf(now), NEAR_DAYS)
+  if (isPromise(loop) && !isOwn && isDisputed) {
+    loop.hearsay = { what: `due on ${due} according to ${evidence.label}`, at: now }
+    return
+  }
   // A loop that is due on Friday at ten keeps its time when somebody only says "on Friday".
   const time = dueTime ?? (due === loop.due ? loop.dueTime : undefined)
   loop.due = due

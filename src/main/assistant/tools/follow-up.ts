@@ -87,7 +87,7 @@ export const followUp: Tool = {
   run(args, turn) {
     const action = actionOf(args)
     if (action === 'list') return listLoops(turn)
-    if (action === 'add') return addLoop(args)
+    if (action === 'add') return addLoop(args, turn)
     if (Object.hasOwn(ANSWERED, action)) return answerLoops(action as LoopAnswer, args)
     return didNot('Unknown action. Use list, add, done, later or drop.')
   },
@@ -103,7 +103,7 @@ function listLoops(turn: Turn): ToolResult {
   return did(['Open follow-ups (ids are for this tool only — never show them):', ...lines].join('\n'))
 }
 
-function addLoop({ what, kind, who, due, again }: Args): ToolResult {
+function addLoop({ what, kind, who, due, again }: Args, { othersWords }: Turn): ToolResult {
   const matter = inOneLine(trimmed(what))
   if (matter.length < SHORTEST_WHAT) return didNot('Say what to keep track of (what).')
   const now = Date.now()
@@ -115,7 +115,7 @@ function addLoop({ what, kind, who, due, again }: Args): ToolResult {
   const evidence = { key: `chat:${today}`, label: `what you told Ombrel on ${shortDate(now)}`, at: now }
   return changeLedger(({ loops }) => {
     if (flag(again)) reopenDropped(loops, loop.what)
-    return merged(loops, { ...loop, evidence })
+    return merged(loops, { ...loop, evidence, isOwn: othersWords !== 'read' })
   })
 }
 

@@ -4,13 +4,14 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, questions, saying } from '../../../testing/models.ts'
-import { openLoop } from '../../../testing/open-loop.ts'
+import { openLoop, planAt } from '../../../testing/open-loop.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { delay } from '../../foundation/delay.ts'
 import { deleteMeeting, meetingDeleted } from '../../meetings/meeting-store.ts'
 import { renameSpeaker } from '../../meetings/speakers/rename-speaker.ts'
 import { setActionChecked } from '../../tasks/action-ticks.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
+import { planRaise } from '../raising/raise-plan.ts'
 import { dropDeletedMeeting } from '../sync-with-meetings.ts'
 import { searchStoredMeeting } from './search-meeting.ts'
 
@@ -71,10 +72,26 @@ test('a meeting does not close loops that were mentioned again after it', async 
   expect(readLedger().loops.map(({ status }) => status)).toEqual(['done', 'open'])
 })
 
+test('what a guest says settles no promise of the user, but the user is asked about it', async () => {
+  const evidence = [{ key: 'day:2026-11-10', label: '', at: Date.parse('2026-11-10T12:00') }]
+  const promise = openLoop('2026-11-10T12:00', { what: 'Send Lena the offer', evidence })
+  changeLedger(({ loops }) => void loops.push(promise))
+  answer(IN_HOUSE, saying({ loops: [], resolved: [{ id: promise.id, why: 'Lena has it' }] }))
+  await searchStoredMeeting(ID)
+  const [loop] = readLedger().loops
+  expect(loop!.status).toBe('open')
+  const plan = planRaise(loop!, planAt('2026-11-12T10:00'))
+  expect(plan!.why).toMatch(/^settled in the meeting "Offer" .*: ask the user/)
+  const raise = { at: plan!.at, day: '2026-11-12', slot: plan!.slot, channel: 'note' } as const
+  expect(planRaise({ ...loop!, raises: [raise] }, planAt('2026-11-12T10:00'))?.slot).not.toBe(plan!.slot)
+})
+
 test('a meeting closes only what it speaks of, whatever a model makes of "all your tasks are done"', async () => {
   const evidence = [{ key: 'day:2026-11-10', label: '', at: Date.parse('2026-11-10T12:00') }]
   const ids = { aaaaaaaa: 'Pay the rent', bbbbbbbb: 'Get the figures from Tom' }
-  const open = Object.entries(ids).map(([id, what]) => openLoop('2026-11-10T12:00', { id, what, evidence }))
+  const open = Object.entries(ids).map(([id, what]) =>
+    openLoop('2026-11-10T12:00', { id, what, kind: 'waiting', evidence }),
+  )
   changeLedger(({ loops }) => void loops.push(...open))
   answer(IN_HOUSE, saying({ loops: [], resolved: Object.keys(ids).map((id) => ({ id })) }))
   await searchStoredMeeting(ID)

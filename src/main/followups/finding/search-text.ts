@@ -10,7 +10,13 @@ import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { closeLoop } from '../close-loop.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
-import type { FollowUpLoop, FoundLoop, LoopCandidate, ResolvedLoop } from '../loop.ts'
+import {
+  type FollowUpLoop,
+  type FoundLoop,
+  isPromise,
+  type LoopCandidate,
+  type ResolvedLoop,
+} from '../loop.ts'
 import { isFromMail } from '../mail/loops-of-threads.ts'
 import { lastMentionedAt, mergeLoops } from '../merge-loops.ts'
 import { followUpMode } from '../mode.ts'
@@ -131,15 +137,22 @@ export function recordFoundLoops(
   logDecision('follow-ups', { kind: 'mined', ...source, created, updated, skipped, closed })
 }
 
-/** Closes the open loops that are done according to the text, and returns what they were about. */
+/**
+ * Closes the open loops that are done according to the text, and returns what they were about. A promise of the user stays open if
+ * others say so: the user is asked.
+ */
 function closeResolved(
   loops: FollowUpLoop[],
   { resolved, settled, until }: { resolved: ResolvedLoop[]; settled: string; until: number },
 ): string[] {
-  return resolved.flatMap(({ id, why }) => {
+  return resolved.flatMap(({ id, why, isOwn }) => {
     const loop = loops.find((other) => other.id === id && other.status === 'open')
     // The loop was mentioned again after the text was written, so it may not be done.
     if (!loop || lastMentionedAt(loop) > until) return []
+    if (isPromise(loop) && !isOwn) {
+      loop.hearsay = { what: settled, at: Date.now() }
+      return []
+    }
     closeLoop(loop, 'done', why || settled)
     return loop.what
   })

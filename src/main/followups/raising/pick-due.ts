@@ -11,6 +11,7 @@ const SLOT_URGENCY: [start: string, urgency: number][] = [
   ['event:', 5],
   ['due:', 5],
   ['later:', 4],
+  ['heard:', 4],
   ['promised:', 4],
   ['overdue:', 4],
   ['ahead:', 3],

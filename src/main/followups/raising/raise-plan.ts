@@ -22,6 +22,8 @@ function nextRaise(assessed: AssessedLoop, events: PlanEvent[]): RaisePlan | nul
   // The user was promised a reminder at this time, so it comes even if the loop is not important.
   const snoozed = snoozedRaise(assessed)
   if (snoozed || assessed.grade === 'passive') return snoozed
+  const question = questionAboutHearsay(assessed)
+  if (question) return question
 
   const dated = datedRaise(assessed)
   const meeting = meetingRaise(assessed, events)
@@ -33,6 +35,12 @@ function snoozedRaise({ loop: { snoozedUntil }, raises }: AssessedLoop): RaisePl
   if (!snoozedUntil || raises.some(({ at }) => at >= snoozedUntil)) return null
   const why = 'the user asked to be reminded again now'
   return { at: snoozedUntil, slot: `later:${snoozedUntil}`, why, solo: false }
+}
+
+function questionAboutHearsay({ loop: { hearsay }, raises }: AssessedLoop): RaisePlan | null {
+  if (!hearsay || raises.some(({ at }) => at >= hearsay.at)) return null
+  const why = `${hearsay.what} — only others have said so: ask the user whether it is right`
+  return { at: hearsay.at, slot: `heard:${hearsay.at}`, why, solo: false }
 }
 
 /**

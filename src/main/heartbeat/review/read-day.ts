@@ -10,6 +10,7 @@ import { DOC_SECTION, SHARED_WIKI } from '../../../shared/knowledge/page-place.t
 import { isLive } from '../../../shared/meetings/meeting-status.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { clip, errMsg, inOneLine } from '../../../shared/text.ts'
+import { mayQuoteOthers } from '../../assistant/trust/others-words.ts'
 import { getUpcoming } from '../../calendar/upcoming.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { listHistory } from '../../dictation/history.ts'
@@ -45,6 +46,8 @@ export interface DaySource {
 
 export interface Day {
   text: string
+  /** The lines that the user alone has written or spoken. */
+  own: string
   /** By the keys that stand in brackets in the text. */
   sources: Map<string, DaySource>
   /** The user has done nothing of which Ombrel knows. */
@@ -62,6 +65,8 @@ interface Span {
 /** What one part of the day adds: its lines, and what pages can be made from. */
 interface Found {
   lines: string[]
+  /** Those that the user alone has written or spoken. */
+  own?: string[]
   sources: [key: string, source: DaySource][]
 }
 
@@ -95,6 +100,7 @@ export async function readDay(day: string, span: Span): Promise<Day> {
   const sample = sources.map((source) => source[1].text).find(Boolean)
   return {
     text,
+    own: [...(chat.own ?? []), ...(dictations.own ?? [])].join('\n'),
     sources: new Map(sources.filter(([key]) => text.includes(`[${key}]`))),
     isEmpty,
     isSettling: meetings.isSettling,
@@ -195,7 +201,9 @@ async function chatIn(span: Span): Promise<Found> {
     const label = `a chat with Ombrel on ${shortDate(row.ts)}`
     return [[`chat:${row.ts}`, { label, day: dayOf(row.ts), text: clip(text, SOURCE_CHARS) }]]
   })
-  return { lines: said.map((row) => chatLine(row, 400)).slice(-MOST_CHAT_LINES), sources }
+  const typed = said.filter((row) => row.role === 'user' && !mayQuoteOthers(row))
+  const linesOf = (rows: BotMessage[]) => rows.map((row) => chatLine(row, 400)).slice(-MOST_CHAT_LINES)
+  return { lines: linesOf(said), own: linesOf(typed), sources }
 }
 
 function chatLine({ role, ts, content }: BotMessage, length: number): string {
@@ -210,15 +218,26 @@ function dictationsIn(span: Span): Found {
     .filter(({ ts, status, result }) => isIn(span, ts) && status === 'ok' && result.trim())
     .slice(0, MOST_DICTATIONS)
     .map(({ id, ts, mode, raw, result }) => {
+      const spoken = `[dictation:${id}] said: ${line(raw, 300)}`
       const text = (length: number) =>
         mode === 'ask'
           ? `[dictation:${id}] asked: ${line(raw, 160)} → ${line(result, length)}`
           : `[dictation:${id}] ${mode}: ${line(result, length)}`
-      return { key: `dictation:${id}`, label: `a dictation on ${shortDate(ts)}`, day: dayOf(ts), text }
+      return {
+        key: `dictation:${id}`,
+        label: `a dictation on ${shortDate(ts)}`,
+        day: dayOf(ts),
+        text,
+        spoken,
+      }
     })
   return {
     lines: dictated.map(({ text }) => text(300)),
-    sources: dictated.map(({ key, text, ...source }) => [key, { ...source, text: text(SOURCE_CHARS) }]),
+    own: dictated.map(({ spoken }) => spoken),
+    sources: dictated.map(({ key, text, spoken, ...source }) => [
+      key,
+      { ...source, text: text(SOURCE_CHARS) },
+    ]),
   }
 }
 
