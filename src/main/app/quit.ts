@@ -4,7 +4,7 @@ import { cancelSignIn } from '../connections/server-sign-in.ts'
 import { stopDictationForQuit } from '../dictation/dictation.ts'
 import { removeUnfinishedExports } from '../foundation/export-data.ts'
 import { runningWork } from '../foundation/running-work.ts'
-import { endOtherReadings } from '../recording/screen/screen-reader.ts'
+import { endScreenReading } from '../recording/screen/screen-reader.ts'
 import { stopMonitorForQuit } from '../recording/speakers/speaker-monitor.ts'
 import { closeLocalSearch } from '../search/local-search.ts'
 import { closeVectorIndex } from '../search/meaning/vector-index.ts'
@@ -26,7 +26,7 @@ export function watchQuit(): void {
   desktop.on('will-quit', closeAllMcp)
   desktop.on('will-quit', () => desktop.shortcuts.unregisterAll())
   desktop.on('will-quit', stopMonitorForQuit)
-  desktop.on('will-quit', () => endOtherReadings(undefined, 'quit'))
+  desktop.on('will-quit', () => endScreenReading('quit'))
   desktop.on('will-quit', closeVectorIndex)
   desktop.on('will-quit', removeUnfinishedExports)
 }

@@ -87,11 +87,7 @@ async function addVectors(chunks: Chunk[]): Promise<void> {
   for (const [place, vector] of (vectors ?? []).entries()) chunks[place]!.vector = vector
 }
 
-/** Frees the memory of an ended recording. A later question has the documents read again. */
-export function dropDocs(id: string): void {
-  indexes.delete(id)
-}
-
-export function dropAllDocs(): void {
+/** Frees the memory. A later question has the documents read again. */
+export function dropDocs(): void {
   indexes.clear()
 }

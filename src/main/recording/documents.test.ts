@@ -6,7 +6,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { storeMeeting } from '../../testing/stored-meeting.ts'
-import { dropAllDocs, dropDocs } from './document-index.ts'
+import { dropDocs } from './document-index.ts'
 import { searchSessionDocs } from './document-search.ts'
 import { attachDocs } from './documents.ts'
 
@@ -60,7 +60,7 @@ test('two documents with the same name are both kept, even when the name can’t
 test('a question finds the passages that answer it, even when the documents must be read again', async () => {
   storeMeeting(id)
   expect(await searchSessionDocs(id, 'price')).toEqual([])
-  dropDocs(id)
+  dropDocs()
 
   const pages = Array.from({ length: 5 }, (_, page) => `# Page ${page}\n\nThe price of room ${page} is open.`)
   await attachDocs(id, [file('rooms.md', pages.join('\n')), file('menu.txt', 'Soup and bread. 价格是四十元')])
@@ -68,7 +68,7 @@ test('a question finds the passages that answer it, even when the documents must
   expect(best).toEqual({ doc: 'rooms.md', text: 'The price of room 3 is open.', score: 1 / 61 })
   expect(others).toHaveLength(2)
 
-  dropAllDocs()
+  dropDocs()
   writeFileSync(join(folder(), 'context/.DS_Store'), 'soup')
   expect(await searchSessionDocs(id, 'soup')).toMatchObject([{ doc: 'menu.txt' }])
   expect(await searchSessionDocs(id, '价格')).toMatchObject([{ doc: 'menu.txt' }])

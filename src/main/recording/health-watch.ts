@@ -4,17 +4,16 @@ import type { ActiveSession, RecordingHealthFlags, RecordingNotice } from '../..
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { type RecordingHealthRecord, storeHealth } from '../meetings/health.ts'
 import { tellAboutRecording } from './notices.ts'
+import { perRecording, type Recording } from './recorder.ts'
 
-export interface HealthWatch {
-  sessionId: string
-  title: string
+interface HealthWatch {
   firstSeenAt: number
   segmentCount: number
   /** When the number of segments last changed. */
   lastSegmentAt: number
   flags: RecordingHealthFlags
   record: RecordingHealthRecord
-  /** The keys of the notices that the user has had about this session. */
+  /** The keys of the notices that the user has had about this recording. */
   toldKeys: Set<string>
 }
 
@@ -22,23 +21,26 @@ const NO_AUDIO_AFTER_MS = 25_000
 const NO_AUDIO_NOTIFY_MS = 75_000
 const STALL_AFTER_MS = 90_000
 
-let watch: HealthWatch | null = null
+export const healthOf = perRecording(({ startedAt = '' }): HealthWatch => {
+  const begin = Date.parse(startedAt)
+  return {
+    firstSeenAt: Math.min(Number.isNaN(begin) ? Date.now() : begin, Date.now()),
+    segmentCount: 0,
+    lastSegmentAt: Date.now(),
+    flags: { noAudio: false, stalled: false, daemonLost: false },
+    record: {},
+    toldKeys: new Set(),
+  }
+})
 
-export function currentHealthWatch(): HealthWatch | null {
-  return watch
-}
-
-export function dropHealthWatch(): HealthWatch | null {
-  const dropped = watch
-  watch = null
-  return dropped
-}
-
-/** Checks the running session and its transcript, and returns what is wrong. Every poll calls this. */
-export function watchHealth(session: ActiveSession, segmentCount: number): RecordingHealthFlags {
+/** Checks the running recording and its transcript, and returns what is wrong. Every poll calls this. */
+export function watchHealth(
+  recording: Recording,
+  { micOk, systemAudioOk }: ActiveSession,
+  segmentCount: number,
+): RecordingHealthFlags {
   const now = Date.now()
-  if (watch?.sessionId !== session.id) watch = newWatch(session, segmentCount)
-  watch.title = session.title
+  const watch = healthOf(recording)
   if (segmentCount !== watch.segmentCount) {
     watch.segmentCount = segmentCount
     watch.lastSegmentAt = now
@@ -49,16 +51,15 @@ export function watchHealth(session: ActiveSession, segmentCount: number): Recor
   const stalled = segmentCount > 0 && now - watch.lastSegmentAt > STALL_AFTER_MS
   const isNewStall = stalled && !watch.flags.stalled
 
-  const { micOk, systemAudioOk } = session
-  updateHealthRecord(watch, {
+  updateHealthRecord(recording, {
     ...(micOk !== undefined && { micOk }),
     systemAudioOk,
     noAudio: noAudio || (watch.record.noAudio === true && segmentCount === 0),
     ...(isNewStall && { stalls: (watch.record.stalls ?? 0) + 1 }),
   })
   if (unheardMs > NO_AUDIO_NOTIFY_MS)
-    tellUserOnce(watch, 'no-audio', { text: TEXTS[resolveUiLanguage()].noAudio })
-  if (stalled) tellUserOnce(watch, 'stalled', { text: TEXTS[resolveUiLanguage()].stalled })
+    tellUserOnce(recording, 'no-audio', { text: TEXTS[resolveUiLanguage()].noAudio })
+  if (stalled) tellUserOnce(recording, 'stalled', { text: TEXTS[resolveUiLanguage()].stalled })
   watch.flags = { noAudio, stalled, daemonLost: false }
   return watch.flags
 }
@@ -76,40 +77,36 @@ const TEXTS = {
   },
 }
 
-function newWatch(session: ActiveSession, segmentCount: number): HealthWatch {
-  const startedAt = Date.parse(session.startedAt ?? '')
-  return {
-    sessionId: session.id,
-    title: session.title,
-    firstSeenAt: Math.min(Number.isNaN(startedAt) ? Date.now() : startedAt, Date.now()),
-    segmentCount,
-    lastSegmentAt: Date.now(),
-    flags: { noAudio: false, stalled: false, daemonLost: false },
-    record: {},
-    toldKeys: new Set(),
-  }
+/** Records that the local service doesn't answer any more, and returns what is wrong now. */
+export function markServiceAway(recording: Recording): RecordingHealthFlags {
+  const watch = healthOf(recording)
+  watch.flags = { ...watch.flags, daemonLost: true }
+  updateHealthRecord(recording, { daemonLost: (watch.record.daemonLost ?? 0) + 1 })
+  return watch.flags
 }
 
 /** Adds changes to the health record, and stores it when it differs. */
-export function updateHealthRecord(watch: HealthWatch, changes: RecordingHealthRecord): void {
+export function updateHealthRecord(recording: Recording, changes: RecordingHealthRecord): void {
+  const watch = healthOf(recording)
   const record = { ...watch.record, ...changes }
   if (JSON.stringify(record) === JSON.stringify(watch.record)) return
   watch.record = record
   try {
-    storeHealth(watch.sessionId, record)
+    storeHealth(recording.id, record)
   } catch {
     // The recording matters more than the record of its problems, so it goes on.
   }
 }
 
-/** Tells the user something about a session, once for each key. */
+/** Tells the user something about a recording, once for each key. */
 export function tellUserOnce(
-  watch: HealthWatch,
+  recording: Recording,
   key: string,
   notice: RecordingNotice,
   tell = tellAboutRecording,
 ): void {
-  if (watch.toldKeys.has(key)) return
-  watch.toldKeys.add(key)
+  const { toldKeys } = healthOf(recording)
+  if (toldKeys.has(key)) return
+  toldKeys.add(key)
   tell(notice)
 }

@@ -6,15 +6,14 @@ import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeEndpoint } from '../../testing/local-programs.ts'
 import { warmLiveWindow } from '../windows/live-window.ts'
-import { stopLiveEvents, syncLiveEvents } from './live-events.ts'
-import { pollWanted } from './recorder.ts'
+import { keepLiveEvents } from './live-events.ts'
+import { pollWanted, recorder } from './recorder.ts'
 
 const desk = createDesk()
 useDesktop(desk)
 warmLiveWindow()
 const page = desk.seat.openPage(desk.windows.all()[0]!)
 const pushed = () => page.received.map(([, interim]) => interim)
-let minutes = 0
 let opened = 0
 let isRefusing = false
 let stream: ServerResponse
@@ -35,17 +34,13 @@ afterAll(() => {
 useFreshHome()
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
-  // The clock moves on by a minute for each test, so that the pause after a broken stream in the test before is
-  // over.
-  minutes += 1
-  vi.setSystemTime(Date.now() + minutes * 60_000)
   writeEndpoint(`http://127.0.0.1:${(service.address() as AddressInfo).port}/mcp`)
   page.received.splice(0)
   opened = 0
   isRefusing = false
 })
 afterEach(() => {
-  stopLiveEvents()
+  recorder.leave()
   vi.useRealTimers()
 })
 
@@ -55,9 +50,11 @@ const lines = (...texts: [channel: number, text: string][]) => ({
   lines: texts.map(([channel, text]) => ({ channel, text })),
 })
 
+const poll = () => keepLiveEvents(recorder.follow({ id: 'm1', title: 'Sync' }))
+
 async function open(): Promise<void> {
   const before = opened
-  syncLiveEvents('m1')
+  poll()
   await until(() => opened > before)
 }
 
@@ -101,17 +98,17 @@ test('a stream that ended or was refused is opened again after a pause, not at e
   expect(pushed()[1]).toEqual(lines())
 
   isRefusing = true
-  syncLiveEvents('m1')
+  poll()
   expect(opened).toBe(1)
   vi.advanceTimersByTime(5000)
   await open()
   await new Promise((resume) => setTimeout(resume, 50))
-  syncLiveEvents('m1')
+  poll()
   expect(opened).toBe(2)
 
   // The wait also ends when the clock is set back.
   vi.setSystemTime(Date.now() - 3_600_000)
-  syncLiveEvents('m1')
+  poll()
   await until(() => opened === 3)
 })
 

@@ -8,7 +8,7 @@ import { readEvents } from '../service/event-stream.ts'
 import { localServiceFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
 import { tellLiveWindow } from '../windows/live-window.ts'
-import { pollWanted } from './recorder.ts'
+import { perRecording, pollWanted, type Recording } from './recorder.ts'
 import { countRemoteSpeech } from './speakers/self-check.ts'
 
 const RETRY_MS = 5000
@@ -18,41 +18,38 @@ const SWEEP_MS = 2000
 const FAR_SIDE = 1
 
 interface Stream {
-  sessionId: string
-  cancel: AbortController
+  recording: Recording
+  /** Ends the stream that is open; null while there is none. */
+  cancel: AbortController | null
+  /** When the last one ended or failed. */
+  brokenOffAt: number
   lines: Map<number, { text: string; at: number }>
 }
 
-let current: Stream | null = null
-/** When the last stream ended or failed. */
-let brokenOffAt = 0
-let staleTimer: NodeJS.Timeout | null = null
+const streamOf = perRecording((recording) => {
+  const stream: Stream = { recording, cancel: null, brokenOffAt: 0, lines: new Map() }
+  recording.ended.on(() => close(stream))
+  return stream
+})
 
-/** Keeps a stream open for the running session. Every poll calls this. */
-export function syncLiveEvents(sessionId: string): void {
-  const isTooEarly = isWithin(RETRY_MS, brokenOffAt)
-  if (current?.sessionId === sessionId || isTooEarly) return
-  stopLiveEvents()
-  current = { sessionId, cancel: new AbortController(), lines: new Map() }
-  void follow(current)
-}
-
-export function stopLiveEvents(): void {
-  if (!current) return
-  current.cancel.abort()
-  leave(current)
+/** Keeps a stream open for the running recording. Every poll calls this. */
+export function keepLiveEvents(recording: Recording): void {
+  const stream = streamOf(recording)
+  if (!stream.cancel && !isWithin(RETRY_MS, stream.brokenOffAt)) void follow(stream)
 }
 
 async function follow(stream: Stream): Promise<void> {
+  const cancel = new AbortController()
+  stream.cancel = cancel
+  const sweep = setInterval(removeStaleLines, SWEEP_MS, stream).unref()
   try {
-    const response = await localServiceFetch(sessionPath(stream.sessionId, 'audio/events'), {
+    const response = await localServiceFetch(sessionPath(stream.recording.id, 'audio/events'), {
       headers: { Accept: 'text/event-stream' },
-      signal: stream.cancel.signal,
+      signal: cancel.signal,
     })
     if (response.ok && response.body) {
-      staleTimer ??= setInterval(removeStaleLines, SWEEP_MS).unref()
       for await (const event of readEvents(response.body)) {
-        if (stream !== current) return
+        if (cancel.signal.aborted) return
         handle(stream, record(event))
       }
     } else {
@@ -60,16 +57,17 @@ async function follow(stream: Stream): Promise<void> {
     }
   } catch {
     // The local service has closed the stream or is away. A later poll opens another one.
+  } finally {
+    clearInterval(sweep)
   }
-  if (stream !== current) return
-  brokenOffAt = Date.now()
-  leave(stream)
+  if (cancel.signal.aborted) return
+  stream.brokenOffAt = Date.now()
+  close(stream)
 }
 
-function leave(stream: Stream): void {
-  current = null
-  if (staleTimer) clearInterval(staleTimer)
-  staleTimer = null
+function close(stream: Stream): void {
+  stream.cancel?.abort()
+  stream.cancel = null
   if (stream.lines.size === 0) return
   stream.lines.clear()
   pushLines(stream)
@@ -87,29 +85,28 @@ function handle(stream: Stream, event: Record<string, unknown>): void {
     }
     case 'utterance':
       if (stream.lines.delete(channel)) pushLines(stream)
-      if (channel === FAR_SIDE) countRemoteSpeech(stream.sessionId)
+      if (channel === FAR_SIDE) countRemoteSpeech(stream.recording)
       // The finished sentence is in the transcript by now.
       pollWanted.emit()
       return
     case 'stopped':
     case 'auto_closed':
-      stopLiveEvents()
+      close(stream)
   }
 }
 
 /** Removes words whose sentence was never finished. */
-function removeStaleLines(): void {
-  if (!current) return
-  const { lines } = current
+function removeStaleLines(stream: Stream): void {
+  const { lines } = stream
   const stale = [...lines].filter(([, { at }]) => Date.now() - at > STALE_MS)
   for (const [channel] of stale) lines.delete(channel)
-  if (stale.length > 0) pushLines(current)
+  if (stale.length > 0) pushLines(stream)
 }
 
-function pushLines({ sessionId, lines }: Stream): void {
+function pushLines({ recording, lines }: Stream): void {
   const inOrder = [...lines].sort(([one], [other]) => one - other)
   tellLiveWindow('recording:interim', {
-    sessionId,
+    sessionId: recording.id,
     lines: inOrder.map(([channel, line]) => ({ channel, text: line.text })),
   })
 }

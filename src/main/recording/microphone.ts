@@ -1,39 +1,35 @@
 import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { textIn } from '../../shared/interface-language.ts'
-import { RecentIds } from '../foundation/recent-ids.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { isMicGranted } from '../foundation/system/permissions.ts'
 import { nudgePermission } from '../windows/permission-nudge.ts'
 import { forceNextBroadcast } from './broadcast.ts'
+import { perRecording, type Recording, recorder } from './recorder.ts'
 
-/**
- * Whether macOS allows the microphone, for the session named here; null while unknown. Finding out starts a helper
- * program, so it is done once for each session.
- */
-let micCheck: { sessionId: string; isGranted: boolean | null } | null = null
-
-const failedSessions = new RecentIds()
-
-/** Records that the microphone could not be opened when the session began. */
-export function markMicrophoneFailed(sessionId: string): void {
-  failedSessions.add(sessionId)
+interface Permission {
+  /** Whether macOS allows the microphone; null while unknown. */
+  isGranted: boolean | null
 }
 
-/** Whether the user's microphone works in this session, and if not, why. Empty while unknown. */
-export function microphoneOf(sessionId: string): Pick<ActiveSession, 'micOk' | 'micIssue'> {
-  if (micCheck?.sessionId !== sessionId) void checkPermission(sessionId)
-  if (failedSessions.has(sessionId)) return { micOk: false, micIssue: 'unavailable' }
-  const isGranted = micCheck?.isGranted ?? null
+/** Finding out starts a helper program, so it is done once for each recording. */
+const permissionFor = perRecording((recording) => {
+  const permission: Permission = { isGranted: null }
+  void check(permission, recording)
+  return permission
+})
+
+/** Whether the user's microphone works in this recording, and if not, why. Empty while unknown. */
+export function microphoneOf(recording: Recording): Pick<ActiveSession, 'micOk' | 'micIssue'> {
+  const { isGranted } = permissionFor(recording)
+  if (recording.hasMicFailed) return { micOk: false, micIssue: 'unavailable' }
   if (isGranted === null) return {}
   return isGranted ? { micOk: true } : { micOk: false, micIssue: 'permission' }
 }
 
-async function checkPermission(sessionId: string): Promise<void> {
-  const check = { sessionId, isGranted: null as boolean | null }
-  micCheck = check
+async function check(permission: Permission, recording: Recording): Promise<void> {
   const isGranted = await isMicGranted()
-  if (micCheck !== check || isGranted === null) return
-  check.isGranted = isGranted
+  if (recorder.current() !== recording || isGranted === null) return
+  permission.isGranted = isGranted
   forceNextBroadcast()
   if (isGranted) return
   nudgePermission(

@@ -2,9 +2,8 @@
 // changed. After the answer has arrived nothing here awaits anything, so that no start or stop can come in between.
 
 import { desktop } from '../../platform/desktop.ts'
-import type { ActiveSession, RecordingUpdate } from '../../shared/contract/recording.ts'
+import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { SERVICE_STATES } from '../../shared/service-state.ts'
-import { RecentIds } from '../foundation/recent-ids.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
@@ -16,26 +15,21 @@ import { showLiveWindow } from '../windows/live-window.ts'
 import { hidePopover } from '../windows/popover.ts'
 import { pushToAll } from '../windows/push.ts'
 import { maybeAutoTitle } from './auto-title.ts'
-import { broadcast, broadcastIfChanged, forceNextBroadcast, getLastBroadcast } from './broadcast.ts'
+import { broadcast, broadcastIfChanged, getLastBroadcast } from './broadcast.ts'
 import { dropExternalNotice, showExternalStartNotice } from './consent-notice.ts'
-import { dropAllDocs } from './document-index.ts'
-import {
-  currentHealthWatch,
-  dropHealthWatch,
-  tellUserOnce,
-  updateHealthRecord,
-  watchHealth,
-} from './health-watch.ts'
-import { stopLiveEvents, syncLiveEvents } from './live-events.ts'
+import { dropDocs } from './document-index.ts'
+import { markServiceAway, tellUserOnce, watchHealth } from './health-watch.ts'
+import { keepLiveEvents } from './live-events.ts'
 import { readSegments } from './live-transcript.ts'
 import { microphoneOf } from './microphone.ts'
 import { notifyBySystem } from './notices.ts'
 import { dismissFailedStart, forgetPendingStart, pendingStart } from './pending-start.ts'
-import { recorder } from './recorder.ts'
-import { autoStartScreenText, endOtherReadings } from './screen/screen-reader.ts'
+import { perRecording, type Recording, recorder } from './recorder.ts'
+import { autoStartScreenText } from './screen/screen-reader.ts'
 import { watchSilence } from './silence-watch.ts'
+import { tellSharing } from './speakers/screen-sharing.ts'
 import { areNamesMissing, nameSpeakers, trackSpeakers } from './speakers/track-speakers.ts'
-import { endedBeforeListed, handleUnexpectedEnd, reopenIfStillRunning } from './unexpected-end.ts'
+import { endedBeforeListed, explainEnd, reopenIfClosed } from './unexpected-end.ts'
 
 /** Unanswered polls in a row after which the local service counts as away. One alone may be chance. */
 const AWAY_AFTER_MISSES = 2
@@ -53,11 +47,6 @@ let missedPolls = 0
  * Whether a poll has been answered since the application started: recordings that show up later have begun later, too.
  */
 let pollBaselineTaken = false
-let lastShownSessionId: string | null = null
-let letSleep: (() => void) | null = null
-
-/** Recordings started by another program that the user has been told about. */
-const announced = new RecentIds()
 
 export async function pollOnce(): Promise<void> {
   let running: ActiveSession | null
@@ -67,85 +56,63 @@ export async function pollOnce(): Promise<void> {
     countMissedPoll()
     return
   }
-  resetMissedPolls()
-  const { state, segments } = updateFor(running)
-  const { session } = state
-  if (session) showSession(session)
-  else forgetShownSession()
+  if (missedPolls >= AWAY_AFTER_MISSES) catchUp()
+  missedPolls = 0
+  if (running && !endedBeforeListed(running.id)) showRecording(running)
+  else showNoRecording()
   pollBaselineTaken = true
-  recorder.updateFromPoll(session)
-  endOtherReadings(session?.id)
-  keepAwakeWhile(state.recording)
-
-  const silenceWrapAt = watchSilence(session, `${segments.length} ${segments.at(-1)?.text}`)
-  if (session && silenceWrapAt !== undefined) session.silenceWrapAt = silenceWrapAt
-  if (broadcastIfChanged({ state, segments }) && session) void maybeAutoTitle(session, segments)
 }
 
-function updateFor(running: ActiveSession | null): RecordingUpdate {
-  if (running && !endedBeforeListed(running.id)) return updateWhileRecording(running)
-
+function showNoRecording(): void {
   const starting = pendingStart()
-  stopLiveEvents()
-  trackSpeakers(null)
-  if (runningWork.isRecording) {
-    handleUnexpectedEnd()
-    dropAllDocs()
-  }
-  dropHealthWatch()
-  return { state: { recording: false, ...(starting && { starting }) }, segments: [] }
+  recorder.leave()
+  broadcastIfChanged({ state: { recording: false, ...(starting && { starting }) }, segments: [] })
 }
 
-function updateWhileRecording(running: ActiveSession): RecordingUpdate {
+function showRecording(running: ActiveSession): void {
   forgetPendingStart()
-  // Another recording may have ended, and this one begun, since the last poll.
-  if (currentHealthWatch()?.sessionId !== running.id) handleUnexpectedEnd()
-  syncLiveEvents(running.id)
-  const session = { ...running, ...microphoneOf(running.id) }
-  trackSpeakers(session)
+  const recording = recorder.follow(running)
+  greet(recording)
+  keepLiveEvents(recording)
+  const session = { ...running, ...microphoneOf(recording) }
+  trackSpeakers(recording, session)
+  tellSharing()
   const heard = readSegments(session.id)
   nameSpeakers(heard)
   const segments = applySpeakerNames(folderForId(session.id), heard)
-  const health = watchHealth(session, segments.length)
-  const namesMissing = areNamesMissing()
-  return {
-    state: { recording: true, session: { ...session, health, ...(namesMissing && { namesMissing }) } },
-    segments,
+  const health = watchHealth(recording, session, segments.length)
+  const silenceWrapAt = watchSilence(recording, `${segments.length} ${segments.at(-1)?.text}`)
+  const shown = {
+    ...session,
+    health,
+    ...(areNamesMissing() && { namesMissing: true }),
+    ...(silenceWrapAt !== undefined && { silenceWrapAt }),
   }
+  if (broadcastIfChanged({ state: { recording: true, session: shown }, segments }))
+    void maybeAutoTitle(recording, segments)
 }
 
-function showSession({ id, title }: ActiveSession): void {
-  reopenIfStillRunning(id)
-  if (id === lastShownSessionId) return
-  forgetShownSession()
+/** Does what follows once a recording is running, whoever has started it. */
+const greet = perRecording((recording) => {
+  const { id, title, ended, wasSeenRunning } = recording
+  recording.wasSeenRunning = true
+  reopenIfClosed(id)
+  ended.on((knownReason) => explainEnd(recording, knownReason))
+  ended.on(desktop.power.keepAwake())
+  ended.on(dropDocs)
   hidePopover()
   showLiveWindow(null, { focus: false })
-  lastShownSessionId = id
   makeRoomForPage(id)
-  if (recorder.claimLateStart(id, title)) {
+  if (recorder.claimLateStart(recording)) {
     console.log(`[recording] late start registered by the daemon — claimed as our own: ${id}`)
     void autoStartScreenText(id)
   }
-  const isFromElsewhere = pollBaselineTaken && !recorder.isStartedHere(id) && !runningWork.isStartInFlight
-  if (!isFromElsewhere || announced.has(id)) return
-  announced.add(id)
-  showExternalStartNotice(id, title)
-}
-
-function forgetShownSession(): void {
-  if (lastShownSessionId) dropExternalNotice(lastShownSessionId)
-  lastShownSessionId = null
-}
-
-function resetMissedPolls(): void {
-  const watch = currentHealthWatch()
-  if (missedPolls >= LOST_AFTER_MISSES && watch?.flags.daemonLost) {
-    watch.flags.daemonLost = false
-    forceNextBroadcast()
+  const isFromElsewhere = pollBaselineTaken && !recording.isStartedHere && !runningWork.isStartInFlight
+  if (isFromElsewhere && !wasSeenRunning) {
+    showExternalStartNotice(id, title)
+    ended.on(() => dropExternalNotice(id))
   }
-  if (missedPolls >= AWAY_AFTER_MISSES) catchUp()
-  missedPolls = 0
-}
+})
 
 /** Tries again what failed while the local service was away. */
 function catchUp(): void {
@@ -157,40 +124,23 @@ function catchUp(): void {
 function countMissedPoll(): void {
   missedPolls += 1
   if (missedPolls === AWAY_AFTER_MISSES) pushToAll('connections-changed')
-  if (!runningWork.isRecording) return
-  if (missedPolls === LOST_AFTER_MISSES) showServiceLost()
+  const recording = recorder.current()
+  if (!recording) return
+  if (missedPolls === LOST_AFTER_MISSES) showServiceLost(recording)
   if (missedPolls >= GIVE_UP_AFTER_MISSES) giveUpOnService()
 }
 
-function showServiceLost(): void {
-  const watch = currentHealthWatch()
+function showServiceLost(recording: Recording): void {
   const last = getLastBroadcast()
-  if (!watch || !last?.state.session) return
-  watch.flags = { ...watch.flags, daemonLost: true }
-  updateHealthRecord(watch, { daemonLost: (watch.record.daemonLost ?? 0) + 1 })
-  const session = { ...last.state.session, health: watch.flags }
+  if (!last?.state.session) return
+  const session = { ...last.state.session, health: markServiceAway(recording) }
   broadcast({ state: { recording: true, session }, segments: last.segments })
-  tellUserOnce(watch, 'daemon-lost', { text: SERVICE_STATES.lost[resolveUiLanguage()] }, notifyBySystem)
+  tellUserOnce(recording, 'daemon-lost', { text: SERVICE_STATES.lost[resolveUiLanguage()] }, notifyBySystem)
 }
 
 function giveUpOnService(): void {
   console.warn('[recording] daemon unreachable for ~30 s while recording — treating the session as ended')
-  handleUnexpectedEnd('daemon_lost')
-  dropAllDocs()
-  trackSpeakers(null)
   markServiceLost()
-  recorder.updateFromPoll(undefined)
-  keepAwakeWhile(false)
-  forgetShownSession()
+  recorder.leave('daemon_lost')
   broadcast({ state: { recording: false }, segments: [] })
-}
-
-function keepAwakeWhile(isRecording: boolean): void {
-  if (isRecording === (letSleep !== null)) return
-  if (isRecording) {
-    letSleep = desktop.power.keepAwake()
-    return
-  }
-  letSleep?.()
-  letSleep = null
 }

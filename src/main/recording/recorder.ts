@@ -1,19 +1,36 @@
-// What the application knows about the current recording, shared by starting, stopping and polling. This state is not
-// stored: after a restart, the first poll learns from the local service what is being recorded.
+// What is being recorded. A recording has one record here, from its start, or from the first poll that finds it, until
+// it is over. What other modules know about it or do for it ends with it, so no module has to notice the end by itself.
+// Nothing is stored: after a restart, the first poll learns from the local service what is being recorded.
 
 import type { ActiveSession } from '../../shared/contract/recording.ts'
-import { createHook } from '../foundation/hook.ts'
-import { RecentIds } from '../foundation/recent-ids.ts'
+import { createHook, type Hook } from '../foundation/hook.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
 import { markSessionEnded, markSessionStarted } from '../service/active-session.ts'
 
 const LATE_START_MS = 90_000
 
+export interface Recording {
+  readonly id: string
+  title: string
+  startedAt?: string
+  isStartedHere: boolean
+  /** The microphone could not be opened at the start. */
+  hasMicFailed: boolean
+  /** A poll has found it running. */
+  wasSeenRunning: boolean
+  /** The user has asked for the end, so it is not reported as unexpected. */
+  isStopRequested: boolean
+  /** The user's own assistant in Ombrel has ended it. The user has asked for that and needs no notice. */
+  isEndedByAssistant: boolean
+  /** Whatever runs only while this is recorded ends here. The reason is given when the local service can't tell it. */
+  readonly ended: Hook<[knownReason?: 'daemon_lost']>
+}
+
 /** The last start to which the local service gave no answer. The recording may have begun all the same. */
 let unansweredStart: { title: string; at: number } | null = null
-const startedHere = new RecentIds()
-const stopRequested = new RecentIds()
-const seenRunning = new RecentIds()
+let current: Recording | null = null
+/** The latest record of each recording. The local service may list one again that seemed to be over. */
+const records = new Map<string, Recording>()
 
 /** Asks for a poll at once, whose result is pushed to the windows even when it looks the same as before. */
 export const pollWanted = createHook()
@@ -33,42 +50,84 @@ export const recorder = {
   },
 
   /** The local service is recording a session that was started here. */
-  begin(session: Pick<ActiveSession, 'id' | 'title' | 'language' | 'systemAudioOk'>): void {
-    startedHere.add(session.id)
-    stopRequested.delete(session.id)
+  begin(
+    session: Pick<ActiveSession, 'id' | 'title' | 'language' | 'systemAudioOk'>,
+    { hasMicFailed = false } = {},
+  ): void {
     markSessionStarted(session)
-    setRunningWork({ isRecording: true })
+    Object.assign(recorder.follow(session), { isStartedHere: true, hasMicFailed, isStopRequested: false })
   },
   /**
-   * Returns true when this session belongs to the last start that got no answer. From then on it counts as started
+   * Returns true when this recording belongs to the last start that got no answer. From then on it counts as started
    * here.
    */
-  claimLateStart(id: string, title: string): boolean {
+  claimLateStart(recording: Recording): boolean {
     if (!unansweredStart || Date.now() - unansweredStart.at >= LATE_START_MS) return false
-    if (unansweredStart.title.trim() !== title.trim()) return false
-    startedHere.add(id)
+    if (unansweredStart.title.trim() !== recording.title.trim()) return false
+    recording.isStartedHere = true
     unansweredStart = null
     return true
   },
-  /** Takes over what a poll has found: the session that is running, if any. */
-  updateFromPoll(session: ActiveSession | undefined): void {
-    if (session) seenRunning.add(session.id)
-    setRunningWork({ isRecording: session !== undefined })
+
+  current: (): Recording | null => current,
+  /** This session is being recorded. Any other recording is over. */
+  follow({ id, title, startedAt }: Pick<ActiveSession, 'id' | 'title' | 'startedAt'>): Recording {
+    if (current?.id !== id) {
+      recorder.leave()
+      current = { ...recordOf(id), ended: createHook() }
+      records.set(id, current)
+      setRunningWork({ isRecording: true })
+    }
+    return Object.assign(current, { title, startedAt })
+  },
+  /** Nothing is being recorded any more. */
+  leave(knownReason?: 'daemon_lost'): void {
+    const last = current
+    current = null
+    setRunningWork({ isRecording: false })
+    last?.ended.emit(knownReason)
   },
 
-  /** The user has asked for this session to end, so its end is not reported as unexpected. */
   requestStop(id: string): void {
-    stopRequested.add(id)
+    recordOf(id).isStopRequested = true
   },
   stopFailed(id: string): void {
-    stopRequested.delete(id)
+    recordOf(id).isStopRequested = false
   },
   end(id: string): void {
     markSessionEnded(id)
-    setRunningWork({ isRecording: false })
+    if (current?.id === id) recorder.leave()
   },
+  endedByAssistant(id: string): void {
+    recordOf(id).isEndedByAssistant = true
+  },
+  wasSeenRunning: (id: string): boolean => recordOf(id).wasSeenRunning,
+}
 
-  isStartedHere: (id: string): boolean => startedHere.has(id),
-  isStopRequested: (id: string): boolean => stopRequested.has(id),
-  wasSeenRunning: (id: string): boolean => seenRunning.has(id),
+function recordOf(id: string): Recording {
+  const known = records.get(id)
+  if (known) return known
+  const record: Recording = {
+    id,
+    title: '',
+    isStartedHere: false,
+    hasMicFailed: false,
+    wasSeenRunning: false,
+    isStopRequested: false,
+    isEndedByAssistant: false,
+    ended: createHook(),
+  }
+  records.set(id, record)
+  return record
+}
+
+/** Keeps what a module knows about a recording, for as long as anybody deals with that recording. */
+export function perRecording<Knowledge>(
+  begin: (recording: Recording) => Knowledge,
+): (recording: Recording) => Knowledge {
+  const known = new WeakMap<Recording, Knowledge>()
+  return (recording) => {
+    if (!known.has(recording)) known.set(recording, begin(recording))
+    return known.get(recording) as Knowledge
+  }
 }

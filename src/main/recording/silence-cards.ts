@@ -9,24 +9,25 @@ import { storedMeetingType } from '../meetings/meeting-type.ts'
 import { closeBanner, showBanner } from '../windows/banner-window.ts'
 import { isLiveWindowVisible } from '../windows/live-window.ts'
 import { sendToMainWindowQuiet } from '../windows/main-window.ts'
+import { perRecording, type Recording } from './recorder.ts'
 import { startRecording } from './start-stop.ts'
 
-let countdown: BannerPayload | null = null
+const countdownOf = perRecording(() => ({ card: null as BannerPayload | null }))
 
 /** Shows the card with the countdown, once: when the user has closed the card, it stays closed. */
-export function showCountdown(title: string, endsAt: number): void {
-  if (isLiveWindowVisible()) dropCountdown()
-  else if (!countdown) show({ kind: 'silence', title, endsAt })
+export function showCountdown(recording: Recording, endsAt: number): void {
+  const countdown = countdownOf(recording)
+  if (isLiveWindowVisible()) dropCountdown(recording)
+  else if (!countdown.card) {
+    countdown.card = { kind: 'silence', title: recording.title, endsAt }
+    showBanner(countdown.card)
+  }
 }
 
-function show(card: BannerPayload): void {
-  countdown = card
-  showBanner(card)
-}
-
-export function dropCountdown(): void {
-  if (countdown) closeBanner(countdown)
-  countdown = null
+export function dropCountdown(recording: Recording): void {
+  const countdown = countdownOf(recording)
+  if (countdown.card) closeBanner(countdown.card)
+  countdown.card = null
 }
 
 const ENDED = {
@@ -34,7 +35,7 @@ const ENDED = {
   zh: '有一阵子没人说话，录音已自动结束。纪要马上就好。',
 }
 
-export function tellSilentEnd(meetingId: string, title: string): void {
+export function tellSilentEnd({ id: meetingId, title }: Recording): void {
   sendToMainWindowQuiet('recording:notice', { text: ENDED[resolveUiLanguage()], meetingId })
   showBanner({ kind: 'ended', meetingId, title })
 }

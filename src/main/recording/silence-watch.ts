@@ -1,11 +1,10 @@
 // Ends a recording in which nobody speaks any more: after five quiet minutes a countdown of three minutes begins, which
 // speech or the user can cancel.
 
-import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { hasLiveWindow } from '../windows/live-window.ts'
 import { pushToAll } from '../windows/push.ts'
 import { forceNextBroadcast } from './broadcast.ts'
-import { recorder } from './recorder.ts'
+import { perRecording, type Recording, recorder } from './recorder.ts'
 import { dropCountdown, showCountdown, tellSilentEnd } from './silence-cards.ts'
 import { stopRecording } from './start-stop.ts'
 
@@ -15,9 +14,7 @@ const AUTO_END_REPEAT_MS = 5000
 /** A longer time between two polls means that the machine slept or that its clock was changed. */
 const LONGEST_GAP_MS = 60_000
 
-interface SilenceWatch {
-  sessionId: string
-  title: string
+interface Silence {
   /** Stands for the latest words of the transcript. When it changes, somebody has spoken. */
   heard: string
   lastSpeechAt: number
@@ -25,55 +22,60 @@ interface SilenceWatch {
   wrapAt: number | null
   /** When the recording was last asked to end. */
   endAskedAt: number | null
+  /** The recording is being ended from here. */
+  isEnding: boolean
 }
 
-let watch: SilenceWatch | null = null
+const silenceOf = perRecording((recording): Silence => {
+  const now = Date.now()
+  const silence: Silence = {
+    heard: '',
+    lastSpeechAt: now,
+    lookedAt: now,
+    wrapAt: null,
+    endAskedAt: null,
+    isEnding: false,
+  }
+  recording.ended.on(() => {
+    dropCountdown(recording)
+    if (silence.endAskedAt !== null && recording.isStopRequested) tellSilentEnd(recording)
+  })
+  return silence
+})
 
 /**
  * Checks for silence. Returns when the recording will end by itself, if a countdown is running. Every poll calls this.
  */
-export function watchSilence(session: ActiveSession | undefined, heard: string): number | undefined {
-  const wrapAt = wrapTime(session, heard)
-  if (session && wrapAt !== undefined) showCountdown(session.title, wrapAt)
-  else dropCountdown()
-  return wrapAt
-}
-
-function wrapTime(session: ActiveSession | undefined, heard: string): number | undefined {
-  if (watch && watch.sessionId !== session?.id) tellIfEndedForSilence(watch)
-  if (!session) {
-    watch = null
-    return undefined
-  }
-  const { id: sessionId, title } = session
+export function watchSilence(recording: Recording, heard: string): number | undefined {
+  const silence = silenceOf(recording)
   const now = Date.now()
-  if (watch?.sessionId !== sessionId || watch.heard !== heard) {
-    watch = { sessionId, title, heard, lastSpeechAt: now, lookedAt: now, wrapAt: null, endAskedAt: null }
+  if (silence.heard !== heard) noteSpeech(silence)
+  // Nobody could see the countdown while the machine slept, so a new one begins.
+  else if (Math.abs(now - silence.lookedAt) > LONGEST_GAP_MS)
+    noteSpeech(silence, Math.min(silence.lastSpeechAt, now))
+  silence.heard = heard
+  silence.lookedAt = now
+  if (now - silence.lastSpeechAt >= MEETING_SILENCE_MS) silence.wrapAt ??= now + WRAP_COUNTDOWN_MS
+  if (silence.wrapAt === null) {
+    dropCountdown(recording)
     return undefined
   }
-  // Nobody could see the countdown while the machine slept, so a new one begins.
-  if (Math.abs(now - watch.lookedAt) > LONGEST_GAP_MS) {
-    watch = { ...watch, lastSpeechAt: Math.min(watch.lastSpeechAt, now), wrapAt: null, endAskedAt: null }
-  }
-  watch.lookedAt = now
-  if (watch.wrapAt === null && now - watch.lastSpeechAt >= MEETING_SILENCE_MS) {
-    watch.wrapAt = now + WRAP_COUNTDOWN_MS
-  }
-  if (watch.wrapAt === null) return undefined
-  if (now >= watch.wrapAt) wrapUp(watch)
-  return watch.wrapAt
+  if (now >= silence.wrapAt) wrapUp(recording, silence)
+  showCountdown(recording, silence.wrapAt)
+  return silence.wrapAt
 }
 
-/** Tells the user that the recording has ended because of the silence, when this watch had asked for that end. */
-function tellIfEndedForSilence({ sessionId, title, endAskedAt }: SilenceWatch): void {
-  if (endAskedAt !== null && recorder.isStopRequested(sessionId)) tellSilentEnd(sessionId, title)
+/** Somebody has spoken, so there is no countdown any more. */
+function noteSpeech(silence: Silence, at = Date.now()): void {
+  Object.assign(silence, { lastSpeechAt: at, wrapAt: null, endAskedAt: null })
 }
 
 /** The user has pressed "Keep recording", which counts as speech. */
 export function snoozeSilenceWrapUp(): void {
-  dropCountdown()
-  if (!watch) return
-  watch = { ...watch, lastSpeechAt: Date.now(), wrapAt: null, endAskedAt: null }
+  const recording = recorder.current()
+  if (!recording) return
+  dropCountdown(recording)
+  noteSpeech(silenceOf(recording))
   forceNextBroadcast()
 }
 
@@ -81,25 +83,23 @@ export function snoozeSilenceWrapUp(): void {
  * Asks the live window to save its notes and end the recording, and asks again when that has failed. When there is no
  * live window, the recording ends from here.
  */
-function wrapUp(silence: SilenceWatch): void {
+function wrapUp({ id }: Recording, silence: Silence): void {
   const { endAskedAt: askedBefore } = silence
   if (askedBefore !== null && Date.now() - askedBefore <= AUTO_END_REPEAT_MS) return
   silence.endAskedAt = Date.now()
-  if (askedBefore === null || hasLiveWindow()) pushToAll('recording:autoEnd', { id: silence.sessionId })
-  else void endQuietly(silence.sessionId)
+  if (askedBefore === null || hasLiveWindow()) pushToAll('recording:autoEnd', { id })
+  else void endQuietly(id, silence)
 }
 
-let isEnding = false
-
 /** Ends the recording. When that fails, a later poll tries again. */
-async function endQuietly(sessionId: string): Promise<void> {
-  if (isEnding) return
-  isEnding = true
+async function endQuietly(id: string, silence: Silence): Promise<void> {
+  if (silence.isEnding) return
+  silence.isEnding = true
   try {
-    await stopRecording(sessionId)
+    await stopRecording(id)
   } catch (error) {
     console.warn('[recording] the silence wrap-up could not stop the recording:', error)
   } finally {
-    isEnding = false
+    silence.isEnding = false
   }
 }

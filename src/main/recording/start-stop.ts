@@ -25,14 +25,11 @@ import { showLiveWindow } from '../windows/live-window.ts'
 import { sendToMainWindowQuiet } from '../windows/main-window.ts'
 import { nudgePermission } from '../windows/permission-nudge.ts'
 import { confirmRecordingStart } from './consent-notice.ts'
-import { dropDocs } from './document-index.ts'
-import { currentHealthWatch, dropHealthWatch } from './health-watch.ts'
-import { markMicrophoneFailed } from './microphone.ts'
 import { startRefused } from './notices.ts'
 import { failPendingStart, forgetPendingStart, showFailedStart, showPendingStart } from './pending-start.ts'
 import { ensureDataSpace, waitForAudioHelper, waitForRecorderRuntime } from './readiness.ts'
 import { pollWanted, recorder } from './recorder.ts'
-import { autoStartScreenText, endOtherReadings } from './screen/screen-reader.ts'
+import { autoStartScreenText } from './screen/screen-reader.ts'
 import { type StartAnswer, startSession } from './start-session.ts'
 import { queueSummary } from './summary-queue.ts'
 
@@ -137,10 +134,11 @@ function begin(answer: StartAnswer, title: string, options: RecordingStartOption
     const failed = sourcesFailed.find((source) => source.kind === kind)
     if (!failed) continue
     console.warn(`[recording] ${kind} source failed at start: ${failed.code} ${failed.message}`)
-    if (kind === 'mic') tellMicFailure(id, failed.message)
+    if (kind === 'mic') tellMicFailure(failed.message)
   }
 
-  recorder.begin({ id, title, language, systemAudioOk })
+  const hasMicFailed = sourcesFailed.some(({ kind }) => kind === 'mic')
+  recorder.begin({ id, title, language, systemAudioOk }, { hasMicFailed })
   closeOffersToRecord()
   void autoStartScreenText(id)
   forgetPendingStart()
@@ -174,8 +172,7 @@ const MIC_FAILURES = {
   },
 }
 
-function tellMicFailure(id: string, message: string): void {
-  markMicrophoneFailed(id)
+function tellMicFailure(message: string): void {
   const isMissing = /no (?:input |such )?device|not found/i.test(message)
   const isForbidden = /denied|permission|authoriz/i.test(message)
   const { missing, busy } = MIC_FAILURES[resolveUiLanguage()]
@@ -201,9 +198,6 @@ export async function stopRecording(id: string): Promise<void> {
     }
   }
   recorder.end(id)
-  endOtherReadings(undefined)
-  dropDocs(id)
-  if (currentHealthWatch()?.sessionId === id) dropHealthWatch()
   pollWanted.emit()
   queueSummary(id)
 }

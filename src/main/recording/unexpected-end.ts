@@ -6,7 +6,6 @@ import { isAutoSilenceEnd, isCleanEnd } from '../../shared/meetings/meeting-stat
 import { shownTitle } from '../../shared/meetings/shown-title.ts'
 import { delay } from '../foundation/delay.ts'
 import { SITE_URL } from '../foundation/network/addresses.ts'
-import { RecentIds } from '../foundation/recent-ids.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import {
@@ -17,62 +16,47 @@ import {
 } from '../meetings/meeting-folders.ts'
 import { getActiveSession, isListed, markSessionEnded } from '../service/active-session.ts'
 import { clearSummaryPending } from '../summaries/pending.ts'
-import { currentHealthWatch, dropHealthWatch, type HealthWatch, updateHealthRecord } from './health-watch.ts'
+import { healthOf, updateHealthRecord } from './health-watch.ts'
 import { tellAboutRecording } from './notices.ts'
-import { recorder } from './recorder.ts'
+import { type Recording, recorder } from './recorder.ts'
 import { tellSilentEnd } from './silence-cards.ts'
 import { queueSummary } from './summary-queue.ts'
 
 const REASON_POLL_MS = 500
 const REASON_WAIT_MS = 15_000
 
-/** Sessions whose record this application has closed because the local service was gone. */
-const closedAsLost = new RecentIds()
-
-/** Sessions that the user's own assistant in Ombrel has ended. */
-const appAssistantEnded = new RecentIds()
-
-/**
- * Records that the assistant is about to end a session, given by its id or as "latest". The user has asked for that and
- * needs no notice.
- */
+/** Records that the assistant is about to end a session, given by its id or as "latest". */
 export async function markAppAssistantEnd(sessionId?: string): Promise<void> {
   const isNamed = sessionId && sessionId !== 'latest'
   const id = isNamed ? sessionId : (await getActiveSession())?.id
-  if (id) appAssistantEnded.add(id)
+  if (id) recorder.endedByAssistant(id)
 }
 
 /**
- * The session that was being recorded is gone. `knownReason` is given when the local service can't tell the reason any
- * more.
+ * Finds out why a recording has ended, unless the user has asked for it. `knownReason` is given when the local service
+ * can't tell the reason any more.
  */
-export function handleUnexpectedEnd(knownReason?: 'daemon_lost'): void {
-  const watch = dropHealthWatch()
-  if (!watch || recorder.isStopRequested(watch.sessionId)) return
-  void explainEnd(watch, knownReason)
-}
-
-async function explainEnd(watch: HealthWatch, knownReason?: 'daemon_lost'): Promise<void> {
-  const { sessionId } = watch
-  const reason = knownReason ?? (await writtenReason(sessionId))
+export async function explainEnd(recording: Recording, knownReason?: 'daemon_lost'): Promise<void> {
+  if (recording.isStopRequested) return
+  const { id } = recording
+  const reason = knownReason ?? (await writtenReason(id))
   // After a restart, the local service may take a while to list the session that it is still recording.
-  if (!knownReason && isListed(sessionId)) return
+  if (!knownReason && isListed(id)) return
   // The local service would normally close the meeting's record, but it is gone, or came back without the session. A
   // summary is written for closed meetings only.
-  const isLost = !reason || reason === 'daemon_lost'
-  if (isLost && closeSessionOnDisk(sessionId, 'daemon_lost')) closedAsLost.add(sessionId)
-  if (isCleanEnd(reason)) tellRegularEnd(watch, reason)
+  if (!reason || reason === 'daemon_lost') closeSessionOnDisk(id, 'daemon_lost')
+  if (isCleanEnd(reason)) tellRegularEnd(recording, reason)
   // A user who was told that the local service is away hears of that as the reason for the end, too.
-  else recordFailure(watch, reason || (watch.record.daemonLost ? 'daemon_lost' : ''))
-  queueSummary(sessionId)
+  else recordFailure(recording, reason || (healthOf(recording).record.daemonLost ? 'daemon_lost' : ''))
+  queueSummary(id)
 }
 
 /**
- * The local service is still recording this session. When its record was closed because the service seemed lost, opens
- * the record again and cancels the summary.
+ * The local service is recording this session. When its record was closed because the service seemed lost, opens the
+ * record again and cancels the summary.
  */
-export function reopenIfStillRunning(id: string): void {
-  if (!closedAsLost.delete(id) || !reopenSessionOnDisk(id)) return
+export function reopenIfClosed(id: string): void {
+  if (!reopenSessionOnDisk(id)) return
   clearSummaryPending(id)
   console.log(`[recording] daemon is back with ${id} still live — daemon_lost stamp withdrawn`)
 }
@@ -89,31 +73,30 @@ async function writtenReason(id: string): Promise<string> {
   }
 }
 
-function tellRegularEnd({ sessionId, title }: HealthWatch, reason: string): void {
-  const isByOtherAssistant =
-    /^manual/i.test(reason) && recorder.isStartedHere(sessionId) && !appAssistantEnded.has(sessionId)
-  if (isByOtherAssistant) {
+function tellRegularEnd(recording: Recording, reason: string): void {
+  const { id, title, isStartedHere, isEndedByAssistant } = recording
+  if (/^manual/i.test(reason) && isStartedHere && !isEndedByAssistant) {
     const language = resolveUiLanguage()
     tellAboutRecording({
       text: TEXTS[language].endedByAssistant(shownTitle(title, language)),
-      meetingId: sessionId,
+      meetingId: id,
     })
   }
-  if (isAutoSilenceEnd(reason)) tellSilentEnd(sessionId, title)
+  if (isAutoSilenceEnd(reason)) tellSilentEnd(recording)
 }
 
-function recordFailure(watch: HealthWatch, reason: string): void {
-  updateHealthRecord(watch, { endedUnexpectedly: true, endedAt: new Date().toISOString() })
+function recordFailure(recording: Recording, reason: string): void {
+  updateHealthRecord(recording, { endedUnexpectedly: true, endedAt: new Date().toISOString() })
   reportError('recording', withoutDuration(reason) || 'died', `ended_reason=${reason}`)
-  tellAboutRecording({ ...failureNotice(watch, reason), meetingId: watch.sessionId })
+  tellAboutRecording({ ...failureNotice(recording, reason), meetingId: recording.id })
 }
 
-function failureNotice({ title: stored, segmentCount }: HealthWatch, reason: string): RecordingNotice {
+function failureNotice(recording: Recording, reason: string): RecordingNotice {
   const language = resolveUiLanguage()
   const { serviceLost, unreachable, linkLost } = TEXTS[language]
-  const title = shownTitle(stored, language)
+  const title = shownTitle(recording.title, language)
   if (reason === 'daemon_lost') return { text: serviceLost(title) }
-  const isUnreachable = /^ws_|reconnect/i.test(reason) && segmentCount === 0
+  const isUnreachable = /^ws_|reconnect/i.test(reason) && healthOf(recording).segmentCount === 0
   return isUnreachable ? { text: unreachable(title), action: 'network' } : { text: linkLost(title) }
 }
 
@@ -147,8 +130,8 @@ export function endedBeforeListed(id: string): boolean {
   if (session?.status !== 'closed') return false
   markSessionEnded(id)
   const reason = session.ended_reason ?? ''
-  const isExplained = currentHealthWatch()?.sessionId === id
-  if (!isExplained && !isCleanEnd(reason)) {
+  // The end of a recording that a poll has seen is explained elsewhere.
+  if (!recorder.wasSeenRunning(id) && !isCleanEnd(reason)) {
     console.warn(`[recording] ${id} ended before the first poll saw it (${reason || 'no reason'})`)
     reportError('recording', `early_${withoutDuration(reason) || 'end'}`, `ended_reason=${reason}`)
   }

@@ -4,7 +4,6 @@
 import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { UNTITLED_MEETING } from '../../shared/meetings/meeting-titles.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
-import { RecentIds } from '../foundation/recent-ids.ts'
 import { localServiceFetch } from './local-service.ts'
 
 /** How long the local service may take to list a session, or to list it again. */
@@ -15,7 +14,8 @@ const ANSWER_MAX_AGE_MS = 30_000
 let followedId: string | null = null
 /** The session that was started last, until the local service lists it. */
 let unlistedStart: { session: ActiveSession; at: number } | null = null
-const ended = new RecentIds()
+/** The sessions that are over, even if the local service still lists them. */
+const ended = new Set<string>()
 let latestAnswer = { ids: new Set<string>(), at: Number.NEGATIVE_INFINITY }
 /** When each session was last listed. */
 const listedAt = new Map<string, number>()

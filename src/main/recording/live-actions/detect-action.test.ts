@@ -5,7 +5,7 @@ import { answer, requests, useLocalPrograms } from '../../../testing/local-progr
 import { IN_HOUSE, saying } from '../../../testing/models.ts'
 import { readData } from '../../../testing/stored-meeting.ts'
 import { setWhoIsSpeakingSettings } from '../../foundation/settings.ts'
-import { broadcast } from '../broadcast.ts'
+import { recorder } from '../recorder.ts'
 import { detectLiveAction } from './detect-action.ts'
 
 useFreshHome()
@@ -18,8 +18,7 @@ let meetings = 0
 function beginMeeting(): void {
   meetings++
   vi.setSystemTime(new Date(2026, 9, meetings, 14, 5))
-  const session = { id: `meeting-${meetings}`, title: 'Pilot' }
-  broadcast({ state: { recording: true, session }, segments: [] })
+  recorder.follow({ id: `meeting-${meetings}`, title: 'Pilot' })
 }
 
 beforeEach(() => {

@@ -8,7 +8,7 @@ import { errMsg, inOneLine } from '../../../shared/text.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { vocabularyPromptBlock } from '../../knowledge/personal-vocabulary.ts'
 import { ownNames } from '../../summaries/prompt/user-name.ts'
-import { getLastBroadcast } from '../broadcast.ts'
+import { perRecording, recorder } from '../recorder.ts'
 import { extractionPrompt } from './action-prompts.ts'
 import { askQuickly } from './ask-model.ts'
 import { clarify, isDoubtful, MIN_CONFIDENCE } from './clarify-action.ts'
@@ -23,8 +23,8 @@ const LINE_KEY_CHARS = 120
  */
 const ADDRESSES_USER = /你|您|咱们|我们|帮我|帮忙|麻烦|\b(?:you|your|we|us|let['’]?s|please)\b/i
 
-/** The lines of the running meeting that a model has already read. */
-let seen = { meeting: '', lines: new Set<string>() }
+/** The lines of a meeting that a model has already read. A sentence from an earlier meeting is read again. */
+const linesOf = perRecording(() => new Set<string>())
 /** What was suggested in the last minutes. */
 let recent: (Pick<LiveActionSuggestion, 'title' | 'whenISO'> & { at: number })[] = []
 
@@ -32,14 +32,15 @@ let recent: (Pick<LiveActionSuggestion, 'title' | 'whenISO'> & { at: number })[]
 export async function detectLiveAction(input: LiveActionInput): Promise<LiveActionSuggestion | null> {
   const text = input.text.trim()
   if (!mayHoldAction(text)) return null
-  const meeting = getLastBroadcast()?.state.session?.id ?? ''
-  const own = await ownNames(meeting).catch(() => [])
+  const recording = recorder.current()
+  if (!recording) return null
+  const own = await ownNames(recording.id).catch(() => [])
   const speaker = speakerOf(input, own)
   if (speaker !== 'You' && !ADDRESSES_USER.test(text)) {
     logDecision('live-actions', { kind: 'skipped', reason: 'other-not-addressing', speaker, text })
     return null
   }
-  const lines = linesOf(meeting)
+  const lines = linesOf(recording)
   const key = inOneLine(text).toLowerCase().slice(0, LINE_KEY_CHARS)
   if (lines.has(key)) return null
   lines.add(key)
@@ -63,12 +64,6 @@ function speakerOf({ channel, speaker = '' }: LiveActionInput, own: string[]): s
   if (own.includes(name)) return 'You'
   const isNamed = name !== '' && own.length > 0
   return channel === 'mic' && !isNamed ? 'You' : name || 'Them'
-}
-
-/** Returns the lines that were read in this meeting. A sentence from an earlier meeting is read again. */
-function linesOf(meeting: string): Set<string> {
-  if (seen.meeting !== meeting) seen = { meeting, lines: new Set() }
-  return seen.lines
 }
 
 async function examine(line: SpokenLine, before: string): Promise<LiveActionSuggestion | null> {

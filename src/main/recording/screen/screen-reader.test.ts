@@ -17,11 +17,11 @@ import { readData, storeMeeting, writeData } from '../../../testing/stored-meeti
 import { runningWork, setRunningWork } from '../../foundation/running-work.ts'
 import { lineKey } from '../../meetings/screen-text.ts'
 import { createMainWindow } from '../../windows/main-window.ts'
+import { recorder } from '../recorder.ts'
 import { allowScreenTextAndStart } from './screen-permission-watch.ts'
 import {
   applyScreenReading,
   autoStartScreenText,
-  endOtherReadings,
   screenTextState,
   setScreenText,
   setScreenTextFront,
@@ -56,7 +56,7 @@ beforeEach(() => {
   record(ID)
 })
 afterEach(() => {
-  endOtherReadings(undefined)
+  recorder.leave()
   vi.useRealTimers()
   vi.restoreAllMocks()
   vi.unstubAllEnvs()
@@ -218,9 +218,7 @@ test('the screen is read only for the meeting that is being recorded, and only i
   record(REVIEW)
   expect(await setScreenText(REVIEW, true)).toMatchObject({ on: true })
   expect(await screenTextState(ID)).toMatchObject({ on: false })
-  endOtherReadings(REVIEW)
-  expect(await screenTextState(REVIEW)).toMatchObject({ on: true })
-  endOtherReadings(undefined)
+  recorder.leave()
   expect(await screenTextState(REVIEW)).toMatchObject({ on: false })
   // Nobody can tell which meeting is being recorded.
   answer('GET /v1/note-taker/audio/active', { status: 500 })

@@ -7,6 +7,7 @@ import { getRecordingConsentSettings } from '../../foundation/settings.ts'
 import { ensureScreenPermission, maySeeScreen } from '../../foundation/system/screen-access.ts'
 import { folderForId, readSession } from '../../meetings/meeting-folders.ts'
 import { getActiveSession } from '../../service/active-session.ts'
+import { recorder } from '../recorder.ts'
 import { NewLines } from './new-lines.ts'
 import { allowFront, beginReading, endReading, type Reading } from './screen-reading.ts'
 
@@ -62,13 +63,15 @@ export async function setScreenText(
   const session = await getActiveSession()
   if (!isReadingWanted(sessionId) || session?.id !== sessionId) return screenTextState(sessionId)
   wantedMeeting = null
-  endOtherReadings(undefined, 'another session')
-  latest = beginReading(sessionId, {
+  const recording = recorder.follow(session)
+  const begun = beginReading(sessionId, {
     startedAt: Date.parse(session.startedAt ?? '') || Date.now(),
     languages: languagesFor(session),
     newLines: new NewLines(readSession(folder)?.participants ?? []),
   })
-  return latest.state
+  latest = begun
+  recording.ended.on(() => endReading(begun, 'recording ended'))
+  return begun.state
 }
 
 /** Whether the screen may be read. A user who has refused once is not asked again. */
@@ -95,7 +98,7 @@ export async function autoStartScreenText(sessionId: string): Promise<void> {
 export async function applyScreenReading(isWanted: boolean): Promise<void> {
   if (!isWanted) {
     wantedMeeting = null
-    endOtherReadings(undefined, 'off in the settings')
+    endScreenReading('off in the settings')
     return
   }
   const session = await getActiveSession()
@@ -112,10 +115,9 @@ export async function setScreenTextFront(sessionId: string, isAllowed: boolean):
   return screenTextState(sessionId)
 }
 
-/** Stops reading the screen of any other meeting than this one; without an id, of every meeting. */
-export function endOtherReadings(sessionId: string | undefined, reason = 'recording ended'): void {
-  const reading = runningReading()
-  if (reading && reading.state.sessionId !== sessionId) endReading(reading, reason)
+/** Stops reading the screen, whatever meeting it belongs to. */
+export function endScreenReading(reason: string): void {
+  if (latest) endReading(latest, reason)
 }
 
 function languagesFor(session: ActiveSession): string[] {

@@ -91,6 +91,7 @@ export function beginReading(
  * Stops reading. An `error` tells the user why reading has stopped by itself; without one, an earlier error is cleared.
  */
 export function endReading(reading: Reading, reason: string, error?: string): void {
+  if (hasEnded(reading)) return
   reading.ended.abort()
   reading.endPause()
   updateState(reading, { on: false, error })

@@ -4,18 +4,15 @@ import type { LiveSharing } from '../../../shared/contract/recording.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { meetingApps } from './meeting-apps.ts'
 import { isMonitorUsable } from './speaker-monitor.ts'
+import { trackedRecording } from './track-speakers.ts'
 
-let sessionId: string | null = null
 let lastTold = ''
 
-export function followSharing(id: string | null): void {
-  sessionId = id
-}
-
 export function currentSharing(): LiveSharing | null {
-  if (!sessionId) return null
+  const recording = trackedRecording()
+  if (!recording) return null
   const { sharing, isAllowed } = meetingApps()
-  return { sessionId, ...sharing, axAvailable: isAllowed !== false && isMonitorUsable() }
+  return { sessionId: recording.id, ...sharing, axAvailable: isAllowed !== false && isMonitorUsable() }
 }
 
 /** Tells the windows who shares their screen, if that has changed. */

@@ -2,6 +2,7 @@
 // other people talk for minutes and nobody is ever marked, what the windows hold is saved for support, once for each
 // meeting.
 
+import { perRecording, type Recording } from '../recorder.ts'
 import { latestSpeakers, meetingApps } from './meeting-apps.ts'
 import { writeSpeakerDump } from './speaker-dump.ts'
 import { isMonitorRunning, requestDump } from './speaker-monitor.ts'
@@ -10,20 +11,22 @@ import { looksLikeMeeting } from './speaker-verdict.ts'
 const WINDOW_MS = 3 * 60_000
 const MIN_UTTERANCES = 6
 
-let meeting: string | null = null
-let isDone = false
-/** When the other people on the call finished their latest sentences. */
-let spokenAt: number[] = []
+const checkOf = perRecording(() => ({
+  isDone: false,
+  /** When the other people on the call finished their latest sentences. */
+  spokenAt: [] as number[],
+}))
 
 /** Called when somebody else than the user has finished a sentence. */
-export function countRemoteSpeech(id: string): void {
-  if (meeting !== id) [meeting, isDone, spokenAt] = [id, false, []]
+export function countRemoteSpeech(recording: Recording): void {
+  const check = checkOf(recording)
   const since = Date.now() - WINDOW_MS
-  spokenAt = [...spokenAt.filter((at) => at >= since), Date.now()]
-  if (isDone || !isMonitorRunning() || spokenAt.length < MIN_UTTERANCES) return
+  const spokenAt = [...check.spokenAt.filter((at) => at >= since), Date.now()]
+  check.spokenAt = spokenAt
+  if (check.isDone || !isMonitorRunning() || spokenAt.length < MIN_UTTERANCES) return
   const { marks, windows } = meetingApps()
   if (!looksLikeMeeting(windows) || marks.some(({ at, names }) => at >= since && names.length > 0)) return
-  isDone = true
+  check.isDone = true
   keepDump(spokenAt.length).catch((error) =>
     console.warn('[activeSpeaker] self-check: no dump could be saved:', error),
   )

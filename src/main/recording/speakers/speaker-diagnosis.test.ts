@@ -11,6 +11,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { writeProgram } from '../../../testing/mac.ts'
 import { STAND_IN_RESOURCES } from '../../../testing/stand-in-resources.ts'
 import { readData } from '../../../testing/stored-meeting.ts'
+import { recorder } from '../recorder.ts'
 import { meetingApps } from './meeting-apps.ts'
 import { countRemoteSpeech } from './self-check.ts'
 import { runSpeakerDiagnostic } from './speaker-diagnosis.ts'
@@ -21,7 +22,7 @@ useFreshHome()
 
 const useHelper = () => useDesktop(createDesk({ resourcesFolder: STAND_IN_RESOURCES }))
 
-afterEach(() => trackSpeakers(null))
+afterEach(() => recorder.leave())
 
 const show = (event: object) => helperPrints('OmbrelActiveSpeakerMonitor', JSON.stringify(event))
 const apps = { 'us.zoom.xos': { windows: 1, nodes: 200, titles: ['Zoom Meeting'] } }
@@ -63,9 +64,11 @@ test('a diagnosis tells the user what the meeting application shows, and its fil
 test('when others talk for long and nobody is ever marked, a file for support is written once', async () => {
   useHelper()
   const speak = (times: number) => {
-    for (let time = 0; time < times; time++) countRemoteSpeech('pilot')
+    for (let time = 0; time < times; time++) countRemoteSpeech(recording)
   }
-  trackSpeakers({ id: 'pilot', title: 'Sync', language: 'en' })
+  const session = { id: 'pilot', title: 'Sync', language: 'en' }
+  const recording = recorder.follow(session)
+  trackSpeakers(recording, session)
   await vi.waitFor(() => expect(isMonitorRunning()).toBe(true))
   speak(6)
   show({ event: 'windows', apps })

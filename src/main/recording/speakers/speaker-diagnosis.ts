@@ -9,7 +9,7 @@ import { forgetAllowed, forgetMeetingApps, latestSpeakers, meetingApps } from '.
 import { writeSpeakerDump } from './speaker-dump.ts'
 import { isMonitorRunning, requestDump, startMonitor, stopMonitor } from './speaker-monitor.ts'
 import { speakerMarks, verdictOf, withoutPrivateTitles } from './speaker-verdict.ts'
-import { isTracking } from './track-speakers.ts'
+import { trackedRecording } from './track-speakers.ts'
 
 /** The helper program needs a moment to look at the windows, and then to report what changes. */
 const LOOK_MS = 1500
@@ -34,7 +34,7 @@ export function runSpeakerDiagnostic(): Promise<SpeakerDiagnosis> {
 
 async function diagnose(): Promise<SpeakerDiagnosis> {
   // Who spoke at an earlier diagnosis says nothing about now.
-  if (!isTracking()) forgetMeetingApps()
+  if (!trackedRecording()) forgetMeetingApps()
   if (!isMonitorRunning()) startMonitor()
   if (!isMonitorRunning()) throw new ErrorForUser(NOT_STARTED)
   forgetAllowed()
@@ -43,7 +43,7 @@ async function diagnose(): Promise<SpeakerDiagnosis> {
   await delay(SETTLE_MS)
   const { isAllowed, running, windows } = meetingApps()
   const names = latestSpeakers()
-  if (!isTracking()) stopMonitor()
+  if (!trackedRecording()) stopMonitor()
   // The helper program has ended or hangs. That it reported nothing says nothing about the meeting applications.
   if (!answer && isAllowed === null && running.length === 0) throw new ErrorForUser(NOT_STARTED)
 

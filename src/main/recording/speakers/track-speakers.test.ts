@@ -12,8 +12,9 @@ import { writeProgram } from '../../../testing/mac.ts'
 import { openMainWindow } from '../../../testing/main-window.ts'
 import { readData, storeMeeting } from '../../../testing/stored-meeting.ts'
 import { setWhoIsSpeakingSettings } from '../../foundation/settings.ts'
+import { recorder } from '../recorder.ts'
 import { meetingApps } from './meeting-apps.ts'
-import { currentSharing } from './screen-sharing.ts'
+import { currentSharing, tellSharing } from './screen-sharing.ts'
 import { isMonitorRunning } from './speaker-monitor.ts'
 import { areNamesMissing, nameSpeakers, trackSpeakers } from './track-speakers.ts'
 
@@ -34,7 +35,7 @@ beforeEach(() => {
   storeMeeting('next')
 })
 afterEach(() => {
-  trackSpeakers(null)
+  recorder.leave()
   vi.useRealTimers()
 })
 
@@ -50,7 +51,8 @@ const starts = () =>
 
 function poll(id?: string): void {
   vi.setSystemTime(Date.now() + 1500)
-  trackSpeakers(session(id))
+  trackSpeakers(recorder.follow(session(id)), session(id))
+  tellSharing()
 }
 
 const said = (time: string, channel = 'system') => ({ channel, time, text: 'Hello.' })
@@ -69,7 +71,7 @@ test('names are stored with the meeting, and the people in it are forgotten when
   expect(storedNames()).toEqual(names)
 
   // After a restart of the application the names are known from the file.
-  trackSpeakers(null)
+  recorder.leave()
   rmSync(inHome('reports'))
   poll()
   nameSpeakers([said('00:00 – 00:02'), said('00:05 – 00:07'), said('00:08 – 00:10')])
@@ -94,7 +96,7 @@ test('the windows are told once who shares the screen', async () => {
   const pushed = page.received.filter(([event]) => event === 'live:sharing').map(([, sharing]) => sharing)
   const sharing = { sessionId: 'pilot', on: false, who: '', axAvailable: true }
   expect(pushed).toEqual([sharing, { ...sharing, on: true, who: `Ana${'a'.repeat(57)}`, axAvailable: false }])
-  trackSpeakers(null)
+  recorder.leave()
   expect(currentSharing()).toBeNull()
 })
 

@@ -7,13 +7,13 @@ import { getSelfName, getWhoIsSpeakingSettings } from '../../foundation/settings
 import { accountDisplayName } from '../../gateway/gateway.ts'
 import { storedSpeakers, storeSpeakers } from '../../meetings/speakers/shown-names.ts'
 import { readSegments } from '../live-transcript.ts'
+import type { Recording } from '../recorder.ts'
 import { forgetMeetingApps, meetingApps } from './meeting-apps.ts'
 import { type NamedMeeting, nameLines, unnamedMeeting } from './name-speakers.ts'
-import { followSharing, tellSharing } from './screen-sharing.ts'
 import { isMonitorFailing, isMonitorRunning, keepMonitorRunning, stopMonitor } from './speaker-monitor.ts'
 
 interface TrackedMeeting extends NamedMeeting {
-  id: string
+  recording: Recording
   accountName: string
   /** Whether names have changed since they were last stored. */
   isDirty: boolean
@@ -21,25 +21,20 @@ interface TrackedMeeting extends NamedMeeting {
 
 let tracked: TrackedMeeting | null = null
 
-/**
- * Follows the speakers of this session, if the user wants their names. Without a session, or with another one, stops
- * following the last.
- */
-export function trackSpeakers(session: ActiveSession | null): void {
-  if (!session || !getWhoIsSpeakingSettings().enabled) {
-    if (tracked) leave(tracked)
+/** Follows the speakers of this recording until it ends, if the user wants their names. */
+export function trackSpeakers(
+  recording: Recording,
+  { startedAt = '', language, systemAudioOk }: ActiveSession,
+): void {
+  if (!getWhoIsSpeakingSettings().enabled) {
+    leave()
     return
   }
-  if (tracked?.id !== session.id) {
-    if (tracked) leave(tracked)
-    tracked = begin(session.id)
-  }
-  const { startedAt = '', language, systemAudioOk } = session
+  tracked ??= begin(recording)
   tracked.startedAt = Date.parse(startedAt)
   tracked.isMono = isMonoTranscript(language)
   tracked.isMicOnly = systemAudioOk === false
   keepMonitorRunning()
-  tellSharing()
 }
 
 /** Whether names are missing because the helper program that finds them doesn't work. */
@@ -47,35 +42,36 @@ export function areNamesMissing(): boolean {
   return tracked !== null && isMonitorFailing()
 }
 
-export function isTracking(): boolean {
-  return tracked !== null
+/** Returns the recording whose speakers are being followed. */
+export function trackedRecording(): Recording | null {
+  return tracked?.recording ?? null
 }
 
-function begin(id: string): TrackedMeeting {
+function begin(recording: Recording): TrackedMeeting {
   // A diagnosis before the meeting may have left something.
   startAfresh()
   const meeting: TrackedMeeting = {
     ...unnamedMeeting(Number.NaN),
-    id,
+    recording,
     accountName: '',
     isDirty: false,
   }
   // Names that were found before a restart of the application stay.
-  for (const [time, name] of storedSpeakers(id))
+  for (const [time, name] of storedSpeakers(recording.id))
     meeting.names.set(time, { name, isFarSide: true, at: 0, by: 'file' })
   void accountDisplayName().then((name) => {
     meeting.accountName = name
   })
-  followSharing(id)
+  recording.ended.on(leave)
   return meeting
 }
 
-function leave(meeting: TrackedMeeting): void {
+function leave(): void {
+  if (!tracked) return
   // The local service writes the last lines only when the recording stops.
-  nameSpeakers(readSegments(meeting.id))
-  logCoverage(meeting)
+  nameSpeakers(readSegments(tracked.recording.id))
+  logCoverage(tracked)
   tracked = null
-  followSharing(null)
   startAfresh()
 }
 
@@ -94,18 +90,18 @@ export function nameSpeakers(segments: TranscriptSegment[]): void {
   tracked.isDirty = nameLines(tracked, segments, sight) || tracked.isDirty
   if (!tracked.isDirty) return
   try {
-    storeSpeakers(tracked.id, tracked.names, selfNames)
+    storeSpeakers(tracked.recording.id, tracked.names, selfNames)
     tracked.isDirty = false
   } catch {
     // The next poll tries again.
   }
 }
 
-function logCoverage({ id, names, lines, doubted }: TrackedMeeting): void {
+function logCoverage({ recording, names, lines, doubted }: TrackedMeeting): void {
   if (lines.size === 0) return
   const percent = (count: number) => `${Math.round((count / lines.size) * 100)}%`
   const given = (...ways: string[]) => [...names.values()].filter(({ by }) => ways.includes(by)).length
   console.log(
-    `[activeSpeaker] coverage ${id}: ${percent(given('mark', 'elimination', 'self'))} of ${lines.size} lines named (markers ${percent(given('mark'))}, 1:1 fallback ${percent(given('elimination'))}, own ${percent(given('self'))}; own tile doubted on ${doubted.size} far-side lines)`,
+    `[activeSpeaker] coverage ${recording.id}: ${percent(given('mark', 'elimination', 'self'))} of ${lines.size} lines named (markers ${percent(given('mark'))}, 1:1 fallback ${percent(given('elimination'))}, own ${percent(given('self'))}; own tile doubted on ${doubted.size} far-side lines)`,
   )
 }
