@@ -1,6 +1,5 @@
 import type { Texts } from '../../src/shared/interface-language.ts'
 import { isTooLong } from '../../src/shared/model-failure.ts'
-import { errMsg } from '../../src/shared/text.ts'
 import { passagesFor } from '../../src/shared/words/passages.ts'
 
 /** Shown when the model has returned an empty text. */
@@ -26,7 +25,7 @@ export async function askAboutTranscript(
     try {
       return await ask(transcript)
     } catch (error) {
-      if (!isTooLong(errMsg(error)) || maxChars < FEWEST_PASSAGE_CHARS) throw error
+      if (!isTooLong(error) || maxChars < FEWEST_PASSAGE_CHARS) throw error
       transcript = `${ONLY_PASSAGES}\n${passagesFor(question, lines, maxChars)}`
     }
   }

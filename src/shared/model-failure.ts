@@ -1,8 +1,8 @@
-// Why a language model gave no answer, in words for the user. The errors themselves come from the gateway, the local service
-// and the network, and were written for developers.
+// Why a language model gave no answer, in words for the user.
 
 import type { InterfaceLanguage } from './interface-language.ts'
 import { SERVICE_STATES } from './service-state.ts'
+import { errMsg } from './text.ts'
 
 /** For each kind of failure, what happened and what the user can do about it. */
 export const MODEL_FAILURES = {
@@ -33,32 +33,21 @@ export const MODEL_FAILURES = {
 
 export type ModelFailure = keyof typeof MODEL_FAILURES
 
-const STATUSES: Record<string, ModelFailure> = { 401: 'auth', 402: 'payment', 403: 'auth', 429: 'busy' }
-
-const WORDS: [about: RegExp, failure: ModelFailure][] = [
-  [/background service/i, 'service'],
-  [/disk is full|ENOSPC/i, 'disk'],
-  [/\b429\b|rate limit/i, 'busy'],
-  [/\b401\b|sign.?in\b|signed out|unauthori[sz]ed|authentication/i, 'auth'],
-  [/fetch failed|network|timeout|timed out|abort/i, 'network'],
-]
-
-export function modelFailure(message: string): ModelFailure {
-  const status = /\bHTTP (\d{3})\b/.exec(message)?.[1]
-  // When an allowance is used up, the gateway answers with different statuses, but its message always says so.
-  if (!(status && STATUSES[status] === 'auth') && /quota|allowance/i.test(message)) return 'allowance'
-  // A status is more reliable than the words after it: a 400 may well mention an "auth header".
-  if (status) return STATUSES[status] ?? 'error'
-  return WORDS.find(([about]) => about.test(message))?.[1] ?? 'error'
+/** The error for a page that has asked a model. A page gets only the message, so that is a code. */
+export function modelError(failure: ModelFailure | 'too_long'): Error {
+  return new Error(`model:${failure}`)
 }
 
-const TOO_LONG =
-  /context.?(?:length|window|size)|too many tokens|input (?:length|token)|(?:prompt|input|request|messages?|content|payload|entity) (?:is |are |was )?too (?:long|large)|reduce the length/i
+const codeOf = (error: unknown) => /(?:^|\s)model:(\w+)$/.exec(errMsg(error))?.[1] ?? ''
 
-/** Whether a model has refused a request because it is longer than the model can read. */
-export function isTooLong(message: string): boolean {
-  const status = /\bHTTP (\d{3})\b/.exec(message)?.[1]
-  return status === '413' || ((status === '400' || status === '422') && TOO_LONG.test(message))
+/** Whether the request was longer than the model can read. */
+export function isTooLong(error: unknown): boolean {
+  return codeOf(error) === 'too_long'
+}
+
+export function modelErrorText(error: unknown, language: InterfaceLanguage): string {
+  const code = codeOf(error)
+  return MODEL_FAILURES[Object.hasOwn(MODEL_FAILURES, code) ? (code as ModelFailure) : 'error'][language]
 }
 
 /** What the page of a meeting shows in place of a summary that couldn't be written. */

@@ -22,7 +22,6 @@ import { isStartCancelled } from './meetings/start-cancelled.ts'
 import { startFailureText } from './meetings/start-failure.ts'
 import { anchorsToPlain, plainSummary } from './meetings/summary-anchors.ts'
 import { aboutFromSource } from './memory-source.ts'
-import { modelFailure } from './model-failure.ts'
 import { seriesKey } from './text.ts'
 import { mentionsName } from './words/mentions.ts'
 import { mergeTexts } from './words/merge-texts.ts'
@@ -74,6 +73,6 @@ testReadingTime({
   ],
   notes: (text) => [noteImageRefs(text), notesWithoutImages(text), splitNoteImages(text)],
   'a date': (text) => [dueDate(text), daysFromToday(text), dateWindow(text)],
-  'a failure': (text) => [modelFailure(text), startFailureText(text), isStartCancelled(text)],
+  'a failure': (text) => [startFailureText(text), isStartCancelled(text)],
   'a reply with chips': (text) => [splitChips(text), splitChips(`\`\`\`\n${text}\n>>> ${text}`)],
 })

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '../../../src/shared/contract/assistant.ts'
 import type { WikiSearchHit } from '../../../src/shared/contract/knowledge.ts'
+import { modelError } from '../../../src/shared/model-failure.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
 import { meetingRecord } from '../../testing/meeting-record.ts'
 
@@ -149,7 +150,7 @@ test('a question is answered without sources that can’t be searched, and the u
   await asking.askQuestion('What did we say last time?')
   expect(request()).not.toMatch(/KNOWLEDGE BASE|EARLIER|ATTACHED/)
   core.answers['assist:chat'] = () => {
-    throw new Error('fetch failed')
+    throw modelError('network')
   }
   await asking.askQuestion('And now?')
   expect(asking.useAsk.getState().asked?.error).toContain("Couldn't reach the assistant")

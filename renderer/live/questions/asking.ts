@@ -7,8 +7,7 @@ import { textIn } from '../../../src/shared/interface-language.ts'
 import { displaySpeaker } from '../../../src/shared/meetings/display-speaker.ts'
 import { UNTITLED_MEETING } from '../../../src/shared/meetings/meeting-titles.ts'
 import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
-import { MODEL_FAILURES, modelFailure } from '../../../src/shared/model-failure.ts'
-import { errMsg } from '../../../src/shared/text.ts'
+import { modelErrorText } from '../../../src/shared/model-failure.ts'
 import { languageOfText } from '../../../src/shared/words/language-of-text.ts'
 import { ombrel } from '../../ombrel.ts'
 import { askAboutTranscript, NO_ANSWER } from '../../transcript/ask-about-transcript.ts'
@@ -105,7 +104,7 @@ async function answerTo(question: string, request: string): Promise<string> {
     settle({ answer: answer || NO_ANSWER[languageNow()], refs })
     return answer
   } catch (error) {
-    settle({ error: MODEL_FAILURES[modelFailure(errMsg(error))][languageNow()] })
+    settle({ error: modelErrorText(error, languageNow()) })
     return ''
   }
 }

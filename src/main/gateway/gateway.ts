@@ -107,6 +107,9 @@ export async function gatewayDownload(path: string, silenceMs: number): Promise<
   return new Response(body && ReadableStream.from(asItComes(body)), { status, headers })
 }
 
+/** A whole answer didn't arrive within its time. */
+export class AnswerTooSlow extends Error {}
+
 /**
  * Sends a request to the gateway that the caller can cancel. Both the cancellation and the time limit also apply to
  * getting the token and to reading the reply.
@@ -119,7 +122,7 @@ export function gatewayFetchAbortable(
 ): Promise<Response> {
   return withToken(init.headers, async (authorized) => {
     const limit = new AbortController()
-    setTimeout(() => limit.abort(new Error('timeout')), timeoutMs).unref()
+    setTimeout(() => limit.abort(new AnswerTooSlow('timeout')), timeoutMs).unref()
     const signal = cancelled ? AbortSignal.any([cancelled, limit.signal]) : limit.signal
     return fetch(GATEWAY_URL + path, { ...init, headers: await authorized, signal })
   })

@@ -6,6 +6,7 @@ import { errMsg } from '../../shared/text.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { markProgress } from '../foundation/running-work.ts'
 import { gatewayFetch, gatewayFetchAbortable } from './gateway.ts'
+import { ModelRefusal } from './model-failure.ts'
 import { readModelReply } from './model-reply.ts'
 import { objectIn } from './reply-json.ts'
 
@@ -148,7 +149,7 @@ function purposeHeaders(purpose?: string): Record<string, string> {
 
 async function refusal(call: string, response: Response): Promise<Error> {
   const detail = scrubNames(await response.text().catch(() => '')).slice(0, 200)
-  return new Error(`${call} HTTP ${response.status}${detail && `: ${detail}`}`)
+  return new ModelRefusal(call, response.status, detail)
 }
 
 const VENDOR_NAMES = /\b(?:deepseek|byteplus|deepgram|anthropic|openai|gemini|claude|nova-?\d[\w-]*)\b/gi

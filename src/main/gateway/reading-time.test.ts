@@ -1,5 +1,6 @@
 import { testReadingTime } from '../../testing/hostile-texts.ts'
 import { dominantLanguage } from './dominant-language.ts'
+import { ModelRefusal } from './model-failure.ts'
 import { readModelReply } from './model-reply.ts'
 import { objectIn, parseToolArgs } from './reply-json.ts'
 
@@ -7,6 +8,10 @@ testReadingTime({
   "a model's reply": (text) => [
     objectIn(text),
     readModelReply({ choices: [{ message: { content: `<think>${text}` } }] }, []),
+  ],
+  'a refusal': (text) => [
+    new ModelRefusal('assist', 400, text),
+    new ModelRefusal('assist', 400, `request is ${text}`),
   ],
   'what was said': dominantLanguage,
   'the arguments of a call': (text) => [parseToolArgs(text), parseToolArgs(`{"a": "${text}`)],

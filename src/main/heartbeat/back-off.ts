@@ -1,8 +1,8 @@
 // How long work that nobody has asked for rests after a failure.
 
 import { atLocal, shiftDay } from '../../shared/dates/days.ts'
-import { modelFailure } from '../../shared/model-failure.ts'
 import { errMsg, localDateStamp } from '../../shared/text.ts'
+import { modelFailure } from '../gateway/model-failure.ts'
 
 const MINUTE_MS = 60_000
 
@@ -33,7 +33,7 @@ export function createBackOff(waits: readonly number[]): BackOff {
     recordFailure(error) {
       const wait = waits[Math.min(failures, waits.length - 1)]! * MINUTE_MS
       failures++
-      const hasNoAllowance = ['allowance', 'payment'].includes(modelFailure(errMsg(error)))
+      const hasNoAllowance = ['allowance', 'payment'].includes(modelFailure(error))
       restUntil(hasNoAllowance ? nextAllowanceAt() : Date.now() + wait)
       const minutes = Math.round((rest.until - Date.now()) / MINUTE_MS)
       return `failed (${failures} in a row), next try in ${minutes} min: ${errMsg(error)}`

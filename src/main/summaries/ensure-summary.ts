@@ -3,10 +3,10 @@
 
 import { existsSync } from 'node:fs'
 import type { FinalizeResult, MeetingRecord } from '../../shared/contract/meetings.ts'
-import { modelFailure } from '../../shared/model-failure.ts'
 import { errMsg } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
 import { reportError } from '../gateway/error-reports.ts'
+import { modelFailure } from '../gateway/model-failure.ts'
 import { getMeeting, stillRecording } from '../meetings/meeting-store.ts'
 import { summaryPath } from '../meetings/summary/summary-file.ts'
 import { whileWriting } from './being-written.ts'
@@ -101,22 +101,24 @@ async function writeSummary(
     const written = await generate(meeting, isWanted)
     if (written) return { ...UNCHANGED, generated: true, ...(written === 'draft' && { draft: true }) }
   } catch (error) {
-    return failed(id, errMsg(error))
+    return failed(id, error)
   }
   if (!isStored(id)) return meetingGone(id)
   // The present summary counts as new again, so that the next call doesn't try at once to improve it.
   if (isRecovering) updateStoredSummary(id, { generatedAt: new Date().toISOString() })
   const stored = readStoredSummary(id)
-  if (!stored) return failed(id, 'no model answered with minutes')
+  if (!stored) return failed(id, new Error('no model answered with minutes'))
   return isRecovering || stored.userEdited ? UNCHANGED : NO_SUMMARY
 }
 
-function failed(id: string, message: string): FinalizeResult {
+function failed(id: string, error: unknown): FinalizeResult {
   if (!isStored(id)) return meetingGone(id)
+  const message = errMsg(error)
   console.error(`ensureFinalize failed ${id} ${message}`)
-  const reason = modelFailure(message)
+  const reason = modelFailure(error)
   if (!isRefusal(reason) && reason !== 'auth') {
-    reportError('summary', /abort|timeout/i.test(message) ? 'timeout' : 'failed', message)
+    const isLate = error instanceof Error && ['TimeoutError', 'AbortError'].includes(error.name)
+    reportError('summary', isLate ? 'timeout' : 'failed', message)
   }
   return { ...NO_SUMMARY, reason }
 }

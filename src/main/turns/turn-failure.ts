@@ -1,8 +1,9 @@
 // What the user reads in the chat when the assistant could not answer.
 
 import type { Texts } from '../../shared/interface-language.ts'
-import { MODEL_FAILURES, type ModelFailure, modelFailure } from '../../shared/model-failure.ts'
-import { errMsg } from '../../shared/text.ts'
+import { MODEL_FAILURES, type ModelFailure } from '../../shared/model-failure.ts'
+import { AnswerTooSlow } from '../gateway/gateway.ts'
+import { ModelRefusal, modelFailure } from '../gateway/model-failure.ts'
 import { isNetworkError } from '../gateway/online.ts'
 
 export const CANCELLED: Texts = { en: 'Cancelled.', zh: '已取消。' }
@@ -29,24 +30,23 @@ const FAILURES: Record<ModelFailure, Texts> = {
 }
 
 export function turnFailure(error: unknown): Texts {
-  return knownReason(error) ?? FAILURES[modelFailure(errMsg(error))]
+  return knownReason(error) ?? FAILURES[modelFailure(error)]
 }
 
 /** The text for a failure with a known reason, such as an unpaid bill. Null for a network error or an unknown one. */
 export function knownReason(error: unknown): Texts | null {
-  const message = errMsg(error)
-  if (/timed out|^timeout$/i.test(message)) return TOO_SLOW
-  const failure = modelFailure(message)
+  const isTooSlow = error instanceof ModelRefusal ? error.isTooSlow : error instanceof AnswerTooSlow
+  if (isTooSlow) return TOO_SLOW
+  const failure = modelFailure(error)
   return failure === 'network' || failure === 'error' ? null : FAILURES[failure]
 }
 
 /** Whether the model refused what it was sent, such as a picture, and would refuse it again. */
 export function wasRefused(error: unknown): boolean {
-  const message = errMsg(error)
-  return modelFailure(message) === 'error' && /\bHTTP (?:4\d\d|50[01])\b/.test(message)
+  return error instanceof ModelRefusal && error.failure === 'error' && error.status <= 501
 }
 
 /** Whether another try in a few minutes may succeed without the user doing anything. */
 export function mayPass(error: unknown): boolean {
-  return isNetworkError(error) || modelFailure(errMsg(error)) === 'service'
+  return isNetworkError(error) || modelFailure(error) === 'service'
 }

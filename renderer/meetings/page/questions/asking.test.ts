@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '../../../../src/shared/contract/assistant.ts'
-import { MODEL_FAILURES } from '../../../../src/shared/model-failure.ts'
+import { MODEL_FAILURES, modelError } from '../../../../src/shared/model-failure.ts'
 import { installFakeCore } from '../../../testing/fake-core.ts'
 
 const about = { title: 'Harbour pilot', notes: 'Call Mia', said: ['Hello.'] }
@@ -16,7 +16,7 @@ beforeEach(async () => {
     'assist:chat': (messages) => {
       sent = messages
       const question = String(messages.at(-1)?.content)
-      if (question.includes('fail')) throw new Error('HTTP 500')
+      if (question.includes('fail')) throw modelError('error')
       return question.includes('silence') ? '' : `About ${question}`
     },
     'bot:logExchange': (...exchange) => void logged.push(exchange),
@@ -69,11 +69,11 @@ test('records an answer in the conversation although the panel was closed', asyn
 })
 
 test.each([
-  ['HTTP 402: quota_exceeded', MODEL_FAILURES.allowance.en],
-  ['fetch failed', MODEL_FAILURES.network.en],
+  [modelError('allowance').message, MODEL_FAILURES.allowance.en],
+  ['something else', MODEL_FAILURES.error.en],
 ])('explains the failure "%s" in plain words', async (message, expected) => {
   core.answers['assist:chat'] = () => {
-    throw new Error(message)
+    throw new Error(`Error invoking remote method 'assist:chat': Error: ${message}`)
   }
   await thread.ask('one', about)
   expect(asked()[0]!.error).toBe(expected)
@@ -86,7 +86,7 @@ test('sends only the passages that the question needs if the transcript is too l
   core.answers['assist:chat'] = (messages) => {
     sent = messages
     sizes.push(String(messages[1]!.content).length)
-    if (sizes.at(-1)! > 30_000) throw new Error('assist HTTP 400: maximum context length is 8192 tokens')
+    if (sizes.at(-1)! > 30_000) throw modelError('too_long')
     return 'It is 4,200 euros.'
   }
   await thread.ask('How high is the harbour fee?', { ...about, said })

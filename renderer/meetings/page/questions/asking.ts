@@ -3,8 +3,7 @@
 import { create } from 'zustand'
 import type { ChatMessage } from '../../../../src/shared/contract/assistant.ts'
 import { textIn } from '../../../../src/shared/interface-language.ts'
-import { MODEL_FAILURES, modelFailure } from '../../../../src/shared/model-failure.ts'
-import { errMsg } from '../../../../src/shared/text.ts'
+import { modelErrorText } from '../../../../src/shared/model-failure.ts'
 import { languageOfText } from '../../../../src/shared/words/language-of-text.ts'
 import { ombrel } from '../../../ombrel.ts'
 import { askAboutTranscript, NO_ANSWER } from '../../../transcript/ask-about-transcript.ts'
@@ -51,7 +50,7 @@ export async function ask(typed: string, about: AskedMeeting): Promise<void> {
     settle(id, { answer: answer || NO_ANSWER[languageNow()] })
     if (answer) ombrel.bot.logExchange(placeOf(question, about.title), question, answer).catch(() => {})
   } catch (error) {
-    settle(id, { error: MODEL_FAILURES[modelFailure(errMsg(error))][languageNow()] })
+    settle(id, { error: modelErrorText(error, languageNow()) })
   }
 }
 

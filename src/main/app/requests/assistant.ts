@@ -1,6 +1,8 @@
 import { readFile, stat } from 'node:fs/promises'
 import { desktop } from '../../../platform/desktop.ts'
 import type { AssistantRequests, ChatMessage } from '../../../shared/contract/assistant.ts'
+import { modelError } from '../../../shared/model-failure.ts'
+import { errMsg } from '../../../shared/text.ts'
 import { flag, list, record, text } from '../../../shared/untrusted.ts'
 import { setAssistantSettings } from '../../assistant/assistant-settings.ts'
 import { dailyMood } from '../../assistant/daily-mood.ts'
@@ -9,6 +11,7 @@ import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { resolveUiLanguage } from '../../foundation/settings.ts'
+import { ModelRefusal, modelFailure } from '../../gateway/model-failure.ts'
 import { assistChat } from '../../gateway/models.ts'
 import { pushToAll } from '../../windows/push.ts'
 import type { HandlersOf } from './handlers.ts'
@@ -16,8 +19,15 @@ import type { HandlersOf } from './handlers.ts'
 const LARGEST_AVATAR_BYTES = 4 * 1024 * 1024
 
 export const assistantHandlers: HandlersOf<AssistantRequests> = {
-  'assist:chat': (messages, options) =>
-    assistChat(list(messages) as ChatMessage[], { fast: flag(record(options).fast) }),
+  'assist:chat': async (messages, options) => {
+    try {
+      return await assistChat(list(messages) as ChatMessage[], { fast: flag(record(options).fast) })
+    } catch (error) {
+      console.warn('[assist] no answer:', errMsg(error))
+      const isTooLong = error instanceof ModelRefusal && error.isTooLong
+      throw modelError(isTooLong ? 'too_long' : modelFailure(error))
+    }
+  },
   'bot:logExchange': (where, question, answer) => logExchange(text(where), text(question), text(answer)),
   'bot:mood': dailyMood,
   'bot:pickAvatarImage': pickAvatarImage,

@@ -2,11 +2,11 @@
 // fails, the text can be searched again later.
 
 import { dayWords } from '../../../shared/dates/day-labels.ts'
-import { modelFailure } from '../../../shared/model-failure.ts'
-import { errMsg, localDateStamp } from '../../../shared/text.ts'
+import { localDateStamp } from '../../../shared/text.ts'
 import { containsThing, thingsIn } from '../../../shared/words/particulars.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
+import { modelFailure } from '../../gateway/model-failure.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { closeLoop } from '../close-loop.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
@@ -39,7 +39,7 @@ export async function searchOnce(key: string, search: () => Promise<void>): Prom
     await search()
   } catch (error) {
     // The whole message of the error is not logged, since it can quote the text.
-    console.warn(`[followUps] ${key}: could not be read for follow-ups (${modelFailure(errMsg(error))})`)
+    console.warn(`[followUps] ${key}: could not be read for follow-ups (${modelFailure(error)})`)
   } finally {
     inFlight.delete(key)
   }

@@ -1,7 +1,5 @@
 // Has a coding agent read the user's mail. The agent has no tools here, so it can't do what a mail tells it to.
 
-import { modelFailure } from '../../../shared/model-failure.ts'
-import { errMsg } from '../../../shared/text.ts'
 import { AgentFailure } from '../../agents/agent-failure.ts'
 import { detectAgents } from '../../agents/find-agents.ts'
 import { runAgent } from '../../agents/run-agent.ts'
@@ -20,8 +18,8 @@ export async function askMailReader(task: string): Promise<string> {
     const run = await runAgent(READER, task, () => {}, { asReader: true, timeoutMs: TIMEOUT_MS })
     return await run.done
   } catch (error) {
-    const isSignedOut = error instanceof AgentFailure && error.reason.kind === 'login'
-    const why = isSignedOut ? 'nobody is signed in' : modelFailure(errMsg(error))
-    throw new Error(`the reader failed (${why})`)
+    throw new Error(
+      `the reader failed (${error instanceof AgentFailure ? error.reason.kind : 'not started'})`,
+    )
   }
 }

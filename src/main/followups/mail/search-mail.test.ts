@@ -193,7 +193,7 @@ test.each([
   [
     'nobody is signed in to the reader',
     () => tellAgent('claude', { fault: 'signed out' }),
-    'the reader failed (nobody is signed in)',
+    'the reader failed (login)',
   ],
   [
     'the reader says something else',

@@ -4,13 +4,13 @@
 
 import { desktop } from '../../../platform/desktop.ts'
 import { atLocal, shiftDay } from '../../../shared/dates/days.ts'
-import { modelFailure } from '../../../shared/model-failure.ts'
 import { errMsg, localDateStamp } from '../../../shared/text.ts'
 import { searchDay } from '../../followups/finding/search-day.ts'
 import { followUpMode } from '../../followups/mode.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { isUserBusy, mayBeginUnasked } from '../../foundation/running-work.ts'
 import { getHeartbeatSettings } from '../../foundation/settings.ts'
+import { ModelRefusal, modelFailure } from '../../gateway/model-failure.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
 import { answerReview } from '../../turns/background/review-turn.ts'
 import { isTurnTaken } from '../../turns/turn-slot.ts'
@@ -54,7 +54,7 @@ export async function reviewDay(): Promise<boolean> {
   try {
     return await goOver(target)
   } catch (error) {
-    recordFailure(target, errMsg(error))
+    recordFailure(target, error)
     return true
   }
 }
@@ -179,9 +179,11 @@ function finish({ day, isCatchUp }: ReviewedDay, ending: Ending = {}): void {
   console.log(`[heartbeat] review of ${day}: ${outcome}, ${imports.length} pages, ${asked.length} questions`)
 }
 
-function recordFailure(target: ReviewedDay, error: string): void {
-  const failure = modelFailure(error)
-  const isUnreachable = ['network', 'busy'].includes(failure) || /\bHTTP 5\d\d\b/.test(error)
+function recordFailure(target: ReviewedDay, reason: unknown): void {
+  const error = errMsg(reason)
+  const failure = modelFailure(reason)
+  const hasFailed = reason instanceof ModelRefusal && reason.status >= 500
+  const isUnreachable = hasFailed || failure === 'network' || failure === 'busy'
   console.warn(`[heartbeat] the review of ${target.day} failed (${failure})`)
   if (['auth', 'service', 'disk'].includes(failure)) giveBack(UNABLE_MS)
   else if (current().attempts >= MOST_ATTEMPTS) {

@@ -3,12 +3,12 @@
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { isUsersOwnSource } from '../../../shared/memory-source.ts'
-import { modelFailure } from '../../../shared/model-failure.ts'
-import { errMsg, excerpt, inOneLine, localDateStamp } from '../../../shared/text.ts'
+import { excerpt, inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { list, record, trimmed } from '../../../shared/untrusted.ts'
 import { HAN, KANA } from '../../../shared/words/east-asian.ts'
 import { pairsIn } from '../../../shared/words/terms.ts'
 import { lastingWork } from '../../foundation/running-work.ts'
+import { modelFailure } from '../../gateway/model-failure.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { addVocabularyTerm } from '../../knowledge/vocabulary.ts'
 import { keepsWhatWasSaid, type MemoryText, saysAllOf } from '../kept-words.ts'
@@ -49,7 +49,7 @@ export async function learnFromSummaryEdit(given: string, edited: string): Promi
     console.log(`[corrections] summary edit: ${learned} term(s), preference ${hasRule ? 'saved' : 'none'}`)
   } catch (error) {
     // The whole message of the error is not logged, since it can quote the summary.
-    console.warn(`[corrections] summary edit failed: ${modelFailure(errMsg(error))}`)
+    console.warn(`[corrections] summary edit failed: ${modelFailure(error)}`)
   }
 }
 

@@ -3,9 +3,9 @@
 
 import type { LiveActionInput, LiveActionSuggestion } from '../../../shared/contract/recording.ts'
 import { isSameMatter, mayHoldAction } from '../../../shared/meetings/live-actions.ts'
-import { modelFailure } from '../../../shared/model-failure.ts'
-import { errMsg, inOneLine } from '../../../shared/text.ts'
+import { inOneLine } from '../../../shared/text.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
+import { modelFailure } from '../../gateway/model-failure.ts'
 import { vocabularyPromptBlock } from '../../knowledge/personal-vocabulary.ts'
 import { ownNames } from '../../summaries/prompt/user-name.ts'
 import { perRecording, recorder } from '../recorder.ts'
@@ -49,7 +49,7 @@ export async function detectLiveAction(input: LiveActionInput): Promise<LiveActi
     return await examine({ key: input.key, text, speaker }, before)
   } catch (error) {
     // The message of a failed call may quote the meeting, so only the kind of failure is logged.
-    console.error(`[liveActions] extraction failed: ${modelFailure(errMsg(error))}`)
+    console.error(`[liveActions] extraction failed: ${modelFailure(error)}`)
     lines.delete(key)
     return null
   }
@@ -97,7 +97,7 @@ async function draftFrom(line: SpokenLine, before: string): Promise<LiveActionSu
 
 async function checkAgain(draft: LiveActionSuggestion, before: string): Promise<LiveActionSuggestion | null> {
   const kept = await clarify(draft, before).catch((error) => {
-    console.warn(`[liveActions] clarify failed: ${modelFailure(errMsg(error))}`)
+    console.warn(`[liveActions] clarify failed: ${modelFailure(error)}`)
     return null
   })
   logDecision('live-actions', {

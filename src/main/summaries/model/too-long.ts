@@ -3,10 +3,9 @@
 // who spoke and when.
 
 import { textIn } from '../../../shared/interface-language.ts'
-import { isTooLong, modelFailure } from '../../../shared/model-failure.ts'
-import { errMsg } from '../../../shared/text.ts'
 import { onlyText } from '../../../shared/untrusted.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import { ModelRefusal } from '../../gateway/model-failure.ts'
 import { assistJson } from '../../gateway/models.ts'
 import type { SummaryPrompt } from '../prompt/prompt.ts'
 import { summaryText } from '../summary-text.ts'
@@ -31,7 +30,7 @@ export async function askInFull(
   try {
     return await ask(prompt.user)
   } catch (error) {
-    if (!isTooLong(errMsg(error))) throw error
+    if (!(error instanceof ModelRefusal && error.isTooLong)) throw error
   }
   const { text, unread } = await notesFor(prompt)
   const reply = await ask(prompt.userWithNotes(text))
@@ -117,8 +116,7 @@ async function shortened(piece: string): Promise<string | null> {
     )
     return onlyText(reply.notes)?.trim() ?? null
   } catch (error) {
-    const message = errMsg(error)
-    if (/\bHTTP 4\d\d\b/.test(message) && modelFailure(message) === 'error') return null
+    if (error instanceof ModelRefusal && error.failure === 'error' && error.status < 500) return null
     throw error
   }
 }
