@@ -1,10 +1,10 @@
 // Ombrel on the desk, which shows all of its windows in one browser page.
 
-import { setTimeout as wait } from 'node:timers/promises'
 import packageJson from '../package.json' with { type: 'json' }
 import { createDesk } from './platform/desk/desk.ts'
 import { runningLink } from './platform/desk/server/desk-place.ts'
 import { useDesktop } from './platform/desktop.ts'
+import { inTime } from './shared/in-time.ts'
 
 /** The start waits no longer than this for the first page, since the user may not open a browser at all. */
 const FIRST_PAGE_MS = 300
@@ -29,7 +29,7 @@ async function open(): Promise<void> {
   const { resolveUiLanguage } = await import('./main/foundation/settings.ts')
   desk.speak(resolveUiLanguage)
   createMainWindow()
-  await Promise.race([desk.firstPage, wait(FIRST_PAGE_MS)])
+  await inTime(FIRST_PAGE_MS, desk.firstPage)
   const { start } = await import('./main/app/start.ts')
   await start()
 }

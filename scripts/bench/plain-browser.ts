@@ -3,8 +3,8 @@
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { setTimeout as wait } from 'node:timers/promises'
-import { inTime } from '../../src/main/foundation/in-time.ts'
 import { tieToOmbrel } from '../../src/main/foundation/system/lifeline.ts'
+import { inTime } from '../../src/shared/in-time.ts'
 import { makeOwnFolder, removeOwnFolder } from '../../src/testing/own-folder.ts'
 import { findBrowser } from '../browser.ts'
 

@@ -3,6 +3,7 @@
 
 import { create } from 'zustand'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
+import { inTime } from '../../../src/shared/in-time.ts'
 import { newestOnly } from '../../app/late-answers.ts'
 import { together } from '../../app/subscriptions.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'
@@ -52,19 +53,11 @@ export async function loadMeetings(): Promise<void> {
   const isNewest = begin()
   useMeetings.setState({ hasFailed: false })
   const take = async (limit?: number) => {
-    const meetings = await withTimeout(ombrel.meetings.list(limit), LOAD_TIMEOUT_MS).catch(() => null)
+    const meetings = await inTime(LOAD_TIMEOUT_MS, ombrel.meetings.list(limit)).catch(() => null)
     if (isNewest()) useMeetings.setState(meetings ? { meetings } : { hasFailed: true })
     return meetings?.length ?? 0
   }
   if (useMeetings.getState().meetings || (await take(NEWEST)) === NEWEST) await take()
-}
-
-async function withTimeout<Result>(promise: Promise<Result>, ms: number): Promise<Result> {
-  let timer: ReturnType<typeof setTimeout>
-  const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('timed out')), ms)
-  })
-  return Promise.race([promise, late]).finally(() => clearTimeout(timer))
 }
 
 /** Deletes a meeting, and everything that this window remembers of it. */

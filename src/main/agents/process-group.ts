@@ -2,8 +2,8 @@
 // tools.
 
 import { type ChildProcess, spawn } from 'node:child_process'
+import { inTime } from '../../shared/in-time.ts'
 import { delay } from '../foundation/delay.ts'
-import { inTime } from '../foundation/in-time.ts'
 import { tieToOmbrel } from '../foundation/system/lifeline.ts'
 import { signalGroup } from '../foundation/system/signal-group.ts'
 

@@ -5,6 +5,7 @@ import { createHash } from 'node:crypto'
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { desktop } from '../../platform/desktop.ts'
+import { inTime } from '../../shared/in-time.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { byCharacters } from '../../shared/text.ts'
 import { plainHttpOk } from './check-server.ts'
@@ -208,11 +209,7 @@ async function connect(
 
 /** Waits for work for at most `ms`, and then throws a problem with this message. */
 export async function within<Result>(ms: number, work: Promise<Result>, late: Texts): Promise<Result> {
-  const { promise, reject } = Promise.withResolvers<never>()
-  const timer = setTimeout(() => reject(new McpProblem('timeout', late)), ms)
-  try {
-    return await Promise.race([work, promise])
-  } finally {
-    clearTimeout(timer)
-  }
+  const result = await inTime(ms, work)
+  if (result === null) throw new McpProblem('timeout', late)
+  return result
 }

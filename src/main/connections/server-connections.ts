@@ -2,8 +2,8 @@
 // hasn't been used for a while.
 
 import type { McpTestResult } from '../../shared/contract/tool-servers.ts'
+import { inTime } from '../../shared/in-time.ts'
 import { clip, errMsg, inOneLine } from '../../shared/text.ts'
-import { inTime } from '../foundation/in-time.ts'
 import { isWithin } from '../foundation/is-within.ts'
 import { logFailure, McpProblem, problemOf, shownProblem, statusOf } from './connection-problem.ts'
 import { fingerprint, type LiveConnection, open } from './open-server.ts'

@@ -1,9 +1,9 @@
 // Tells the model which tool servers the user has, and for what. It can then ask each server for more.
 
+import { inTime } from '../../shared/in-time.ts'
 import { clip, errMsg, inOneLine, lowerCase } from '../../shared/text.ts'
 import { hasChinese } from '../../shared/words/language-of-text.ts'
 import { terms } from '../../shared/words/terms.ts'
-import { inTime } from '../foundation/in-time.ts'
 import { plainNames, skillIdOf } from './call-server.ts'
 import { fingerprint } from './open-server.ts'
 import { connectionOf, ensure } from './server-connections.ts'

@@ -4,9 +4,9 @@
 import { desktop } from '../../platform/desktop.ts'
 import type { DictationSettings } from '../../shared/contract/settings.ts'
 import { ASK_KEYS } from '../../shared/global-keys.ts'
+import { inTime } from '../../shared/in-time.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { delay } from '../foundation/delay.ts'
-import { inTime } from '../foundation/in-time.ts'
 import {
   getDictationSettings,
   getOnboarded,

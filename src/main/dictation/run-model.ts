@@ -1,7 +1,7 @@
 // Has a language model clean up, translate or answer dictated words.
 
 import type { DictationMode } from '../../shared/contract/dictation.ts'
-import { inTime } from '../foundation/in-time.ts'
+import { inTime } from '../../shared/in-time.ts'
 import { assistChat } from '../gateway/models.ts'
 import { vocabularyPromptBlock } from '../knowledge/personal-vocabulary.ts'
 import { unreadPagesNote } from '../search/unread-pages.ts'

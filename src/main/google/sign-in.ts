@@ -2,11 +2,11 @@
 
 import type { GoogleSignIn } from '../../shared/contract/google.ts'
 import type { GoogleService } from '../../shared/google-services.ts'
+import { inTime } from '../../shared/in-time.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { createHook } from '../foundation/hook.ts'
-import { inTime } from '../foundation/in-time.ts'
 import { openExternalSafe } from '../foundation/network/links.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { reportError } from '../gateway/error-reports.ts'

@@ -2,12 +2,12 @@
 // finding follow-ups may take many minutes, and an action that the user has approved must not wait for that.
 
 import { desktop } from '../../platform/desktop.ts'
+import { inTime } from '../../shared/in-time.ts'
 import { errMsg } from '../../shared/text.ts'
 import { record, text, texts } from '../../shared/untrusted.ts'
 import { searchMissedMeetings } from '../followups/finding/missed-meetings.ts'
 import { searchStoredMeeting } from '../followups/finding/search-meeting.ts'
 import { searchMail } from '../followups/mail/search-mail.ts'
-import { inTime } from '../foundation/in-time.ts'
 import { isUserBusy, mayBeginUnasked } from '../foundation/running-work.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
 import { rememberClip } from '../phone/clip-memory.ts'

@@ -2,7 +2,7 @@
 // words.
 
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
-import { inTime } from '../foundation/in-time.ts'
+import { inTime } from '../../shared/in-time.ts'
 import { embedTexts } from '../search/meaning/embed.ts'
 import { getSemanticStatus } from '../search/meaning/index-status.ts'
 import { likenessTo } from './likeness.ts'

@@ -1,5 +1,5 @@
 import type { SessionDocHit } from '../../shared/contract/recording.ts'
-import { inTime } from '../foundation/in-time.ts'
+import { inTime } from '../../shared/in-time.ts'
 import { combineRankings } from '../search/combine-rankings.ts'
 import { embedTexts } from '../search/meaning/embed.ts'
 import { tokenize } from '../search/words.ts'

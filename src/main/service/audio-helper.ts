@@ -2,6 +2,7 @@
 // it has to be started by the application that the user has allowed to record. The local service asks for it on a
 // stream that stays open as long as Ombrel runs.
 
+import { inTime } from '../../shared/in-time.ts'
 import { errMsg } from '../../shared/text.ts'
 import { record, text, texts } from '../../shared/untrusted.ts'
 import { createHook } from '../foundation/hook.ts'
@@ -52,11 +53,9 @@ export async function waitForHelperStream(maxMs = READY_MS): Promise<boolean> {
   if (isConnected || !cancel) return isConnected
   const { promise, resolve } = Promise.withResolvers<void>()
   const forget = helperStreamOpened.on(resolve)
-  const limit = setTimeout(resolve, maxMs)
   endPause()
-  await promise
+  await inTime(maxMs, promise)
   forget()
-  clearTimeout(limit)
   return isConnected
 }
 

@@ -3,11 +3,11 @@
 
 import type { AgentRun, BotMessage } from '../../shared/contract/chat.ts'
 import type { Workspace } from '../../shared/contract/workspaces.ts'
+import { inTime } from '../../shared/in-time.ts'
 import { agentsWithHealth } from '../agents/agent-health.ts'
 import { getAssistantSettings } from '../assistant/assistant-settings.ts'
 import { isGoAhead, rowToApprove } from '../assistant/trust/go-ahead.ts'
 import { unlessCancelled } from '../assistant/turn.ts'
-import { inTime } from '../foundation/in-time.ts'
 import { listSchedules } from '../tasks/schedules/schedules.ts'
 import { folderExists, getWorkspace, workspaceOfRun } from '../workspaces/workspaces.ts'
 import type { AgentTurn } from './agent-runs/agent-turn.ts'

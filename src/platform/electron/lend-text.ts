@@ -1,5 +1,5 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import { ClipboardItem, clipboard } from 'electron'
+import { inTime } from '../../shared/in-time.ts'
 
 type Formats = ConstructorParameters<typeof ClipboardItem>[0]
 
@@ -32,6 +32,6 @@ async function formatsOf(item: ClipboardItem): Promise<Formats> {
     formats[type] = await item.getType(type)
   })
   // Programs may offer a format without delivering it, or hang. Then the other formats are still restored.
-  await Promise.race([Promise.allSettled(reading), wait(READING_MS)])
+  await inTime(READING_MS, Promise.allSettled(reading))
   return { ...formats }
 }

@@ -2,9 +2,9 @@
 
 import { agentDisplayName } from '../../../shared/agent-profiles.ts'
 import { GOOGLE_SERVICES, type GoogleService } from '../../../shared/google-services.ts'
+import { inTime } from '../../../shared/in-time.ts'
 import { isPlainToolName } from '../../connections/tool-kind.ts'
 import { enabledConfigs } from '../../connections/tool-servers.ts'
-import { inTime } from '../../foundation/in-time.ts'
 import { getDisabledSkills } from '../../foundation/settings.ts'
 import { workspaceStatus } from '../../google/workspace-status.ts'
 import { agentSkillsBody } from '../../memory/agent-skills.ts'

@@ -2,10 +2,10 @@
 
 import type { WikiSearchHit } from '../../../shared/contract/knowledge.ts'
 import { NEWEST_WINS } from '../../../shared/dates/source-day.ts'
+import { inTime } from '../../../shared/in-time.ts'
 import { fieldIn, splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { clip, excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
-import { inTime } from '../../foundation/in-time.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
 import { startOfRecord } from '../../meetings/meeting-page.ts'
 import { unreadPagesNote } from '../../search/unread-pages.ts'

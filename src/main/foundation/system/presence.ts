@@ -4,7 +4,7 @@ import { desktop } from '../../../platform/desktop.ts'
 import { delay } from '../delay.ts'
 
 /** Somebody who is reading may touch nothing for this long. */
-const AWAY_SECONDS = 60
+const AWAY_SECONDS = 120
 const LOOK_MS = 1000
 
 let isLocked = false
@@ -22,8 +22,8 @@ export function isScreenLocked(): boolean {
   return isLocked
 }
 
-export function isSomebodyThere(): boolean {
-  return !isLocked && desktop.power.idleSeconds() < AWAY_SECONDS
+export function isSomebodyThere(awaySeconds = AWAY_SECONDS): boolean {
+  return !isLocked && desktop.power.idleSeconds() < awaySeconds
 }
 
 export async function somebodyComesBack(): Promise<void> {

@@ -1,6 +1,7 @@
 // Carries out the actions that the user has approved. When it is unknown whether an action went through, it is not
 // repeated, and the user is asked to check: a mail that goes out twice is worse than one that has to be approved again.
 
+import { inTime } from '../../../shared/in-time.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
 import { errMsg } from '../../../shared/text.ts'
 import {
@@ -13,7 +14,6 @@ import { stillGoesTo } from '../../assistant/tools/skills/destination.ts'
 import { callTool } from '../../assistant/trust/write-gate.ts'
 import { createTurn, type Turn } from '../../assistant/turn.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
-import { inTime } from '../../foundation/in-time.ts'
 import { loginState } from '../../google/sign-in.ts'
 import { noticeLanguage } from '../notice-language.ts'
 import { takeTurn } from '../turn-slot.ts'
