@@ -371,48 +371,11 @@ describe('a routine', () => {
   })
 })
 
-describe('during a recording', () => {
-  beforeEach(() => ombrel.setRunningWork({ isRecording: true }))
-
-  test('a reminder that the user has set comes on time', async () => {
-    once('Leave for the train', MINUTE)
-    await pass(MINUTE)
-    expect(ombrel.getBannerPayload()).toMatchObject({ text: 'Reminder: Leave for the train' })
-  })
-
-  const unasked = (title: string) =>
-    ombrel.createSchedule({
-      title,
-      instruction: `Remind me: ${title}`,
-      spec: { kind: 'once', at: Date.now() + MINUTE },
-      origin: 'model',
-      quotesOthers: false,
-    })
-
-  test('a reminder that the assistant thought of waits until the end, but at most two hours', async () => {
-    unasked('Tea')
-    await pass(10 * MINUTE)
-    expect(await rung()).toEqual([])
-    ombrel.setRunningWork({ isRecording: false })
-    await pass(MINUTE)
-    expect(await rung()).toEqual(['Tea'])
-
-    ombrel.setRunningWork({ isRecording: true })
-    unasked('Call Lena')
-    await pass(2 * HOUR)
-    expect(await rung()).toEqual(['Tea'])
-    await pass(2 * MINUTE)
-    expect(await rung()).toEqual(['Tea', 'Call Lena'])
-  })
-
-  test('a reminder that was still waiting when the computer was switched off rings the next morning', async () => {
-    unasked('Tea')
-    await pass(2 * MINUTE)
-    vi.setSystemTime(new Date(2026, 9, 2, 9))
-    ombrel = await start()
-    await pass(10 * SECOND)
-    expect(await rung()).toEqual(['Tea'])
-  })
+test('a reminder comes on time during a recording', async () => {
+  ombrel.setRunningWork({ isRecording: true })
+  once('Leave for the train', MINUTE)
+  await pass(MINUTE)
+  expect(ombrel.getBannerPayload()).toMatchObject({ text: 'Reminder: Leave for the train' })
 })
 
 test('on a full disk reminders still ring, and each only once', async () => {

@@ -62,18 +62,23 @@ test.each<[string, ScheduleSpec, string, string, string, string?]>([
   expect(afterBegin(missed, moment(now))).toMatchObject({ retryFromAt: moment(dueAt) })
 })
 
-test.each([
-  ['a reminder of the user comes on time', REMINDER, 'user', 'run'],
-  ['a reminder that the assistant thought of waits', REMINDER, 'model', 'putOff'],
-  ['work waits', WORK, 'user', 'putOff'],
-])('in a meeting, %s', (_, instruction, origin, step) => {
-  const due = task(daily, instruction, '2026-10-05T09:00', { origin })
-  expect(stepFor(due, moment('2026-10-05T09:00'), true)).toBe(step)
+test('in a meeting, a reminder comes on time, and work waits until the end, but at most two hours', () => {
+  const at = (time: string) => moment(`2026-10-05T${time}`)
+  expect(stepFor(task(daily, REMINDER, '2026-10-05T09:00'), at('09:00'), true)).toBe('run')
+
+  const work = task(daily, WORK, '2026-10-05T09:00')
+  expect(stepFor(work, at('09:00'), true)).toBe('putOff')
+  const waiting = afterPutOff(work, at('09:00'))
+  const steps = ['09:01', '10:59', '11:01'].map((time) => stepFor(waiting, at(time), true))
+  expect(steps).toEqual(['wait', 'putOff', 'run'])
+  expect(stepFor(waiting, at('09:01'), false)).toBe('run')
 })
 
-test('a routine that was put off before the computer was switched off is put off anew the next day', () => {
-  const friday = afterPutOff(task(daily, WORK, '2026-10-02T09:00'), moment('2026-10-02T09:00'))
-  const monday = moment('2026-10-05T09:10')
-  expect(stepFor(friday, monday, true)).toBe('putOff')
-  expect(afterPutOff(friday, monday)).toMatchObject({ deferredFromAt: monday })
+test('what was put off before the computer was switched off comes later if it is due only once, and is otherwise put off anew', () => {
+  const [friday, monday] = [moment('2026-10-02T09:00'), moment('2026-10-05T09:10')]
+  const once = afterPutOff(task({ kind: 'once', at: friday }, WORK, '2026-10-02T09:00'), friday)
+  expect(stepFor(once, monday, false)).toBe('run')
+  const routine = afterPutOff(task(daily, WORK, '2026-10-02T09:00'), friday)
+  expect(stepFor(routine, monday, true)).toBe('putOff')
+  expect(afterPutOff(routine, monday)).toMatchObject({ deferredFromAt: monday })
 })

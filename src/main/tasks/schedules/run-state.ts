@@ -26,7 +26,8 @@ export type Step = 'wait' | 'run' | 'putOff' | 'skip'
 export function stepFor(stored: Schedule, now: number, isInMeeting: boolean): Step {
   const task = withNewestRun(stored, now)
   const { enabled, nextRunAt, deferredFromAt } = task
-  const isBusy = isInMeeting && !isPunctual(task)
+  // Who wants to be reminded at 11:45 has to leave then, meeting or not. The banner makes no sound.
+  const isBusy = isInMeeting && !isPlainReminder(task.instruction)
   const isRetry = isRetryDue(task, now)
   // A task that was put off because of a meeting runs as soon as that is over, even before `nextRunAt`.
   const isDue = nextRunAt <= now || (deferredFromAt !== undefined && !isBusy)
@@ -35,11 +36,6 @@ export function stepFor(stored: Schedule, now: number, isInMeeting: boolean): St
   if (!isBusy) return 'run'
   if (isRetry) return 'wait'
   return now - (deferredFromAt ?? now) < LONGEST_WAIT_MS ? 'putOff' : 'run'
-}
-
-/** Who has asked to be reminded at 11:45 has to leave then, meeting or not. The banner makes no sound. */
-function isPunctual({ origin, instruction }: Schedule): boolean {
-  return origin === 'user' && isPlainReminder(instruction)
 }
 
 function isTooLate(task: Schedule, now: number): boolean {
