@@ -15,6 +15,7 @@ import { givingWay } from '../foundation/give-way.ts'
 import { createHook } from '../foundation/hook.ts'
 import { readText } from '../foundation/read-text.ts'
 import { deleteWikiPage } from '../knowledge/pages.ts'
+import { isListed } from '../service/active-session.ts'
 import { readMeetingHealth } from './health.ts'
 import { expectedInvitees, readInvite } from './invite.ts'
 import {
@@ -225,7 +226,7 @@ export async function deleteMeeting(id: string): Promise<void> {
   const session = readSession(folder)
   if (!session) throw new ErrorForUser({ en: 'Meeting not found', zh: '找不到这场会议' })
   const { status = '', ended_at: endedAt } = session
-  if (stillRecording({ status, endedAt, folder })) throw new ErrorForUser(STILL_RECORDING)
+  if (stillRecording({ id, status, endedAt, folder })) throw new ErrorForUser(STILL_RECORDING)
   const pages = pagesOfMeeting(id)
   await rm(folder, { recursive: true, force: true })
   for (const { wiki, relPath } of pages) {
@@ -236,11 +237,17 @@ export async function deleteMeeting(id: string): Promise<void> {
   meetingDeleted.emit(id)
 }
 
-/** When nobody has spoken for this long, a meeting is over, even if its record says that it is running. */
+/**
+ * When nobody has spoken for this long, a meeting is over, even if its record says that it is running. That doesn't hold
+ * for one that the local service is recording: the computer may have slept.
+ */
 const ZOMBIE_IDLE_MS = 30 * 60_000
 
-export function stillRecording(meeting: Pick<MeetingListItem, 'status' | 'endedAt' | 'folder'>): boolean {
+export function stillRecording(
+  meeting: Pick<MeetingListItem, 'id' | 'status' | 'endedAt' | 'folder'>,
+): boolean {
   if (!isLive(meeting)) return false
+  if (isListed(meeting.id)) return true
   const transcript = statSync(transcriptPath(meeting.folder), { throwIfNoEntry: false })
   return !transcript || Date.now() - transcript.mtimeMs <= ZOMBIE_IDLE_MS
 }

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -11,6 +11,7 @@ import { deleteMeeting, getMeeting, setMeetingTitle } from '../meetings/meeting-
 import { saveNotes } from '../meetings/notes.ts'
 import { renameSpeaker } from '../meetings/speakers/rename-speaker.ts'
 import { loadMemories } from '../memory/memories.ts'
+import { getActiveSession } from '../service/active-session.ts'
 import { checkLocalService } from '../service/local-service.ts'
 import { ensureSummary } from './ensure-summary.ts'
 import { markSummaryPending, readPending } from './pending.ts'
@@ -224,6 +225,13 @@ test('nothing is written for a meeting that is running or has a summary by the l
   addMeeting({}, { 'meeting_summary.json': { summary: 'The note taker was here.' } })
   expect(await ensureSummary(ID, { force: true })).toEqual({ source: 'claude', generated: false })
   addMeeting({ status: 'recording', ended_at: undefined }, { 'meeting_summary.json': '' })
+  expect(await ensureSummary(ID)).toEqual({ source: 'none', generated: false })
+
+  // The computer sleeps during the meeting.
+  answer('GET /v1/note-taker/audio/active', { body: { sessions: [{ session_id: ID }] } })
+  await getActiveSession()
+  const spokenAt = statSync(dataPath(`${FOLDER}/transcript.md`)).mtimeMs
+  vi.setSystemTime(spokenAt + 40 * 60_000)
   expect(await ensureSummary(ID)).toEqual({ source: 'none', generated: false })
   expect(asked(PREMIUM)).toBe(0)
 })
