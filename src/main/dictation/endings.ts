@@ -3,8 +3,10 @@
 
 import { desktop } from '../../platform/desktop.ts'
 import type { Texts } from '../../shared/interface-language.ts'
+import { errMsg } from '../../shared/text.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { reportError } from '../gateway/error-reports.ts'
+import { ModelRefusal } from '../gateway/model-failure.ts'
 import {
   clearCurrentDictation,
   currentDictation,
@@ -14,15 +16,22 @@ import {
 } from './current-dictation.ts'
 import { releaseEscape } from './escape-key.ts'
 import { appendHistoryEntry, type Outcome, updateHistoryEntry } from './history.ts'
-import { ALREADY_RUNNING, NEEDS_SERVICE, NO_ANSWER, NOT_STARTED } from './messages.ts'
+import {
+  ALREADY_RUNNING,
+  NEEDS_SERVICE,
+  NO_ANSWER,
+  NOT_ANSWERED,
+  NOT_STARTED,
+  NOT_TRANSLATED,
+} from './messages.ts'
 import { ERROR_MS, hideOverlay, showEnd } from './overlay-state.ts'
 import { endSession } from './service-calls.ts'
 
 /** Ends a dictation after an error. Shows the message to the user and reports the error to the developers. */
-export function failDictation(dictation: Dictation, message: Texts, detail = ''): void {
+export function failDictation(dictation: Dictation, message: Texts, cause?: unknown): void {
   if (!isCurrent(dictation)) return
-  console.warn(`[dictation] ${message.en}${detail && `: ${detail}`}`)
-  reportFailure(message, detail)
+  console.warn(`[dictation] ${message.en}${cause ? `: ${errMsg(cause)}` : ''}`)
+  reportFailure(message, cause)
   closeDictation(dictation)
   showEnd('error', dictation.mode, message, ERROR_MS)
 }
@@ -118,15 +127,20 @@ export function copyWords(words: string): Promise<void> {
   return desktop.clipboard.writeText(words).catch((error) => console.warn('[dictation] not copied:', error))
 }
 
-/** Reports an error to the developers, except for problems that are not faults of Ombrel. */
-export function reportFailure(message: Texts, detail = ''): void {
-  // With status 429 the gateway refuses requests for a while, because there were too many.
-  if (message === ALREADY_RUNNING || /(?<!\d)429(?!\d)/.test(`${message.en} ${detail}`)) return
-  reportError('dictation', codeOf(message), detail || message.en)
-}
+/** The codes of errors in reports. All others have "stream_error". */
+const CODES = new Map<Texts, string>([
+  [NEEDS_SERVICE, 'needs_daemon'],
+  [NOT_STARTED, 'start_failed'],
+  [NO_ANSWER, 'start_failed'],
+  [NOT_ANSWERED, 'model_failed'],
+  [NOT_TRANSLATED, 'model_failed'],
+])
 
-function codeOf(message: Texts): string {
-  if (message === NEEDS_SERVICE) return 'needs_daemon'
-  if (message === NOT_STARTED || message === NO_ANSWER) return 'start_failed'
-  return /polish|translate|answer/i.test(message.en) ? 'model_failed' : 'stream_error'
+/** Reports an error to the developers, except for problems that are not faults of Ombrel. */
+export function reportFailure(message: Texts, cause?: unknown): void {
+  // With status 429 the gateway refuses requests for a while, because there were too many. The local service repeats what
+  // the gateway has said.
+  const isRefused = cause instanceof ModelRefusal ? cause.status === 429 : /(?<!\d)429(?!\d)/.test(message.en)
+  if (message === ALREADY_RUNNING || isRefused) return
+  reportError('dictation', CODES.get(message) ?? 'stream_error', cause ? errMsg(cause) : message.en)
 }

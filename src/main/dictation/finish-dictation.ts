@@ -3,7 +3,6 @@
 
 import type { DictationMode } from '../../shared/contract/dictation.ts'
 import type { Texts } from '../../shared/interface-language.ts'
-import { errMsg } from '../../shared/text.ts'
 import { getDictationSettings, resolveUiLanguage } from '../foundation/settings.ts'
 import { appendJournalEntry } from '../knowledge/journal.ts'
 import { sendToMainWindow } from '../windows/main-window.ts'
@@ -39,7 +38,7 @@ export async function finishDictation(dictation: Dictation): Promise<void> {
     await deliverWords(dictation)
   } catch (error) {
     console.error('[dictation] failed:', error)
-    failDictation(dictation, BROKEN, errMsg(error))
+    failDictation(dictation, BROKEN, error)
     if (!dictation.entryId) await endAndSaveWords(dictation, BROKEN)
   }
 }
@@ -101,7 +100,7 @@ function startEarly(dictation: Dictation): EarlyReply | null {
 
 interface Answer {
   text: string
-  error?: string
+  error?: unknown
   wasEarly?: boolean
 }
 
@@ -111,7 +110,7 @@ async function answerFor(mode: DictationMode, words: string, early: EarlyReply |
   try {
     return { text: await runModel(mode, words) }
   } catch (error) {
-    return { text: '', error: errMsg(error) }
+    return { text: '', error }
   }
 }
 

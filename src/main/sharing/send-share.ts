@@ -5,7 +5,6 @@ import type { NotesSections, ShareOptions, ShareRecord, ShareTarget } from '../.
 import { counted } from '../../shared/counts.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { sourceKeyOf } from '../../shared/knowledge/share-target.ts'
-import { errMsg } from '../../shared/text.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { inTurn } from '../foundation/in-turn.ts'
 import { refuseDuringAccountChange } from '../foundation/running-work.ts'
@@ -105,7 +104,7 @@ async function postShare(
   try {
     return await post(copy, SEND_MS, copy.recipients.length > 0 ? MAYBE_SENT : undefined)
   } catch (error) {
-    if (errMsg(error) === MAYBE_SENT.en) {
+    if (error instanceof ErrorForUser && error.texts === MAYBE_SENT) {
       // The people may have got their e-mails although the answer was lost. The answer to a copy without new people
       // tells who has it. If that were not known here, the user could not end the share, and these people would also
       // see what is sent to others later.

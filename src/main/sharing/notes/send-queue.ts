@@ -8,20 +8,19 @@ import type {
   ShareRecord,
 } from '../../../shared/contract/sharing.ts'
 import { counted } from '../../../shared/counts.ts'
-import { errMsg, excerpt } from '../../../shared/text.ts'
+import { excerpt } from '../../../shared/text.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { beginWork, refuseDuringAccountChange } from '../../foundation/running-work.ts'
 import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { notify } from '../../foundation/system/notify.ts'
 import { reasonForUser } from '../../foundation/system/system-errors.ts'
-import { reportError } from '../../gateway/error-reports.ts'
 import { rememberSentNotes } from '../../meetings/notes-offer.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { refuseSecondShare, sendMeetingNotesShare } from '../send-share.ts'
 import { senderNameFor } from '../sender-name.ts'
 import { buildNotes } from './build-notes.ts'
 import { forgetOutgoing, recordOutgoing } from './outgoing-notes.ts'
-import { isWorthReporting, sendFailure } from './send-failure.ts'
+import { sendFailure } from './send-failure.ts'
 
 const CANCEL_MS = 4000
 const MESSAGE_CHARS = 500
@@ -115,13 +114,8 @@ async function deliver(outgoing: Outgoing): Promise<boolean> {
   try {
     outcome = { pendingId, meetingId, record: await sendNotes(outgoing.request) }
   } catch (error) {
-    const failure = sendFailure(error)
-    const message = errMsg(failure)
     console.warn('[share] the notes were not sent:', error)
-    if (isWorthReporting(message)) {
-      reportError('send-notes', /translat/i.test(message) ? 'translation' : 'send_failed', message)
-    }
-    outcome = { pendingId, meetingId, error: reasonForUser(failure, resolveUiLanguage()) }
+    outcome = { pendingId, meetingId, error: reasonForUser(sendFailure(error), resolveUiLanguage()) }
   }
   removeFromQueue(outgoing)
   pushToAll('notes:sent', outcome)

@@ -5,7 +5,7 @@ import { assistChat } from '../../gateway/models.ts'
 import type { NotesEmail } from './notes-email.ts'
 import { readTranslation, translatableWords, withTranslation } from './translation.ts'
 
-const NOT_TRANSLATED: Texts = {
+export const NOT_TRANSLATED: Texts = {
   en: "Couldn't translate the notes just now — try again, or send them in the meeting's language.",
   zh: '暂时没能翻译会议纪要——请重试，或用会议的语言发送。',
 }
