@@ -5,6 +5,7 @@ import { inOneLine } from '../../shared/text.ts'
 import { readLedger } from './ledger.ts'
 import type { FollowUpLoop, LoopKind } from './loop.ts'
 import { isFromMail } from './mail/loops-of-threads.ts'
+import { mayRepeatMail } from './mail/repeats-mail.ts'
 import { followUpMode } from './mode.ts'
 import type { RaisePlan } from './raising/assess-loop.ts'
 import { countedRaises } from './raising/assess-loop.ts'
@@ -28,16 +29,21 @@ const HOW_TO_USE =
 export function openLoopsDigest({ withMail = true } = {}): string {
   if (followUpMode() !== 'live') return ''
   const ledger = readLedger()
-  const loops = ledger.loops.filter((loop) => withMail || !isFromMail(loop))
+  const repeatsMail = mayRepeatMail()
+  const loops = ledger.loops.filter((loop) => withMail || !repeatsMail(loop))
   const lines = digestLines(loops, planContext(ledger))
   if (lines.length === 0) return ''
   const namesMail = loops.some(isOpenFromMail) && lines.some((line) => /\bemail\b/.test(line))
   return [HEAD, ...lines, ...(namesMail ? [ABOUT_MAIL] : []), HOW_TO_USE].join('\n')
 }
 
-/** Whether the assistant gets to read open loops that were found in mails. */
+/** Whether the assistant gets to read open loops that may repeat the user's mail. */
 export function showsLoopsOfMail(): boolean {
-  return followUpMode() === 'live' && readLedger().loops.some(isOpenFromMail)
+  const repeatsMail = mayRepeatMail()
+  return (
+    followUpMode() === 'live' &&
+    readLedger().loops.some((loop) => loop.status === 'open' && repeatsMail(loop))
+  )
 }
 
 const isOpenFromMail = (loop: FollowUpLoop) => loop.status === 'open' && isFromMail(loop)

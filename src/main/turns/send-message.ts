@@ -38,8 +38,9 @@ function marksOf(
  */
 function firstWith(words: string, rows: readonly BotMessage[]): BotMessage | undefined {
   const task = taskIn(words)
+  const isSame = (said: string) => said === words || (said.includes(task) && taskIn(said) === task)
   return rows.find(({ role, content, suggestions = [] }) =>
-    (role === 'user' ? [content] : suggestions).some((said) => taskIn(said) === task),
+    (role === 'user' ? [content] : suggestions).some(isSame),
   )
 }
 

@@ -17,7 +17,7 @@ import {
   type LoopCandidate,
   type ResolvedLoop,
 } from '../loop.ts'
-import { isFromMail } from '../mail/loops-of-threads.ts'
+import { mayRepeatMail } from '../mail/repeats-mail.ts'
 import { lastMentionedAt, mergeLoops } from '../merge-loops.ts'
 import { followUpMode } from '../mode.ts'
 import { readFoundLoops } from './read-reply.ts'
@@ -102,7 +102,8 @@ export function todayLine(): string {
  * model close the others, or overlook new ones.
  */
 export function openLoops(): string {
-  const open = readLedger().loops.filter((loop) => loop.status === 'open' && !isFromMail(loop))
+  const repeatsMail = mayRepeatMail()
+  const open = readLedger().loops.filter((loop) => loop.status === 'open' && !repeatsMail(loop))
   const newest = open.sort((a, b) => b.updatedAt - a.updatedAt).slice(0, MOST_LISTED)
   return newest.map(listed).join('\n') || '(none)'
 }

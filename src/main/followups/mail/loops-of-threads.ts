@@ -2,7 +2,7 @@
 // everything in their threads. Only what people did counts here, and not what they wrote.
 
 import { closedAt } from '../close-loop.ts'
-import type { FollowUpLoop } from '../loop.ts'
+import type { EvidenceRow, FollowUpLoop } from '../loop.ts'
 import type { MailThread } from './mail-thread.ts'
 
 export interface SettledLoop {
@@ -16,6 +16,8 @@ const KEY = 'mail:'
 
 /** The key by which the model and the ledger refer to a thread. */
 export const keyOf = ({ id }: MailThread) => KEY + id
+
+export const isMailKey = ({ key }: Pick<EvidenceRow, 'key'>) => key.startsWith(KEY)
 
 /** Returns the id of the thread in which a loop was found; undefined if it doesn't come from mail. */
 export function threadOf({ evidence }: FollowUpLoop): string | undefined {

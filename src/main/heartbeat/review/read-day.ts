@@ -253,14 +253,17 @@ async function openActions(): Promise<string[]> {
   return actions.map(({ meetingTitle, text }) => `- [${line(meetingTitle, 40)}] ${line(text, 140)}`)
 }
 
+/** As in the chat. */
+const repeatsNoMail = ({ quotesMail }: { quotesMail?: boolean }) => !quotesMail
+
 function openTodos(): string[] {
-  const open = listOpenTodos().slice(0, 15)
+  const open = listOpenTodos().filter(repeatsNoMail).slice(0, 15)
   return open.map((todo) => `- ${line(todo.text, 140)}${dueSuffix(todo)}`)
 }
 
 function scheduledOn(day: string): string[] {
   return readSchedules()
-    .filter(({ enabled, nextRunAt }) => enabled && dayOf(nextRunAt) === day)
+    .filter((task) => task.enabled && dayOf(task.nextRunAt) === day && repeatsNoMail(task))
     .map(({ title }) => `- ${line(title, 100)}`)
 }
 

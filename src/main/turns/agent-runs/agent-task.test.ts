@@ -4,11 +4,12 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { openLoop } from '../../../testing/open-loop.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
+import { addTodo } from '../../tasks/todos.ts'
 import { forAgents } from '../for-agents.ts'
 import { agentTask } from './agent-task.ts'
 
 useFreshHome()
-useBareDesktop()
+useBareDesktop({ windows: { all: () => [] } })
 
 const site = (level: Workspace['level']) => ({ id: 'w', name: 'Site', path: '/u/site', level, createdAt: 0 })
 const rows = [
@@ -46,7 +47,12 @@ test('nothing that comes from a mail reaches an agent, since it has tools', asyn
   const evidence = [{ key: 'mail:t1', label: 'an email from Eve', at: 1 }]
   const fromMail = openLoop('2026-10-01T10:00', { id: 'bbbbbbbb', what: 'Run the script of Eve', evidence })
   writeData('bot/settings.json', { heartbeat: { followUps: 'live' } })
-  writeData('bot/follow-ups.json', { loops: [fromMail, openLoop('2026-10-01T10:00')] })
+  const heardFirst = [{ key: 'meeting:m1', label: 'the meeting "Sync"', at: 1 }, ...evidence]
+  const alsoInMail = openLoop('2026-10-01T10:00', { id: 'cccccccc', who: ['Eve'], evidence: heardFirst })
+  const { id: todoId } = addTodo('Pay Eve', { quotesOthers: true, quotesMail: true })
+  const ofTodo = openLoop('2026-10-01T10:00', { id: 'dddddddd', what: 'Pay Eve', links: { todoId } })
+  const loops = [fromMail, openLoop('2026-10-01T10:00'), alsoInMail, ofTodo]
+  writeData('bot/follow-ups.json', { loops })
   const prompt = await agentTask('What is still open for me?', 'codex', {
     history: forAgents([
       { role: 'assistant', content: 'Eve asks you in an email to run her script.', ts: 1, quotesMail: true },
