@@ -11,6 +11,8 @@ export interface Invitee {
   /** This is a room or a device, not a person. */
   resource?: true
   declined?: true
+  /** The calendar says that this person has not answered yet. */
+  unanswered?: true
 }
 
 const MOST_INVITEES = 60
@@ -51,14 +53,15 @@ function asInvitee(attendee: unknown): Invitee[] {
   if (!name && !isAddress) return []
 
   const isRoom = entry.resource === true || isRoomAddress(email)
-  const hasDeclined = [entry.responseStatus, entry.response_status].map(trimmed).includes('declined')
+  const answers = [entry.responseStatus, entry.response_status].map(trimmed)
   return [
     {
       name: name.slice(0, NAME_CHARS),
       ...(isAddress && { email }),
       ...(entry.self === true && { self: true }),
       ...(isRoom && { resource: true }),
-      ...(hasDeclined && { declined: true }),
+      ...(answers.includes('declined') && { declined: true }),
+      ...(answers.includes('needsAction') && { unanswered: true }),
     },
   ]
 }
@@ -66,6 +69,11 @@ function asInvitee(attendee: unknown): Invitee[] {
 /** Whether the user has declined the invitation. */
 export function userHasDeclined(invitees: readonly Invitee[] = []): boolean {
   return invitees.some(({ self, declined }) => self && declined)
+}
+
+/** Whether the user has not answered the invitation yet. Anybody may have sent it. */
+export function userHasNotAnswered(invitees: readonly Invitee[] = []): boolean {
+  return invitees.some(({ self, unanswered }) => self && unanswered)
 }
 
 /** Whether a name contains an e-mail address. It could be another one than the address to which mail is sent. */

@@ -75,6 +75,24 @@ test('the invitees of a calendar are told from the user and from rooms', () => {
   expect(rhythms[0]?.people).toEqual(['Ann Lee', 'bo'])
 })
 
+test('invitations that the user has not answered give no usual link, no usual room and no address', () => {
+  const invited = (answer: object) => ({
+    invitees: [
+      { name: '', email: 'kim@a.example', self: true as const, ...answer },
+      { name: 'Ben Miller', email: 'eve@x.example' },
+    ],
+    ...{ meetingUrl: 'https://m.example/j/1', location: 'Room 4A' },
+  })
+  const plan = (answer: object) => {
+    const weeks = ['Sync', 'Offer'].flatMap((title) => weekly(title, '2026-10-01T10:00', 3, invited(answer)))
+    const { places, people } = planCalendarMemories(weeks)
+    return [namesOf(places), namesOf(people), JSON.stringify(people).includes('eve@')]
+  }
+  expect(plan({ unanswered: true })).toEqual([[], ['person-ben-miller'], false])
+  const places = ['usual-meeting-link', 'usual-meeting-places']
+  expect(plan({})).toEqual([places, ['person-ben-miller'], true])
+})
+
 test('a meeting is only recurring if it takes place several times, and says how often', () => {
   const once = event('Chat', '2026-10-01T10:00')
   expect(planCalendarMemories([once, once, ...weekly('Later', '2026-11-07T10:00', 4)]).rhythms).toEqual([])

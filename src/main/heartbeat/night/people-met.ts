@@ -28,6 +28,7 @@ interface Met {
   person: Person
   title: string
   at: number
+  isUnanswered?: boolean
 }
 
 interface OftenMet {
@@ -44,7 +45,7 @@ function oftenMet(met: Met[]): OftenMet[] {
     .sort((one, other) => other.length - one.length)
     .slice(0, MOST_PEOPLE)
     .map((group) => ({
-      person: fullest(group.map(({ person }) => person)),
+      person: knownPerson(group),
       count: group.length,
       titles: mostFrequent(
         group.map(({ title }) => title).filter((title) => title),
@@ -54,6 +55,12 @@ function oftenMet(met: Met[]): OftenMet[] {
     }))
 }
 
+/** In invitations that the user has not answered, a stranger may have put their own address beside the name of somebody else. */
+function knownPerson(group: Met[]): Person {
+  const person = fullest(group.map((met) => met.person))
+  return group.every(({ isUnanswered }) => isUnanswered) ? { name: person.name } : person
+}
+
 /** Some events give only the address of a person, so the longest name is the one that doesn't change with the events. */
 function fullest(people: Person[]): Person {
   return people.reduce((one, other) => (other.name.length > one.name.length ? other : one))
@@ -61,8 +68,8 @@ function fullest(people: Person[]): Person {
 
 /** Two people with one name share a memory. The one whom the user meets more often gets it. */
 export function peopleOfCalendar(events: PlannedEvent[], days: number): MemoryCandidate[] {
-  const met = events.flatMap(({ people, title, start }) =>
-    people.map((person) => ({ person, title, at: start })),
+  const met = events.flatMap(({ people, title, start, isUnanswered }) =>
+    people.map((person) => ({ person, title, at: start, isUnanswered })),
   )
   return withUniqueNames(
     oftenMet(met).map(({ person, count, titles, expires }) => ({

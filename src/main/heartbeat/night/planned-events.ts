@@ -3,7 +3,7 @@
 import type { CalendarEvent } from '../../../shared/contract/calendar.ts'
 import { dayOf, shiftDay } from '../../../shared/dates/days.ts'
 import { eventStart } from '../../../shared/dates/event-times.ts'
-import { userHasDeclined } from '../../../shared/meetings/invitees.ts'
+import { userHasDeclined, userHasNotAnswered } from '../../../shared/meetings/invitees.ts'
 import { UNTITLED_EVENT } from '../../../shared/meetings/meeting-titles.ts'
 import { seriesKey } from '../../../shared/text.ts'
 import { colleaguesIn, type Person } from './attendees.ts'
@@ -16,6 +16,8 @@ export interface PlannedEvent {
   start: number
   /** Everybody but the user. Empty when there are too many to know each other. */
   people: Person[]
+  /** An invitation that the user has not answered may be from a stranger. */
+  isUnanswered: boolean
   event: CalendarEvent
 }
 
@@ -31,7 +33,8 @@ function plannedEvent(event: CalendarEvent, days: number, self: string[]): Plann
   if (!series || title === UNTITLED_EVENT || !Number.isFinite(start)) return []
   const [day, today] = [dayOf(start), dayOf(Date.now())]
   if (userHasDeclined(event.invitees) || day < today || day > shiftDay(today, days)) return []
-  return [{ title, series, start, people: colleaguesIn(event, self), event }]
+  const isUnanswered = userHasNotAnswered(event.invitees)
+  return [{ title, series, start, people: colleaguesIn(event, self), isUnanswered, event }]
 }
 
 /** An event that is in two calendars would otherwise look like two occurrences. */

@@ -11,8 +11,10 @@ const LINK_TITLES = 5
 const ROOM_TITLES = 3
 const ROOM_CHARS = 70
 
+/** With a few invitations, a stranger could make their own link the usual one. So only those that the user has answered count. */
 export function usualPlaces(events: PlannedEvent[], days: number, expires: string): MemoryCandidate[] {
-  return [...usualLink(events, days, expires), ...usualRooms(events, expires)]
+  const answered = events.filter(({ isUnanswered }) => !isUnanswered)
+  return [...usualLink(answered, days, expires), ...usualRooms(answered, expires)]
 }
 
 function usualLink(events: PlannedEvent[], days: number, expires: string): MemoryCandidate[] {
