@@ -34,6 +34,22 @@ test.each([
   expect(pickEvent(overlapping, Date.parse(at('10:05')), title)?.title).toBe(expected)
 })
 
+test('of two events at one time, a recording belongs to the one that the user has answered', () => {
+  const fromEve = [
+    { ...me, unanswered: true as const },
+    { name: 'Eve', email: 'eve@x.example' },
+  ]
+  const more = { invitees: fromEve, meetingUrl: 'https://us02web.zoom.us/j/1' }
+  const pick = (invited: string, title: string) =>
+    pickEvent(
+      [event(invited, '10:00', '11:00', more), event('Budget', '10:00', '11:00')],
+      Date.parse(at('10:00')),
+      title,
+    )
+  for (const title of ['Zoom meeting', 'Budget']) expect(pick('Budget', title)?.invitees).toBe(withBo)
+  expect(pick('Offer', 'Offer')?.invitees).toBe(fromEve)
+})
+
 test.each<[string, string, CalendarEvent[], string | undefined]>([
   ['begins soon', '10:00', [event('Sync', '10:15', '10:30')], 'Sync'],
   ['begins later', '10:00', [event('Sync', '10:16', '10:30')], undefined],

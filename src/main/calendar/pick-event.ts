@@ -3,6 +3,7 @@
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import { eventEnd, eventStart, lastsForDays } from '../../shared/dates/event-times.ts'
 import { callService } from '../../shared/meetings/call-apps.ts'
+import { userHasNotAnswered } from '../../shared/meetings/invitees.ts'
 
 /** People may join a call this long before it begins. */
 const EARLY_MS = 15 * 60_000
@@ -28,8 +29,10 @@ export function pickEvent(events: CalendarEvent[], now: number, title: string): 
   const service = SERVICES.find(([said]) => wanted.includes(said))?.[1]
   const rank = (event: CalendarEvent) => {
     const isNamed = isCalled(event, title)
+    // A stranger may have sent an invitation for the time of a meeting, to be taken for one of its people.
+    const isAnswered = !userHasNotAnswered(event.invitees)
     const isOnService = service !== undefined && callService(event.meetingUrl ?? '') === service
-    return (isNamed ? 2 : 0) + (isOnService ? 1 : 0)
+    return (isNamed ? 4 : 0) + (isAnswered ? 2 : 0) + (isOnService ? 1 : 0)
   }
   const candidates = events
     .filter((event) => isWithOthers(event) && isOnNow(event, now))

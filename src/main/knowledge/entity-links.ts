@@ -7,7 +7,7 @@ import type {
   WikiSearchHit,
 } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
-import { pageKey } from '../../shared/knowledge/page-place.ts'
+import { pageKey, SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
 import { excerpt, inOneLine, wordStart } from '../../shared/text.ts'
 import { givenNames, nameFinder } from '../../shared/words/names-in-text.ts'
 import { givingWay } from '../foundation/give-way.ts'
@@ -33,15 +33,16 @@ export async function entitiesInText(text: string): Promise<KnowledgeEntity[]> {
 }
 
 /**
- * Returns for each person and project the latest pages that mention them. The pages of people and projects are left
- * out, since their text was itself written from the other pages.
+ * Returns for each person and project the latest pages that mention them, for the model that writes their pages. The pages of
+ * people and projects are left out, since their text was itself written from the other pages, and so are those that others have
+ * shared: on a page of the user's, their words would look like what the user knows.
  */
 export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity, WikiSearchHit[]>> {
   const find = nameFinder(await listEntities())
   const giveWay = givingWay()
   const mentions = new Map<KnowledgeEntity, WikiSearchHit[]>()
   for (const page of await listWikiPages()) {
-    const text = isEntityPage(page) ? '' : (pageText(page) ?? '')
+    const text = isEntityPage(page) || page.wiki === SHARED_WIKI ? '' : (pageText(page) ?? '')
     for (const [entity, found] of find(text)) {
       const hits = mentions.get(entity) ?? []
       mentions.set(entity, hits)

@@ -9,6 +9,8 @@ import { conversation } from '../../chat/conversation.ts'
 import { outboxSent } from '../../chat/outbox.ts'
 import { beginWork } from '../../foundation/running-work.ts'
 import { setHeartbeatSettings, setOnboarded } from '../../foundation/settings.ts'
+import { saveMemory } from '../../memory/change-memories.ts'
+import { addTodo } from '../../tasks/todos.ts'
 import { heartbeatState } from '../heartbeat-state.ts'
 import { keepForMorning, recordSentReview } from './pending-review.ts'
 
@@ -71,6 +73,8 @@ const asked = () => requests.filter(({ route }) => route === IN_HOUSE).length
 
 test('the day is reviewed once the user has left, and they read about it in the morning', async () => {
   storeDay()
+  await saveMemory({ name: 'payments', description: 'Payments go to the new bank', quotesMail: true })
+  addTodo('Call the new bank', { quotesOthers: true, quotesMail: true })
   play(
     { imports: [page, { ...page, source: 'chat:1' }], questions: [QUESTION] },
     '**1. Lena**\nNot yet.\n>>> Ask her',

@@ -9,6 +9,7 @@ import { type InterfaceLanguage, languageOfCode } from '../../../shared/interfac
 import { DOC_SECTION, SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { isLive } from '../../../shared/meetings/meeting-status.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
+import { mayQuoteMail } from '../../../shared/memory-source.ts'
 import { clip, errMsg, inOneLine } from '../../../shared/text.ts'
 import { mayQuoteOthers } from '../../assistant/trust/others-words.ts'
 import { getUpcoming } from '../../calendar/upcoming.ts'
@@ -72,6 +73,7 @@ interface Found {
 
 const NOTHING: Found = { lines: [], sources: [] }
 
+/** What may repeat the user's mail is left out everywhere, since pages and open loops are made from the day. */
 export async function readDay(day: string, span: Span): Promise<Day> {
   const next = shiftDay(day, 1)
   const [meetings, chat, dictations] = await Promise.all([
@@ -179,10 +181,7 @@ function meetingLines(
 
 const MOST_CHAT_LINES = 30
 
-/**
- * Results of tasks and what the assistant has said by itself don't show what the user was busy with. What may repeat the user's
- * mail is left out, since pages and open loops are made from this.
- */
+/** Results of tasks and what the assistant has said by itself don't show what the user was busy with. */
 async function chatIn(span: Span): Promise<Found> {
   const { rows } = await conversation()
   const said = rows.filter(
@@ -253,7 +252,7 @@ async function openActions(): Promise<string[]> {
   return actions.map(({ meetingTitle, text }) => `- [${line(meetingTitle, 40)}] ${line(text, 140)}`)
 }
 
-/** As in the chat. */
+/** Whether a to-do or a task can be told. */
 const repeatsNoMail = ({ quotesMail }: { quotesMail?: boolean }) => !quotesMail
 
 function openTodos(): string[] {
@@ -290,6 +289,6 @@ async function eventsOn(day: string): Promise<string[]> {
 }
 
 async function memoryIndex(): Promise<string[]> {
-  const memories = (await listMemories()).filter((memory) => !isSensitive(memory))
+  const memories = (await listMemories()).filter((memory) => !isSensitive(memory) && !mayQuoteMail(memory))
   return memories.slice(0, 30).map(({ name, description }) => `- ${name}: ${line(description, 120)}`)
 }
