@@ -21,7 +21,7 @@ const titling = perRecording(() => ({ hasBegun: false }))
 export async function maybeAutoTitle(recording: Recording, segments: TranscriptSegment[]): Promise<void> {
   const { id, title, startedAt } = recording
   const progress = titling(recording)
-  if (progress.hasBegun || !isAutoMeetingTitle(title) || isNamed(id)) return
+  if (progress.hasBegun || !isAutoMeetingTitle(title)) return
   const ageMs = Date.now() - Date.parse(startedAt ?? '')
   if (!(ageMs >= AUTO_TITLE_AFTER_MS)) return
   const spoken = segments.map((segment) => segment.text).join('\n')
@@ -39,16 +39,11 @@ export async function maybeAutoTitle(recording: Recording, segments: TranscriptS
     const made = withoutQuotes(reply.trim()).slice(0, TITLE_CHARS)
     if (!made) progress.hasBegun = false
     // The user or the calendar may have given the meeting a name while the model was working.
-    else if (!isNamed(id)) await setMeetingTitle(id, made)
+    else if (isAutoMeetingTitle(readSession(folderForId(id))?.title ?? '')) await setMeetingTitle(id, made)
   } catch (error) {
     console.warn('[recording] no title could be made yet:', error)
     progress.hasBegun = false
   }
-}
-
-/** Reads the title from the meeting's record, since the local service may go on listing the old one. */
-function isNamed(id: string): boolean {
-  return !isAutoMeetingTitle(readSession(folderForId(id))?.title ?? '')
 }
 
 function withoutQuotes(title: string): string {

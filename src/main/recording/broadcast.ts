@@ -36,6 +36,7 @@ function signatureOf({ state, segments }: RecordingUpdate): string {
   return JSON.stringify([
     recording,
     session?.id,
+    session?.title,
     segments.length,
     segments.at(-1)?.text,
     session?.systemAudioOk,

@@ -74,7 +74,7 @@ function showRecording(running: ActiveSession): void {
   const recording = recorder.follow(running)
   greet(recording)
   keepLiveEvents(recording)
-  const session = { ...running, ...microphoneOf(recording) }
+  const session = { ...running, title: recording.title, ...microphoneOf(recording) }
   trackSpeakers(recording, session)
   tellSharing()
   const heard = readSegments(session.id)

@@ -5,7 +5,8 @@
 import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { createHook, type Hook } from '../foundation/hook.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
-import { markSessionEnded, markSessionStarted } from '../service/active-session.ts'
+import { folderForId, readSession } from '../meetings/meeting-folders.ts'
+import { getActiveSession, markSessionEnded, markSessionStarted } from '../service/active-session.ts'
 
 const LATE_START_MS = 90_000
 
@@ -70,15 +71,21 @@ export const recorder = {
   },
 
   current: (): Recording | null => current,
+  /** Asks the local service which meeting is being recorded, and returns it under its present name. */
+  async running(): Promise<ActiveSession | null> {
+    const session = await getActiveSession()
+    return session && { ...session, title: titleOf(session) }
+  },
   /** This session is being recorded. Any other recording is over. */
-  follow({ id, title, startedAt }: Pick<ActiveSession, 'id' | 'title' | 'startedAt'>): Recording {
+  follow(session: Pick<ActiveSession, 'id' | 'title' | 'startedAt'>): Recording {
+    const { id, startedAt } = session
     if (current?.id !== id) {
       recorder.leave()
       current = { ...recordOf(id), ended: createHook() }
       records.set(id, current)
       setRunningWork({ isRecording: true })
     }
-    return Object.assign(current, { title, startedAt })
+    return Object.assign(current, { title: titleOf(session), startedAt })
   },
   /** Nothing is being recorded any more. */
   leave(knownReason?: 'daemon_lost'): void {
@@ -102,6 +109,11 @@ export const recorder = {
     recordOf(id).isEndedByAssistant = true
   },
   wasSeenRunning: (id: string): boolean => recordOf(id).wasSeenRunning,
+}
+
+/** The user may have renamed the meeting, while the local service goes on listing the old name. */
+function titleOf({ id, title }: Pick<ActiveSession, 'id' | 'title'>): string {
+  return readSession(folderForId(id))?.title || title
 }
 
 function recordOf(id: string): Recording {

@@ -43,6 +43,7 @@ async function openOmbrel() {
     desk,
     ...(await import('./start-stop.ts')),
     ...(await import('./poll-once.ts')),
+    ...(await import('./recorder.ts')),
     ...(await import('./pending-start.ts')),
     ...(await import('./consent-notice.ts')),
     ...(await import('./silence-watch.ts')),
@@ -624,6 +625,10 @@ test('a meeting without a name gets a title from what was said, unless somebody 
   await vi.waitFor(async () => expect(await titlesAsked()).toBe(3))
   await realTime(300)
   expect(recordOf(named).title).toBe('Letters')
+  // The local service goes on listing the old name.
+  await later(1500)
+  expect(ombrel.latest().session?.title).toBe('Letters')
+  expect(await ombrel.recorder.running()).toMatchObject({ id: named, title: 'Letters' })
 })
 
 test('polls never overlap, and one comes at once when a sentence is finished', async () => {

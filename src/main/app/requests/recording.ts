@@ -10,13 +10,13 @@ import { decideConsentNotice } from '../../recording/consent-notice.ts'
 import { searchSessionDocs } from '../../recording/document-search.ts'
 import { attachDocs } from '../../recording/documents.ts'
 import { dismissFailedStart, pendingStart } from '../../recording/pending-start.ts'
+import { recorder } from '../../recording/recorder.ts'
 import { allowScreenTextAndStart } from '../../recording/screen/screen-permission-watch.ts'
 import { screenTextState, setScreenText, setScreenTextFront } from '../../recording/screen/screen-reader.ts'
 import { snoozeSilenceWrapUp } from '../../recording/silence-watch.ts'
 import { currentSharing } from '../../recording/speakers/screen-sharing.ts'
 import { runSpeakerDiagnostic } from '../../recording/speakers/speaker-diagnosis.ts'
 import { setLanguage, startRecording, stopRecording } from '../../recording/start-stop.ts'
-import { getActiveSession } from '../../service/active-session.ts'
 import { postMeetingWrapUp } from '../../summaries/afterwards/post-wrap-up.ts'
 import { getConsentNoticePayload } from '../../windows/consent-window.ts'
 import { destroyLiveWindow, hideLiveWindow, showLiveWindow } from '../../windows/live-window.ts'
@@ -32,7 +32,7 @@ export const recordingHandlers: HandlersOf<RecordingRequests> = {
     hidePopover()
     return started
   },
-  'recording:active': getActiveSession,
+  'recording:active': recorder.running,
   'recording:starting': pendingStart,
   'recording:stop': (id) => stopRecording(text(id)),
   'recording:keepGoing': snoozeSilenceWrapUp,

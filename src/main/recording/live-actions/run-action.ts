@@ -8,10 +8,10 @@ import { reminderOf } from '../../../shared/tasks/plain-reminder.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { getWhoIsSpeakingSettings } from '../../foundation/settings.ts'
-import { getActiveSession } from '../../service/active-session.ts'
 import { callSkill } from '../../service/skills.ts'
 import { createSchedule } from '../../tasks/schedules/schedules.ts'
 import { addTodo } from '../../tasks/todos.ts'
+import { recorder } from '../recorder.ts'
 
 /** A reminder "in a minute" may already be due when the user presses the button. */
 const LATE_MS = 60_000
@@ -85,7 +85,7 @@ async function carryOut(suggestion: LiveActionSuggestion, texts: Phrases): Promi
   const at = whenISO ? momentOf(whenISO) : null
   if (owner === 'other') return followUp(suggestion, at, texts)
   if (type === 'todo' || !whenISO) {
-    const session = await getActiveSession()
+    const session = await recorder.running()
     addTodo(title, { origin: session?.title, quotesOthers: true })
     return { ok: true, message: texts.pinned }
   }
