@@ -11,6 +11,8 @@ const NO_BANNER: BannerPayload = { kind: 'meeting', app: '' }
 let banner: DesktopWindow | null = null
 /** Only the last card is visible. Each of the others shows again when those that cover it have been closed. */
 let cards: BannerPayload[] = []
+/** The offer whose recording is starting. It stays hidden, and shows again only if the start fails. */
+let accepted: BannerPayload | null = null
 
 /** Shows a card over the one that is visible, without taking the keyboard's focus. */
 export function showBanner(card: BannerPayload): void {
@@ -23,7 +25,7 @@ function showLastCard(): void {
   if (banner) {
     banner.setBounds(place)
     banner.send('banner:payload', getBannerPayload())
-    banner.showInactive()
+    showUnlessAccepted(banner)
     return
   }
   const options = {
@@ -37,11 +39,16 @@ function showLastCard(): void {
     banner = null
     showLastCard()
   })
-  whenLoaded(window, () => window.showInactive())
+  whenLoaded(window, () => showUnlessAccepted(window))
   window.on('closed', () => {
     if (banner === window) banner = null
   })
   banner = window
+}
+
+function showUnlessAccepted(window: DesktopWindow): void {
+  if (getBannerPayload() === accepted) window.hide()
+  else window.showInactive()
 }
 
 export function getBannerPayload(): BannerPayload {
@@ -76,11 +83,13 @@ function closeCards(isOver: (card: BannerPayload) => boolean): void {
   window?.close()
 }
 
-/** Hides the banner while a recording starts from it. If the start fails, `showBannerAgain` shows it again. */
-export function hideBanner(): void {
+/** Hides an offer while its recording starts. If the start fails, `showOfferAgain` shows it again. */
+export function hideOffer(offer: OfferToRecord): void {
+  accepted = offer
   banner?.hide()
 }
 
-export function showBannerAgain(): void {
+export function showOfferAgain(): void {
+  accepted = null
   banner?.showInactive()
 }

@@ -143,6 +143,18 @@ test('a new card covers the visible one in the banner, which shows again afterwa
   expect(openWindows()).toHaveLength(1)
   banner.closeBanner()
   expect(desk.windows.all()).toEqual([])
+
+  // An offer whose recording is starting doesn't come back when a reminder that has covered it is closed.
+  banner.showBanner(offer)
+  desk.seat.openPage(windowOf('banner'))
+  banner.hideOffer(offer)
+  banner.showBanner(tea)
+  expect(banner.isBannerVisible()).toBe(true)
+  banner.closeBanner()
+  expect(banner.isBannerVisible()).toBe(false)
+  banner.showOfferAgain()
+  expect([banner.isBannerVisible(), banner.getBannerPayload()]).toEqual([true, offer])
+  banner.closeBanner()
   expect(banner.getBannerPayload()).toEqual({ kind: 'meeting', app: '' })
 })
 

@@ -11,7 +11,7 @@ import { openExternalSafe } from '../../foundation/network/links.ts'
 import { runningWork } from '../../foundation/running-work.ts'
 import { resolveUiLanguage, usualMeetingLanguage } from '../../foundation/settings.ts'
 import { meetingDefaults } from '../../memory/learning/habits.ts'
-import { closeBanner, getBannerPayload, hideBanner, showBannerAgain } from '../../windows/banner-window.ts'
+import { closeBanner, getBannerPayload, hideOffer, showOfferAgain } from '../../windows/banner-window.ts'
 import { showLiveWindow } from '../../windows/live-window.ts'
 import { hidePopover } from '../../windows/popover.ts'
 import { recordAgain } from '../silence-cards.ts'
@@ -40,7 +40,7 @@ export async function startFromBanner(): Promise<StartResult> {
 }
 
 async function acceptOffer(offer: OfferToRecord): Promise<StartResult> {
-  hideBanner()
+  hideOffer(offer)
   if (isBusy()) {
     if (offer.kind === 'calendar' && offer.meetingUrl) openExternalSafe(offer.meetingUrl)
     showLiveWindow()
@@ -50,7 +50,7 @@ async function acceptOffer(offer: OfferToRecord): Promise<StartResult> {
   try {
     await startOffered(offer)
   } catch (error) {
-    showBannerAgain()
+    showOfferAgain()
     if (isStartCancelled(error)) return { ok: false, cancelled: true }
     console.error('[banner] start failed:', error)
     return { ok: false, error: startFailureText(errMsg(error), resolveUiLanguage()) }
