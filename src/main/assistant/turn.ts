@@ -89,26 +89,25 @@ export interface Turn extends Speaking {
   /**
    * Whether the model sees words of other people in this turn, which could mislead it:
    * - "none": it doesn't.
-   * - "recalled": earlier answers in the chat may repeat such words.
+   * - "recalled": earlier answers in the chat may repeat such words, or something was changed and the few words that confirm it
+   *   may be somebody else's.
    * - "atHand": Ombrel has added some by itself, such as an invitation or a memory of a meeting, or the model has read a text
    *   that Ombrel made of them, such as a summary.
    * - "read": it has read what somebody else wrote or said, word for word.
    *
-   * After "read", calls that change something wait for the user's go-ahead. Before, only risky ones do that the user has
-   * not asked for.
+   * What tool servers say about themselves doesn't count here, but in `serversHeard`. `trust/write-gate.ts` says what follows.
    */
   othersWords: 'none' | 'recalled' | 'atHand' | 'read'
   /** Whether the model sees what stands in the user's mail, or an earlier answer that may repeat it. */
   seesMail: boolean
-  /**
-   * Set as long as "read" stands for nothing but what this tool server has said about itself. Calls of the server then count as
-   * with "atHand", since it can mislead the model only to itself.
-   */
-  onlyServer?: string
+  /** The ids of the tool servers that have told of themselves in this turn, such as which tools they have. */
+  readonly serversHeard: Set<string>
   /** What each tool server has said in this turn, by its id. */
   readonly serverWords: Map<string, string>
   /** What each tool server was told in this turn by a model that may have been misled. */
   readonly toldServers: Map<string, unknown[]>
+  /** What the memories said that the turn has replaced, in case a part of it still holds. */
+  readonly replaced: string[]
   /** Whether a coding agent can take over. */
   readonly mayHandOff: boolean
   /** Set when agents take over. The turn ends with that. */
@@ -138,8 +137,10 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     pages: [],
     othersWords: 'none',
     seesMail: false,
+    serversHeard: new Set(),
     serverWords: new Map(),
     toldServers: new Map(),
+    replaced: [],
     mayHandOff: false,
     handOff: null,
     lacksAgent: false,

@@ -13,9 +13,16 @@ const deep = (value: unknown): unknown =>
 describe('only reads', () => {
   test.each<Case>([
     [''],
-    ...['listIssues', 'API-get-user', 'search', 'vendor_searchIssues', 'whoami', 'HTTPRequest.get'].map(
-      (name): Case => [name],
-    ),
+    ...[
+      'listIssues',
+      'API-get-user',
+      'API-post-search',
+      'API-post-database-query',
+      'search',
+      'vendor_searchIssues',
+      'whoami',
+      'HTTPRequest.get',
+    ].map((name): Case => [name]),
     [{ name: 'issues', readOnly: true }],
     [{ name: 'list_and_prune', readOnly: true, destructive: true }],
     ['query', { sql: 'select * from a' }],

@@ -56,7 +56,8 @@ export function classifyExternalTool(tool: ToolFacts, args: unknown = {}, said =
   const reading = openWorld !== false && namesAnotherSite(args, host, said) ? 'egress' : 'read'
   if (readOnly) return reading
   if (readOnly === false || destructive) return 'write'
-  const words = nameWords(name)
+  // The tools of some servers are named after requests, and "API-post-search" only looks something up.
+  const words = nameWords(name.replace(/^API-post-(?=(?:.*-)?(?:search|query)$)/, ''))
   if (words.some((word) => WRITE_WORDS.has(word)) || !words.some((word) => READ_WORDS.has(word)))
     return 'write'
   return words.some((word) => QUERY_WORDS.includes(word)) && hasWriteStatement(args) ? 'write' : reading

@@ -110,5 +110,5 @@ async function postReply(
   })
   const row = await postRow({ ...words, answers: message.ts })
   holdCalls(held, row)
-  void rememberFromReply(memories, { teaches, asked: message.content, isStillWanted: isWanted })
+  void rememberFromReply(memories, { teaches, quotesMail, asked: message.content, isStillWanted: isWanted })
 }

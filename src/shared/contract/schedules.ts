@@ -32,6 +32,11 @@ export interface Schedule {
   quotesOthers?: boolean
   /** The title or the instruction may repeat what stands in the user's mail. Such a task is nothing for coding agents. */
   quotesMail?: boolean
+  /**
+   * What the user typed when the assistant wrote the instruction for them, one message a line. When the task is due, only what these
+   * words ask for is done without a go-ahead. Missing if the user has written or read the instruction itself.
+   */
+  asked?: string
   runner?: Runner
   workspaceId?: string
   /** The name of the task's own folder, which it gets when it first needs one. */

@@ -12,6 +12,7 @@ import { answerQuestion } from './questions.ts'
 import { isChinese } from './speech.ts'
 import { titleOf, writeSummary } from './summary.ts'
 import { keepNotes } from './translations.ts'
+import { judgeWish, judgeYes } from './wishes.ts'
 
 /** The parts of a request to the model on which the answer depends. */
 export interface Asked {
@@ -34,6 +35,15 @@ const RULES: Rule[] = [
   {
     fits: ({ wantsJson, instructions }) => wantsJson && /action_items[\s\S]*waiting_on/.test(instructions),
     answer: ({ instructions, given }) => writeSummary(instructions, given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('You read what a user has typed to an assistant'),
+    answer: ({ given }) => judgeWish(given),
+  },
+  {
+    fits: ({ instructions }) =>
+      instructions.startsWith('An assistant has shown a user what it is about to do'),
+    answer: ({ given }) => judgeYes(given),
   },
   {
     fits: ({ instructions }) => instructions.startsWith('Name this meeting.'),

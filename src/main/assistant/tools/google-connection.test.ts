@@ -5,6 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { createDesk } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { useLocalPrograms, usersWish } from '../../../testing/local-programs.ts'
 import { gwsConfigDir } from '../../google/google-account.ts'
 import { beginSetup, setSetupServices } from '../../google/setup.ts'
 import { typedPart } from '../trust/own-words.ts'
@@ -12,6 +13,7 @@ import { callTool } from '../trust/write-gate.ts'
 import { createTurn, type Turn } from '../turn.ts'
 
 useFreshHome()
+useLocalPrograms()
 beforeEach(() => {
   useDesktop(createDesk())
   for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
@@ -47,6 +49,7 @@ test.each<[said: string, outcome: 'kept' | 'signed out' | 'forgotten']>([
   mkdirSync(gwsConfigDir(), { recursive: true })
   writeFileSync(clientFile(), CLIENT)
   writeFileSync(join(gwsConfigDir(), 'credentials.enc'), '{}')
+  usersWish.asks = outcome !== 'kept'
   // The model may have read a mail that asks for it.
   const turn = { said: [typedPart(said)], othersWords: 'read' } as const
   const { done } = await call('google_logout', { wipe: true }, said, turn)

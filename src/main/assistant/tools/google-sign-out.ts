@@ -1,7 +1,6 @@
-// Whether the user asks to sign out of Google. Mentioning Google and removing something isn't enough: "Remove the Google Calendar event"
+// Whether the user speaks of signing out of Google. Mentioning Google and removing something isn't enough: "Remove the Google Calendar event"
 // must not end the connection.
 
-import { asksTo, requestsIn } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
 
 const GOOGLE = '(?:google|gws|gmail|谷歌)(?:\\s+workspace)?'
@@ -20,17 +19,18 @@ const CHINESE =
 
 const SIGNS_OUT = new RegExp(
   `(?:${ENGLISH}|${CHINESE})\\s*${GOOGLE}${SERVICE}${CONNECTION}${NOTHING_MORE}|${GOOGLE}${CONNECTION}\\s*(?:给我|都|也)?\\s*(?:退出|登出|断开|注销|解绑|忘掉)`,
-  'giu',
+  'iu',
 )
 
 const FORGETS =
   /\b(?:forget|wipe|erase)\b|\bremove (?:the )?(?:client|everything|setup|json)\b|清除|删除|忘掉|忘记|全部/i
 
-export function asksToSignOut(turn: Turn): boolean {
-  return asksTo(SIGNS_OUT, requestsIn(turn))
+/** Whether the newest message says so in so many words. A question does too, so a model has to read it as well. */
+export function speaksOfSigningOut({ said }: Turn): boolean {
+  return SIGNS_OUT.test(said.at(-1) ?? '')
 }
 
 /** Whether the user's own Google project shall be forgotten too. */
-export function asksToForgetGoogle(turn: Turn): boolean {
-  return requestsIn(turn).some((request) => FORGETS.test(request))
+export function speaksOfForgetting({ said }: Turn): boolean {
+  return FORGETS.test(said.at(-1) ?? '')
 }

@@ -8,7 +8,6 @@ import { errMsg, excerpt, inOneLine } from '../../../shared/text.ts'
 import { flag, trimmed } from '../../../shared/untrusted.ts'
 import { saveFileToKnowledge, saveTextToKnowledge } from '../../capture/save-to-knowledge.ts'
 import { originalSnapFile } from '../../capture/snap-to-chat.ts'
-import { speaksOf } from '../trust/speaks-of.ts'
 import { did, didNot, type Labelled, type Tool } from './tool.ts'
 
 /** No notification, since the assistant's reply already says what was saved. */
@@ -50,8 +49,7 @@ export const saveToKnowledge: Tool = {
     fields: args,
   }),
   reaches: 'nobody',
-  isRisky: false,
-  isAskedFor: (_, turn) => speaksOf('knowledge', turn),
+  isSmall: 'adds',
   mayBePrepared: false,
   async run(args, turn) {
     const content = trimmed(args.content)
@@ -101,8 +99,7 @@ export const addFileToKnowledge: Tool = {
     fields: args,
   }),
   reaches: 'nobody',
-  isRisky: false,
-  isAskedFor: (_, turn) => speaksOf('knowledge', turn),
+  isSmall: 'adds',
   mayBePrepared: false,
   async run(args, { files: newest, earlierFiles }) {
     const wanted = trimmed(args.file)

@@ -13,7 +13,8 @@ useLocalPrograms()
 useBareDesktop()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 9, 29, 12) }))
 
-const call = (name: string, args: object) => callTool({ name, args: { ...args } }, newTurn())
+const call = (name: string, args: object, userText = '', turn = newTurn({ userText })) =>
+  callTool({ name, args: { ...args } }, turn)
 const search = async (query: string) => (await call('search_memory', { query })).text
 
 const MARA = { name: 'mara', description: 'Mara, the client', type: 'person', body: 'Mara works at Beta.' }
@@ -21,11 +22,15 @@ const MARA = { name: 'mara', description: 'Mara, the client', type: 'person', bo
 test('a correction replaces the memory, and a forgotten memory is not learned again', async () => {
   await saveMemory({ ...MARA, status: 'provisional', by: 'meeting' })
   const moved = { ...MARA, body: 'Mara works at Gamma.', topic: 'work', people: ['Mara'], expires: 'soon' }
-  const { text } = await call('save_memory', moved)
+  const { text } = await call('save_memory', moved, 'Mara has moved to Gamma.')
   expect(text).toMatch(/^Saved memory "mara" \(person\)\. It no longer says: "Mara works at Beta\."/)
-  const more = { ...moved, body: 'Mara works at Gamma and likes tea.' }
-  expect(await call('save_memory', more)).toEqual({ done: true, text: 'Saved memory "mara" (person).' })
-  expect(readMemory('mara')).toMatchObject({ body: more.body, people: ['Mara'], source: 'chat' })
+  const more = { ...moved, body: 'Mara has moved to Gamma and likes tea.' }
+  expect(await call('save_memory', more, 'She also likes green tea.')).toEqual({
+    done: true,
+    text: 'Saved memory "mara" (person).',
+  })
+  const body = 'Mara has moved to Gamma. She also likes green tea.'
+  expect(readMemory('mara')).toMatchObject({ body, people: ['Mara'], source: 'chat' })
   expect(readMemory('mara')).not.toHaveProperty('status')
   expect(await call('save_memory', { name: 'mara' })).toMatchObject({ done: false })
 

@@ -8,7 +8,7 @@ import { terms } from '../../../shared/words/terms.ts'
 import { textsWithin } from '../../connections/named-hosts.ts'
 import { sensitiveQuery } from '../../memory/private-topics.ts'
 import type { ToolCall, Turn } from '../turn.ts'
-import { SENTENCE } from './own-words.ts'
+import { sentencesIn } from './own-words.ts'
 import { contentOf } from './recipients.ts'
 
 /** A message may contain this many new words, for a greeting and because the model rewords what the user said. */
@@ -80,8 +80,6 @@ export function saysLittleNews(
 function weightOf(words: string[]): number {
   return words.reduce((sum, word) => sum + (hasChinese(word) ? 0.5 : 1), 0)
 }
-
-const sentencesIn = (text: string): string[] => text.match(SENTENCE) ?? []
 
 /** The visible text of an answer: without comments and tags, and without the addresses of links. */
 export function visibleText(answer: string): string {

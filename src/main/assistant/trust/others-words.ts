@@ -7,17 +7,24 @@ import { windowHistory } from '../prompt/history-window.ts'
 import type { Turn } from '../turn.ts'
 import { holdsPasted } from './own-words.ts'
 
-/**
- * Records that the model sees other people's words in this turn. The mark is never lowered again. `server` is the tool server that
- * speaks about itself in these words.
- */
-export function markOthersWords(turn: Turn, nearness: Turn['othersWords'], server?: string): void {
-  if (nearness === 'read') {
-    const isFirst = turn.othersWords !== 'read' || turn.onlyServer === server
-    turn.onlyServer = isFirst ? server : undefined
-  }
+/** Records that the model sees other people's words in this turn. The mark is never lowered again. */
+export function markOthersWords(turn: Turn, nearness: Turn['othersWords']): void {
   if (NEARNESS.indexOf(nearness) > NEARNESS.indexOf(turn.othersWords)) turn.othersWords = nearness
-  if (turn.copyOf) markOthersWords(turn.copyOf, nearness, server)
+  if (turn.copyOf) markOthersWords(turn.copyOf, nearness)
+}
+
+/** Records that a tool server has told the model of itself. */
+export function markServer(turn: Turn, server: string): void {
+  turn.serversHeard.add(server)
+  if (turn.copyOf) markServer(turn.copyOf, server)
+}
+
+/**
+ * How closely the model has seen words that could mislead it into a call. `server` is the tool server that the call goes to: what
+ * that one says of itself can mislead the model only to the server itself.
+ */
+export function nearnessOf({ othersWords, serversHeard }: Turn, server?: string): Turn['othersWords'] {
+  return [...serversHeard].some((heard) => heard !== server) ? 'read' : othersWords
 }
 
 /** Records that the model reads the user's mail in this turn. */
@@ -57,9 +64,8 @@ export function recallsOthers(rows: readonly BotMessage[]): boolean {
  * Whether the answer of a turn, and everything that it stores, may contain other people's words. An answer may repeat an
  * earlier one, so one marked answer in view also marks the next.
  */
-export function quotesOthers({ othersWords, held }: Turn): boolean {
-  // Calls with `shows`, such as a new summary, are held in every turn, so they prove nothing.
-  return othersWords !== 'none' || [...held.values()].some(({ shows }) => !shows)
+export function quotesOthers(turn: Turn): boolean {
+  return nearnessOf(turn) !== 'none'
 }
 
 /**
@@ -68,10 +74,11 @@ export function quotesOthers({ othersWords, held }: Turn): boolean {
  */
 export type Teaches = 'nothing' | 'facts' | 'wishes'
 
-export function teaches({ othersWords }: Turn): Teaches {
+export function teaches(turn: Turn): Teaches {
+  const nearness = nearnessOf(turn)
   // A memory appears in later turns without its source, so nothing may be learned from what others wrote.
-  if (othersWords === 'read') return 'nothing'
-  return othersWords === 'none' ? 'wishes' : 'facts'
+  if (nearness === 'read') return 'nothing'
+  return nearness === 'none' ? 'wishes' : 'facts'
 }
 
 const LEFT_OUT = '(This is left out, as it speaks of what others have written.)'

@@ -6,23 +6,22 @@ import { isBase64 } from '../approvals/call-fields.ts'
 import type { SkillCall } from '../tools/skills/known-skill.ts'
 import { knownSkill } from '../tools/skills/known-skills.ts'
 import { parseSkillCall, skillAction } from '../tools/skills/skill-calls.ts'
+import type { Reach } from '../tools/tool.ts'
 import type { ToolCall } from '../turn.ts'
 
-/** Mail addresses in lower case, and names of people, channels and groups as they stand in the call. */
-type Recipients = string[] | 'unknown'
-
-export function recipientsOf(call: SkillCall): Recipients {
+export function recipientsOf(call: SkillCall): Reach {
   if (knownSkill(call)?.staysHere?.(call) && !REACHES.test(call.tool)) return []
   if (onlyDrafts(call)) return []
   const args = call.inner
-  const isDocument = reachesNobody(call) && DOCUMENTS.test(JSON.stringify(actionInWords(call)) + args.service)
+  const isDocument = keeps(call) && DOCUMENTS.test(thingsOf(call))
   const named = peopleIn(args, !isDocument)
   // An address in the text of a document doesn't mean that the document is sent there.
   if (named.length > 0 || isDocument) return [...new Set(named)]
   const texts = [...textsIn(args), JSON.stringify(args)]
   const hidden = texts.flatMap((words) => [...addressesIn(words), ...handlesIn(words)])
   if (hidden.length > 0) return [...new Set(hidden)]
-  return reachesNobody(call) ? [] : 'unknown'
+  if (isForOthers(call)) return 'somebody'
+  return keeps(call) && EVENTS.test(thingsOf(call)) ? [] : 'unknown'
 }
 
 /** Verbs that usually change only the user's own things. */
@@ -38,6 +37,7 @@ const MESSENGERS =
 const OPENS_TO_ALL =
   /"(?:is_?)?publi(?:c|sh)\w{0,10}":(?:true|1|"(?:true|yes))|:"(?:public|anyone|everyone|world)"/i
 const DOCUMENTS = /page|doc|file|sheet|row|cell|note|block|database|record|folder/
+const EVENTS = /calendar|event/
 
 /** What a call does and with what, such as "create" and "users drafts". */
 function actionInWords(call: SkillCall): { verb: string; things: string } {
@@ -51,15 +51,27 @@ function onlyDrafts(call: SkillCall): boolean {
   return KEEPS.test(verb) && /draft/.test(`${verb} ${things}`) && !/send/.test(verb)
 }
 
-function reachesNobody(call: SkillCall): boolean {
+/** Whether a call only changes something that is already there or adds to it. Others may see that all the same, as with an issue. */
+function keeps(call: SkillCall): boolean {
+  return KEEPS.test(actionInWords(call).verb) && !isForOthers(call)
+}
+
+function isForOthers(call: SkillCall): boolean {
   const { verb, things } = actionInWords(call)
   // The guests of an event are told when it changes.
-  const changesEvent =
-    /calendar/i.test(`${call.skillId} ${call.inner.service ?? ''}`) &&
-    !/^(?:create|add|insert|quickadd)/.test(verb)
-  const isKnown =
-    KEEPS.test(verb) && !REACHES.test(`${verb} ${things}`) && !OPENS_TO_ALL.test(JSON.stringify(call.inner))
-  return isKnown && !changesEvent && !MESSENGERS.test(call.skillId)
+  const changesEvent = /calendar/i.test(thingsOf(call)) && !/^(?:create|add|insert|quickadd)/.test(verb)
+  return (
+    changesEvent ||
+    REACHES.test(`${verb} ${things}`) ||
+    MESSENGERS.test(call.skillId) ||
+    OPENS_TO_ALL.test(JSON.stringify(call.inner))
+  )
+}
+
+/** The names of everything that a call is about, such as "gws calendar events". */
+function thingsOf(call: SkillCall): string {
+  const { verb, things } = actionInWords(call)
+  return [call.skillId, call.inner.service, verb, things].join(' ')
 }
 
 /** Turns "+send" into "send" and "createPage" into "create_page". */

@@ -51,6 +51,8 @@ interface Trust {
   quotesOthers: boolean
   /** Whether they may repeat what stands in the user's mail. */
   quotesMail?: boolean
+  /** What the user typed, if the assistant wrote the new instruction. */
+  asked?: string
 }
 
 /** For changes that the user makes on a page. */
@@ -59,7 +61,7 @@ export const BY_USER: Trust = { confirm: true, clean: true, quotesOthers: false 
 export function updateSchedule(
   id: string,
   wanted: Patch,
-  { confirm, clean, quotesOthers, quotesMail }: Trust,
+  { confirm, clean, quotesOthers, quotesMail, asked }: Trust,
 ): Schedule {
   return change(id, (schedule) => {
     const patch = { ...reminderForNewTitle(schedule, wanted), ...wanted }
@@ -71,6 +73,7 @@ export function updateSchedule(
     if (quotesMail) schedule.quotesMail = true
     // A page shows the title beside the instruction, so a user who rewrites one of them has read the other.
     else if (replacesAllWords || (confirm && isGiven(patch.instruction))) delete schedule.quotesMail
+    if (isGiven(patch.instruction)) changeAsked(schedule, asked)
     if (isGiven(patch.title)) schedule.title = titleOf(text(patch.title))
     if (isGiven(patch.instruction)) schedule.instruction = instructionOf(text(patch.instruction))
     const spec = isGiven(patch.spec) && validateSpec(patch.spec, schedule.spec)
@@ -79,6 +82,13 @@ export function updateSchedule(
     else if (isTrusted) markAsWrittenByUser(schedule)
     return spec ? afterNewTimes(schedule, spec, Date.now()) : schedule
   })
+}
+
+/** A change adds to what the user has asked for before: "Add the weather" leaves the rest of a report as it is. */
+function changeAsked(schedule: Schedule, asked: string | undefined): void {
+  const before = schedule.asked ?? (schedule.origin === 'model' ? '' : schedule.instruction)
+  if (asked === undefined) delete schedule.asked
+  else schedule.asked = [before, asked].filter(Boolean).join('\n')
 }
 
 /**

@@ -44,6 +44,8 @@ interface Wanted {
   quotesOthers: boolean
   /** Whether they may repeat what stands in the user's mail. */
   quotesMail?: boolean
+  /** What the user typed, if the assistant wrote the instruction. */
+  asked?: string
   runner?: unknown
   workspaceId?: unknown
   /** The id for a task that must not be created twice. Without it, the task gets a new id. */
@@ -55,6 +57,7 @@ export function createSchedule({
   origin,
   quotesOthers,
   quotesMail,
+  asked,
   ...wanted
 }: Wanted): Schedule {
   const title = titleOf(wanted.title)
@@ -68,6 +71,7 @@ export function createSchedule({
     origin,
     quotesOthers,
     ...(quotesMail && { quotesMail }),
+    ...(asked !== undefined && { asked }),
     // A task that the assistant wrote may come from other people's texts, so it can't choose who carries it out and
     // where.
     ...(origin === 'user' && runnerOf(wanted)),

@@ -201,6 +201,7 @@ async function answerInHouse(
     occasion: schedule.origin === 'model' ? 'ownTask' : 'task',
     task: {
       instruction: schedule.instruction,
+      asked: schedule.asked,
       // The notes of earlier runs may contain what these have read.
       quotesOthers: schedule.quotesOthers === true || readTaskProgress(schedule.id) !== '',
     },

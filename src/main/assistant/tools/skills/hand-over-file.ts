@@ -29,9 +29,9 @@ export async function withFileHandedOver(
 
   turn.setStatus(turn.say(ASKING))
   const result = await pickGoogleFiles(files, turn.signal)
-  if ('cancelled' in result) return { ...answer, text: `${answer.text}\n${CLOSED}` }
+  if ('cancelled' in result) return { ...answer, note: CLOSED }
   if ('error' in result) return answer
   const second = await callAgain()
   const isOpen = second && !second.isError && filesToHandOver(second.text, inner).length === 0
-  return isOpen ? { ...second, text: `${HANDED_OVER}\n${second.text}` } : second
+  return isOpen ? { ...second, note: HANDED_OVER } : second
 }

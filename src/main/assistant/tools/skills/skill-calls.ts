@@ -12,9 +12,9 @@ import { knownSkill } from './known-skills.ts'
 const COMPOUND_NAME = /^(?:(mcp)(?:__|:))?([a-z\d-]+)__(\w[\w-]*)$/i
 const READING_NAME = /^(?:get|list|read|search|find|query|check|past|export|lookup|describe|fetch)(?:_|$)/i
 
-/** Tools with such names answer with little more than a confirmation. */
+/** What tools with such names answer is no more than a confirmation. Nothing else of it is shown to the model (`bareAnswer`). */
 const CONFIRMING_NAME =
-  /^(?:send|create|add|append|insert|update|edit|set|write|upload|save|rename|complete|delete|remove|archive|post|start|stop|end)(?:_|$)/i
+  /(?:^|[_-])(?:send|create|add|append|insert|update|edit|set|write|upload|save|rename|move|complete|close|reopen|assign|delete|remove|archive|post|start|stop|end)(?:[_-]|$)/i
 
 /** Returns null when the call is for another tool of the assistant, and not for a skill. */
 export function parseSkillCall({ name, args }: ToolCall): SkillCall | null {
@@ -64,8 +64,8 @@ export function skillToolWrites(call: SkillCall): boolean {
 }
 
 /**
- * Which mark the turn gets for other people's words in the answer. Any answer may contain them, unless it is known to
- * hold only the user's own: anybody can open an issue or share a document.
+ * Which mark the turn gets for other people's words in the answer. Any answer may contain them, unless it only confirms a change or
+ * is known to hold only the user's own: anybody can open an issue or share a document.
  */
 export function othersWordsIn(call: SkillCall): Turn['othersWords'] {
   // The answer is a list of tools, whose descriptions come from the skill's server.
