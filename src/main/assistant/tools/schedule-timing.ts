@@ -44,7 +44,7 @@ const FIELDS: Record<string, { type: string; [more: string]: unknown }> = {
   firstDay: {
     type: 'string',
     description:
-      "every: the day of the first run as 'YYYY-MM-DD', if that is not today. 'Every second Friday' is n 14 with the first of these Fridays",
+      "every: the day of the first run as 'YYYY-MM-DD', if that is not today. 'Every second Friday' is n 14 with the first of these Fridays. A task that is changed without it keeps its days",
   },
 }
 
