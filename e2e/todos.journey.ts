@@ -61,7 +61,10 @@ test('a deleted reminder can be restored and then rings, and a paused routine st
   ombrel.skipFiveMinutes()
   // The core notices the new time when a task changes, so one is paused here.
   await row('喝水').getByRole('button', { name: 'Pause' }).click()
-  await ombrel.window('banner').getByText('Reminder: Call Lena').waitFor()
+  await ombrel
+    .window('banner')
+    .getByText(/^Late reminder, due .*: Call Lena$/)
+    .waitFor()
   await row('Call Lena').waitFor({ state: 'detached' })
 
   await main.getByTitle('Add a sticky note').click()

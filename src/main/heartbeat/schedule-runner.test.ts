@@ -230,6 +230,16 @@ describe('a task for the assistant', () => {
     expect(stored(mail)).not.toHaveProperty('retryAt')
   })
 
+  test('that was missed while the computer was off is told when it was due', async () => {
+    ask('mail', 1)
+    vi.setSystemTime(Date.now() + 2 * HOUR)
+    ombrel = await start()
+    await pass(MINUTE)
+    await isAsked()
+    expect(model.waiting[0]!.asked).toContain('This task was due today 09:01 and comes only now')
+    await answerNext()
+  })
+
   test.each([
     ['is not repeated much later that day', 16, 0],
     ['runs only once the next day, when it is due again', 24, 1],
