@@ -2,7 +2,6 @@
 // or "where were we?".
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
-import { CHINESE_WEEKDAY } from '../../../shared/dates/calendar-words.ts'
 import { type DateWindow, withoutDays } from '../../../shared/dates/date-window.ts'
 import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { clip, excerpt, inOneLine } from '../../../shared/text.ts'
@@ -45,7 +44,6 @@ const LOOKS_BACK =
 
 /** Words of a question that don't belong to its topic. */
 const NO_TOPIC = [
-  new RegExp(`下个?${CHINESE_WEEKDAY}|${CHINESE_WEEKDAY}|下个?(?:周|星期|礼拜)`, 'g'),
   LOOKS_BACK,
   /[说聊讲谈问]了?些?(?:什么|啥)|什么|哪[儿里]?|吗|呢|了(?!解)/g,
   /\bwhat (?:did (?:we|i|you) (?:say|talk about|discuss)|was (?:said|discussed))\b/gi,
