@@ -144,6 +144,9 @@ test('a meeting opens the live window, and Ctrl+C asks before it interrupts the 
   // After "Wait", everything still works.
   await close.click()
   await vi.waitUntil(() => live.page.isClosed(), PATIENCE_MS)
+  // On a Mac, Ombrel runs on without a window. The question then gets one, or it would stop the writing of the summary.
+  await mac.application('handleWindow', main.id, 'close')
+  await vi.waitUntil(() => main.page.isClosed(), PATIENCE_MS)
   const ended = once(command, 'exit')
   void mac.application('quit')
   await answer('Quit anyway')

@@ -274,6 +274,11 @@ export interface Desktop {
      * dialog closes as if the user had dismissed it.
      */
     ask(question: Question, withdrawn?: AbortSignal): Promise<number>
+    /**
+     * Sets the function that opens a window for a question when the user has closed all windows. On a Mac, a question without a
+     * window would stop the whole application.
+     */
+    openParentWith(open: () => DesktopWindow): void
     /** Returns the chosen paths; none if the user cancels. */
     openFiles(options: {
       title: string

@@ -43,9 +43,7 @@ export const dialog = complete('dialog', {
   async showMessageBox(...given: unknown[]) {
     mustBeReady('dialog')
     const [owner, options] = ownerAndOptions<MessageBoxOptions>(given)
-    const ordinary = BrowserWindow.getAllWindows().filter((window) => !window.isAlwaysOnTop())
-    const isAlone = !owner && ordinary.some((window) => window.isVisible())
-    check(!isAlone, 'dialog: on a Mac, the application stands still while a question belongs to no window')
+    check(owner, 'dialog: on a Mac, the application stands still while a question belongs to no window')
     const { type = 'none', message, detail = '', buttons = [], defaultId = 0, cancelId = 0 } = options
     check(BOX_TYPES.includes(type), `dialog: there is no type ${type}`)
     check([message, detail, ...buttons].every(isText), 'dialog: a text is none')
@@ -54,7 +52,7 @@ export const dialog = complete('dialog', {
       'dialog: there is no such button',
     )
     const answer = answerTo(options)
-    return { response: await (owner ? whileAsking(owner, answer) : answer), checkboxChecked: false }
+    return { response: await whileAsking(owner, answer), checkboxChecked: false }
   },
   async showOpenDialog(...given: unknown[]) {
     const filePaths = await choose(...given)

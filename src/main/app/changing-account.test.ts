@@ -16,12 +16,16 @@ import { clearCurrentDictation, newDictation } from '../dictation/current-dictat
 import { saveOutcome } from '../dictation/endings.ts'
 import { ingestDocument } from '../documents/ingest.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { setRunningWork } from '../foundation/running-work.ts'
+import { delay } from '../foundation/delay.ts'
+import { runningWork, setRunningWork } from '../foundation/running-work.ts'
 import { getJwt } from '../gateway/gateway.ts'
+import { startScheduleRunner } from '../heartbeat/schedule-runner.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { share } from '../sharing/share.ts'
 import { whileWriting } from '../summaries/being-written.ts'
+import { createSchedule } from '../tasks/schedules/schedules.ts'
 import { takeTurn } from '../turns/turn-slot.ts'
+import { getBannerPayload } from '../windows/banner-window.ts'
 import { connectRooms } from './connect-rooms.ts'
 
 /** Lets a test skip the waits of the core. Requests to the local service still take their real time. */
@@ -60,6 +64,8 @@ beforeEach(() => {
   said.length = 0
 })
 afterEach(async () => {
+  // The restart comes a moment later, and would otherwise happen to the next test.
+  if (runningWork.isRelaunching) await vi.waitUntil(() => desk.seat.ending())
   setRunningWork({ isAccountChanging: false, isAccountUnclear: false, isRelaunching: false })
   vi.unstubAllEnvs()
   vi.restoreAllMocks()
@@ -252,4 +258,16 @@ test('an account that another program signs in interrupts no running work, and n
   openUserSpace()
   expect(activeSpace()).toBe('lee')
   expect(existsSync(dataPath('users', 'kim', WORK['a document']!.leaves))).toBe(true)
+})
+
+test('a reminder that is due while the account is unclear rings as soon as that is settled', async () => {
+  startScheduleRunner()
+  setRunningWork({ isAccountChanging: true, isAccountUnclear: true })
+  const spec = { kind: 'once' as const, at: Date.now() + 10 }
+  createSchedule({ title: 'Tea', instruction: 'Remind me: Tea', spec, origin: 'user', quotesOthers: false })
+  await delay(100)
+  expect(getBannerPayload()).not.toHaveProperty('title')
+  await getIdentity()
+  // By itself, Ombrel looks only twice a minute.
+  await vi.waitFor(() => expect(getBannerPayload()).toMatchObject({ title: 'Tea' }), 3000)
 })

@@ -52,6 +52,7 @@ import { broadcastConnectionsChanged } from './connections-changed.ts'
 export function connectRooms(): void {
   accountSettled.on(beginNextTurn)
   accountSettled.on(broadcastConnectionsChanged)
+  accountSettled.on(checkTasksSoon)
   accountWaits.on((sentence) => pushToAll('account:waits', sentence))
   actionTicked.on(closeTickedLoop)
   actionTicked.on(scheduleTodosPublish)

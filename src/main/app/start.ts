@@ -103,6 +103,7 @@ function open(): void {
   showDevelopmentIcon()
   registerRequests()
   guardNavigation()
+  desktop.dialogs.openParentWith(() => getMainWindow() ?? createMainWindow())
   const firstPage = Promise.withResolvers<void>()
   desktop.requests.onMessage('renderer-ready', (page) => {
     mainPageReady(page.window)

@@ -47,6 +47,8 @@ export function createDialogs(changed: () => void): Dialogs {
         })
         return button ?? question.cancelButton ?? question.buttons.length - 1
       },
+      // The browser's page shows questions beside the windows.
+      openParentWith: () => {},
       openFiles: (options) => present((id, answer) => ({ id, kind: 'open', options, answer })),
       saveFile: (options) => present((id, answer) => ({ id, kind: 'save', options, answer })),
     },

@@ -214,6 +214,9 @@ test('the core can use the machine: dialogs, clipboard, pictures, keychain and m
     ]),
   )
 
+  // The user has closed all windows.
+  const parent = vi.fn(() => desktop.windows.create({ route: '', width: 900, height: 600 }))
+  dialogs.openParentWith(parent)
   const answer = dialogs.ask({
     message: 'Quit?',
     buttons: ['Wait', 'Quit'],
@@ -222,6 +225,7 @@ test('the core can use the machine: dialogs, clipboard, pictures, keychain and m
   })
   ;(await vi.waitUntil(() => mac.questions[0])).press('Quit')
   expect(await answer).toBe(1)
+  expect(parent).toHaveBeenCalledOnce()
   mac.chosen = ['/a.pdf']
   expect(await dialogs.openFiles({ title: 'Add', multiple: true })).toEqual(['/a.pdf'])
   expect(await dialogs.saveFile({ name: 'notes.md' })).toBe('/a.pdf')

@@ -28,7 +28,7 @@ import { createEventTable } from '../event-table.ts'
 import { exit, relaunch } from './ending.ts'
 import { lendText } from './lend-text.ts'
 import { PAGES_ADDRESS } from './pages.ts'
-import { ask, isAsking, withdrawQuestions } from './questions.ts'
+import { ask, isAsking, openParentWith, withdrawQuestions } from './questions.ts'
 import { updates } from './updates.ts'
 import { openWindow, windowOf } from './window.ts'
 
@@ -137,6 +137,7 @@ export const electronDesktop: Desktop = {
   },
   dialogs: {
     ask,
+    openParentWith,
     async openFiles({ title, filters, multiple, folders, mayCreateFolder, button, parent }) {
       const options: OpenDialogOptions = {
         title,

@@ -2,11 +2,17 @@
 // application, including the work that the question is about.
 
 import { BrowserWindow, dialog, type MessageBoxOptions } from 'electron'
-import type { Question } from '../desktop.ts'
+import type { DesktopWindow, Question } from '../desktop.ts'
 import { windowOf } from './window.ts'
 
 /** The open questions, each with the controller that withdraws it. */
 const waiting = new Map<Promise<unknown>, AbortController>()
+
+let openParent: () => DesktopWindow
+
+export function openParentWith(open: () => DesktopWindow): void {
+  openParent = open
+}
 
 export async function ask(question: Question, withdrawn?: AbortSignal): Promise<number> {
   const { message, detail, buttons, defaultButton, cancelButton, kind } = question
@@ -18,9 +24,7 @@ export async function ask(question: Question, withdrawn?: AbortSignal): Promise<
     cancelId: cancelButton,
     type: kind,
   }
-  const owner = BrowserWindow.getAllWindows().find(canCarry)
-  if (!owner) return (await dialog.showMessageBox(options)).response
-
+  const owner = BrowserWindow.getAllWindows().find(canCarry) ?? BrowserWindow.fromId(openParent().id)!
   windowOf(owner)?.show()
   const withdrawal = new AbortController()
   withdrawn?.addEventListener('abort', () => withdrawal.abort(), { once: true })
