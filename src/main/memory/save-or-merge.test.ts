@@ -195,10 +195,12 @@ test('texts in Cyrillic are compared by their words too', async () => {
 test.each([
   ['a preference of the user', { ...MARA, type: 'preference' }],
   ['a rule for summaries', { ...MARA, name: 'summary-style-nuts' }],
+  ['what the user has said', { ...MARA, source: 'you' }],
 ])('a meeting never changes %s', async (_, memory) => {
   await store(memory, MARA_TOO, 0.95)
   answer(IN_HOUSE, update(BOTH, memory.name))
-  expect((await saveOrMergeMemory({ ...MARA_TOO, by: 'meeting' })).action).toBe('add')
+  const said = { ...MARA_TOO, source: 'meeting: Lunch', by: 'meeting' } as const
+  expect((await saveOrMergeMemory(said)).action).toBe('add')
   expect(readMemory(memory.name)?.body).toBe(MARA.body)
 })
 

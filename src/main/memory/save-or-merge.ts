@@ -178,6 +178,8 @@ function safeDecision(proposed: MergeDecision, candidate: MemoryEntry, by: strin
     return by === 'user' && !saysAllOf(target, candidate) ? { action: 'add' } : proposed
   }
   if (USERS_OWN.includes(target.type) && !SPEAK_FOR_USER.includes(by)) return { action: 'add' }
+  // What others say may be newer, but it doesn't replace what the user has said.
+  if (isUsersOwnSource(target.source) && !isUsersOwnSource(candidate.source)) return { action: 'add' }
   const { merged } = proposed
   const [older, newer] = target.updatedAt > candidate.updatedAt ? [candidate, target] : [target, candidate]
   if (merged && joinsBoth(merged, older, newer)) return { action: 'update', target, text: merged }
