@@ -2,7 +2,12 @@
 // event at a time.
 
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
-import { type Invitee, isRoomAddress, namesAddress } from '../../shared/meetings/invitees.ts'
+import {
+  type Invitee,
+  isRoomAddress,
+  namesAddress,
+  userHasNotAnswered,
+} from '../../shared/meetings/invitees.ts'
 import { inOneLine } from '../../shared/text.ts'
 import { list, record, trimmed } from '../../shared/untrusted.ts'
 import { getSelfName } from '../foundation/settings.ts'
@@ -28,6 +33,24 @@ export async function withAppleAttendees(events: CalendarEvent[], now: number): 
   return events.map((event) => (known.get(event)?.length ? { ...event, invitees: known.get(event) } : event))
 }
 
+const MOST_WITH_ANSWER = 60
+
+/**
+ * Marks the events with a place whose invitations the user has not answered. Most occurrences of a meeting have the same id, so the
+ * calendar is asked about few of them; what it isn't asked about counts as not answered.
+ */
+export async function withAppleAnswers(events: CalendarEvent[]): Promise<CalendarEvent[]> {
+  const placed = events.filter(({ id, meetingUrl, location }) => id && (meetingUrl || location))
+  const unanswered = new Set(placed.map(({ id }) => id))
+  if (unanswered.size === 0) return events
+  const own = await ownIdentity()
+  for (const id of [...unanswered].slice(0, MOST_WITH_ANSWER)) {
+    if (!userHasNotAnswered(await attendeesOf({ id }, own))) unanswered.delete(id)
+  }
+  const user: Invitee = { name: '', self: true, unanswered: true }
+  return events.map((event) => (unanswered.has(event.id) ? { ...event, invitees: [user] } : event))
+}
+
 interface OwnIdentity {
   address: string
   names: string[]
@@ -40,7 +63,10 @@ async function ownIdentity(): Promise<OwnIdentity> {
   return { address: email.trim().toLowerCase(), names: names.filter((name) => name) }
 }
 
-async function attendeesOf({ id, location }: CalendarEvent, own: OwnIdentity): Promise<Invitee[]> {
+async function attendeesOf(
+  { id, location }: Pick<CalendarEvent, 'id' | 'location'>,
+  own: OwnIdentity,
+): Promise<Invitee[]> {
   try {
     const { attendees } = await callSkill('apple-calendar', 'list_attendees', { event_uid: id }, TIMEOUT_MS)
     return appleInvitees(attendees, own, placesIn(location))
@@ -83,6 +109,7 @@ function invitee(
   const name = inOneLine(trimmed(display_name))
   if (!name && !address) return []
   const isAddress = name.toLowerCase() === address || (address && namesAddress(name))
+  const answer = trimmed(participation_status).toLowerCase()
   const isRoom = isRoomAddress(address) || places.includes(name.toLowerCase())
   return [
     {
@@ -90,7 +117,8 @@ function invitee(
       ...(ADDRESS.test(address) && { email: address }),
       ...(own && address === own && { self: true }),
       ...(isRoom && { resource: true }),
-      ...(trimmed(participation_status).toLowerCase() === 'declined' && { declined: true }),
+      ...(answer === 'declined' && { declined: true }),
+      ...(answer === 'pending' && { unanswered: true }),
     },
   ]
 }

@@ -2,7 +2,7 @@
 
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import { CALENDAR_NAMES, type LinkedCalendar } from '../../shared/linked-calendars.ts'
-import { withAppleAttendees } from './apple-attendees.ts'
+import { withAppleAnswers, withAppleAttendees } from './apple-attendees.ts'
 import { askCalendar, type FoundEvents } from './ask-calendar.ts'
 import { googleEvents } from './google-events.ts'
 
@@ -17,6 +17,8 @@ interface EventSource {
    * this.
    */
   addPeople?(events: CalendarEvent[], now: number): Promise<CalendarEvent[]>
+  /** For the same calendars: marks the events whose invitations the user has not answered. */
+  addAnswers?(events: CalendarEvent[]): Promise<CalendarEvent[]>
 }
 
 export const EVENT_SOURCES: Record<LinkedCalendar, EventSource> = {
@@ -25,6 +27,7 @@ export const EVENT_SOURCES: Record<LinkedCalendar, EventSource> = {
     mention: /\b(?:apple|icloud)\b|苹果/i,
     read: (days) => askCalendar('apple-calendar', 'list_upcoming', { days }),
     addPeople: withAppleAttendees,
+    addAnswers: withAppleAnswers,
   },
   google: {
     name: CALENDAR_NAMES.google.en,

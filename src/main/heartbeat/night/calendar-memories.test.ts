@@ -75,6 +75,29 @@ test('a memory follows the calendar although Ombrel ended before it recorded tha
   expect(readMemory(SYNC)?.body).toBe('Bring the drawings.')
 })
 
+test("in the Mac's calendar, too, an invitation that the user has not answered makes no link the usual one", async () => {
+  const link = { url: 'https://us02web.zoom.us/j/1' }
+  const events = ['Sync', 'Offer'].flatMap((title) =>
+    WEDNESDAYS.slice(0, 4).map((day) => ({ uid: title, title, start_date: `${day}T14:00:00`, ...link })),
+  )
+  let answered = 'pending'
+  answer('GET /v1/me', { body: { signed_in: true, user_id: 'u', email: 'me@a.example' } })
+  answer('POST /mcp', ({ body }) => {
+    const attendees = [
+      { email: 'me@a.example', participation_status: answered },
+      { email: 'eve@x.example', participation_status: 'accepted' },
+    ]
+    const isForPeople = JSON.parse(body).params.arguments.tool_name === 'list_attendees'
+    const text = JSON.stringify(isForPeople ? { attendees } : events)
+    return { body: { result: { content: [{ type: 'text', text }] } } }
+  })
+  await harvestCalendarMemories()
+  expect(await names()).not.toContain('usual-meeting-link')
+  answered = 'accepted'
+  await harvestCalendarMemories()
+  expect(await names()).toContain('usual-meeting-link')
+})
+
 test('a memory that the user has written gets neither another text nor an end', async () => {
   await saveMemory({ name: SYNC, body: 'I lead this one.', by: 'user' })
   const before = readMemory(SYNC)

@@ -2,10 +2,12 @@
 // colleagues and usual places. A memory that somebody else has written or changed stays as it is.
 
 import { createHash } from 'node:crypto'
+import type { CalendarEvent } from '../../../shared/contract/calendar.ts'
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { dayOf, shiftDay } from '../../../shared/dates/days.ts'
 import { byCharacters, errMsg } from '../../../shared/text.ts'
 import { onlyText, rowsIn, text } from '../../../shared/untrusted.ts'
+import { EVENT_SOURCES } from '../../calendar/event-sources.ts'
 import { fetchEvents } from '../../calendar/upcoming.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { getSelfName } from '../../foundation/settings.ts'
@@ -68,10 +70,11 @@ function selfIdentities(): string[] {
   return [getSelfName(), readMeta().email ?? ''].map((one) => one.trim().toLowerCase()).filter((one) => one)
 }
 
-async function eventsAhead() {
+async function eventsAhead(): Promise<CalendarEvent[]> {
   try {
-    const { events, error } = await fetchEvents(HARVEST_DAYS)
-    return error ? [] : events
+    const { source, events, error } = await fetchEvents(HARVEST_DAYS)
+    if (error || source === 'off') return []
+    return (await EVENT_SOURCES[source].addAnswers?.(events)) ?? events
   } catch (error) {
     console.warn(`[memory-gardener] the calendar can't be read: ${errMsg(error)}`)
     return []
