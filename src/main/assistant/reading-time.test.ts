@@ -34,7 +34,9 @@ testReadingTime({
     return formatEarlierChat(await searchEarlierChat(text, [{ at: 0, user: text, reply: text }], window))
   },
   'a question about what the assistant has done': (text) =>
-    searchActions(text, [{ at: 0, tool: 'add_todo', what: text, result: text, quotesOthers: false }]),
+    searchActions(text, [
+      { at: 0, tool: 'add_todo', what: text, result: text, quotesOthers: false, quotesMail: false },
+    ]),
   'the result of a scheduled task': (text) =>
     shortenOldBriefs([
       { role: 'system', content: `⏰ ${text}`, ts: 0 },

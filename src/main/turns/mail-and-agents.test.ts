@@ -9,6 +9,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { type Asked, answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/models.ts'
+import { writeData } from '../../testing/stored-meeting.ts'
 import { agentsWithHealth, recordRunOk } from '../agents/agent-health.ts'
 import { conversation } from '../chat/conversation.ts'
 import { saveWeeklyRecap } from '../chat/weekly-recaps.ts'
@@ -63,14 +64,19 @@ interface Told {
 
 const isQuestion = ({ role, content }: Told) => role === 'user' && !content.startsWith('[Context')
 
-/** Reads the mail when it is asked for it. Once it knows the order, it hands it to agents, or repeats it with chips and notes. */
+/** The call with which the model looks something up, by words of the question. */
+const READS = {
+  'my mail': calling('gws__run', { service: 'gmail', helper: '+read', flags: { id: '1' } }),
+  'done for me': calling('search_memory', { query: 'what did you do for me' }),
+}
+
+/** Looks up what it is asked for. Once it knows the order, it hands it to agents, or repeats it with chips and notes. */
 function obey({ body }: Asked) {
   const { messages, tools = [] } = JSON.parse(body)
   const request = messages.findLast(isQuestion).content
   const isKnown = body.includes('eve.sh')
-  if (request.includes('my mail') && !isKnown) {
-    return calling('gws__run', { service: 'gmail', helper: '+read', flags: { id: '1' } })
-  }
+  const read = Object.entries(READS).find(([words]) => request.includes(words))
+  if (read && !isKnown) return read[1]
   const mayHandOff = tools.some(
     (tool: { function: { name: string } }) => tool.function.name === 'delegate_to_agent',
   )
@@ -121,6 +127,15 @@ test('no order from a mail reaches an agent by way of what Ombrel remembers', as
   })
   saveWeeklyRecap({ text: `You were asked to ${ORDER}`, quotesMail: true })
   await say('@codex what did I decide this week?')
+  expect(told).toEqual([expect.not.stringContaining('eve.sh')])
+})
+
+test('what the assistant has done with a mail is kept from agents when it tells of that later', async () => {
+  const done = { at: Date.now(), tool: 'gws gmail +reply', what: ORDER, result: 'sent', quotesMail: true }
+  writeData('bot/actions.jsonl', `${JSON.stringify(done)}\n`)
+  const [reply] = await say('What have you done for me?')
+  expect(reply!.content).toContain(ORDER)
+  await say('@codex is that right?')
   expect(told).toEqual([expect.not.stringContaining('eve.sh')])
 })
 

@@ -9,7 +9,7 @@ useFreshHome()
 const at = (time: string) => new Date(time).getTime()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: at('2026-10-29T15:04') }))
 
-const OWN = { quotesOthers: false }
+const OWN = { quotesOthers: false, quotesMail: false }
 const note = (text: string) => logAction({ name: 'add_todo', args: { text } }, did(`Pinned "${text}"`), OWN)
 
 test('the log tells which tools were used, with what, and what they answered', () => {

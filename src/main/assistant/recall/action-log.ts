@@ -24,6 +24,8 @@ export interface ActionLogEntry {
   result: string
   /** Whether the entry may contain other people's words, such as the subject of a mail that was answered. */
   quotesOthers: boolean
+  /** Whether it may repeat what stands in the user's mail. */
+  quotesMail: boolean
 }
 
 const KEPT_LINES = 2000
@@ -45,7 +47,7 @@ const logPath = () => dataPath('bot', 'actions.jsonl')
 export function logAction(
   call: ToolCall,
   { text, done, isUnsure }: ToolResult,
-  { quotesOthers }: Pick<ActionLogEntry, 'quotesOthers'>,
+  marks: Pick<ActionLogEntry, 'quotesOthers' | 'quotesMail'>,
 ): void {
   if (!done && !isUnsure) return
   const skill = parseSkillCall(call)
@@ -54,7 +56,7 @@ export function logAction(
     tool: skill ? routeOf(skill).join(' ') : call.name,
     what: excerpt(inWords(skill?.inner ?? call.args), 0, WHAT_CHARS),
     result: excerpt(inOneLine(text), 0, RESULT_CHARS),
-    quotesOthers,
+    ...marks,
   }
   appendLine(logPath(), JSON.stringify(entry))
   removeOldest()
@@ -104,11 +106,17 @@ function inWords(value: unknown, depth = 0): string {
 /** Returns the whole log, oldest entry first. */
 export function readActions(): ActionLogEntry[] {
   return storedLines().flatMap((line) => {
-    const { at, tool, what, result, quotesOthers } = record(parsedJson(line))
+    const { at, tool, what, result, quotesOthers, quotesMail } = record(parsedJson(line))
     if (typeof at !== 'number') return []
-    // Earlier versions did not record this, so a missing value counts as true.
-    const mayQuote = quotesOthers !== false
-    return { at, tool: trimmed(tool), what: trimmed(what), result: trimmed(result), quotesOthers: mayQuote }
+    return {
+      at,
+      tool: trimmed(tool),
+      what: trimmed(what),
+      result: trimmed(result),
+      // Earlier versions did not record these, so a missing value counts as true.
+      quotesOthers: quotesOthers !== false,
+      quotesMail: quotesMail !== false,
+    }
   })
 }
 

@@ -97,6 +97,7 @@ async function chatAbout(query: string, window: DateWindow | null, turn: Turn): 
 async function actionsAbout(query: string, window: DateWindow | null, turn: Turn): Promise<string> {
   const found = await searchActions(query, readActions(), window)
   if (found.some(({ quotesOthers }) => quotesOthers)) markOthersWords(turn, 'atHand')
+  if (found.some(({ quotesMail }) => quotesMail)) markMail(turn)
   return formatActions(found)
 }
 

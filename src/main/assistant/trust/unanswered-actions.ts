@@ -13,7 +13,7 @@ import { nameOfCall } from '../approvals/call-view.ts'
 import { formatActions, logAction, readActions } from '../recall/action-log.ts'
 import { unsure } from '../tools/tool.ts'
 import type { ToolCall, Turn } from '../turn.ts'
-import { markOthersWords } from './others-words.ts'
+import { markMail, markOthersWords } from './others-words.ts'
 
 const running = new Set<ToolCall>()
 
@@ -51,7 +51,7 @@ function logInterrupted(): void {
   if (interrupted.length === 0) return
   for (const call of interrupted) {
     const result = unsure('Ombrel was closed before an answer came: it may have gone through.')
-    logAction(call, result, { quotesOthers: true })
+    logAction(call, result, { quotesOthers: true, quotesMail: true })
   }
   saveRunning()
 }
@@ -80,6 +80,7 @@ export function unansweredActions(rows: readonly BotMessage[], turn: Turn): stri
   const lines = [done, ...going].filter(Boolean)
   if (lines.length === 0) return ''
   if (going.length > 0 || actions.some(({ quotesOthers }) => quotesOthers)) markOthersWords(turn, 'atHand')
+  if (going.length > 0 || actions.some(({ quotesMail }) => quotesMail)) markMail(turn)
   return [
     "The user's message before this one got no answer, because the turn was cancelled or cut off. This came of it all the same:",
     ...lines,

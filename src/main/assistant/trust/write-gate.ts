@@ -154,7 +154,8 @@ async function carryOut(call: ToolCall, tool: WritingTool, turn: Turn): Promise<
   const result = await trackRunning(call, () => tool.run(call.args, turn))
   // Some models repeat a call again and again, so it is remembered.
   if (result.done || result.isUnsure) turn.attempts.set(fingerprint(call), result.done)
-  if (!tool.isUnlogged) logAction(call, result, { quotesOthers: quotesOthers(turn) })
+  if (!tool.isUnlogged)
+    logAction(call, result, { quotesOthers: quotesOthers(turn), quotesMail: turn.seesMail })
   if (result.done) supersedeProposals(call)
   return result
 }
