@@ -9,7 +9,7 @@ import { resolveUiLanguage } from '../foundation/settings.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
 import { makeRoomForPage } from '../meetings/meeting-page.ts'
 import { applySpeakerNames } from '../meetings/speakers/speaker-names.ts'
-import { getActiveSessionOrThrow, markServiceLost } from '../service/active-session.ts'
+import { getActiveSessionOrThrow } from '../service/active-session.ts'
 import { resumePendingSummaries } from '../summaries/catch-up.ts'
 import { showLiveWindow } from '../windows/live-window.ts'
 import { hidePopover } from '../windows/popover.ts'
@@ -140,7 +140,6 @@ function showServiceLost(recording: Recording): void {
 
 function giveUpOnService(): void {
   console.warn('[recording] daemon unreachable for ~30 s while recording — treating the session as ended')
-  markServiceLost()
-  recorder.leave('daemon_lost')
+  recorder.giveUp()
   broadcast({ state: { recording: false }, segments: [] })
 }

@@ -6,7 +6,12 @@ import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { createHook, type Hook } from '../foundation/hook.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
-import { getActiveSession, markSessionEnded, markSessionStarted } from '../service/active-session.ts'
+import {
+  getActiveSession,
+  markServiceLost,
+  markSessionEnded,
+  markSessionStarted,
+} from '../service/active-session.ts'
 
 const LATE_START_MS = 90_000
 
@@ -93,6 +98,12 @@ export const recorder = {
     current = null
     setRunningWork({ isRecording: false })
     last?.ended.emit(knownReason)
+  },
+
+  /** The local service has not answered for so long that whatever it was recording counts as ended. */
+  giveUp(): void {
+    markServiceLost()
+    recorder.leave('daemon_lost')
   },
 
   requestStop(id: string): void {

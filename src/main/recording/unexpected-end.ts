@@ -14,7 +14,7 @@ import {
   readSession,
   reopenSessionOnDisk,
 } from '../meetings/meeting-folders.ts'
-import { getActiveSession, isListed, markSessionEnded } from '../service/active-session.ts'
+import { getActiveSession, isListed } from '../service/active-session.ts'
 import { clearSummaryPending } from '../summaries/pending.ts'
 import { healthOf, updateHealthRecord } from './health-watch.ts'
 import { tellAboutRecording } from './notices.ts'
@@ -128,7 +128,7 @@ const TEXTS = {
 export function endedBeforeListed(id: string): boolean {
   const session = isListed(id) ? null : readSession(folderForId(id))
   if (session?.status !== 'closed') return false
-  markSessionEnded(id)
+  recorder.end(id)
   const reason = session.ended_reason ?? ''
   // The end of a recording that a poll has seen is explained elsewhere.
   if (!recorder.wasSeenRunning(id) && !isCleanEnd(reason)) {
