@@ -56,6 +56,7 @@ async function openOmbrel() {
     ...(await import('../windows/live-window.ts')),
     ...(await import('../windows/banner-window.ts')),
     ...(await import('./offers/offered-starts.ts')),
+    ...(await import('./screen/screen-reader.ts')),
     ...(await import('../windows/consent-window.ts')),
     updates: () => pushed<RecordingUpdate>('recording:update'),
     latest: () => pushed<RecordingUpdate>('recording:update').at(-1)!.state,
@@ -412,6 +413,20 @@ test('when the local service crashes, the recording counts as ended after a whil
   expect(ombrel.latest()).toMatchObject({ recording: true, session: { id } })
   await vi.waitFor(() => expect(recordOf(id).status).toBe('recording'))
   expect(pending()).toEqual([])
+})
+
+test('what was begun for a recording ends with it when the local service crashes', async () => {
+  const id = await record()
+  closeWindow('live')
+  await later(300_000)
+  await later(1500)
+  expect(ombrel.getBannerPayload().kind).toBe('silence')
+  await vi.waitFor(async () => expect(await ombrel.screenTextState(id)).toMatchObject({ on: true }))
+
+  process.kill(localService.pid, 'SIGKILL')
+  for (let misses = 0; misses < 24; misses++) await later(1500)
+  expect(ombrel.getBannerPayload().kind).toBe('meeting')
+  expect(await ombrel.screenTextState(id)).toMatchObject({ on: false })
 })
 
 test('pages are told when the local service is away and when it is back, and then the missing summary is written', async () => {
