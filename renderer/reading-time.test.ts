@@ -1,7 +1,6 @@
 import type { KnowledgeEntity } from '../src/shared/contract/knowledge.ts'
 import { testReadingTime } from '../src/testing/hostile-texts.ts'
 import { friendlyError } from './app/error-text.ts'
-import { startErrorText } from './app/recording/start-error-text.ts'
 import { splitReply } from './chat/split-reply.ts'
 import { fuzzyScore } from './knowledge/jump/fuzzy-score.ts'
 import { readerBody, readPage } from './knowledge/page/page-text.ts'
@@ -61,5 +60,5 @@ testReadingTime({
   'what was said': (text) => [isQuestionLine(text), isQuestionLine(`吗${text}a`)],
   'key figures': splitKeyFigures,
   'an answer in a meeting': (text) => [withRefs(`a\nSOURCES: ${text}`, [], []), tailOfQuestion(text)],
-  'a failure': (text) => [friendlyError(text, ''), startErrorText(text)],
+  'a failure': (text) => friendlyError(text, ''),
 })

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { friendlyError, ipcReason } from './error-text.ts'
-import { startErrorText } from './recording/start-error-text.ts'
 
 const wrapped = (message: string) => new Error(`Error invoking remote method 'meetings:delete': ${message}`)
 
@@ -34,19 +33,3 @@ test.each([
     expect(friendlyError(error, 'Sorry.')).toBe(text)
   },
 )
-
-test.each([
-  ["offline: you're offline — Ombrel needs a connection", /^You're offline/],
-  ['[Errno 13] Permission denied', /couldn't create this meeting's folder/],
-  ["You're already recording — the live window is open.", /^You're already recording/],
-  ['HTTP 401', /^You're signed out/],
-  ['python venv missing', /one-time download/],
-  ['The operation timed out', /didn't answer in time/],
-  ['fetch failed', /^Ombrel's background service is offline/],
-  ['microphone denied', /^Allow the microphone/],
-  ["Couldn't open the device", /^Couldn't open the device$/],
-  ['boom', /^Couldn't start: boom$/],
-  ['', /^Couldn't start — try again.$/],
-])('the user is told why a recording did not start: %s', (message, text) => {
-  expect(startErrorText(wrapped(`Error: ${message}`))).toMatch(text)
-})

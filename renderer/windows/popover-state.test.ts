@@ -69,7 +69,7 @@ test('the language is asked for at each start, until the user makes one the defa
 
 test('the user is told why a recording did not start, but not if they have cancelled it', async () => {
   popover.startMeeting()
-  core.answers['recording:start'] = fail("offline: you're offline")
+  core.answers['recording:start'] = fail("You're offline — Ombrel needs a connection to transcribe")
   popover.startPicked()
   popover.startPicked()
   popover.closePicker()

@@ -5,6 +5,7 @@ import { LANGS } from '../../src/shared/languages.ts'
 import { UNTITLED_MEETING } from '../../src/shared/meetings/meeting-titles.ts'
 import { isStartCancelled } from '../../src/shared/meetings/start-cancelled.ts'
 import { serviceProblem } from '../../src/shared/service-state.ts'
+import { ipcReason } from '../app/error-text.ts'
 import { inOrder, newestOnly } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 import { languageNow } from '../ui/language.ts'
@@ -112,9 +113,7 @@ async function startWithLanguage(language: string, save: boolean): Promise<void>
 /** Shows why the start has failed. If the local service is down, the panel already says so. */
 async function tellWhy(error: unknown): Promise<void> {
   await checkSignIn()
-  // The panel opens faster without these texts, which it hardly ever needs.
-  const { startErrorText } = await import('../app/recording/start-error-text.ts')
-  if (!now().problem) set({ startError: startErrorText(error) })
+  if (!now().problem) set({ startError: ipcReason(error) })
 }
 
 /** Stores the language as the default. The recording is already running, so a failure only means that the user is asked again. */

@@ -19,7 +19,6 @@ import { anchorSeconds } from './meetings/moments.ts'
 import { noteImageRefs, notesWithoutImages, splitNoteImages } from './meetings/note-images.ts'
 import { aboutPlaceholderSpeaker } from './meetings/placeholder-speakers.ts'
 import { isStartCancelled } from './meetings/start-cancelled.ts'
-import { startFailureText } from './meetings/start-failure.ts'
 import { anchorsToPlain, plainSummary } from './meetings/summary-anchors.ts'
 import { aboutFromSource } from './memory-source.ts'
 import { seriesKey } from './text.ts'
@@ -73,6 +72,6 @@ testReadingTime({
   ],
   notes: (text) => [noteImageRefs(text), notesWithoutImages(text), splitNoteImages(text)],
   'a date': (text) => [dueDate(text), daysFromToday(text), dateWindow(text)],
-  'a failure': (text) => [startFailureText(text), isStartCancelled(text)],
+  'a failure': isStartCancelled,
   'a reply with chips': (text) => [splitChips(text), splitChips(`\`\`\`\n${text}\n>>> ${text}`)],
 })

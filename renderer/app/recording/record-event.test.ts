@@ -11,7 +11,7 @@ const { recordEvent } = await import('./record-event.ts')
 test.each<[StartResult | null, string | null]>([
   [{ ok: true }, null],
   [{ ok: false, cancelled: true }, null],
-  [{ ok: false, error: "offline: you're offline" }, "You're offline"],
+  [{ ok: false, error: "You're offline — Ombrel needs a connection to transcribe" }, "You're offline"],
   [null, 'no answer'],
 ])(
   'recording an event tells why it failed, unless it worked or the user cancelled it: %o',

@@ -1,9 +1,9 @@
 // For the buttons of the main window that start a recording: whether they can be pressed, and what to say when the start fails.
 
 import { isStartCancelled } from '../../../src/shared/meetings/start-cancelled.ts'
+import { ipcReason } from '../error-text.ts'
 import { useServiceProblem } from '../service-problem.ts'
 import { useApp } from '../store.ts'
-import { startErrorText } from './start-error-text.ts'
 
 /** Returns a button's `title` as it is, or the problem of the local service, which also disables the button. */
 export function useStartButton(title: string): { title: string; disabled: boolean } {
@@ -21,5 +21,5 @@ export async function startProblem(error: unknown): Promise<string | null> {
     .getState()
     .refreshConnection()
     .catch(() => {})
-  return useApp.getState().localService.reachable ? startErrorText(error) : null
+  return useApp.getState().localService.reachable ? ipcReason(error) : null
 }

@@ -132,10 +132,6 @@ export function refuseDuringAccountChange(): void {
   if (isAccountLeaving()) throw new ErrorForUser(ACCOUNT_CHANGES)
 }
 
-export function whyNothingBegins(): string | null {
-  return isAccountLeaving() ? ACCOUNT_CHANGES.en : null
-}
-
 export function isAccountLeaving(): boolean {
   return work.isAccountChanging || work.isRelaunching
 }

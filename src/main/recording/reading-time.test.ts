@@ -2,6 +2,7 @@ import { testReadingTime } from '../../testing/hostile-texts.ts'
 import { redactDumpLine } from './speakers/redact-dump.ts'
 import { spanOf } from './speakers/speaker-timeline.ts'
 import { selfTileName } from './speakers/tile-labels.ts'
+import { startFailure } from './start-failure.ts'
 
 testReadingTime({
   'a tile of a meeting': (text) => [
@@ -11,5 +12,6 @@ testReadingTime({
     redactDumpLine(`[a] ${text}`),
     redactDumpLine(`[AXStaticText] ${text}`, ['a']),
   ],
+  'a failure': startFailure,
   'who spoke': (text) => spanOf(text, 0),
 })

@@ -1,15 +1,16 @@
 // Asks the local service to start a recording, and reads its answer.
 
 import type { RecordingStartOptions } from '../../shared/contract/recording.ts'
-import { startFailureText } from '../../shared/meetings/start-failure.ts'
 import { errMsg } from '../../shared/text.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
-import { resolveUiLanguage } from '../foundation/settings.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import { personalVocabulary } from '../knowledge/personal-vocabulary.ts'
 import { callSkill } from '../service/skills.ts'
+import { TIMED_OUT } from '../service/tool-client.ts'
 import { failPendingStart } from './pending-start.ts'
 import { recorder } from './recorder.ts'
+import { startFailure, startFailureText } from './start-failure.ts'
 
 const START_SESSION_TIMEOUT_MS = 75_000
 /**
@@ -51,10 +52,10 @@ export async function startSession(title: string, options: RecordingStartOptions
     // The local service may start the recording all the same. The poll then recognises it by its title as our own.
     recorder.startUnanswered(title)
     const message = errMsg(error)
-    failPendingStart(startFailureText(message, resolveUiLanguage()))
-    const isLate = /timed out/i.test(message)
-    reportError('start', isLate ? 'skill_timeout' : 'skill_call_failed', message)
-    throw error
+    const failure = error instanceof ErrorForUser ? error : startFailure(message)
+    failPendingStart(startFailureText(failure))
+    reportError('start', message === TIMED_OUT ? 'skill_timeout' : 'skill_call_failed', message)
+    throw failure
   }
 }
 

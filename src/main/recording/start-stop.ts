@@ -2,13 +2,13 @@
 // desktop around it, in the order that its functions show: consent, windows, permissions, calendar, summary.
 
 import type { RecordingSource, RecordingStartOptions } from '../../shared/contract/recording.ts'
-import { textIn } from '../../shared/interface-language.ts'
+import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { UNTITLED_MEETING } from '../../shared/meetings/meeting-titles.ts'
 import { START_CANCELLED_PREFIX } from '../../shared/meetings/start-cancelled.ts'
-import { startFailureText } from '../../shared/meetings/start-failure.ts'
-import { serviceProblem } from '../../shared/service-state.ts'
+import { SERVICE_STATES } from '../../shared/service-state.ts'
 import { findInvite } from '../calendar/find-invite.ts'
-import { runningWork, whyNothingBegins } from '../foundation/running-work.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
+import { ACCOUNT_CHANGES, isAccountLeaving, runningWork } from '../foundation/running-work.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import { isOnlineQuick, probeGateway } from '../gateway/online.ts'
@@ -30,6 +30,7 @@ import { failPendingStart, forgetPendingStart, showFailedStart, showPendingStart
 import { ensureDataSpace, waitForAudioHelper, waitForRecorderRuntime } from './readiness.ts'
 import { pollWanted, recorder } from './recorder.ts'
 import { autoStartScreenText } from './screen/screen-reader.ts'
+import { NO_CONNECTION, NOT_ALLOWED, startFailure } from './start-failure.ts'
 import { type StartAnswer, startSession } from './start-session.ts'
 import { queueSummary } from './summary-queue.ts'
 
@@ -37,22 +38,30 @@ const PROBE_MS = 2500
 /** The calendar is read through the local service too, which is still busy starting the recording. */
 const INVITE_DELAY_MS = 2500
 
-const ALREADY_RECORDING = "You're already recording — the live window is open."
+const ALREADY_RECORDING = {
+  en: "You're already recording — the live window is open.",
+  zh: '已经在录音了——会议窗口开着。',
+}
+const NOT_STARTED = {
+  en: "Recording didn't start — try again in a moment.",
+  zh: '没能开始录音——过一会儿再试。',
+}
+const ALREADY_STARTING = {
+  en: 'A recording is already starting — give it a moment.',
+  zh: '录音正在开始——稍等一下。',
+}
 
-/**
- * Starts a recording. The error that it throws is a sentence for the user, or says that the user has cancelled the
- * start.
- */
+/** Starts a recording. Throws an error for the user, or one that says that they have cancelled the start. */
 export async function startRecording(options: RecordingStartOptions): Promise<{ sessionId: string }> {
   const { title = UNTITLED_MEETING, source } = options
   reopenHelperStream()
-  const hindrance = (await whatHinders()) ?? whyNothingBegins()
+  const hindrance = await whatHinders()
   if (hindrance) {
     // The user pressed a shortcut, so no window is open that would show why nothing happens.
-    if (source === 'shortcut') showFailedStart(title, startFailureText(hindrance, resolveUiLanguage()))
-    throw new Error(hindrance)
+    if (source === 'shortcut') showFailedStart(title, hindrance[resolveUiLanguage()])
+    throw new ErrorForUser(hindrance)
   }
-  if (runningWork.isStartInFlight) throw new Error('A recording is already starting — give it a moment.')
+  if (runningWork.isStartInFlight) throw new ErrorForUser(ALREADY_STARTING)
   if (runningWork.isRecording) refuseSecondRecording()
 
   let answer: StartAnswer
@@ -74,15 +83,17 @@ export async function startRecording(options: RecordingStartOptions): Promise<{ 
   return { sessionId: answer.sessionId }
 }
 
-async function whatHinders(): Promise<string | null> {
+async function whatHinders(): Promise<Texts | null> {
   const isConnected = isOnlineQuick() || (await probeGateway(PROBE_MS))
-  if (!isConnected) return "offline: you're offline — Ombrel needs a connection to transcribe"
-  return serviceProblem(await getServiceStatus())
+  if (!isConnected) return NO_CONNECTION
+  const { reachable, isStarting } = await getServiceStatus()
+  if (!reachable) return SERVICE_STATES[isStarting ? 'starting' : 'offline']
+  return isAccountLeaving() ? ACCOUNT_CHANGES : null
 }
 
 function refuseSecondRecording(): never {
   showLiveWindow()
-  throw new Error(ALREADY_RECORDING)
+  throw new ErrorForUser(ALREADY_RECORDING)
 }
 
 async function prepare(title: string, source: RecordingSource = 'popover'): Promise<void> {
@@ -102,27 +113,26 @@ function refuseWithoutCapture(answer: StartAnswer, source: RecordingSource | und
   if (sessionId) deleteMeeting(sessionId).catch(() => {})
   const isSignInProblem = /sign|auth|identity|jwt|401|403/i.test(`${code} ${detail}`)
   if (!isSignInProblem) reportError('start', code, detail)
-  refuse(
-    detail ||
-      `Recording couldn't start (${code}) — check Microphone and Screen & System Audio Recording in Settings → Privacy & permissions, then try again.`,
-    detail || code,
-    source,
-  )
+  const failure = detail
+    ? startFailure(detail)
+    : new ErrorForUser(NOT_ALLOWED, {
+        message: `Recording couldn't start (${code}) — check Microphone and Screen & System Audio Recording in Settings → Privacy & permissions, then try again.`,
+      })
+  refuse(failure, startFailure(detail || code).texts, source)
 }
 
 function refuseWithoutSession({ error }: StartAnswer, source: RecordingSource | undefined): never {
   console.warn(`[recording] start_session gave no session id${error && ` — ${error}`}`)
   reportError('start', error ? 'skill_error' : 'no_session_id', error)
-  const message = error || "Recording didn't start — try again in a moment."
-  refuse(message, message, source)
+  const failure = error ? startFailure(error) : new ErrorForUser(NOT_STARTED)
+  refuse(failure, failure.texts, source)
 }
 
-function refuse(message: string, cause: string, source: RecordingSource | undefined): never {
+function refuse(failure: ErrorForUser, shown: Texts, source: RecordingSource | undefined): never {
   const language = resolveUiLanguage()
-  const explained = startFailureText(cause, language)
-  startRefused(source, textIn(language, { en: message, zh: explained }))
-  failPendingStart(explained)
-  throw new Error(message)
+  startRefused(source, textIn(language, { en: failure.message, zh: shown.zh }))
+  failPendingStart(shown[language])
+  throw failure
 }
 
 /** Does what follows once the local service is recording. */

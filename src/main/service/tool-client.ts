@@ -67,7 +67,7 @@ export async function callTool(
   try {
     result = await rpc('tools/call', { name, arguments: args }, timeoutMs)
   } catch (error) {
-    const kind = /timed out|timeout/i.test(errMsg(error)) ? 'timeout' : 'transport error'
+    const kind = errMsg(error) === TIMED_OUT ? 'timeout' : 'transport error'
     console.warn(`[tools] ${label} ${kind} after ${Date.now() - startedAt} ms (limit ${timeoutMs})`)
     throw error
   }
@@ -111,7 +111,8 @@ async function rpc(
   return result
 }
 
-const TIMED_OUT = "Ombrel's background service timed out — try again in a moment."
+/** The message of the error when a call has taken too long. */
+export const TIMED_OUT = "Ombrel's background service timed out — try again in a moment."
 
 function replyIn(answer: string): ToolReply {
   const reply = parsedJson(answer)

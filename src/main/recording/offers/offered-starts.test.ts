@@ -110,7 +110,7 @@ test('the banner comes back when the recording could not start', async () => {
   expect(await startFromBanner()).toEqual({ ok: false, error: "Couldn't start: No disk." })
   expect(isBannerVisible()).toBe(true)
   expect(getBannerPayload()).toEqual(event)
-  expect(await recordEvent(event)).toEqual({ ok: false, error: 'No disk.' })
+  expect(await recordEvent(event)).toEqual({ ok: false, error: "Couldn't start: No disk." })
 })
 
 test('Control+M starts only one recording, and then opens its live window', async () => {

@@ -5,17 +5,16 @@ import type { OfferToRecord } from '../../../shared/contract/banner.ts'
 import type { StartResult } from '../../../shared/contract/calendar.ts'
 import { recordingTitle } from '../../../shared/meetings/meeting-titles.ts'
 import { isStartCancelled } from '../../../shared/meetings/start-cancelled.ts'
-import { startFailureText } from '../../../shared/meetings/start-failure.ts'
-import { errMsg } from '../../../shared/text.ts'
 import { openExternalSafe } from '../../foundation/network/links.ts'
 import { runningWork } from '../../foundation/running-work.ts'
-import { resolveUiLanguage, usualMeetingLanguage } from '../../foundation/settings.ts'
+import { usualMeetingLanguage } from '../../foundation/settings.ts'
 import { meetingDefaults } from '../../memory/learning/habits.ts'
 import { closeBanner, getBannerPayload, hideOffer, showOfferAgain } from '../../windows/banner-window.ts'
 import { showLiveWindow } from '../../windows/live-window.ts'
 import { hidePopover } from '../../windows/popover.ts'
 import { recordAgain } from '../silence-cards.ts'
 import { snoozeSilenceWrapUp } from '../silence-watch.ts'
+import { startFailureText } from '../start-failure.ts'
 import { startRecording } from '../start-stop.ts'
 
 interface EventToRecord {
@@ -53,7 +52,7 @@ async function acceptOffer(offer: OfferToRecord): Promise<StartResult> {
     showOfferAgain()
     if (isStartCancelled(error)) return { ok: false, cancelled: true }
     console.error('[banner] start failed:', error)
-    return { ok: false, error: startFailureText(errMsg(error), resolveUiLanguage()) }
+    return { ok: false, error: startFailureText(error) }
   }
   closeBanner(offer)
   hidePopover()
@@ -65,7 +64,9 @@ export async function recordEvent(event: EventToRecord): Promise<StartResult> {
   try {
     await joinAndRecord(event)
   } catch (error) {
-    return isStartCancelled(error) ? { ok: false, cancelled: true } : { ok: false, error: errMsg(error) }
+    return isStartCancelled(error)
+      ? { ok: false, cancelled: true }
+      : { ok: false, error: startFailureText(error) }
   }
   return { ok: true }
 }
