@@ -2,10 +2,10 @@
 
 import { desktop } from '../../platform/desktop.ts'
 import type { HeartbeatSettings } from '../../shared/contract/todos.ts'
-import { errMsg } from '../../shared/text.ts'
 import { dropOutbox } from '../chat/outbox.ts'
 import { mayBeginUnasked } from '../foundation/running-work.ts'
 import { getHeartbeatSettings, getOnboarded, setHeartbeatSettings } from '../foundation/settings.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
 import { endUnaskedTurn } from '../turns/turn-slot.ts'
 import { checkInIfDue, dropOutdatedCheckIn, renewCards, withdrawWaitingActions } from './check-in.ts'
 import { writeFirstChecklist } from './checklist.ts'
@@ -43,7 +43,7 @@ function settle(): void {
 /** Does what is due now. Called every minute. */
 export async function beat(): Promise<void> {
   if (isAtWork || !mayBeginUnasked() || !getOnboarded()) return
-  if (!isSwitchedOn()) return attempt(forgetWaiting)
+  if (!isSwitchedOn()) return void attempt(forgetWaiting)
   if (checksToSkip > 0) {
     checksToSkip--
     return
@@ -70,13 +70,7 @@ export function changeHeartbeat(patch: Record<string, unknown>): HeartbeatSettin
 const isSwitchedOn = () => getHeartbeatSettings().enabled
 
 /** When one step fails, the others still run. */
-async function attempt<Result>(step: () => Result): Promise<Awaited<Result> | undefined> {
-  try {
-    return await step()
-  } catch (error) {
-    console.error(`[heartbeat] ${step.name} failed: ${errMsg(error)}`)
-  }
-}
+const attempt = <Result>(step: () => Result) => tryOrLog(`[heartbeat] ${step.name} failed`, step)
 
 /** Nothing that waits may be said once the user has switched the heartbeat off, not even by a brief. */
 function forgetWaiting(): void {

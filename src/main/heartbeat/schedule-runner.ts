@@ -5,6 +5,7 @@ import type { Schedule } from '../../shared/contract/schedules.ts'
 import { errMsg } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
 import { isUserBusy, mayBeginUnasked } from '../foundation/running-work.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
 import { waitForOnline } from '../gateway/online.ts'
 import { adjustToClock } from '../tasks/schedules/record-runs.ts'
 import {
@@ -93,13 +94,7 @@ function checkTasks(): void {
 }
 
 /** When one task can't be stored, the others still run. The next check tries it again. */
-function attempt(step: () => void): void {
-  try {
-    step()
-  } catch (error) {
-    console.error('[schedules] a task could not be changed:', errMsg(error))
-  }
-}
+const attempt = (step: () => void) => tryOrLog('[schedules] a task could not be changed', step)
 
 function checkTask(schedule: Schedule, now: number): void {
   const { id } = schedule

@@ -19,7 +19,7 @@ import { summaryReady } from './summary-events.ts'
 import { discardThrowaway, isThrowaway } from './throwaway.ts'
 
 /** After a recording has ended, the local service takes this long to write its last words. */
-const TRANSCRIPT_FLUSH_MS = 4500
+export const LAST_WORDS_MS = 4500
 
 const NO_SUMMARY: FinalizeResult = { source: 'none', generated: false }
 const UNCHANGED: FinalizeResult = { source: 'deepseek', generated: false }
@@ -131,7 +131,7 @@ function meetingGone(id: string): FinalizeResult {
 
 async function withLastWords(meeting: MeetingRecord): Promise<MeetingRecord> {
   const sinceEnd = Date.now() - Date.parse(meeting.endedAt ?? '')
-  if (!(sinceEnd >= 0 && sinceEnd < TRANSCRIPT_FLUSH_MS)) return meeting
-  await delay(TRANSCRIPT_FLUSH_MS - sinceEnd)
+  if (!(sinceEnd >= 0 && sinceEnd < LAST_WORDS_MS)) return meeting
+  await delay(LAST_WORDS_MS - sinceEnd)
   return (await getMeeting(meeting.id)) ?? meeting
 }

@@ -12,6 +12,7 @@ import { fetchEvents } from '../../calendar/upcoming.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { getSelfName } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
+import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { readMeta } from '../../google/google-account.ts'
 import { listMeetings } from '../../meetings/meeting-store.ts'
 import { cleanAliases } from '../../memory/aliases-and-people.ts'
@@ -101,14 +102,8 @@ async function withKnownNames(people: MemoryCandidate[]): Promise<MemoryCandidat
 }
 
 /** When one memory can't be written, the others still are. */
-async function attempt(candidate: MemoryCandidate, source: 'calendar' | 'meeting'): Promise<boolean> {
-  try {
-    return await upsert(candidate, source)
-  } catch (error) {
-    console.warn(`[memory-gardener] ${candidate.name} was not written: ${errMsg(error)}`)
-    return false
-  }
-}
+const attempt = (candidate: MemoryCandidate, source: 'calendar' | 'meeting') =>
+  tryOrLog(`[memory-gardener] ${candidate.name} was not written`, () => upsert(candidate, source))
 
 /** Adds the memory, or brings it up to date if nobody else has changed it. Returns whether anything was written. */
 async function upsert(candidate: MemoryCandidate, source: 'calendar' | 'meeting'): Promise<boolean> {

@@ -4,9 +4,10 @@ import { isDeepStrictEqual } from 'node:util'
 import type { MemoryEntry, MemoryMeta } from '../../../shared/contract/memory.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
-import { errMsg, excerpt } from '../../../shared/text.ts'
+import { excerpt } from '../../../shared/text.ts'
 import { mayBeginUnasked } from '../../foundation/running-work.ts'
 import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
+import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { journalEntriesSince } from '../../knowledge/journal.ts'
 import { confirmMemories, deleteMemory, saveMemory, setMemoryAliases } from '../../memory/change-memories.ts'
@@ -182,14 +183,8 @@ function blockOf(memory: MemoryEntry, chars: number): string {
 }
 
 /** When one change fails, the others are still made. */
-async function attempt(change: () => Promise<unknown>): Promise<unknown> {
-  try {
-    return await change()
-  } catch (error) {
-    console.warn(`[memory-gardener] a change was not made: ${errMsg(error)}`)
-    return false
-  }
-}
+const attempt = (change: () => Promise<unknown>) =>
+  tryOrLog('[memory-gardener] a change was not made', change)
 
 /** The user may have changed the memory while the curator was thinking, or only marked it as private. */
 function isUntouched(memory: MemoryEntry): boolean {

@@ -12,6 +12,7 @@ import { isWithin } from '../../foundation/is-within.ts'
 import { isUserBusy, mayBeginUnasked } from '../../foundation/running-work.ts'
 import { getHeartbeatSettings, getOnboarded } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
+import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
 import { synthesizeEntityPages } from '../../knowledge/entity-upkeep.ts'
 import { refreshAbout } from '../../memory/about-page.ts'
@@ -131,13 +132,8 @@ const isSwitchedOn = () => getHeartbeatSettings().enabled && getOnboarded()
 /** When one step fails, the others still run. None begins while the account changes. Returns whether the step was done. */
 async function attempt(step: () => Promise<unknown>): Promise<boolean> {
   if (!mayBeginUnasked()) return false
-  try {
-    await step()
-    return true
-  } catch (error) {
-    console.warn(`[memory-gardener] ${step.name} failed:`, error)
-    return false
-  }
+  const done = () => step().then(() => true)
+  return (await tryOrLog(`[memory-gardener] ${step.name} failed`, done)) === true
 }
 
 async function learnFromCalendar(): Promise<void> {

@@ -10,11 +10,12 @@ import { DOC_SECTION, SHARED_WIKI } from '../../../shared/knowledge/page-place.t
 import { isLive } from '../../../shared/meetings/meeting-status.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { mayQuoteMail } from '../../../shared/memory-source.ts'
-import { clip, errMsg, inOneLine } from '../../../shared/text.ts'
+import { clip, inOneLine } from '../../../shared/text.ts'
 import { mayQuoteOthers } from '../../assistant/trust/others-words.ts'
 import { getUpcoming } from '../../calendar/upcoming.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { listHistory } from '../../dictation/history.ts'
+import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { journalLinesSince } from '../../knowledge/journal.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { listMeetings } from '../../meetings/meeting-store.ts'
@@ -112,12 +113,7 @@ export async function readDay(day: string, span: Span): Promise<Day> {
 
 /** A part of the day that can't be read is left out. */
 async function orElse<Result>(otherwise: Result, read: () => Result | Promise<Result>): Promise<Result> {
-  try {
-    return await read()
-  } catch (error) {
-    console.warn(`[heartbeat] the review leaves out a part of the day: ${errMsg(error)}`)
-    return otherwise
-  }
+  return (await tryOrLog('[heartbeat] the review leaves out a part of the day', read)) ?? otherwise
 }
 
 const isIn = ({ from, to }: Span, moment: number) => moment >= from && moment < to

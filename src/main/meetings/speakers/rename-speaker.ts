@@ -6,6 +6,7 @@ import { itemKey } from '../../../shared/meetings/action-key.ts'
 import { displaySpeaker } from '../../../shared/meetings/display-speaker.ts'
 import { createHook } from '../../foundation/hook.ts'
 import { readText } from '../../foundation/read-text.ts'
+import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { renamePersonPage, restorePersonPage } from '../../knowledge/entity-page.ts'
 import { replaceName } from '../../knowledge/name-spelling.ts'
 import { addVocabularyTerm, removeVocabularyTerm, vocabularyItems } from '../../knowledge/vocabulary.ts'
@@ -75,7 +76,7 @@ const NOT_IN_TEXTS: RenameSpeakerResult = {
 async function renameEverywhere(id: string, change: NameChange): Promise<RenameSpeakerResult> {
   const { from, to } = change
   const isOne = await isOnePerson(id, from, to)
-  const isGlobal = isOne && quietly(() => Object.assign(change.spellings, addSpeakerAlias(from, to)))
+  const isGlobal = isOne && quietly(() => Object.assign(change.spellings, addSpeakerAlias(from, to))) !== null
   const rename = renamingOf(id, change)
   if (!rename) return NOT_IN_TEXTS
 
@@ -83,7 +84,7 @@ async function renameEverywhere(id: string, change: NameChange): Promise<RenameS
   if (!isOne) return { isOnlyInTranscript: false, isInSummary, isEverywhere: false }
   // If the wrong spelling stayed in the vocabulary, transcripts would still be corrected to it.
   quietly(() => removeVocabularyTerm(from))
-  change.page = await renamePersonPage(from, to, rename).catch(warn)
+  change.page = await quietly(() => renamePersonPage(from, to, rename))
   return { isOnlyInTranscript: false, isInSummary, isEverywhere: isGlobal }
 }
 
@@ -118,7 +119,7 @@ async function takeBack(id: string, change: NameChange): Promise<RenameSpeakerRe
   const isOfOthers = hadName || isCalled(id, to)
   const rename = linesBefore(change, isOfOthers ? (line) => line : renaming(id, to, from))
   const isInSummary = renameInSummary(id, rename)
-  if (page) await restorePersonPage(page).catch(warn)
+  if (page) await quietly(() => restorePersonPage(page))
   // A summary that was written since then takes the two people for one.
   if (isOfOthers && !isInSummary) return NOT_IN_TEXTS
   return { isOnlyInTranscript: false, isInSummary, isEverywhere: Object.keys(spellings).length > 0 }
@@ -160,7 +161,7 @@ function renameInSummary(id: string, rename: Rename): boolean {
   file.write({ ...present, renamedAt: new Date().toISOString() })
   actionsReworded.emit(id, newKeys(stored, present))
   quietly(() => renameOnPage(id, rename))
-  writeSummaryOnPage(id, sectionsOf(present)).catch(warn)
+  void quietly(() => writeSummaryOnPage(id, sectionsOf(present)))
   return true
 }
 
@@ -223,17 +224,5 @@ function itemsOf(stored: StoredSummary): string[] {
 }
 
 /** Does a step that may fail without consequences: the speaker has already got the new name in the meeting. */
-function quietly(work: () => unknown): boolean {
-  try {
-    work()
-    return true
-  } catch (error) {
-    warn(error)
-    return false
-  }
-}
-
-function warn(error: unknown): null {
-  console.warn('[speakers] a new name does not hold everywhere:', error)
-  return null
-}
+const quietly = <Result>(work: () => Result) =>
+  tryOrLog('[speakers] a new name does not hold everywhere', work)

@@ -4,6 +4,7 @@ import { desktop } from '../../../platform/desktop.ts'
 import { copyDirAtomic, copyFileAtomic } from '../../foundation/atomic-copy.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { ASSIST_EXECUTABLE } from '../../foundation/system/permissions.ts'
+import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { compareVersions } from '../../foundation/versions.ts'
 import { getActiveSession } from '../active-session.ts'
 import { syncSkillsCatalog } from '../skills-catalog.ts'
@@ -43,13 +44,7 @@ export async function installService(): Promise<void> {
 }
 
 /** Runs one step of the installation. Its failure is logged and doesn't prevent the next steps. */
-async function attempt(failure: string, step: () => void | Promise<void>): Promise<void> {
-  try {
-    await step()
-  } catch (error) {
-    console.error(`[backend] ${failure}:`, error)
-  }
-}
+const attempt = (failure: string, step: () => void | Promise<void>) => tryOrLog(`[backend] ${failure}`, step)
 
 async function copyFromBundle(resources: string): Promise<Copied> {
   const copied: Copied = { newService: false, newSkills: false }

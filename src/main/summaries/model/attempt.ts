@@ -1,10 +1,4 @@
-import { errMsg } from '../../../shared/text.ts'
+import { tryOrLog } from '../../foundation/try-or-log.ts'
 
-/** Runs one of several independent steps. An error is only logged, so that the other steps still run. */
-export function attempt(step: () => void): void {
-  try {
-    step()
-  } catch (error) {
-    console.warn('[finalize] not everything was filed:', errMsg(error))
-  }
-}
+/** Runs one of several independent steps. When it fails, the others still run. */
+export const attempt = (step: () => void) => tryOrLog('[finalize] not everything was filed', step)
