@@ -402,6 +402,18 @@ test('on a full disk reminders still ring, and each only once', async () => {
   expect([stored(tea).enabled, stored(missed).enabled]).toEqual([false, false])
 })
 
+test('while a change of account waits for running work, reminders ring on time and other tasks wait', async () => {
+  once('Tea', MINUTE)
+  add('News', { kind: 'once', at: Date.now() + MINUTE }, 'Look into the news')
+  ombrel.setRunningWork({ isWindingDown: true })
+  await pass(MINUTE)
+  expect([await rung(), ombrel.runningTurn()]).toEqual([['Tea'], null])
+  ombrel.setRunningWork({ isWindingDown: false })
+  ombrel.checkTasksSoon()
+  await pass(0)
+  expect(ombrel.runningTurn()).toMatchObject({ label: 'News' })
+})
+
 test('no reminder rings when Ombrel is about to restart for another account', async () => {
   once('Tea', MINUTE)
   ombrel.setRunningWork({ isRelaunching: true })

@@ -2,9 +2,10 @@
 
 import { desktop } from '../../platform/desktop.ts'
 import type { Schedule } from '../../shared/contract/schedules.ts'
+import { isPlainReminder } from '../../shared/tasks/plain-reminder.ts'
 import { errMsg } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
-import { isUserBusy, mayBeginUnasked } from '../foundation/running-work.ts'
+import { isAccountLeaving, isUserBusy, mayBeginUnasked } from '../foundation/running-work.ts'
 import { tryOrLog } from '../foundation/try-or-log.ts'
 import { waitForOnline } from '../gateway/online.ts'
 import { adjustToClock } from '../tasks/schedules/record-runs.ts'
@@ -80,7 +81,7 @@ function checkTasksIn(ms: number): void {
 
 function checkTasks(): void {
   // Nothing begins while the account changes, since the tasks may then belong to another one. They stay due.
-  if (isPaused || !mayBeginUnasked()) return
+  if (isPaused || isAccountLeaving()) return
   attempt(adjustToClock)
   // One moment for the whole check: a task that becomes due during it is still ahead, and gets its timer.
   const now = Date.now()
@@ -103,6 +104,8 @@ function checkTask(schedule: Schedule, now: number): void {
   if (step === 'run') {
     // The task stays due in its file until the assistant is free, so that neither a quit nor a crash loses it.
     const task = taskToRun(schedule, now)
+    // A change of account waits for running work, which may take long. Meanwhile only reminders come, and come on time.
+    if (!mayBeginUnasked() && !isPlainReminder(task.instruction)) return
     if (!canBegin(task)) beginWhenFree(checkTasks)
     else if (saveBegin(task, now)) void run(task)
   } else if (step === 'putOff') {
