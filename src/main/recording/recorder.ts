@@ -86,8 +86,7 @@ export const recorder = {
     const { id, startedAt } = session
     if (current?.id !== id) {
       recorder.leave()
-      current = { ...recordOf(id), ended: createHook() }
-      records.set(id, current)
+      current = recordOf(id)
       setRunningWork({ isRecording: true })
     }
     return Object.assign(current, { title: titleOf(session), startedAt })
@@ -97,7 +96,10 @@ export const recorder = {
     const last = current
     current = null
     setRunningWork({ isRecording: false })
-    last?.ended.emit(knownReason)
+    if (!last) return
+    // If the local service lists the session again, it begins afresh. What is known about this time goes with `last`.
+    records.set(last.id, { ...last, ended: createHook() })
+    last.ended.emit(knownReason)
   },
 
   /** The local service has not answered for so long that whatever it was recording counts as ended. */
