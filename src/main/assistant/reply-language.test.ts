@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { langMismatch, pickReplyLang, textLang } from './reply-language.ts'
+import { chatReplyLanguage, langMismatch, pickReplyLang, textLang } from './reply-language.ts'
 import { languageForNow, requestedReplyLang } from './requested-language.ts'
 
 test.each([
@@ -78,6 +78,15 @@ test.each([
   [[], 'other', ''],
 ])('after %j the reply is in %s', (messages, lang, sample) => {
   expect(pickReplyLang(messages)).toEqual({ lang, sample })
+})
+
+test('a "yes" does not show the language of a chat', () => {
+  const chat = (...messages: string[]) =>
+    messages.map((content, ts) => ({ role: 'user' as const, content, ts }))
+  expect([chatReplyLanguage(chat('明天几点开会', 'yes')), chatReplyLanguage(chat('ok'))]).toEqual([
+    'zh',
+    null,
+  ])
 })
 
 test('a reply in the wrong language is noticed, unless it is very short; code and links do not count', () => {

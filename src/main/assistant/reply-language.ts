@@ -5,6 +5,7 @@ import type { BotMessage } from '../../shared/contract/chat.ts'
 import { englishName, writtenLanguage } from '../../shared/languages.ts'
 import { countHan, HAN, HANGUL, KANA } from '../../shared/words/east-asian.ts'
 import { type KnownLang, requestedReplyLang } from './requested-language.ts'
+import { isGoAhead } from './trust/go-ahead.ts'
 
 /**
  * "other" means whatever language the user writes in, if it is not Chinese. Any value besides "zh" and "other" is a
@@ -37,10 +38,13 @@ export function translationTarget(lang: ReplyLang): string {
   return nameFor(lang)
 }
 
-/** The user's messages, without those that Ombrel writes for them about a picture of the screen (📸). */
+/**
+ * The messages that show the user's language. Ombrel itself writes those about a picture of the screen (📸), and "ok" is used in
+ * every language.
+ */
 export function userLines(rows: readonly BotMessage[]): string[] {
   return rows
-    .filter(({ role, content }) => role === 'user' && !content.trim().startsWith('📸'))
+    .filter(({ role, content }) => role === 'user' && !content.trim().startsWith('📸') && !isGoAhead(content))
     .map(({ content }) => content)
 }
 
