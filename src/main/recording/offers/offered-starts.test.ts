@@ -103,7 +103,7 @@ test('an event is recorded with the settings that the user chose for the last th
   expect(meetingDefaults('Review')).toBeNull()
 })
 
-test('the banner comes back when the recording could not start', async () => {
+test('when a recording could not start, the banner comes back, and another attempt doesn’t open the call again', async () => {
   answerStart({ error: 'No disk.' })
   showBanner(event)
   desk.seat.openPage(desk.windows.all().find(({ options }) => options.route === 'banner')!)
@@ -111,6 +111,13 @@ test('the banner comes back when the recording could not start', async () => {
   expect(isBannerVisible()).toBe(true)
   expect(getBannerPayload()).toEqual(event)
   expect(await recordEvent(event)).toEqual({ ok: false, error: "Couldn't start: No disk." })
+  answerStart({ session_id: STARTED })
+  expect(await startFromBanner()).toEqual({ ok: true })
+  expect(desk.seat.opened).toEqual([event.meetingUrl])
+
+  recorder.end(STARTED)
+  await recordEvent(event)
+  expect(desk.seat.opened).toEqual([event.meetingUrl, event.meetingUrl])
 })
 
 test('Control+M starts only one recording, and then opens its live window', async () => {

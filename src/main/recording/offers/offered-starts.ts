@@ -5,6 +5,7 @@ import type { OfferToRecord } from '../../../shared/contract/banner.ts'
 import type { StartResult } from '../../../shared/contract/calendar.ts'
 import { recordingTitle } from '../../../shared/meetings/meeting-titles.ts'
 import { isStartCancelled } from '../../../shared/meetings/start-cancelled.ts'
+import { isWithin } from '../../foundation/is-within.ts'
 import { openExternalSafe } from '../../foundation/network/links.ts'
 import { runningWork } from '../../foundation/running-work.ts'
 import { usualMeetingLanguage } from '../../foundation/settings.ts'
@@ -84,7 +85,21 @@ async function startOffered(offer: OfferToRecord): Promise<void> {
 
 async function joinAndRecord({ title, meetingUrl }: EventToRecord): Promise<void> {
   // While another recording runs, this one will be refused, so its call is not opened either.
-  if (meetingUrl && !isBusy()) openExternalSafe(meetingUrl)
+  if (meetingUrl && !isBusy()) openCall(meetingUrl)
   const { type: meetingType, language = usualMeetingLanguage() } = meetingDefaults(title) ?? {}
   await startRecording({ title: recordingTitle(title), language, meetingType, source: 'calendar' })
+  openedCall = null
+}
+
+/** After a failed start, the user needs no longer than this to try again. */
+const RETRY_MS = 5 * 60_000
+
+/** The call that was opened for a recording which has not started yet. */
+let openedCall: { url: string; at: number } | null = null
+
+/** Opens a call in the browser, but not once more when the user tries again to record it. */
+function openCall(url: string): void {
+  if (openedCall?.url === url && isWithin(RETRY_MS, openedCall.at)) return
+  openExternalSafe(url)
+  openedCall = { url, at: Date.now() }
 }
