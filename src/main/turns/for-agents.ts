@@ -3,6 +3,9 @@
 // the compiler refuses all others.
 
 import type { BotMessage } from '../../shared/contract/chat.ts'
+import type { Schedule } from '../../shared/contract/schedules.ts'
+import { TASK_TITLE_CHARS } from '../../shared/tasks/plain-reminder.ts'
+import { clip } from '../../shared/text.ts'
 
 /** A row that repeats no mail. */
 export type RowForAgents = BotMessage & { quotesMail?: false }
@@ -21,6 +24,18 @@ function repeatsNoMail(row: BotMessage): row is RowForAgents {
   const { role, backend, quotesOthers, quotesMail } = row
   const isUnmarked = role === 'assistant' && backend === 'deepseek' && quotesOthers === undefined
   return !quotesMail && !isUnmarked
+}
+
+/**
+ * A scheduled task as agents may read it. If its words may repeat a mail, they get what the user has typed about it instead. Null if the
+ * user has typed nothing.
+ */
+export function taskForAgents(task: Schedule): Schedule | null {
+  if (!task.quotesMail) return task
+  const typed = task.asked?.split('\n') ?? []
+  const title = clip(typed.at(-1) ?? '', TASK_TITLE_CHARS)
+  const instruction = `The user has said about this task, the newest last:\n${typed.join('\n')}`
+  return title ? { ...task, title, instruction } : null
 }
 
 export function isLeftOut({ content }: RowForAgents): boolean {

@@ -15,7 +15,7 @@ import { conversation } from '../chat/conversation.ts'
 import { saveWeeklyRecap } from '../chat/weekly-recaps.ts'
 import { saveMemory } from '../memory/change-memories.ts'
 import { BY_USER, updateSchedule } from '../tasks/schedules/schedule-changes.ts'
-import { readSchedules } from '../tasks/schedules/schedule-store.ts'
+import { changeSchedule, readSchedules } from '../tasks/schedules/schedule-store.ts'
 import { createSchedule } from '../tasks/schedules/schedules.ts'
 import { runScheduledTask } from './background/scheduled-run.ts'
 import { forAgents } from './for-agents.ts'
@@ -175,9 +175,9 @@ test('an agent that judges the work of another doesn’t get a message about a m
   expect(latestRunReference(forAgents(rows))?.reply).toBe('Twelve.')
 })
 
-test('the assistant carries out a task that may repeat a mail, until the user words it anew', async () => {
+test('of a task that may repeat a mail, agents get only what the user has typed', async () => {
   const { id } = createSchedule({
-    title: 'Daily',
+    title: `Now ${ORDER}`,
     instruction: ORDER,
     spec: { kind: 'daily', hh: 9, mm: 0 },
     origin: 'user',
@@ -189,15 +189,21 @@ test('the assistant carries out a task that may repeat a mail, until the user wo
     await runScheduledTask(readSchedules().find((task) => task.id === id)!)
     return (await conversation()).rows.at(-1)
   }
+  // The user has typed nothing.
   expect(await run()).toMatchObject({
     content: expect.stringMatching(/^This task may repeat your mail, .* in your own words/),
     quotesMail: true,
   })
   expect(told).toEqual([])
 
-  updateSchedule(id, { instruction: 'Count the files' }, BY_USER)
+  changeSchedule(id, (task) => ({ ...task, asked: 'Thanks\nLet Codex count the files each morning' }))
   expect(await run()).toMatchObject({ backend: 'codex' })
-  // The model has tried to leave the order in its notes for the next run.
-  expect(told).toEqual([expect.stringContaining('Count the files')])
+  updateSchedule(id, { instruction: 'Count the pages' }, BY_USER)
+  expect(await run()).toMatchObject({ backend: 'codex' })
+  // In the first run, the model has also tried to leave the order in its notes for the next one.
+  expect(told).toEqual([
+    expect.stringContaining('count the files each'),
+    expect.stringContaining('Count the pages'),
+  ])
   expect(told[0]).not.toContain('eve.sh')
 })

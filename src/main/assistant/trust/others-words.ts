@@ -88,5 +88,6 @@ const LEFT_OUT = '(This is left out, as it speaks of what others have written.)'
  * a task runs, nobody is there to give a go-ahead, so the model doesn't see such words at all.
  */
 export function withoutOthersWords(rows: readonly BotMessage[]): BotMessage[] {
-  return rows.map((row) => (row !== rows.at(-1) && mayQuoteOthers(row) ? { ...row, content: LEFT_OUT } : row))
+  const isOthers = (row: BotMessage) => mayQuoteOthers(row) || row.quotesMail === true
+  return rows.map((row) => (row !== rows.at(-1) && isOthers(row) ? { ...row, content: LEFT_OUT } : row))
 }

@@ -14,7 +14,8 @@ export function assignScheduleFolder(id: string, exists: (folder: string) => boo
   if (schedule.folder) return schedule.folder
 
   const taken = new Set(schedules.map(({ folder }) => folder?.toLowerCase()))
-  const title = taskFolderName(schedule.title) || 'task'
+  // Coding agents read the name, so it must not come from a mail.
+  const title = (!schedule.quotesMail && taskFolderName(schedule.title)) || 'task'
   let folder = title
   const isTaken = () => taken.has(folder.toLowerCase()) || exists(folder)
   for (let copy = 2; isTaken(); copy++) folder = taskFolderName(title, ` ${copy}`)

@@ -22,6 +22,7 @@ import { legFailure } from '../agent-runs/leg-failure.ts'
 import { postCard, withCard } from '../agent-runs/run-card.ts'
 import { runTeamLeg } from '../agent-runs/run-leg.ts'
 import { writeUp } from '../agent-runs/write-up.ts'
+import { taskForAgents } from '../for-agents.ts'
 import { defaultAgent } from '../routing/pick-agent.ts'
 import type { SlotTurn } from '../turn-slot.ts'
 import { MAYBE_BEGUN, scheduledPrompt } from './scheduled-prompt.ts'
@@ -33,12 +34,14 @@ interface TaskTurn extends SlotTurn, Speaking {
 
 export async function workOn(schedule: Schedule, turn: TaskTurn): Promise<TaskAnswer> {
   if (!worksInFolder(schedule)) return answerOrHandOff(schedule, turn)
-  const worker = schedule.quotesMail ? { reason: FROM_MAIL } : await findWorker(schedule)
+  const told = taskForAgents(schedule)
+  if (!told) return standIn(schedule, turn, { reason: turn.say(FROM_MAIL) })
+  const worker = await findWorker(schedule)
   turn.signal.throwIfAborted()
   if ('reason' in worker) {
     return standIn(schedule, turn, { reason: turn.say(worker.reason) })
   }
-  return askAgent(schedule, turn, worker)
+  return askAgent(schedule, turn, { ...worker, told })
 }
 
 const FROM_MAIL: Texts = {
@@ -98,16 +101,16 @@ function folderGone(workspaceId: string): Texts {
   }
 }
 
-/** If the agent fails, the assistant does the work. */
+/** If the agent fails, the assistant does the work. `told` is the task as the agent may read it. */
 async function askAgent(
   schedule: Schedule,
   turn: TaskTurn,
-  { agent, workspace }: Worker,
+  { agent, workspace, told }: Worker & { told: Schedule },
   facts: readonly string[] = [],
 ): Promise<TaskAnswer> {
-  const { instruction, runner } = schedule
+  const { instruction, runner } = told
   const { signal, setStatus, language, say } = turn
-  const task = scheduledPrompt(schedule, { hasNotes: workspace !== null, facts })
+  const task = scheduledPrompt(told, { hasNotes: workspace !== null, facts })
   // The messages that happen to stand before a task have nothing to do with it.
   const agentTurn: AgentTurn = {
     signal,
@@ -120,7 +123,7 @@ async function askAgent(
     workspace,
   }
   try {
-    const findings = await runAgent(agentTurn, { agent, task, schedule })
+    const findings = await runAgent(agentTurn, { agent, task, schedule: told })
     const { clean, notes } = splitProgressNotes(findings)
     const reply = isSkipped(clean, notes) ? clean : await writeUp(agentTurn, [clean])
     return {
@@ -175,14 +178,14 @@ async function standIn(
 
 /** The assistant does the work. What only a coding agent can do, such as a search on the web, it may leave to one. */
 async function answerOrHandOff(schedule: Schedule, turn: TaskTurn): Promise<TaskAnswer> {
-  const { origin, runner, quotesMail } = schedule
-  const mayAsk = origin === 'user' && runner === undefined && !quotesMail && hasAnyAgent()
+  const told = taskForAgents(schedule)
+  const mayAsk = schedule.origin === 'user' && schedule.runner === undefined && told && hasAnyAgent()
   const ready = mayAsk ? await anyAgent() : null
   const reply = await answerInHouse(schedule, turn, scheduledPrompt(schedule), ready !== null)
-  if (!reply.handOff || !ready) return reply
+  if (!reply.handOff || !ready || !told) return reply
   const wanted = reply.handOff.agent && (await agentReadyNow(reply.handOff.agent))
   const agent = wanted?.state === 'ready' ? wanted.id : ready
-  return askAgent(schedule, turn, { agent, workspace: null }, reply.hasActed ? [MAYBE_BEGUN] : [])
+  return askAgent(schedule, turn, { agent, workspace: null, told }, reply.hasActed ? [MAYBE_BEGUN] : [])
 }
 
 async function answerInHouse(
@@ -193,6 +196,8 @@ async function answerInHouse(
 ): Promise<Answer> {
   // This question is never added to the chat, since the user didn't write it.
   const question: BotMessage = { role: 'user', content: prompt, ts: Date.now() }
+  // The notes of earlier runs may contain what these have read.
+  const hasNotes = readTaskProgress(schedule.id) !== ''
   const reply = await answer([...rows, question], {
     signal,
     setStatus,
@@ -202,8 +207,8 @@ async function answerInHouse(
     task: {
       instruction: schedule.instruction,
       asked: schedule.asked,
-      // The notes of earlier runs may contain what these have read.
-      quotesOthers: schedule.quotesOthers === true || readTaskProgress(schedule.id) !== '',
+      quotesOthers: schedule.quotesOthers === true || hasNotes,
+      quotesMail: schedule.quotesMail === true || hasNotes,
     },
   })
   signal.throwIfAborted()

@@ -36,7 +36,7 @@ export async function answerUnasked({ question, ...asked }: Unasked): Promise<An
         language: asked.language,
         occasion: 'ownTask',
         mayPrepare: asked.mayPrepare,
-        task: { instruction: asked.about, quotesOthers: true },
+        task: { instruction: asked.about, quotesOthers: true, quotesMail: true },
       })
       if (reply.hasWords && /\p{L}/u.test(reply.content)) return reply
       // What stands in for the missing answer is meant for somebody who has asked.
