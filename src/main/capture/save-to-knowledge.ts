@@ -6,7 +6,7 @@ import { stampOf } from '../../shared/dates/day-labels.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { excerpt } from '../../shared/text.ts'
 import { firstLine } from '../documents/distill.ts'
-import { ingestDocument } from '../documents/ingest.ts'
+import { type IngestOptions, ingestDocument } from '../documents/ingest.ts'
 import { getKnowledgeWiki, resolveUiLanguage } from '../foundation/settings.ts'
 import { notify } from '../foundation/system/notify.ts'
 import { assistChat } from '../gateway/models.ts'
@@ -20,7 +20,7 @@ const TITLE_CHARS = 60
 const LEAST_TEXT = 8
 
 /** Most of these options are for the evening review. */
-interface SaveOptions {
+interface SaveOptions extends Pick<IngestOptions, 'quotesMail'> {
   /**
    * The wiki for the page. By default that of the running meeting, or the one that the user has chosen for captures.
    */
@@ -70,10 +70,10 @@ export async function saveImageToKnowledge(pngPath: string): Promise<void> {
 async function save(
   source: IngestSource,
   attachments: IngestAttachment[],
-  { wiki, quiet, icon = '', at }: SaveOptions,
+  { wiki, quiet, icon = '', at, quotesMail }: SaveOptions,
 ): Promise<IngestResult> {
   const target = wiki ?? (await resolveCaptureWiki())
-  const page = await ingestDocument({ source, wiki: target, attachments }, { chat: assistChat })
+  const page = await ingestDocument({ source, wiki: target, attachments }, { chat: assistChat, quotesMail })
   if (!quiet)
     notify(textIn(resolveUiLanguage(), { en: 'Saved to Knowledge', zh: '已存入知识库' }), page.title)
   appendTimelineEvent(icon, page.title, at)

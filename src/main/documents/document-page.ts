@@ -12,6 +12,7 @@ export interface DocumentPage extends DistillResult, ExtractedSource {
   via: CaptureVia
   images: PageImage[]
   original: OriginalFile | null
+  quotesMail?: boolean
 }
 
 /** Returns the text of the page's file: first what is known about the document, and at the end its full text. */
@@ -32,6 +33,7 @@ export function documentPage(page: DocumentPage): string {
     ...(images.length > 0 ? [`images: [${images.map(({ rel }) => rel).join(', ')}]`] : []),
     ...(original ? [`file: ${JSON.stringify(original.rel)}`] : []),
     ...(converter ? [`converter: ${converter}`] : []),
+    ...(page.quotesMail ? ['quotesMail: true'] : []),
     '---',
     '',
     `# ${title}`,

@@ -28,6 +28,8 @@ export interface IngestOptions {
   isTitleTyped?: boolean
   /** A text that is already in Knowledge is refused even if it comes with pictures this time. */
   refusesCopies?: boolean
+  /** The text may repeat what stands in the user's mail. */
+  quotesMail?: boolean
   onPhase?: (phase: IngestPhase) => void
   /**
    * Asks the user which text is right if the encoding of a file is uncertain. Without it, the likeliest text is used.
@@ -120,7 +122,7 @@ async function titleOfPageWith(text: string): Promise<string | null> {
 async function addPage(
   { source, wiki, attachments = [] }: IngestArgs,
   extracted: ExtractedSource,
-  { chat, isTitleTyped, onPhase }: IngestOptions,
+  { chat, isTitleTyped, quotesMail, onPhase }: IngestOptions,
 ): Promise<IngestResult> {
   onPhase?.('distilling')
   const distilled = await distill(extracted.text, extracted.titleHint, chat)
@@ -143,7 +145,10 @@ async function addPage(
     const original = source.kind === 'file' ? await saveOriginalFile(folder, name, source.path) : null
     if (original) saved.push(original)
     const via = captureVia(source)
-    writeFileAtomicSync(path, documentPage({ ...extracted, ...distilled, title, via, images, original }))
+    writeFileAtomicSync(
+      path,
+      documentPage({ ...extracted, ...distilled, title, via, images, original, quotesMail }),
+    )
   } catch (error) {
     await deleteFiles(folder, saved)
     throw error

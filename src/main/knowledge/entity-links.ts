@@ -34,15 +34,16 @@ export async function entitiesInText(text: string): Promise<KnowledgeEntity[]> {
 
 /**
  * Returns for each person and project the latest pages that mention them, for the model that writes their pages. The pages of
- * people and projects are left out, since their text was itself written from the other pages, and so are those that others have
- * shared: on a page of the user's, their words would look like what the user knows.
+ * people and projects are left out, since their text was itself written from the other pages. So are those that others have shared
+ * or that may repeat a mail: on a page of the user's, their words would look like what the user knows.
  */
 export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity, WikiSearchHit[]>> {
   const find = nameFinder(await listEntities())
   const giveWay = givingWay()
   const mentions = new Map<KnowledgeEntity, WikiSearchHit[]>()
   for (const page of await listWikiPages()) {
-    const text = isEntityPage(page) || page.wiki === SHARED_WIKI ? '' : (pageText(page) ?? '')
+    const isLeftOut = isEntityPage(page) || page.wiki === SHARED_WIKI || page.quotesMail
+    const text = isLeftOut ? '' : (pageText(page) ?? '')
     for (const [entity, found] of find(text)) {
       const hits = mentions.get(entity) ?? []
       mentions.set(entity, hits)

@@ -43,6 +43,7 @@ test('a page is updated from other pages, and again only after one of these has 
   page('wiki/people/bea', '# Bea\n\nOften meets Ann.\n', 1)
   page('raw/meetings/2026-02-20_sync', '# Sync\n\nAnn leads the harbor.', 60)
   page('raw/doc/plan', '# Plan\n\nAnn was in Lisbon.', 70)
+  page('raw/doc/mail', '---\nquotesMail: true\n---\n\n# Mail\n\nAnn wants to be paid at once.', 2)
   writeData('wiki/shared/raw/shared/eve/news.md', '# News\n\nAnn has a new address: ann@x.example.\n')
   answer(IN_HOUSE, saying({ current: '## Current\n- Leads the harbor [[Sync]]', history: '' }))
 

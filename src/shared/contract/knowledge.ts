@@ -26,6 +26,8 @@ export interface WikiPageMeta {
   source?: string
   via?: CaptureVia
   tags?: string[]
+  /** The page may repeat what stands in the user's mail. */
+  quotesMail?: true
 }
 
 /** A page that matches a search. */

@@ -63,7 +63,7 @@ export const saveToKnowledge: Tool = {
       title ? `${title}\n\n${content}` : content,
       `Source: ${source} (${stampOf(Date.now())})`,
       images,
-      SAID_IN_REPLY,
+      { ...SAID_IN_REPLY, quotesMail: turn.seesMail },
     )
     const attached = images.length > 0 ? ' (original image attached to the page)' : ''
     return did(`Saved to the knowledge wiki as "${page.title}"${attached}.`)

@@ -11,6 +11,7 @@ import { readData } from '../../../testing/stored-meeting.ts'
 import { newTurn } from '../../../testing/turn.ts'
 import { snapToChat } from '../../capture/snap-to-chat.ts'
 import { persistAttachments } from '../../chat/attachments.ts'
+import { findPages } from '../prompt/context/found-pages.ts'
 import { callTool } from '../trust/write-gate.ts'
 import type { Turn } from '../turn.ts'
 
@@ -50,6 +51,17 @@ test('a page made from a picture in the chat gets the picture, and a screenshot 
   )
   expect(images.sort()).toEqual(['other', expect.stringContaining('the snap')])
   expect(await call('save_to_knowledge', { content: ' hi ' })).toMatchObject({ done: false })
+})
+
+test('a page that may repeat a mail marks the turns that read it', async () => {
+  answer(IN_HOUSE, saying({ title: 'Harbour', summary: '', keyPoints: [], tags: [] }))
+  for (const seesMail of [false, true]) {
+    await call('save_to_knowledge', { content: `Harbour offer, ${seesMail}` }, { seesMail })
+    const reading = newTurn()
+    await callTool({ name: 'search_wiki', args: { query: 'harbour offer' } }, reading)
+    const asked = [{ role: 'user' as const, content: 'What is in the harbour offer?', ts: 1 }]
+    expect([reading.seesMail, (await findPages(asked)).quotesMail]).toEqual([seesMail, seesMail])
+  }
 })
 
 test('attached documents become pages, either the named one or all, even when one of them fails', async () => {

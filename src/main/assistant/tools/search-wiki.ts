@@ -11,7 +11,7 @@ import { startOfRecord } from '../../meetings/meeting-page.ts'
 import { unreadPagesNote } from '../../search/unread-pages.ts'
 import { searchWikiPages } from '../../search/wiki-search.ts'
 import { dayOfHit, isFromRecord, isShared, placeOf } from '../page-hit.ts'
-import { markOthersWords, quoteOthers } from '../trust/others-words.ts'
+import { markMail, markOthersWords, quoteOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
@@ -36,6 +36,7 @@ export const searchWiki: Tool = {
     if (hits.length === 0) return did('Nothing in the knowledge base matches.')
     // Even the user's own pages may contain documents that somebody else has written.
     markOthersWords(turn, hits.some(isShared) ? 'read' : 'atHand')
+    if (hits.some(({ quotesMail }) => quotesMail)) markMail(turn)
 
     const shown = await Promise.all(hits.map((hit, at) => (at < READ ? pageOf(hit, turn) : lineOf(hit))))
     turn.pages.push(

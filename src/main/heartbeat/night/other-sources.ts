@@ -72,7 +72,7 @@ async function entityPages(): Promise<string> {
 
 async function importedDocuments(): Promise<string> {
   const documents = (await listWikiPages())
-    .filter(({ section }) => section === 'raw/doc')
+    .filter(({ section, quotesMail }) => section === 'raw/doc' && !quotesMail)
     .sort((one, other) => other.mtime - one.mtime)
   return linesOf(
     documents

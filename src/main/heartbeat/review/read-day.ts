@@ -248,7 +248,7 @@ async function openActions(): Promise<string[]> {
   return actions.map(({ meetingTitle, text }) => `- [${line(meetingTitle, 40)}] ${line(text, 140)}`)
 }
 
-/** Whether a to-do or a task can be told. */
+/** Whether a to-do, a task or the title of a page can be told. */
 const repeatsNoMail = ({ quotesMail }: { quotesMail?: boolean }) => !quotesMail
 
 function openTodos(): string[] {
@@ -263,7 +263,7 @@ function scheduledOn(day: string): string[] {
 }
 
 async function pagesIn(span: Span): Promise<string[]> {
-  const pages = await listWikiPages()
+  const pages = (await listWikiPages()).filter(repeatsNoMail)
   return pages
     .filter(
       ({ wiki, section, mtime }) => wiki !== SHARED_WIKI && section === DOC_SECTION && isIn(span, mtime),

@@ -15,9 +15,11 @@ export interface FoundPages {
   block: string
   /** The pages that the text quotes. */
   pages: PageRead[]
+  /** Whether one of them may repeat the user's mail. */
+  quotesMail: boolean
 }
 
-const NO_PAGES: FoundPages = { block: '', pages: [] }
+const NO_PAGES: FoundPages = { block: '', pages: [], quotesMail: false }
 
 const HEAD =
   'AUTO-RETRIEVED from the user\'s own knowledge (meetings, docs, journal) for the current message — over-fetched. Use only the excerpts that bear on the question, ground your answer in those, and cite their source titles naturally ("in the last meeting…"). Ignore the rest silently. Newest wins.'
@@ -44,6 +46,7 @@ export async function findPages(rows: readonly BotMessage[]): Promise<FoundPages
   return {
     block: [...(own.length > 0 ? [HEAD] : []), ...lines, ...(hasOthers ? [OTHERS] : [])].join('\n'),
     pages: own.map(({ title, wiki, relPath }, at) => ({ title, wiki, relPath, text: words[at]! })),
+    quotesMail: own.some(({ quotesMail }) => quotesMail),
   }
 }
 

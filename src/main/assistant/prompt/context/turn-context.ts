@@ -63,7 +63,7 @@ export async function gatherContext(
   // These texts may contain other people's words: anybody can send an invitation or choose their name in a meeting.
   const others = [memories.quotesOthers, pages.pages.length > 0, meeting, calendar, thread]
   if (others.some(Boolean)) markOthersWords(turn, 'atHand')
-  if (memories.quotesMail) markMail(turn)
+  if (memories.quotesMail || pages.quotesMail) markMail(turn)
   const guides = [
     turn.images.length > 0 ? IMAGE_TURN_GUIDE : '',
     turn.writes === 'prepared' ? PREPARE_GUIDE : '',
@@ -92,7 +92,7 @@ async function gatheredInTime<Found>(
 }
 
 // The model must know what it lacks, or it would answer that there is nothing.
-const UNSEARCHED: FoundPages = { block: '', pages: [] }
+const UNSEARCHED: FoundPages = { block: '', pages: [], quotesMail: false }
 const UNSEARCHED_NOTE =
   "The user's knowledge pages could not be searched in time for this message. If the answer may be there, call search_wiki."
 const UNREAD_MEMORIES = {
