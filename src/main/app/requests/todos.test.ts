@@ -43,7 +43,7 @@ test('a page can create, change and delete scheduled tasks', async () => {
   expect(await bot.schedules()).toMatchObject([{ title: 'Sum up the day' }, { title: 'Green tea' }])
   await expect(bot.scheduleRunNow('gone')).rejects.toThrow('Scheduled task not found')
 
-  const { id } = await todos.add('Call Ann on 12/31 at 23:59')
+  const { id } = await todos.add('Call Ann tomorrow at 23:59')
   expect(await todos.remind(id)).toBeGreaterThan(Date.now())
   expect(await todos.list()).toEqual([])
 })
