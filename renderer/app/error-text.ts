@@ -1,8 +1,5 @@
 // Turns the error of a failed request into a sentence for the user.
 
-import { SERVICE_OFFLINE, SERVICE_STATES } from '../../src/shared/service-state.ts'
-import { languageNow } from '../ui/language.ts'
-
 /** Returns the core's own message, without the words that the bridge puts before it. */
 export function ipcReason(error: unknown): string {
   const message = error instanceof Error ? error.message : typeof error === 'string' ? error : ''
@@ -19,7 +16,6 @@ const QUOTED = /“[^“”]*”|「[^「」]*」/g
 /** Returns the core's message if it is written for users, else the fallback. */
 export function friendlyError(error: unknown, fallback: string): string {
   const reason = ipcReason(error)
-  if (reason === SERVICE_OFFLINE) return SERVICE_STATES.offline[languageNow()]
   const sentence = reason.replace(QUOTED, '')
   return !reason || sentence.length > LONGEST_SENTENCE || TECHNICAL.test(sentence) ? fallback : reason
 }

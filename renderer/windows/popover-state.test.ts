@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { SERVICE_OFFLINE } from '../../src/shared/service-state.ts'
+import { SERVICE_STATES } from '../../src/shared/service-state.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 
 let core: ReturnType<typeof installFakeCore>
@@ -97,7 +97,12 @@ test('no error is shown when the recording runs and only the language could not 
 test.each([
   ['nobody is signed in', { reachable: true }, false, { problem: null, signedIn: false }],
   ['somebody is signed in', { reachable: true }, true, { problem: null, signedIn: true }],
-  ['the local service is down', { reachable: false }, false, { problem: SERVICE_OFFLINE, signedIn: true }],
+  [
+    'the local service is down',
+    { reachable: false },
+    false,
+    { problem: SERVICE_STATES.offline.en, signedIn: true },
+  ],
 ])('what the popover knows about the account when %s', async (_, status, signedIn, expected) => {
   popover.usePopover.setState({ signedIn: true })
   core.answers['daemon:status'] = () => status
@@ -112,7 +117,7 @@ test('an error because the local service is down disappears when the service is 
   core.answers['recording:start'] = fail('fetch failed')
   popover.startPicked()
   await finished()
-  expect(state()).toMatchObject({ problem: SERVICE_OFFLINE, startError: null })
+  expect(state()).toMatchObject({ problem: SERVICE_STATES.offline.en, startError: null })
   core.answers['daemon:status'] = () => ({ reachable: true })
   await popover.checkSignIn()
   expect(state()).toMatchObject({ problem: null, startError: null })

@@ -20,9 +20,6 @@ export const SERVICE_STATES = {
   },
 }
 
-/** The message of errors in the core, which is always English, since other modules recognise it. */
-export const SERVICE_OFFLINE = OFFLINE.en
-
 /** Why nothing can be recorded now; null if the local service answers. */
 export function serviceProblem(
   { reachable, isStarting }: LocalServiceStatus,

@@ -1,6 +1,8 @@
 import type { UpcomingResult } from '../../shared/contract/calendar.ts'
 import { errMsg } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { mcpToolCall } from '../service/tool-client.ts'
 import { friendlyError, isNotReady, readAnswer, refusal } from './calendar-answer.ts'
 
@@ -27,6 +29,7 @@ export async function askCalendar(
     if (reply.isError) return { events: [], error: friendlyError(refusal(reply.text)) }
     return { events: [], ...readAnswer(reply.text) }
   } catch (error) {
-    return { events: [], error: friendlyError(errMsg(error)) }
+    const isForUser = error instanceof ErrorForUser
+    return { events: [], error: isForUser ? error.texts[resolveUiLanguage()] : friendlyError(errMsg(error)) }
   }
 }

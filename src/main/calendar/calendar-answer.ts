@@ -7,7 +7,7 @@ import { withoutMailFilters } from '../../shared/link-hosts.ts'
 import { callService } from '../../shared/meetings/call-apps.ts'
 import { normalizeInvitees } from '../../shared/meetings/invitees.ts'
 import { UNTITLED_EVENT } from '../../shared/meetings/meeting-titles.ts'
-import { SERVICE_OFFLINE, SERVICE_STATES } from '../../shared/service-state.ts'
+import { SERVICE_STATES } from '../../shared/service-state.ts'
 import { clip } from '../../shared/text.ts'
 import { list, onlyText, parsedJson, record, trimmed } from '../../shared/untrusted.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
@@ -115,7 +115,6 @@ export function isNotReady(message: string): boolean {
 /** Returns a sentence for the user, or the code "not_connected", for which pages offer to connect a calendar. */
 export function friendlyError(message: string): string {
   if (isNotReady(message)) return SERVICE_STATES.starting[resolveUiLanguage()]
-  if (message === SERVICE_OFFLINE) return SERVICE_STATES.offline[resolveUiLanguage()]
   if (/not connected|isn't connected|connect it at|not authorized|sign[ -]in|logged in/i.test(message)) {
     return 'not_connected'
   }

@@ -2,7 +2,6 @@
 
 import { desktop } from '../../platform/desktop.ts'
 import type { Usage } from '../../shared/contract/settings.ts'
-import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
 import { parsedJson, record, trimmed } from '../../shared/untrusted.ts'
 import { GATEWAY_URL } from '../foundation/network/addresses.ts'
 import { FETCH_PATIENCE_MS, patientFetch } from '../foundation/network/patient-fetch.ts'
@@ -11,6 +10,7 @@ import {
   checkLocalService,
   localServiceFetch,
   readIdentity,
+  serviceOffline,
 } from '../service/local-service.ts'
 import { waitForServiceStart } from '../service/supervision/service-start.ts'
 
@@ -55,7 +55,7 @@ async function askForToken(refresh: boolean): Promise<Response> {
     // A local service that is running but doesn't answer is waiting for a slow network itself.
     if ((cause as Error).name === 'TimeoutError' && (await checkLocalService()).reachable) throw cause
     // The local service isn't running, so the message must not blame the user's connection.
-    throw new Error(SERVICE_OFFLINE, { cause })
+    throw serviceOffline(cause)
   }
 }
 

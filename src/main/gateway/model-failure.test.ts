@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
+import { serviceOffline } from '../service/local-service.ts'
 import { ModelRefusal, modelFailure } from './model-failure.ts'
 
 test.each([
@@ -18,7 +18,7 @@ test.each([
 test.each([
   [new TypeError('fetch failed'), 'network'],
   [new DOMException('The operation was aborted due to timeout', 'TimeoutError'), 'network'],
-  [new Error(SERVICE_OFFLINE), 'service'],
+  [serviceOffline(), 'service'],
   [new Error('not saved', { cause: Object.assign(new Error('x'), { code: 'ENOSPC' }) }), 'disk'],
   [new Error('could not generate an answer'), 'error'],
 ])('%s is a failure of the kind "%s"', (error, failure) => expect(modelFailure(error)).toBe(failure))

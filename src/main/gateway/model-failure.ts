@@ -1,8 +1,8 @@
 // Why a language model gave no answer. What the gateway says about it is read here alone.
 
 import type { ModelFailure } from '../../shared/model-failure.ts'
-import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
-import { errMsg } from '../../shared/text.ts'
+import { SERVICE_STATES } from '../../shared/service-state.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { isNetworkError } from './online.ts'
 
 const STATUSES: Record<number, ModelFailure> = { 401: 'auth', 402: 'payment', 403: 'auth', 429: 'busy' }
@@ -32,7 +32,7 @@ export class ModelRefusal extends Error {
 
 export function modelFailure(error: unknown): ModelFailure {
   if (error instanceof ModelRefusal) return error.failure
-  if (errMsg(error) === SERVICE_OFFLINE) return 'service'
+  if (error instanceof ErrorForUser && error.texts === SERVICE_STATES.offline) return 'service'
   const { name, code, cause } = (error ?? {}) as NodeJS.ErrnoException & { cause?: { code?: unknown } }
   if ([code, cause?.code].some((given) => given === 'ENOSPC' || given === 'EDQUOT')) return 'disk'
   return name === 'AbortError' || isNetworkError(error) ? 'network' : 'error'

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
-import { TIMED_OUT } from '../service/tool-client.ts'
+import { SERVICE_STATES } from '../../shared/service-state.ts'
 import { startFailure } from './start-failure.ts'
 
 const SLOW = "Ombrel's recorder didn't answer in time — try again in a moment."
@@ -8,23 +7,22 @@ const SLOW = "Ombrel's recorder didn't answer in time — try again in a moment.
 test.each([
   ['', "Couldn't start — try again."],
   ['HTTP 401', "You're signed out — sign in and try again."],
-  ['fetch failed', SERVICE_OFFLINE],
+  ['fetch failed', SERVICE_STATES.offline.en],
   [
     'microphone denied',
     'Allow the microphone and system audio (Settings → Privacy & permissions), then try again.',
   ],
   ['The operation was aborted due to timeout', SLOW],
   ['helper handshake timed out at stage ready', SLOW],
-  ['daemon MCP HTTP 502', SERVICE_OFFLINE],
-  ['daemon MCP HTTP 500: Traceback: /usr/lib/python3/asyncio/author.py', SERVICE_OFFLINE],
-  [TIMED_OUT, SLOW],
+  ['daemon MCP HTTP 502', SERVICE_STATES.offline.en],
+  ['daemon MCP HTTP 500: Traceback: /usr/lib/python3/asyncio/author.py', SERVICE_STATES.offline.en],
   [
     "[Errno 13] Permission denied: '/Users/maya/.ombrel/data/note-taking/2026-10-02'",
     "Ombrel couldn't create this meeting's folder on your Mac — quit and reopen Ombrel, then try again.",
   ],
   [
     "Ombrel's background service isn't running. Open the Ombrel app to start its background service, then try again.",
-    SERVICE_OFFLINE,
+    SERVICE_STATES.offline.en,
   ],
   [
     'uv venv creation failed. No space left.',

@@ -6,7 +6,7 @@ import { SERVICE_STATES } from '../../shared/service-state.ts'
 import { errMsg } from '../../shared/text.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
-import { TIMED_OUT } from '../service/tool-client.ts'
+import { hasTimedOut } from '../service/tool-client.ts'
 
 const SLOW: Texts = {
   en: "Ombrel's recorder didn't answer in time — try again in a moment.",
@@ -53,9 +53,11 @@ const TEXTS: [about: RegExp, texts: Texts][] = [
 
 const UNKNOWN: Texts = { en: "Couldn't start — try again.", zh: '没能开始——再试一次。' }
 
-/** Returns the error of a start that failed because of what another program said. That stays the error's message. */
-export function startFailure(said: string): ErrorForUser {
-  return new ErrorForUser(said === TIMED_OUT ? SLOW : textsFor(said), { message: said })
+/** Returns the error that tells the user why a start has failed. What another program has said stays its message. */
+export function startFailure(error: unknown): ErrorForUser {
+  const message = errMsg(error)
+  if (hasTimedOut(error)) return new ErrorForUser(SLOW, { message })
+  return error instanceof ErrorForUser ? error : new ErrorForUser(textsFor(message), { message })
 }
 
 function textsFor(said: string): Texts {
@@ -71,6 +73,5 @@ function textsFor(said: string): Texts {
 
 /** Returns what the user reads about a failed start, in the language of the interface. */
 export function startFailureText(error: unknown): string {
-  const { texts } = error instanceof ErrorForUser ? error : startFailure(errMsg(error))
-  return texts[resolveUiLanguage()]
+  return startFailure(error).texts[resolveUiLanguage()]
 }

@@ -3,11 +3,10 @@
 import type { RecordingStartOptions } from '../../shared/contract/recording.ts'
 import { errMsg } from '../../shared/text.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
-import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import { personalVocabulary } from '../knowledge/personal-vocabulary.ts'
 import { callSkill } from '../service/skills.ts'
-import { TIMED_OUT } from '../service/tool-client.ts'
+import { hasTimedOut } from '../service/tool-client.ts'
 import { failPendingStart } from './pending-start.ts'
 import { recorder } from './recorder.ts'
 import { startFailure, startFailureText } from './start-failure.ts'
@@ -51,11 +50,9 @@ export async function startSession(title: string, options: RecordingStartOptions
   } catch (error) {
     // The local service may start the recording all the same. The poll then recognises it by its title as our own.
     recorder.startUnanswered(title)
-    const message = errMsg(error)
-    const failure = error instanceof ErrorForUser ? error : startFailure(message)
-    failPendingStart(startFailureText(failure))
-    reportError('start', message === TIMED_OUT ? 'skill_timeout' : 'skill_call_failed', message)
-    throw failure
+    failPendingStart(startFailureText(error))
+    reportError('start', hasTimedOut(error) ? 'skill_timeout' : 'skill_call_failed', errMsg(error))
+    throw startFailure(error)
   }
 }
 

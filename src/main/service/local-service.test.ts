@@ -2,7 +2,7 @@ import { rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
-import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
+import { SERVICE_STATES } from '../../shared/service-state.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import {
   answer,
@@ -12,7 +12,7 @@ import {
   writeEndpoint,
 } from '../../testing/local-programs.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { AnswerLost, checkLocalService, getIdentity, localServiceFetch } from './local-service.ts'
+import { checkLocalService, getIdentity, localServiceFetch, wasAnswerLost } from './local-service.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -45,7 +45,7 @@ test('a local service that has restarted is found on its new port', async () => 
 
   writeEndpoint('http://127.0.0.1:1')
   await checkLocalService()
-  await expect(localServiceFetch('/v1/things')).rejects.toThrow(SERVICE_OFFLINE)
+  await expect(localServiceFetch('/v1/things')).rejects.toThrow(SERVICE_STATES.offline.en)
 })
 
 test('another program on the port of the local service is not mistaken for it', async () => {
@@ -57,7 +57,7 @@ test('another program on the port of the local service is not mistaken for it', 
   writeEndpoint(`http://127.0.0.1:${(other.address() as AddressInfo).port}`)
   expect(await checkLocalService()).toMatchObject({ reachable: false })
   const notes = { method: 'PUT', body: 'notes' }
-  await expect(localServiceFetch('/v1/things', notes)).rejects.toThrow(SERVICE_OFFLINE)
+  await expect(localServiceFetch('/v1/things', notes)).rejects.toThrow(SERVICE_STATES.offline.en)
   writeEndpoint()
   answer('PUT /v1/things', {})
   expect((await localServiceFetch('/v1/things', notes)).ok).toBe(true)
@@ -86,7 +86,7 @@ test('after a broken connection, a request is sent again only if it does no harm
     answer(`${method} /v1/things`, { cuts: true }, {})
     requests.length = 0
     const outcome = localServiceFetch('/v1/things', { method, body: 'a', isHarmlessTwice })
-    if (times === 1) await expect(outcome).rejects.toThrow(AnswerLost)
+    if (times === 1) await expect(outcome).rejects.toSatisfy(wasAnswerLost)
     else expect((await outcome).ok).toBe(true)
     expect(requests).toHaveLength(times)
   }
@@ -142,7 +142,7 @@ test('the health check says what is wrong', async () => {
     reachable: false,
     error: 'daemon not running (no endpoint file)',
   })
-  await expect(localServiceFetch('/v1/me')).rejects.toThrow(SERVICE_OFFLINE)
+  await expect(localServiceFetch('/v1/me')).rejects.toThrow(SERVICE_STATES.offline.en)
 
   writeFileSync(dataPath('daemon.endpoint.json'), '{"http":{"token": s3cret}}')
   expect((await checkLocalService()).error).not.toContain('s3cret')

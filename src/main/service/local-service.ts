@@ -1,9 +1,10 @@
 // Sends requests to the local service, the program beside Ombrel that records, transcribes and runs skills.
 
 import type { Identity, LocalServiceStatus } from '../../shared/contract/system.ts'
-import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
+import { SERVICE_STATES } from '../../shared/service-state.ts'
 import { errMsg } from '../../shared/text.ts'
 import { onlyText, record } from '../../shared/untrusted.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { createHook } from '../foundation/hook.ts'
 import { patientFetch } from '../foundation/network/patient-fetch.ts'
 import { refuseDuringAccountChange, runningWork } from '../foundation/running-work.ts'
@@ -25,6 +26,16 @@ interface ServiceRequest extends RequestInit {
 /** The local service may have done what it was asked for, but its answer did not arrive. */
 export class AnswerLost extends Error {}
 
+/** Such an error may be the cause of the one that tells the user. */
+export function wasAnswerLost(error: unknown): boolean {
+  return error instanceof AnswerLost || (error instanceof Error && error.cause instanceof AnswerLost)
+}
+
+/** Returns the error that tells the user that the local service can't be reached. */
+export function serviceOffline(cause?: unknown): ErrorForUser {
+  return new ErrorForUser(SERVICE_STATES.offline, { cause })
+}
+
 const ANSWER_TIMEOUT_MS = 10_000
 const HEALTH_TIMEOUT_MS = 3000
 
@@ -37,7 +48,7 @@ let lastIdentity: Identity | null = null
 
 async function readEndpoint(): Promise<Endpoint> {
   const { url, token, pid } = await readEndpointFile().catch((error) => {
-    throw error.code === 'ENOENT' ? new Error(SERVICE_OFFLINE) : error
+    throw error.code === 'ENOENT' ? serviceOffline() : error
   })
   if (!url || !token) throw new Error('endpoint file missing http.url / http.token')
   return { url, token, pid }
@@ -76,8 +87,9 @@ export async function localServiceFetch(
   } catch (error) {
     if (signal.aborted) throw error
     cached = null
-    if (!isHarmlessTwice && !hasReachedNobody(error)) throw new AnswerLost(SERVICE_OFFLINE, { cause: error })
-    if (!mayRepeat || !isReplayable(init.body)) throw new Error(SERVICE_OFFLINE, { cause: error })
+    const isLost = !isHarmlessTwice && !hasReachedNobody(error)
+    if (isLost) throw serviceOffline(new AnswerLost(path, { cause: error }))
+    if (!mayRepeat || !isReplayable(init.body)) throw serviceOffline(error)
     return localServiceFetch(path, init, false)
   }
   if (response.status !== 401 || !mayRepeat || !isReplayable(init.body)) return response
@@ -125,11 +137,8 @@ export async function checkLocalService(): Promise<LocalServiceStatus> {
     return { reachable: true, baseUrl, pid }
   } catch (error) {
     cached = null
-    const message = errMsg(error)
-    return {
-      reachable: false,
-      error: message === SERVICE_OFFLINE ? 'daemon not running (no endpoint file)' : message,
-    }
+    const isMissing = error instanceof ErrorForUser
+    return { reachable: false, error: isMissing ? 'daemon not running (no endpoint file)' : errMsg(error) }
   }
 }
 
@@ -178,7 +187,7 @@ export async function assureAccount(): Promise<void> {
   if (!runningWork.isAccountUnclear) return
   if (!runningWork.isAccountChanging) {
     const isKnown = (await readIdentity()) ?? ((await waitForServiceStart()) && (await readIdentity()))
-    if (!isKnown) throw new Error(SERVICE_OFFLINE)
+    if (!isKnown) throw serviceOffline()
   }
   if (runningWork.isAccountUnclear) refuseDuringAccountChange()
 }

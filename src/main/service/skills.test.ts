@@ -3,7 +3,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { setSkillEnabled } from '../foundation/settings.ts'
-import { AnswerLost } from './local-service.ts'
+import { wasAnswerLost } from './local-service.ts'
 import {
   callSkill,
   installedSkillsNow,
@@ -51,7 +51,9 @@ test.each([
 test('a reminder that the local service may already have set is not requested again', async () => {
   answer('POST /mcp', { cuts: true })
   const reminder = { name: 'Call Lena' }
-  await expect(callSkill('apple-reminders', 'create_reminder', reminder, 1000)).rejects.toThrow(AnswerLost)
+  await expect(callSkill('apple-reminders', 'create_reminder', reminder, 1000)).rejects.toSatisfy(
+    wasAnswerLost,
+  )
   answer('POST /mcp', () => new Promise(() => {}))
   await expect(callSkill('apple-reminders', 'create_reminder', reminder, 50)).rejects.toThrow('timed out')
   expect(requests).toHaveLength(2)

@@ -1,6 +1,6 @@
 import { rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
+import { SERVICE_STATES } from '../../shared/service-state.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import {
@@ -11,7 +11,7 @@ import {
   writeEndpoint,
 } from '../../testing/local-programs.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { AnswerLost, checkLocalService } from './local-service.ts'
+import { checkLocalService, wasAnswerLost } from './local-service.ts'
 import { mcpListTools, mcpToolCall, skillUsed } from './tool-client.ts'
 
 useFreshHome()
@@ -78,14 +78,14 @@ test('a local service that does not answer is told apart from a tool that fails'
   for (const lost of [{ cuts: true }, { status: 500 }, { body: '{"result":{"cont' }]) {
     answer('POST /mcp', lost)
     requests.length = 0
-    await expect(mcpToolCall('a', {})).rejects.toThrow(AnswerLost)
+    await expect(mcpToolCall('a', {})).rejects.toSatisfy(wasAnswerLost)
     expect(requests).toHaveLength(1)
   }
 
   writeEndpoint('http://127.0.0.1:1/mcp')
   answer('POST /mcp', { status: 401 })
-  await expect(mcpToolCall('a', {})).rejects.toThrow(SERVICE_OFFLINE)
+  await expect(mcpToolCall('a', {})).rejects.toThrow(SERVICE_STATES.offline.en)
 
   rmSync(dataPath('daemon.endpoint.json'))
-  await expect(mcpToolCall('a', {})).rejects.toThrow(SERVICE_OFFLINE)
+  await expect(mcpToolCall('a', {})).rejects.toThrow(SERVICE_STATES.offline.en)
 })

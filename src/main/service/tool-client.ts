@@ -1,11 +1,18 @@
 // Calls the tools of the local service, for Ombrel's own work and for the assistant.
 
 import { desktop } from '../../platform/desktop.ts'
-import { SERVICE_OFFLINE } from '../../shared/service-state.ts'
-import { errMsg } from '../../shared/text.ts'
+import type { Texts } from '../../shared/interface-language.ts'
 import { isRecord, parsedJson, texts } from '../../shared/untrusted.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { createHook } from '../foundation/hook.ts'
-import { AnswerLost, assureAccount, localServiceFetch, TOOLS } from './local-service.ts'
+import {
+  AnswerLost,
+  assureAccount,
+  localServiceFetch,
+  serviceOffline,
+  TOOLS,
+  wasAnswerLost,
+} from './local-service.ts'
 
 /** The answer of the tool server. Which fields it has depends on the method. */
 interface ToolReply {
@@ -67,7 +74,7 @@ export async function callTool(
   try {
     result = await rpc('tools/call', { name, arguments: args }, timeoutMs)
   } catch (error) {
-    const kind = errMsg(error) === TIMED_OUT ? 'timeout' : 'transport error'
+    const kind = hasTimedOut(error) ? 'timeout' : 'transport error'
     console.warn(`[tools] ${label} ${kind} after ${Date.now() - startedAt} ms (limit ${timeoutMs})`)
     throw error
   }
@@ -84,7 +91,10 @@ async function rpc(
 ): Promise<ToolResult | undefined> {
   await assureAccount()
   const signal = AbortSignal.timeout(timeoutMs)
-  const lost = () => new AnswerLost(signal.aborted ? TIMED_OUT : SERVICE_OFFLINE)
+  const lost = () => {
+    const cause = new AnswerLost(method)
+    return signal.aborted ? new ErrorForUser(TIMED_OUT, { cause }) : serviceOffline(cause)
+  }
   const response = await localServiceFetch(TOOLS, {
     method: 'POST',
     headers: {
@@ -95,7 +105,7 @@ async function rpc(
     body: JSON.stringify({ jsonrpc: '2.0', id: nextId++, method, params }),
     signal,
   }).catch((cause) => {
-    throw signal.aborted || cause instanceof AnswerLost ? lost() : new Error(SERVICE_OFFLINE, { cause })
+    throw signal.aborted || wasAnswerLost(cause) ? lost() : serviceOffline(cause)
   })
   const answer = await response.text().catch(() => {
     throw lost()
@@ -111,8 +121,15 @@ async function rpc(
   return result
 }
 
-/** The message of the error when a call has taken too long. */
-export const TIMED_OUT = "Ombrel's background service timed out — try again in a moment."
+const TIMED_OUT: Texts = {
+  en: "Ombrel's background service timed out — try again in a moment.",
+  zh: 'Ombrel 的后台服务没有及时回应——过一会儿再试。',
+}
+
+/** Whether a call has failed because it took too long. */
+export function hasTimedOut(error: unknown): boolean {
+  return error instanceof ErrorForUser && error.texts === TIMED_OUT
+}
 
 function replyIn(answer: string): ToolReply {
   const reply = parsedJson(answer)

@@ -10,7 +10,7 @@ import { discoverBlock } from '../../connections/server-discovery.ts'
 import { getDisabledSkills } from '../../foundation/settings.ts'
 import { agentSkillsBody } from '../../memory/agent-skills.ts'
 import { agentHaving } from '../../memory/agent-skills-text.ts'
-import { AnswerLost } from '../../service/local-service.ts'
+import { wasAnswerLost } from '../../service/local-service.ts'
 import { skillBlockReason } from '../../service/skills.ts'
 import { mcpToolCall } from '../../service/tool-client.ts'
 import { agentSkillsBlock } from '../prompt/own-abilities.ts'
@@ -203,7 +203,7 @@ async function callService(call: SkillCall): Promise<SkillAnswer | null> {
     const sent = { skill_id: skillId, tool_name: tool, arguments: inner }
     return await mcpToolCall('ombrel__call', sent, CALL_MS)
   } catch (error) {
-    if (skillToolWrites(call) && error instanceof AnswerLost) return null
+    if (skillToolWrites(call) && wasAnswerLost(error)) return null
     throw error
   }
 }
