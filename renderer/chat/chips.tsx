@@ -68,6 +68,8 @@ export function Chips({ chips, onAnswered }: { chips: Chip[]; onAnswered: () => 
           variant={chip.action && !QUIET_ACTIONS.includes(chip.action) ? 'primary' : 'secondary'}
           disabled={isAnswered}
           onClick={() => void answer(chip)}
+          // A click agrees to the whole text, so none of it may be cut off.
+          className="h-auto! min-h-7.5 py-1 text-left [&>span]:whitespace-normal"
         >
           {chip.label}
         </Button>

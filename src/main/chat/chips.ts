@@ -8,10 +8,16 @@ const ACTION_CHARS = 140
 /** Chips that approve a prepared action or close a follow-up. Only Ombrel itself may offer them, never a model. */
 const OWN_ACTION = /^\[\s*(?:act|loop)_/i
 
+/**
+ * Characters that nobody sees but a model can read, and some that show a text in another order. A tap would approve more than what stands
+ * on the chip.
+ */
+const UNSEEN = /[\u{e0000}-\u{e007f}\u202a-\u202e\u2066-\u2069]/u
+
 /** Separates a message of the assistant from its chips. `isOurs` is for texts that no model wrote. */
 export function takeChips(words: string, { isOurs = false } = {}): { text: string; chips: string[] } {
   return splitChips(words, (chip) => {
-    if (!isOurs && OWN_ACTION.test(chip)) return false
+    if (!isOurs && (OWN_ACTION.test(chip) || UNSEEN.test(chip))) return false
     return chip.length <= (chip.startsWith('[') ? ACTION_CHARS : LABEL_CHARS)
   })
 }
