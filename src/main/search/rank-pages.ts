@@ -9,8 +9,8 @@ export interface Candidate {
   hit: WikiSearchHit
   /** The sum of what `placeValue` returns for the places of the page in the rankings. */
   score: number
-  /** Whether the title has all words of the question. */
-  isTitled: boolean
+  /** How well the title fits the question, see `titleFit`. */
+  titleFit: number
 }
 
 export const SEARCH_LIMIT = 40
@@ -28,9 +28,7 @@ export function rankPages(candidates: Candidate[], now = Date.now()): WikiSearch
   })
   tilted.sort(
     (one, other) =>
-      Number(other.isTitled) - Number(one.isTitled) ||
-      other.score - one.score ||
-      other.hit.mtime - one.hit.mtime,
+      other.titleFit - one.titleFit || other.score - one.score || other.hit.mtime - one.hit.mtime,
   )
   return diversified(tilted.slice(0, 2 * SEARCH_LIMIT))
 }
@@ -43,8 +41,8 @@ function diversified(candidates: Candidate[]): WikiSearchHit[] {
     /** How similar the page is to the most similar of the pages above it. */
     likeness: 0,
   }))
-  const worth = ({ isTitled, score, likeness }: (typeof pool)[number]) =>
-    (isTitled ? 10 : 0) + score - MMR_LAMBDA * likeness * score
+  const worth = ({ titleFit, score, likeness }: (typeof pool)[number]) =>
+    10 * titleFit + score - MMR_LAMBDA * likeness * score
 
   const picked: WikiSearchHit[] = []
   while (pool.length > 0 && picked.length < SEARCH_LIMIT) {

@@ -24,15 +24,37 @@ export function titleTerms(query: string): string[] {
 }
 
 /**
+ * Returns a function that says how well a title fits a question: 0 unless it has all its words, 1 if some are only parts of others,
+ * as in "Invoice 12" for "invoice 1", 2 if they are whole, 3 if the title has no other words, and 4 if it is the question itself.
+ */
+export function titleFit(question: string): (title: string) => number {
+  const sought = titleTerms(question)
+  const whole = lowerCase(question).trim()
+  return (written) => {
+    const title = lowerCase(written)
+    if (!sought.every((term) => title.includes(term))) return 0
+    if (title.trim() === whole) return 4
+    const words = titleTerms(title)
+    if (words.join(' ') === sought.join(' ')) return 3
+    return sought.every((term) => words.includes(term) || hasChinese(term)) ? 2 : 1
+  }
+}
+
+/**
  * Returns a question without the English words that nearly every page contains, such as "where" and "the". A question of nothing else
  * stays whole, and so do words in capitals, since "US" and "WHO" are names.
  */
 export function withoutFiller(question: string): string {
+  return tellingWords(question) || question
+}
+
+/** Returns the words of a question that say which page is wanted. Empty for "what did I do". */
+export function tellingWords(question: string): string {
   const isTelling = (piece: string) => {
     const word = bare(piece)
     return word !== '' && (!FILLER.has(lowerCase(word)) || /^[A-Z]{2,}$/.test(word))
   }
-  return question.split(/\s+/).filter(isTelling).join(' ') || question
+  return question.split(/\s+/).filter(isTelling).join(' ')
 }
 
 /** Removes everything before the first and after the last letter or digit. */

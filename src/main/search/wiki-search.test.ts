@@ -104,11 +104,13 @@ test('the next search sees each change of a page', async () => {
   expect(await found('another')).toEqual([])
 })
 
-test('a question with a time finds only pages from that time, and a time alone lists them', async () => {
+test('a question with a time finds pages from that time first and hides no others, and a time alone lists them', async () => {
   for (let at = 0; at < 40; at++) page(`work/wiki/new-${at}.md`, 'budget budget budget')
   page('work/wiki/old.md', '---\ntags: [x]\n---\n# Old\n\nThe budget   of May', 9)
   page('work/wiki/older.md', 'holidays', 10)
-  expect(await found('budget last week')).toEqual(['work/wiki/old.md'])
+  const [first, ...others] = await found('budget last week')
+  expect(first).toBe('work/wiki/old.md')
+  expect(others.length).toBeGreaterThan(20)
   page('work/wiki/hires.md', '# Recent hires\nAnn', 300)
   page('work/wiki/costs.md', '# 成本月报\n两万', 300)
   page('work/wiki/now.md', '# Today\nIdeas', 300)
@@ -120,6 +122,35 @@ test('a question with a time finds only pages from that time, and a time alone l
     expect((await found(query!))[0]).toBe(`work/wiki/${path}.md`)
   expect(await found('last week', { wiki: 'home' })).toEqual(['work/wiki/old.md', 'work/wiki/older.md'])
   expect((await searchWikiPages('last week'))[0]!.snippet).toBe('# Old The budget of May')
+})
+
+test('a question about something of today finds what was written about it earlier', async () => {
+  page('work/wiki/acme.md', '# Acme\nThey want a discount, and Petra runs the call with them.', 3)
+  page('work/wiki/notes.md', 'A call with the bank.')
+  page('work/raw/journal/2026-10-05.md', 'The tax office sent a letter.', 1)
+  page('work/wiki/tax.md', 'The tax office sent a letter, and another letter.', 1)
+  expect((await found("Prepare me for today's call with Acme"))[0]).toBe('work/wiki/acme.md')
+  // Made on the next day, but about the right one.
+  expect((await found('大前天 tax letter'))[0]).toBe('work/raw/journal/2026-10-05.md')
+})
+
+test('the page with exactly the searched title comes first, however many others begin alike', async () => {
+  for (let at = 1; at <= 120; at++)
+    page(`work/wiki/invoice-${at}.md`, `# Invoice ${at}\nInvoice 1 of ${at}`, 121 - at)
+  for (const query of ['Invoice 1', 'invoice 1?', 'where is invoice 1'])
+    expect((await found(query))[0]).toBe('work/wiki/invoice-1.md')
+})
+
+test('one Chinese letter is found within words', async () => {
+  page('work/wiki/a.md', '# 财务\n纳税人要报税。')
+  page('work/wiki/b.md', '# 客户\n林总来了，森林公园')
+  page('work/wiki/c.md', '회의록')
+  expect(await found('税')).toEqual(['work/wiki/a.md'])
+  expect(await found('林')).toEqual(['work/wiki/b.md'])
+  expect(await found('의')).toEqual(['work/wiki/c.md'])
+  expect(await found('山')).toEqual([])
+  const [{ snippet, matchStart, matchLen, hits }] = (await searchWikiPages('税')) as [WikiSearchHit]
+  expect([snippet.slice(matchStart, matchStart + matchLen), hits]).toEqual(['税', 2])
 })
 
 test('a scope is its listed pages and those that pass its filters; the common wiki always belongs to it', async () => {

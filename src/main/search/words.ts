@@ -31,7 +31,7 @@ const ARABIC_PREFIX = /^(?:[وف]?(?:[بك]?ال|لل)|و)(?=.{3})/
  * both are split into pairs of characters. Pairs are numbers, since these are found much faster.
  */
 export function tokenize(text: string): Term[] {
-  const lower = lowerCase(text.normalize('NFC').replace(OTHER_WIDTH, (run) => run.normalize('NFKC')))
+  const lower = inUsualForm(text)
   const terms: Term[] = joinedWords(lower)
   for (const run of lower.match(WORD) ?? []) {
     if (PLAIN.test(run)) {
@@ -46,6 +46,28 @@ export function tokenize(text: string): Term[] {
     }
   }
   return terms
+}
+
+function inUsualForm(text: string): string {
+  return lowerCase(text.normalize('NFC').replace(OTHER_WIDTH, (run) => run.normalize('NFKC')))
+}
+
+const RUN_OF_PAIRS = /[\u3400-\u9fff]{2,}|[\uac00-\ud7a3]{2,}/g
+
+/**
+ * Returns the last character of each run of pairs. All others are the first of a pair, so with these the index finds a single
+ * character wherever it stands.
+ */
+export function lastInPairs(text: string): string[] {
+  return IN_PAIRS.test(text) ? (inUsualForm(text).match(RUN_OF_PAIRS) ?? []).map((run) => run.at(-1)!) : []
+}
+
+/** Returns the numbers of the pairs that begin with this character, up to but without `end`; null for other words. */
+export function pairsWith(word: Term): { first: number; end: number } | null {
+  const pairs = typeof word === 'string' && word.length === 1 ? pairsOf(word.charCodeAt(0)) : undefined
+  if (!pairs) return null
+  const first = pairs.base + ((word as string).charCodeAt(0) - pairs.first) * pairs.count
+  return { first, end: first + pairs.count }
 }
 
 const LETTERS_BEFORE = /(?<![a-z\d-])[a-z]{1,12}$/

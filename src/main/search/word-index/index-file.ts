@@ -6,8 +6,15 @@ import { createHash } from 'node:crypto'
 import { closeSync, fstatSync, openSync, readSync } from 'node:fs'
 import { crc32 } from 'node:zlib'
 import { writeFilePiecewise } from '../../foundation/atomic-write.ts'
-import { wordOf } from '../words.ts'
-import { type IndexedPage, type IndexPart, isMixed, NO_PLACES, type Places } from './index-part.ts'
+import { pairsWith, wordOf } from '../words.ts'
+import {
+  type IndexedPage,
+  type IndexPart,
+  isMixed,
+  joinedPlaces,
+  NO_PLACES,
+  type Places,
+} from './index-part.ts'
 import { textsOf } from './page-texts.ts'
 
 /** The file is damaged or was written by another version of Ombrel, and must be made again. */
@@ -249,6 +256,17 @@ function readIndex(file: number): IndexFile {
     return readChecked(file, position, end - position, checksum)
   }
 
+  /** Returns the places of all terms that begin with this word, which are next to each other. */
+  function placesWith(word: string, from: number): Places[] {
+    const name = Buffer.from(word)
+    const found: Places[] = []
+    for (let at = from; at < blocks.length && (at === from || blocks[at]![0].startsWith(word)); at++) {
+      for (const record of recordsIn(blockAt(at)))
+        if (name.equals(record.name.subarray(0, name.length))) found.push(placesIn(record))
+    }
+    return found
+  }
+
   return {
     pages: directory.pages.map((page) => ({ ...page, number: -1 })),
     lengths: lengths!,
@@ -257,6 +275,7 @@ function readIndex(file: number): IndexFile {
     placesOf(term) {
       const word = wordOf(term)
       const at = blockOf(word, blocks)
+      if (pairsWith(term)) return joinedPlaces(placesWith(word, Math.max(0, at)))
       if (at < 0) return NO_PLACES
       const name = Buffer.from(word)
       for (const record of recordsIn(blockAt(at))) if (name.equals(record.name)) return placesIn(record)

@@ -30,6 +30,7 @@ export interface IndexPart {
   /** The position of each text in its page. */
   begins: ArrayLike<number>
   ends: ArrayLike<number>
+  /** For a single Chinese or Korean character, returns all places where it occurs. */
   placesOf(term: Term): Places
   /** Returns all words for which `isMixed` is true. */
   mixedWords(): string[]
@@ -38,6 +39,18 @@ export interface IndexPart {
 }
 
 export const NO_PLACES: Places = { texts: new Uint32Array(0), times: new Uint32Array(0) }
+
+/** Returns the places of several terms as if they were one term. */
+export function joinedPlaces(lists: Places[]): Places {
+  if (lists.length < 2) return lists[0] ?? NO_PLACES
+  const counts = new Map<number, number>()
+  for (const { texts, times } of lists) {
+    for (let at = 0; at < texts.length; at++)
+      counts.set(texts[at]!, (counts.get(texts[at]!) ?? 0) + times[at]!)
+  }
+  const texts = Uint32Array.from(counts.keys()).sort()
+  return { texts, times: texts.map((text) => counts.get(text)!) }
+}
 
 const LATIN = 'a-z0-9\\u00c0-\\u024f\\u1e00-\\u1eff'
 const CYRILLIC = '\\u0400-\\u052f'

@@ -4,7 +4,7 @@ import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { lowerCase } from '../../../shared/text.ts'
 import { chunkContent } from '../chunks.ts'
 import type { Term } from '../term-lists.ts'
-import { tokenize } from '../words.ts'
+import { lastInPairs, tokenize } from '../words.ts'
 
 export interface PageText {
   /** The position in the page. */
@@ -13,6 +13,8 @@ export interface PageText {
   terms: Term[]
   /** What `linkMark` returns for each link in the text. */
   links: Term[]
+  /** What `lastInPairs` returns for the text. */
+  lastLetters: Term[]
   /** False for front matter: a question doesn't find it, but it can mention people. */
   isRanked: boolean
 }
@@ -28,7 +30,14 @@ export function* textsOf(page: string): Generator<PageText> {
 
 function textAt(page: string, begin: number, end: number, isRanked: boolean): PageText {
   const text = page.slice(begin, end)
-  return { begin, end, terms: tokenize(text), links: linksIn(text), isRanked }
+  return {
+    begin,
+    end,
+    terms: tokenize(text),
+    links: linksIn(text),
+    lastLetters: lastInPairs(text),
+    isRanked,
+  }
 }
 
 /** Returns the positions of the chunks. Each includes the headings right before it, so that their words can be found too. */

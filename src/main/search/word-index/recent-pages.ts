@@ -4,8 +4,8 @@
 // occurrences this is several times faster than a separate list for each term.
 
 import { standingAlone, type Term } from '../term-lists.ts'
-import { wordOf } from '../words.ts'
-import { type IndexedPage, type IndexPart, isMixed, type Places } from './index-part.ts'
+import { pairsWith, wordOf } from '../words.ts'
+import { type IndexedPage, type IndexPart, isMixed, joinedPlaces, type Places } from './index-part.ts'
 import { textsOf } from './page-texts.ts'
 
 export interface RecentPages extends IndexPart {
@@ -69,9 +69,9 @@ export function createRecentPages(): RecentPages {
     ends,
     add(page, content) {
       const first = lengths.length
-      for (const { begin, end, terms, links, isRanked } of textsOf(content)) {
+      for (const { begin, end, terms, links, lastLetters, isRanked } of textsOf(content)) {
         for (const term of terms) addPlace(term, lengths.length)
-        for (const link of links) addPlace(link, lengths.length)
+        for (const mark of [...links, ...lastLetters]) addPlace(mark, lengths.length)
         lengths.push(isRanked ? terms.length : 0)
         begins.push(begin)
         ends.push(end)
@@ -83,7 +83,15 @@ export function createRecentPages(): RecentPages {
     placesOf(term) {
       const key = typeof term === 'number' ? term : words.get(term)
       sort()
-      return placesFrom(key === undefined ? count : firstOf(key, keys, count))
+      const places = placesFrom(key === undefined ? count : firstOf(key, keys, count))
+      const pairs = pairsWith(term)
+      if (!pairs) return places
+      const lists = [places]
+      for (let at = placeFor(pairs.first, keys, count); at < count && keys[at]! < pairs.end; ) {
+        lists.push(placesFrom(at))
+        at = placeFor(keys[at]! + 1, keys, count)
+      }
+      return joinedPlaces(lists)
     },
     mixedWords: () => [...words.keys()].filter(isMixed),
     *entries() {
@@ -114,13 +122,19 @@ function doubled(numbers: Uint32Array): Uint32Array<ArrayBuffer> {
 
 /** Returns the first position of a key, or `count` if it is missing. */
 function firstOf(key: number, keys: Uint32Array, count: number): number {
+  const at = placeFor(key, keys, count)
+  return at < count && keys[at] === key ? at : count
+}
+
+/** Returns the position of the first key that isn't smaller than this one. */
+function placeFor(key: number, keys: Uint32Array, count: number): number {
   let [from, to] = [0, count]
   while (from < to) {
     const middle = (from + to) >>> 1
     if (keys[middle]! < key) from = middle + 1
     else to = middle
   }
-  return from < count && keys[from] === key ? from : count
+  return from
 }
 
 const DIGIT_BITS = 11

@@ -49,6 +49,8 @@ async function answers(index: WordIndex): Promise<unknown> {
     '会议纪要',
     '报价 회의',
     'w12 wifi ann_lee',
+    '价',
+    '单 의',
     'nowhere',
   ]
   const found = questions.map((question) => index.find(tokenize(question), 12))

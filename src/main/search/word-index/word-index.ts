@@ -19,6 +19,8 @@ export interface WordHit {
   /** The number of the page. */
   number: number
   score: number
+  /** How much the words that the best text has count together, however often it has them. */
+  has: number
   /** How often the words of the question occur in the page. */
   hits: number
   /** The word that adds most to the score. */
@@ -235,7 +237,7 @@ export function openWordIndex(file: string): WordIndex {
         found.reduce((sum, { having }) => sum + having, 0),
         texts,
       )
-      for (const { part, places, scores, occurrences, largest, strongest } of found) {
+      for (const { part, places, scores, has, occurrences, largest, strongest } of found) {
         for (let place = 0; place < places.texts.length; place++) {
           const text = places.texts[place]!
           const length = part.lengths[text]!
@@ -243,6 +245,7 @@ export function openWordIndex(file: string): WordIndex {
           const times = places.times[place]!
           const share = rarity * weigh(times, length)
           scores[text]! += share
+          has[text]! += rarity
           occurrences[text]! += times
           if (share <= largest[text]!) continue
           largest[text] = share
@@ -258,14 +261,17 @@ export function openWordIndex(file: string): WordIndex {
       (one, other) =>
         other.score - one.score || other.page.mtime - one.page.mtime || one.page.number - other.page.number,
     )
-    return best.slice(0, limit).map(({ page, text, score, scored: { part, occurrences, strongest } }) => ({
-      number: page.number,
-      score,
-      hits: occurrences.subarray(page.first, page.end).reduce((sum, times) => sum + times, 0),
-      word: wordOf(terms[strongest[text]!]!),
-      begin: part.begins[text]!,
-      end: part.ends[text]!,
-    }))
+    return best
+      .slice(0, limit)
+      .map(({ page, text, score, scored: { part, has, occurrences, strongest } }) => ({
+        number: page.number,
+        score,
+        has: has[text]!,
+        hits: occurrences.subarray(page.first, page.end).reduce((sum, times) => sum + times, 0),
+        word: wordOf(terms[strongest[text]!]!),
+        begin: part.begins[text]!,
+        end: part.ends[text]!,
+      }))
   }
 
   return {
@@ -290,6 +296,7 @@ export function openWordIndex(file: string): WordIndex {
 
 interface Scores {
   scores: Float64Array
+  has: Float64Array
   occurrences: Uint32Array
   /** The term that adds most to the score of a text, and how much it adds. */
   strongest: Uint32Array
@@ -309,6 +316,7 @@ function emptyScores(part: IndexPart): Scores {
   }
   const scores = {
     scores: new Float64Array(count),
+    has: new Float64Array(count),
     occurrences: new Uint32Array(count),
     strongest: new Uint32Array(count),
     largest: new Float64Array(count),

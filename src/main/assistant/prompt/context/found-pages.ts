@@ -3,9 +3,9 @@
 
 import type { BotMessage } from '../../../../shared/contract/chat.ts'
 import type { WikiSearchHit } from '../../../../shared/contract/knowledge.ts'
+import { withoutDays } from '../../../../shared/dates/date-window.ts'
 import { clip, excerpt, inOneLine } from '../../../../shared/text.ts'
 import { isSmallTalk } from '../../../memory/prompt/small-talk.ts'
-import { parseTemporalWindow } from '../../../search/time-phrase.ts'
 import { searchWikiPages } from '../../../search/wiki-search.ts'
 import { dayOfHit, isFromRecord, isShared } from '../../page-hit.ts'
 import type { PageRead } from '../../turn.ts'
@@ -63,22 +63,16 @@ const QUESTION_CHARS = 700
 const EARLIER_CHARS = 200
 const REPLY_CHARS = 300
 
-/** The words to search for. "And what did she say?" finds nothing without the words of the messages before it. */
+/**
+ * The words to search for. "And what did she say?" finds nothing without the words of the messages before it. Only the question
+ * itself says from which time the pages should be.
+ */
 function questionOf(rows: readonly BotMessage[]): string {
   const earlier = rows.slice(0, -1)
   const last = (role: BotMessage['role'], length: number) =>
-    withoutTimes(excerpt(earlier.findLast((row) => row.role === role)?.content ?? '', 0, length))
+    withoutDays(excerpt(earlier.findLast((row) => row.role === role)?.content ?? '', 0, length))
   const parts = [rows.at(-1)!.content.trim(), last('user', EARLIER_CHARS), last('assistant', REPLY_CHARS)]
   return excerpt(parts.filter(Boolean).join('\n'), 0, QUESTION_CHARS)
-}
-
-/**
- * The search is limited to a time that the question names. Times in earlier messages must not limit it, so they are
- * removed.
- */
-function withoutTimes(text: string): string {
-  const time = parseTemporalWindow(text)
-  return time ? withoutTimes(time.cleaned) : text
 }
 
 /** Empty when the words come from the record of a meeting. Only a search by the model shows those. */
