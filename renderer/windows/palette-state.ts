@@ -2,12 +2,11 @@
 
 import { create } from 'zustand'
 import type { PaletteAction, PaletteResult } from '../../src/shared/contract/capture.ts'
+import { isSearchable } from '../../src/shared/words/searchable.ts'
 import { newestOnly } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 
 const TYPING_MS = 150
-/** With a shorter text, the palette doesn't search and shows its actions instead. */
-const SHORTEST_QUERY = 2
 
 interface Palette {
   typed: string
@@ -29,10 +28,10 @@ let opensFirst = false
 /** The user has chosen an action, and the core is about to hide the palette. */
 let isAnswered = false
 
-/** Returns the text to search for; empty if the typed text is too short. */
+/** Returns the text to search for; empty if the typed text is too short. The palette then shows its actions instead. */
 export function queryOf(typed: string): string {
   const query = typed.trim()
-  return query.length < SHORTEST_QUERY ? '' : query
+  return isSearchable(query) ? query : ''
 }
 
 /** Starts a search when the user pauses. The results of the last one stay until the new ones come. */

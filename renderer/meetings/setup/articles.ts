@@ -2,16 +2,16 @@
 
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import { DOC_SECTION } from '../../../src/shared/knowledge/page-place.ts'
+import { isSearchable } from '../../../src/shared/words/searchable.ts'
 import { ombrel } from '../../ombrel.ts'
 
-const SHORTEST_QUERY = 2
 const MOST = 8
 /** Without a query, this many documents and as many other pages are offered. */
 const NEWEST = 4
 
 /** Returns the pages that match, or the newest ones while the query is too short. An empty `wiki` stands for all wikis. */
 export async function findArticles(query: string, wiki: string): Promise<WikiPageMeta[]> {
-  if (query.length >= SHORTEST_QUERY) {
+  if (isSearchable(query)) {
     const hits = await ombrel.wiki.search({ query, ...(wiki && { scope: { wiki } }) })
     return hits.slice(0, MOST)
   }
@@ -24,4 +24,4 @@ export async function findArticles(query: string, wiki: string): Promise<WikiPag
 }
 
 /** How long to wait after the last letter before a search begins, in milliseconds. */
-export const searchWait = (query: string) => (query.length < SHORTEST_QUERY ? 0 : 200)
+export const searchWait = (query: string) => (isSearchable(query) ? 200 : 0)

@@ -3,6 +3,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { searchMeetings } from './meeting-search.ts'
+import { nameSpeaker } from './speakers/speaker-names.ts'
 
 useBareDesktop()
 useFreshHome()
@@ -53,6 +54,18 @@ test('a search ignores case and finds each meeting once, at the first place', as
   for (const mark of ['mic', '00:05', 'model']) expect(await searchMeetings(mark)).toEqual([])
   expect(await searchMeetings('.*')).toEqual([])
   expect(await searchMeetings(' a ')).toEqual([])
+})
+
+test('a meeting is found by the name that the user has given a speaker, and by one Chinese letter', async () => {
+  const id = `${DAY}/12-00-00_said`
+  const said = '## Speaker 1  _(00:01 – 00:04)_\n\nHello\n\n## Speaker 2  _(00:05 – 00:09)_\n\n税要交\n'
+  storeMeeting(id, {}, { 'transcript.md': said })
+  nameSpeaker(id, 'Speaker 2', '林娜')
+  nameSpeaker(id, 'Speaker 1', 'Oda')
+  const snippet = 'Oda: Hello 林娜: 税要交…'
+  for (const query of ['oda', '林娜', '林', '税'])
+    expect(await searchMeetings(query)).toEqual([{ id, snippet }])
+  for (const query of ['Speaker 2', '山']) expect(await searchMeetings(query)).toEqual([])
 })
 
 test('even the oldest meeting is found, and a newer search stops an older one', async () => {

@@ -46,9 +46,13 @@ export function shownSelfNames(folder: string): unknown[] {
 }
 
 export function storedSpeakers(id: string): [time: string, name: string][] {
-  return Object.entries(speakersIn(folderForId(id))).flatMap(([time, name]) =>
-    typeof name === 'string' && name ? [[time, name]] : [],
-  )
+  return Object.entries(shownNames(folderForId(id)))
+}
+
+/** Returns the names by the times of their utterances. */
+export function shownNames(folder: string): Record<string, string> {
+  const names = Object.entries(speakersIn(folder))
+  return Object.fromEntries(names.filter((entry): entry is [string, string] => !!onlyText(entry[1])))
 }
 
 /** Throws when the meeting has been deleted or its folder can't be written. */
@@ -64,7 +68,7 @@ export function storeSpeakers(id: string, names: Map<string, { name: string }>, 
  */
 const readSpeakers = rereadChanged((path) => record(parsedJson(readTextFile(path))))
 
-/** Returns the names by the times of their utterances. */
+/** Returns what the file contains: the names by the times of their utterances, and those of the user. */
 function speakersIn(folder: string): Readonly<Record<string, unknown>> {
   try {
     return readSpeakers(join(folder, FILE)) ?? {}

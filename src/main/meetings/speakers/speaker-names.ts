@@ -7,7 +7,7 @@ import { displaySpeaker } from '../../../shared/meetings/display-speaker.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { type StateFile, stateFile } from '../../foundation/state-file.ts'
 import { existingFolder, folderForId } from '../meeting-folders.ts'
-import { withShownNames } from './shown-names.ts'
+import { shownNames, withShownNames } from './shown-names.ts'
 
 /** Labels that a transcript has for people whose name it doesn't know. */
 export const PLACEHOLDER_NAME = /^(?:you|others|speaker|audio|mic|system|room|me|你|我|对方|其他人)$/i
@@ -47,6 +47,11 @@ export function applySpeakerNames(folder: string, heard: TranscriptSegment[]): T
     segment.speaker = spellings[name.toLowerCase()] || speaker
   }
   return segments
+}
+
+/** Returns names that speakers of a meeting may have although its transcript has others. */
+export function namesBeside(folder: string): string[] {
+  return [namesOf(folder).read(), aliases.read(), shownNames(folder)].flatMap((names) => Object.values(names))
 }
 
 /** Returns the speakers of a meeting as its page would show them if the user had given nobody a name. */
