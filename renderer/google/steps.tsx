@@ -195,16 +195,13 @@ function ClientStep({ setup, ...place }: StepProps) {
   )
 }
 
-/** Finds out whether a failure asks the user to enter themselves among the people who may test their project. */
-const NEEDS_TESTERS = /test users/i
-
 function SignInStep({ setup, ...place }: StepProps) {
   const { status, login, lang } = setup
   const { signIn: texts } = STEP_TEXTS[lang]
   const isWaiting = login.state === 'waiting'
   const expiry = status.expired && !status.switchPending && !isWaiting ? texts.expired : undefined
   const failure = login.state === 'failed' ? login.error : expiry
-  const needsTesters = !isSimple(setup) && failure && NEEDS_TESTERS.test(failure)
+  const needsTesters = !isSimple(setup) && login.needsTesters
   return (
     <Step
       {...place}

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import type { Discoverable } from '../../src/shared/contract/sharing.ts'
-import { ipcReason } from '../app/error-text.ts'
 import { createSavedSettings, useSavedSettings } from '../app/saved-settings.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -9,18 +8,14 @@ import { LinkButton } from '../ui/link-button.tsx'
 import { SharedList } from './shared-list.tsx'
 import { ToggleRow } from './toggle-row.tsx'
 
-/** This setting is stored by the gateway. `lack` says why it could not be loaded. */
-type Sharing = Discoverable & { lack?: 'signed-out' | 'offline' }
+/** This setting is stored by the gateway, which can't always be reached. */
+type Sharing = Discoverable & { isOffline?: boolean }
 
 const sharing = createSavedSettings<Sharing>({
   isRemote: true,
-  load: () => ombrel.share.getDiscoverable().catch(lackOf),
+  load: () => ombrel.share.getDiscoverable().catch(() => ({ org: null, on: false, isOffline: true })),
   save: ({ on = false }) => ombrel.share.setDiscoverable(on),
 })
-
-function lackOf(error: unknown): Sharing {
-  return { org: null, on: false, lack: /sign in/i.test(ipcReason(error)) ? 'signed-out' : 'offline' }
-}
 
 const TEXTS = {
   en: {
@@ -61,9 +56,9 @@ export function SharingCard() {
 
   function content() {
     if (!settings) return <Line>{texts.checking}</Line>
-    const { org, on, lack } = settings
-    if (lack === 'signed-out') return <Line>{texts.signedOut}</Line>
-    if (lack === 'offline') {
+    const { org, on, isSignedOut, isOffline } = settings
+    if (isSignedOut) return <Line>{texts.signedOut}</Line>
+    if (isOffline) {
       return (
         <Line>
           {isChecking ? texts.checking : texts.offline}{' '}

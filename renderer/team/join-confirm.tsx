@@ -90,8 +90,7 @@ function Question({ token, isInTeam }: JoinConfirmProps) {
     )
   }
   if (!offer.ok) {
-    const isInTheWay =
-      isInTeam && (offer.code === 'already_in_team' || /already in a team/i.test(offer.error))
+    const isInTheWay = isInTeam && offer.code === 'already_in_team'
     return (
       <div className="flex flex-wrap items-center justify-between gap-3 py-3">
         <p role="alert" className="min-w-0 text-ink">

@@ -3,7 +3,6 @@ import { desktop } from '../../platform/desktop.ts'
 import type { AccountResult, SignInPhase } from '../../shared/contract/account.ts'
 import type { Identity } from '../../shared/contract/system.ts'
 import { textIn } from '../../shared/interface-language.ts'
-import { errMsg } from '../../shared/text.ts'
 import { number, record } from '../../shared/untrusted.ts'
 import { delay } from '../foundation/delay.ts'
 import { createHook } from '../foundation/hook.ts'
@@ -19,8 +18,6 @@ import { isRecording } from './before-account-change.ts'
 import { changeAccount, enterSpace } from './change-account.ts'
 import { type SessionTokens, waitForCallback } from './sign-in-callback.ts'
 
-/** The error of an attempt that was replaced by a newer one. */
-const SUPERSEDED = 'login superseded by a newer attempt'
 const READY_POLLS = 80
 const READY_POLL_MS = 250
 const LOGOUT_ROUNDS = 8
@@ -32,7 +29,7 @@ let attempt = new AbortController()
 
 export async function login(): Promise<AccountResult> {
   // The former attempt ends before the first `await`, so that the latest attempt always counts.
-  attempt.abort(new Error(SUPERSEDED))
+  attempt.abort()
   const current = new AbortController()
   attempt = current
   try {
@@ -43,7 +40,7 @@ export async function login(): Promise<AccountResult> {
     signInPhase.emit(result.ok ? 'done' : 'failed')
     return result
   } catch (error) {
-    if (errMsg(error) === SUPERSEDED) {
+    if (attempt !== current) {
       console.log('[account] sign-in attempt replaced by a newer one')
       return { ok: false, cancelled: true }
     }

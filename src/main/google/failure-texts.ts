@@ -45,6 +45,9 @@ export const BLOCKED: Record<'bundled' | 'own', Texts> = {
   },
 }
 
+/** Failures that end once the user has entered themselves among the people who may test their project. */
+export const NEED_TESTERS: readonly Texts[] = [NEVER_CAME_BACK.own, BLOCKED.own]
+
 export const CANCELLED: Texts = {
   en: 'Sign-in was cancelled on the Google page — nothing changed.',
   zh: '登录在 Google 的页面上被取消了——什么都没有变。',

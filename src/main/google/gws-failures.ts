@@ -80,7 +80,7 @@ export function gwsErrorCopy(result: GwsRunResult): string {
   return textIn(resolveUiLanguage(), whyNotSignedIn(result))
 }
 
-function whyNotSignedIn(result: GwsRunResult): Texts {
+export function whyNotSignedIn(result: GwsRunResult): Texts {
   const { kind, message } = classifyFailure(result)
   const client = nextClient()
   if (kind === 'timeout') return texts.NEVER_CAME_BACK[client]

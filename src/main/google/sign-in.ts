@@ -3,7 +3,7 @@
 import type { GoogleSignIn } from '../../shared/contract/google.ts'
 import type { GoogleService } from '../../shared/google-services.ts'
 import { inTime } from '../../shared/in-time.ts'
-import { textIn } from '../../shared/interface-language.ts'
+import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { createHook } from '../foundation/hook.ts'
@@ -20,10 +20,10 @@ import {
   ownClientFolder,
   tokenStoredAt,
 } from './client-file.ts'
-import { CLIENT_FIRST, UNFINISHED } from './failure-texts.ts'
+import { CLIENT_FIRST, NEED_TESTERS, UNFINISHED } from './failure-texts.ts'
 import { readMeta, writeMeta } from './google-account.ts'
 import { findGoogleLink } from './google-links.ts'
-import { CANCELLED, forLog, gwsErrorCopy } from './gws-failures.ts'
+import { CANCELLED, forLog, gwsErrorCopy, whyNotSignedIn } from './gws-failures.ts'
 import { type GwsRunResult, gwsBin, runGws, TOOL_MISSING } from './gws-tool.ts'
 import { probeService } from './service-checks.ts'
 import { normaliseServices, scopesFor, servicesForClient } from './service-scopes.ts'
@@ -57,8 +57,8 @@ export const loginEnded = createHook<[outcome: LoginOutcome]>()
 
 export function loginState(): GoogleSignIn {
   if (!current) return { state: 'idle' }
-  const { state, error, email, authUrl } = current
-  return { state, error, email, authUrl }
+  const { state, error, needsTesters, email, authUrl } = current
+  return { state, error, needsTesters, email, authUrl }
 }
 
 /**
@@ -98,7 +98,7 @@ export async function startLogin(wanted: unknown): Promise<LoginStart> {
     .catch((error) => {
       if (current !== run) return
       reportError('google', 'login_unsettled', errMsg(error))
-      fail(run, textIn(resolveUiLanguage(), UNFINISHED))
+      fail(run, UNFINISHED)
     })
   await inTime(LINK_WAIT_MS, Promise.race([pageOpened.promise, ended]))
   if (run.state === 'failed') return { started: false, error: run.error }
@@ -113,7 +113,7 @@ async function settle(run: LoginRun, result: GwsRunResult): Promise<void> {
     const said = forLog(result.stderr).slice(-MOST_LOGGED)
     console.warn(`[gws] login failed: ${result.code} ${said}`)
     if (!CANCELLED.test(result.stderr)) reportError('google', `login_exit_${result.code}`, said)
-    return fail(run, gwsErrorCopy(result))
+    return fail(run, whyNotSignedIn(result))
   }
   if (run.folder === ownClientFolder()) takeOwnClient()
   if (run.folder === bundledClientFolder()) takeBundledClient()
@@ -154,9 +154,9 @@ async function addressOf(services: GoogleService[]): Promise<string | undefined>
   return undefined
 }
 
-function fail(run: LoginRun, error: string): void {
-  run.state = 'failed'
-  run.error = error
+function fail(run: LoginRun, why: Texts): void {
+  const error = textIn(resolveUiLanguage(), why)
+  Object.assign(run, { state: 'failed', error, needsTesters: NEED_TESTERS.includes(why) })
   loginEnded.emit({ ok: false, error })
 }
 

@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import { isLive } from '../../shared/meetings/meeting-status.ts'
 import { flag, onlyText, record, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { stateFile } from '../foundation/state-file.ts'
 
@@ -28,13 +29,19 @@ export function folderForId(id: string): string {
   return join(meetingsRoot(), ...id.split('/'))
 }
 
+export class MeetingNotFound extends ErrorForUser {
+  constructor() {
+    super({ en: 'Meeting not found', zh: '找不到这场会议' })
+  }
+}
+
 /**
  * Returns the folder of a meeting for writing into it. Throws when the meeting has been deleted, since a new file would
  * bring its folder back.
  */
 export function existingFolder(id: string): string {
   const folder = folderForId(id)
-  if (!hasSession(folder)) throw new Error('Meeting not found')
+  if (!hasSession(folder)) throw new MeetingNotFound()
   return folder
 }
 

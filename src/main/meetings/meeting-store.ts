@@ -24,6 +24,7 @@ import {
   folderForId,
   isSafeId,
   leafOf,
+  MeetingNotFound,
   meetingsRoot,
   readSession,
   type SessionMeta,
@@ -224,7 +225,7 @@ export async function deleteMeeting(id: string): Promise<void> {
   const folder = folderForId(id)
   if (!folder.startsWith(meetingsRoot() + sep)) throw new Error(`unsafe delete path rejected: ${id}`)
   const session = readSession(folder)
-  if (!session) throw new ErrorForUser({ en: 'Meeting not found', zh: '找不到这场会议' })
+  if (!session) throw new MeetingNotFound()
   const { status = '', ended_at: endedAt } = session
   if (stillRecording({ id, status, endedAt, folder })) throw new ErrorForUser(STILL_RECORDING)
   const pages = pagesOfMeeting(id)

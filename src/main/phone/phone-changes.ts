@@ -3,6 +3,7 @@
 import { errMsg } from '../../shared/text.ts'
 import { isRecord, list, onlyText, record } from '../../shared/untrusted.ts'
 import { givingWay } from '../foundation/give-way.ts'
+import { MeetingNotFound } from '../meetings/meeting-folders.ts'
 import { addActionTodo, tickActionItem } from '../tasks/action-items.ts'
 import { addTodoWithId, deleteTodo, hasTodo, setTodoDone } from '../tasks/todos.ts'
 
@@ -69,7 +70,7 @@ function subjectOf({ todo_id: todoId, meeting_id: meetingId, key }: PhoneChange)
   return String(todoId ?? `${meetingId} ${key}`)
 }
 
-const NO_SUCH_TODO = 'No such to-do here'
+class NoSuchTodo extends Error {}
 
 /**
  * Whether a change that failed is worth another attempt. The meeting that it belongs to may still be on its way from
@@ -78,7 +79,8 @@ const NO_SUCH_TODO = 'No such to-do here'
  */
 function mayWorkLater(error: unknown): boolean {
   return (
-    ['Meeting not found', NO_SUCH_TODO].some((reason) => errMsg(error).includes(reason)) ||
+    error instanceof MeetingNotFound ||
+    error instanceof NoSuchTodo ||
     (error instanceof Error && error.cause !== undefined)
   )
 }
@@ -93,7 +95,8 @@ async function apply({ type, at, ...fields }: PhoneChange): Promise<void> {
 
   if (type === 'action.check' && meetingId && key) tickActionItem(meetingId, key, done)
   if (!todoId) return
-  if ((type === 'todo.done' || type === 'todo.delete') && !hasTodo(todoId)) throw new Error(NO_SUCH_TODO)
+  if ((type === 'todo.done' || type === 'todo.delete') && !hasTodo(todoId))
+    throw new NoSuchTodo('No such to-do here')
   if (type === 'todo.done') setTodoDone(todoId, done)
   if (type === 'todo.delete') deleteTodo(todoId)
   if (type !== 'todo.add') return

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { setUiLanguage } from '../foundation/settings.ts'
 import { getDiscoverable, setDiscoverable } from './colleagues.ts'
 
 useFreshHome()
@@ -36,4 +37,10 @@ test('an error of the gateway is reported, and the next choice is still sent', a
   answer(`POST ${SETTING}`, { status: 500 }, { body: { org: 'Northpine', on: false } })
   await expect(setDiscoverable(false)).rejects.toThrow("Couldn't save that setting.")
   expect(await setDiscoverable(false)).toEqual({ org: 'Northpine', on: false })
+})
+
+test('somebody who isn’t signed in is told so, in any language', async () => {
+  setUiLanguage('zh')
+  answer(`GET ${SETTING}`, { status: 401, body: {} })
+  expect(await getDiscoverable()).toEqual({ org: null, on: false, isSignedOut: true })
 })

@@ -2,8 +2,9 @@
 
 import type { Discoverable, PeopleFound } from '../../shared/contract/sharing.ts'
 import { list, onlyText, record, text } from '../../shared/untrusted.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { inTurn } from '../foundation/in-turn.ts'
-import { askGateway, readReply, sendToGateway } from './share-gateway.ts'
+import { askGateway, readReply, SIGNED_OUT, sendToGateway } from './share-gateway.ts'
 
 const SEARCH_MS = 8000
 const SETTING_MS = 10_000
@@ -24,12 +25,14 @@ export async function searchPeople(query: string): Promise<PeopleFound> {
 
 /** Returns whether colleagues can find the user by name. */
 export async function getDiscoverable(): Promise<Discoverable> {
-  return asSetting(
-    await askGateway(SETTING, {
-      timeoutMs: SETTING_MS,
-      failure: { en: "Couldn't load that setting.", zh: '没能读取这项设置。' },
-    }),
-  )
+  const failure = { en: "Couldn't load that setting.", zh: '没能读取这项设置。' }
+  try {
+    return asSetting(await askGateway(SETTING, { timeoutMs: SETTING_MS, failure }))
+  } catch (error) {
+    const isSignedOut = error instanceof ErrorForUser && error.texts === SIGNED_OUT
+    if (isSignedOut) return { org: null, on: false, isSignedOut }
+    throw error
+  }
 }
 
 /** Sends one choice after the other, so that the last one counts when the user switches quickly. */

@@ -1,4 +1,5 @@
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
+import { MeetingNotFound } from '../meetings/meeting-folders.ts'
 import { writeSummaryOnPage } from '../meetings/meeting-page-blocks.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { type StoredSummary, sectionsOf } from '../meetings/summary/summary-file.ts'
@@ -12,7 +13,7 @@ import { notifySummaryUpdated } from './summary-events.ts'
 export async function setMeetingSummary(id: string, text: string): Promise<void> {
   const summary = text.trim()
   const meeting = await getMeeting(id)
-  if (!meeting) throw new Error('Meeting not found')
+  if (!meeting) throw new MeetingNotFound()
   const { actionItems, waitingOn, followUps, remember } = meeting
   const stored = readStoredSummary(id)
   const edited = {
@@ -25,7 +26,7 @@ export async function setMeetingSummary(id: string, text: string): Promise<void>
     userEdited: true,
     generatedAt: new Date().toISOString(),
   }
-  if (!writeStoredSummary(id, edited)) throw new Error('Meeting not found')
+  if (!writeStoredSummary(id, edited)) throw new MeetingNotFound()
   if (stored?.draft) fileCorrected(meeting, stored, summary)
   const before = meeting.summary?.trim()
   if (before && before !== summary) void learnFromSummaryEdit(before, summary)

@@ -33,6 +33,8 @@ export interface GoogleSignIn {
   state: 'idle' | 'waiting' | 'done' | 'failed'
   /** Why it has failed, in words for the user. */
   error?: string
+  /** It has failed until the user enters themselves among the people who may test their project. */
+  needsTesters?: boolean
   /** The account of a sign-in that is done. */
   email?: string
   /** Google's page, while the sign-in waits for the user. */

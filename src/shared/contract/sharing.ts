@@ -127,6 +127,8 @@ export interface PeopleFound {
 export interface Discoverable {
   org: string | null
   on: boolean
+  /** Nobody is signed in, so the gateway can't tell. */
+  isSignedOut?: boolean
 }
 
 /** How many pages that other people share have changed here after they were fetched. */

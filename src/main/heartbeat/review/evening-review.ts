@@ -19,7 +19,7 @@ import { heartbeatState } from '../heartbeat-state.ts'
 import { keepForMorning } from './pending-review.ts'
 import { type Day, type DaySource, readDay } from './read-day.ts'
 import { dayToReview, minutesSinceReviewTime, type ReviewedDay, spanToReview } from './review-day.ts'
-import { draftPage, NO_LISTS, planReview } from './review-plan.ts'
+import { draftPage, NoLists, planReview } from './review-plan.ts'
 import type { ReviewRecord } from './review-state.ts'
 import { hasPage, savePage } from './save-pages.ts'
 
@@ -194,6 +194,6 @@ function recordFailure(target: ReviewedDay, reason: unknown): void {
   }
   // The day is then reviewed in the morning.
   else if (failure === 'allowance' || failure === 'payment') record({ retryAfter: nextAllowanceAt() })
-  else if (isUnreachable || error === NO_LISTS) wait(RETRY_MS)
+  else if (isUnreachable || reason instanceof NoLists) wait(RETRY_MS)
   else finish(target, { error })
 }

@@ -37,7 +37,8 @@ export interface ReviewPlan {
 /** Throws when the model fails or its reply has no lists. */
 export async function planReview(day: string, { text, sources, language }: Day): Promise<ReviewPlan> {
   const reply = await ask(day, text, language)
-  if (!Array.isArray(reply.imports) || !Array.isArray(reply.questions)) throw new Error(NO_LISTS)
+  if (!Array.isArray(reply.imports) || !Array.isArray(reply.questions))
+    throw new NoLists('the reply has no lists')
   const chosen = reply.imports.map(keyOf).filter((key) => sources.has(key))
   const questions = reply.questions.flatMap(asQuestion).slice(0, MOST_QUESTIONS)
   return {
@@ -50,7 +51,7 @@ export async function planReview(day: string, { text, sources, language }: Day):
 const keyOf = (one: unknown) => trimmed(record(one).source).replace(/^\[|\]$/g, '')
 
 /** The model may answer better the next time. */
-export const NO_LISTS = 'the reply has no lists'
+export class NoLists extends Error {}
 
 /** Returns null if the model finds nothing worth keeping now that it sees the whole source. */
 export async function draftPage(
