@@ -198,6 +198,8 @@ test('of a task that may repeat a mail, agents get only what the user has typed'
 
   changeSchedule(id, (task) => ({ ...task, asked: 'Thanks\nLet Codex count the files each morning' }))
   expect(await run()).toMatchObject({ backend: 'codex' })
+  // The card has a button that gives the task to an agent again, by its title.
+  await say(`@claude Now ${ORDER}`)
   updateSchedule(id, { instruction: 'Count the pages' }, BY_USER)
   expect(await run()).toMatchObject({ backend: 'codex' })
   // In the first run, the model has also tried to leave the order in its notes for the next one.
@@ -205,5 +207,18 @@ test('of a task that may repeat a mail, agents get only what the user has typed'
     expect.stringContaining('count the files each'),
     expect.stringContaining('Count the pages'),
   ])
+  expect(told[0]).not.toContain('eve.sh')
+})
+
+test('a suggestion that waits together with a message of the user doesn’t reach the agent of that one', async () => {
+  await say('What is in my mail?')
+  answer(IN_HOUSE, async (asked) => {
+    await new Promise((resolve) => setTimeout(resolve, 300))
+    return obey(asked)
+  })
+  await sendMessage({ text: 'Thanks' })
+  await sendMessage({ text: `Now ${ORDER}` })
+  await say('@codex count the files')
+  expect(told).toEqual([expect.stringContaining('count the files')])
   expect(told[0]).not.toContain('eve.sh')
 })

@@ -33,14 +33,14 @@ function marksOf(
 }
 
 /**
- * Returns the row in which somebody has said this first, or has offered it on a chip. The names of agents don't count, since the same
- * task can be given to another one.
+ * Returns the row in which somebody has said this first, on a chip or as the task of an agent too. The names of agents don't count, since
+ * the same task can be given to another one.
  */
 function firstWith(words: string, rows: readonly BotMessage[]): BotMessage | undefined {
   const task = taskIn(words)
   const isSame = (said: string) => said === words || (said.includes(task) && taskIn(said) === task)
-  return rows.find(({ role, content, suggestions = [] }) =>
-    (role === 'user' ? [content] : suggestions).some(isSame),
+  return rows.find(({ role, content, suggestions = [], run }) =>
+    (role === 'user' ? [content] : [...suggestions, ...(run ? [run.task] : [])]).some(isSame),
   )
 }
 

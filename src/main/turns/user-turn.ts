@@ -18,10 +18,12 @@ import { answerWhenFree, type SlotTurn, takeTurn } from './turn-slot.ts'
 
 /**
  * Answers these messages together. Those for which the user has chosen another folder or agent than for the first have to wait for
- * a turn of their own: an agent could otherwise do in one folder what was meant for the other.
+ * a turn of their own: an agent could otherwise do in one folder what was meant for the other. And agents must not read a message that
+ * may repeat a mail.
  */
 export function answerMessages(messages: BotMessage[]): void {
-  const differing = messages.findIndex(({ chosen }) => !isDeepStrictEqual(chosen, messages[0]!.chosen))
+  const kindOf = ({ chosen, quotesMail }: BotMessage) => [chosen, quotesMail]
+  const differing = messages.findIndex((message) => !isDeepStrictEqual(kindOf(message), kindOf(messages[0]!)))
   const together = differing < 0 ? messages : messages.slice(0, differing)
   takeTurn(together.at(-1)!.content, (turn) => answerIn(turn, together)).catch((error) =>
     console.error('[turns] a message got no answer:', errMsg(error)),
@@ -56,7 +58,6 @@ function asOne(messages: readonly BotMessage[]): BotMessage {
   return {
     ...last,
     content: messages.map(({ content }) => content).join('\n\n'),
-    quotesMail: messages.some(({ quotesMail }) => quotesMail),
     images: messages.flatMap(({ images = [] }) => images),
     files: messages.flatMap(({ files = [] }) => files),
   }

@@ -19,12 +19,14 @@ interface Card {
   words?: string
   /** The scheduled task to which the run belongs. */
   scheduleId?: string
+  /** Whether the task may repeat the user's mail. */
+  quotesMail?: boolean
 }
 
 /** Posts a card for a run that begins now. */
 export async function postCard(
   turn: AgentTurn,
-  { agent, task, role, words = '', scheduleId }: Card,
+  { agent, task, role, words = '', scheduleId, quotesMail }: Card,
 ): Promise<AgentRun> {
   turn.signal.throwIfAborted()
   const { workspace } = turn
@@ -40,7 +42,7 @@ export async function postCard(
     ...(workspace && { workspace: placeOf(workspace) }),
   }
   await postRow({
-    ...assistantRow({ content: words, quotesOthers: false }),
+    ...assistantRow({ content: words, quotesOthers: false, quotesMail }),
     // A scheduled task begins again by itself if Ombrel ends meanwhile, so nobody has to be told.
     ...(!scheduleId && { interim: true }),
     run,

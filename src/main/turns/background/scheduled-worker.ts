@@ -123,7 +123,7 @@ async function askAgent(
     workspace,
   }
   try {
-    const findings = await runAgent(agentTurn, { agent, task, schedule: told })
+    const findings = await runAgent(agentTurn, { agent, task, schedule })
     const { clean, notes } = splitProgressNotes(findings)
     const reply = isSkipped(clean, notes) ? clean : await writeUp(agentTurn, [clean])
     return {
@@ -149,7 +149,8 @@ async function runAgent(
   { agent, task, schedule }: { agent: AgentId; task: string; schedule: Schedule },
 ): Promise<string> {
   if (!turn.workspace) return runTeamLeg(turn, { agent, task })
-  const run = await postCard(turn, { agent, task: schedule.title, scheduleId: schedule.id })
+  const { id: scheduleId, title, quotesMail } = schedule
+  const run = await postCard(turn, { agent, task: title, scheduleId, quotesMail })
   const findings = await withCard(turn, run, () => runTeamLeg(turn, { agent, task, run }))
   const { clean, notes } = splitProgressNotes(findings)
   if (isSkipped(clean, notes) && !(await mayHaveChanged(run.id))) await removeRun(run.id)
