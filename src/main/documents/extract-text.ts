@@ -13,7 +13,7 @@ import { readStart } from '../foundation/read-text.ts'
 import { callSkill } from '../service/skills.ts'
 import { textutilToText } from './formats/older-formats.ts'
 import { plainText } from './formats/plain-text.ts'
-import { IS_DAMAGED, IS_SOMETHING_ELSE, TOO_LARGE_TO_READ } from './formats/zip-entries.ts'
+import { type Flaw, flawed } from './formats/zip-entries.ts'
 import { readInThread } from './read-in-thread.ts'
 import type { DocumentContent } from './reading-thread.ts'
 
@@ -118,8 +118,8 @@ export async function assertReadable(path: string): Promise<void> {
   }
   if (file.size > FILE_MAX_BYTES && !isTextDoc(path)) {
     throw new ErrorForUser({
-      en: `Couldn't read “${name}”: ${TOO_LARGE_TO_READ}`,
-      zh: `读不出「${name}」：${IN_CHINESE[TOO_LARGE_TO_READ]}`,
+      en: `Couldn't read “${name}”: ${FLAWS['too-large'].en}`,
+      zh: `读不出「${name}」：${FLAWS['too-large'].zh}`,
     })
   }
 }
@@ -215,37 +215,49 @@ const COMPOUND_FILE = Buffer.from('d0cf11e0', 'hex')
 
 async function readOffice(format: OfficeFormat, file: Buffer): Promise<string> {
   if (file.subarray(0, 4).equals(COMPOUND_FILE)) {
-    throw new Error(PROTECTED_OR_OLD)
+    throw flawed('protected-or-old')
   }
   return (await readInThread(format, file)).text
 }
 
-const PROTECTED = 'it is protected by a password'
-const PROTECTED_OR_OLD = 'it is protected by a password or in an older format'
-
-/** The commonest reasons why a file can't be read. Those that aren't here are only told in English. */
-const IN_CHINESE: Record<string, string | undefined> = {
-  [TOO_LARGE_TO_READ]: '文件太大了——换个小一点的导出文件，或它的 PDF 试试',
-  [IS_SOMETHING_ELSE]: '文件已损坏，或者内容和文件名不符',
-  [IS_DAMAGED]: '文件有一部分损坏了',
-  [PROTECTED]: '文件有密码保护',
-  [PROTECTED_OR_OLD]: '文件有密码保护，或者格式太旧',
+const FLAWS: Record<Flaw, Texts> = {
+  'too-large': {
+    en: 'this file is too large to read — try a smaller export, or a PDF of it',
+    zh: '文件太大了——换个小一点的导出文件，或它的 PDF 试试',
+  },
+  'something-else': {
+    en: 'it is damaged, or something else than its name says',
+    zh: '文件已损坏，或者内容和文件名不符',
+  },
+  damaged: { en: 'a part of it is damaged', zh: '文件有一部分损坏了' },
+  protected: { en: 'it is protected by a password', zh: '文件有密码保护' },
+  'protected-or-old': {
+    en: 'it is protected by a password or in an older format',
+    zh: '文件有密码保护，或者格式太旧',
+  },
 }
 
-/** Why a PDF can't be read, by the name of the error. */
-const PDF_REASONS: Record<string, string | undefined> = {
-  PasswordException: PROTECTED,
-  InvalidPDFException: IS_SOMETHING_ELSE,
+/** What is wrong with a PDF, by the name of the error. */
+const PDF_FLAWS: Record<string, Flaw | undefined> = {
+  PasswordException: 'protected',
+  InvalidPDFException: 'something-else',
 }
+
+/** What is wrong with other files is only told in English. */
+const reasonOf = (message: string): Texts =>
+  Object.hasOwn(FLAWS, message)
+    ? FLAWS[message as Flaw]
+    : { en: message.replace(/\.$/, ''), zh: '里面的内容没法识别' }
 
 /** Returns an error that tells the user why a file can't be read, and what they can do. */
 function unreadable(what: string, path: string, error: unknown): Error {
-  const reason = PDF_REASONS[(error as Error).name] ?? errMsg(error)
+  const flaw = PDF_FLAWS[(error as Error).name] ?? errMsg(error)
+  const { en, zh } = reasonOf(flaw)
   const name = basename(path)
-  const isTooLarge = reason === TOO_LARGE_TO_READ
+  const isTooLarge = flaw === 'too-large'
   const texts = {
-    en: `Couldn't read this ${what}: ${reason.replace(/\.$/, '')}${isTooLarge ? '' : ` — open “${name}” and save it as a new PDF.`}`,
-    zh: `读不出「${name}」：${IN_CHINESE[reason] ?? '里面的内容没法识别'}${isTooLarge ? '' : '——请打开它，另存为新的 PDF 再添加。'}`,
+    en: `Couldn't read this ${what}: ${en}${isTooLarge ? '' : ` — open “${name}” and save it as a new PDF.`}`,
+    zh: `读不出「${name}」：${zh}${isTooLarge ? '' : '——请打开它，另存为新的 PDF 再添加。'}`,
   }
   return new ErrorForUser(texts, { cause: error })
 }

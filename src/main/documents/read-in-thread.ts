@@ -2,7 +2,7 @@
 
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { startThread } from '../foundation/start-thread.ts'
-import { TOO_LARGE_TO_READ } from './formats/zip-entries.ts'
+import { flawed } from './formats/zip-entries.ts'
 import type { DocumentContent, ReadingReply, ReadingTask } from './reading-thread.ts'
 
 /** How long the thread may take without a sign of progress. */
@@ -25,7 +25,7 @@ export async function readInThread(format: ReadingTask['format'], file: Buffer):
     else resolve(reply)
   })
   thread.once('error', (error: NodeJS.ErrnoException) => {
-    reject(error.code === 'ERR_WORKER_OUT_OF_MEMORY' ? new Error(TOO_LARGE_TO_READ) : error)
+    reject(error.code === 'ERR_WORKER_OUT_OF_MEMORY' ? flawed('too-large') : error)
   })
   thread.once('exit', () => reject(new Error('it could not be read to its end')))
   try {

@@ -110,9 +110,9 @@ test('an archive is refused if it is damaged, too large when unpacked, or someth
     c: Buffer.alloc(31 * 2 ** 20),
     d: Buffer.alloc(31 * 2 ** 20),
   })
-  expect(() => zipEntries(Buffer.from('%PDF-1.7'), all)).toThrow('something else than its name says')
-  expect(() => zipEntries(bomb, all)).toThrow('too large to read')
-  expect(() => zipEntries(tooMuchTogether, all)).toThrow('too large to read')
+  expect(() => zipEntries(Buffer.from('%PDF-1.7'), all)).toThrow('something-else')
+  expect(() => zipEntries(bomb, all)).toThrow('too-large')
+  expect(() => zipEntries(tooMuchTogether, all)).toThrow('too-large')
   expect(
     zipEntries(tooMuchTogether, (name) => name === 'a')
       .get('a')
@@ -121,7 +121,7 @@ test('an archive is refused if it is damaged, too large when unpacked, or someth
 
   const broken = zipFile({ a: 'text' })
   broken.writeUInt32LE(0x7fffffff, broken.length - 22 - 47 + 42)
-  expect(() => zipEntries(broken, all)).toThrow('a part of it is damaged')
+  expect(() => zipEntries(broken, all)).toThrow('damaged')
 })
 
 test('a workbook in which many cells repeat one long text doesn’t fill the memory', () => {

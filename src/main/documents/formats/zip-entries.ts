@@ -5,9 +5,11 @@ import { inflateRawSync } from 'node:zlib'
 
 const ENTRY_MAX_BYTES = 32 * 2 ** 20
 const TOTAL_MAX_BYTES = 64 * 2 ** 20
-export const TOO_LARGE_TO_READ = 'this file is too large to read — try a smaller export, or a PDF of it'
-export const IS_DAMAGED = 'a part of it is damaged'
-export const IS_SOMETHING_ELSE = 'it is damaged, or something else than its name says'
+
+/** What is wrong with a file. It is the message of an error, since only that comes back from the thread that reads. */
+export type Flaw = 'too-large' | 'damaged' | 'something-else' | 'protected' | 'protected-or-old'
+
+export const flawed = (flaw: Flaw) => new Error(flaw)
 
 const END_RECORD = 0x06054b50
 const END_RECORD_BYTES = 22
@@ -19,16 +21,16 @@ const DEFLATED = 8
 const IN_ZIP64_FIELDS = 0xffffffff
 
 /**
- * Returns the content of the wanted files by their names. Throws an error whose message can be a part of a sentence for
- * the user, as for an archive that is small but would unpack to gigabytes.
+ * Returns the content of the wanted files by their names. Throws for an archive with a flaw, such as one that is small but
+ * would unpack to gigabytes.
  */
 export function zipEntries(archive: Buffer, want: (name: string) => boolean): Map<string, Buffer> {
   try {
     return readEntries(archive, want)
   } catch (error) {
     const { code = '' } = error as NodeJS.ErrnoException
-    if (code === 'ERR_BUFFER_TOO_LARGE') throw new Error(TOO_LARGE_TO_READ)
-    if (code === 'ERR_OUT_OF_RANGE' || code.startsWith('Z_')) throw new Error(IS_DAMAGED)
+    if (code === 'ERR_BUFFER_TOO_LARGE') throw flawed('too-large')
+    if (code === 'ERR_OUT_OF_RANGE' || code.startsWith('Z_')) throw flawed('damaged')
     throw error
   }
 }
@@ -47,7 +49,7 @@ function readEntries(archive: Buffer, want: (name: string) => boolean): Map<stri
     if (!want(name)) continue
     const bytes = unpack(archive, header)
     total += bytes.length
-    if (bytes.length > ENTRY_MAX_BYTES || total > TOTAL_MAX_BYTES) throw new Error(TOO_LARGE_TO_READ)
+    if (bytes.length > ENTRY_MAX_BYTES || total > TOTAL_MAX_BYTES) throw flawed('too-large')
     entries.set(name, bytes)
   }
   return entries
@@ -59,7 +61,7 @@ function findEndRecord(archive: Buffer): number {
   for (let at = last; at >= Math.max(0, last - COMMENT_MAX_BYTES); at--) {
     if (archive.readUInt32LE(at) === END_RECORD) return at
   }
-  throw new Error(IS_SOMETHING_ELSE)
+  throw flawed('something-else')
 }
 
 function unpack(archive: Buffer, header: number): Buffer {
