@@ -47,13 +47,12 @@ function apiError(stdout: string): { code: unknown; message: string; reason: str
     : null
 }
 
-export function classifyFailure({ code, stdout, stderr }: GwsRunResult): GwsFailure {
+export function classifyFailure({ code, stdout, stderr, failure }: GwsRunResult): GwsFailure {
   const error = apiError(stdout)
   const message = `${error?.message ?? ''}\n${stderr}`
   const said = `${message}\n${error?.reason ?? ''}`
   const kind = ((): FailureKind => {
-    if (code === -1 && stderr.includes('missing')) return 'missing'
-    if (stderr.includes('[timeout]')) return 'timeout'
+    if (failure) return failure
     if (API_OFF.test(said)) return 'api-off'
     if (error?.code === 403 && NO_SCOPE.test(said)) return 'no-scope'
     if (error?.code === 401 || EXPIRED.test(said)) return 'expired'

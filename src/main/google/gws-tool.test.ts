@@ -35,7 +35,7 @@ test('the tool gets the folder of the account and the proxy, and its output may 
 test('a tool that hangs is ended with everything that it has started', async () => {
   toolIs('sleep 60 & echo begun; wait')
   const result = await runGws([], { timeoutMs: 300 })
-  expect(result).toEqual({ code: -1, stdout: 'begun\n', stderr: '\n[timeout]' })
+  expect(result).toEqual({ code: -1, stdout: 'begun\n', stderr: '', failure: 'timeout' })
   expect(classifyFailure(result).kind).toBe('timeout')
 })
 
@@ -67,7 +67,6 @@ test.each([
   [2, '', 'Could not renew the token: dns error', 'network'],
   [4, '', '', 'network'],
   [1, '', 'Connection reset by peer', 'network'],
-  [-1, '', 'network\n[timeout]', 'timeout'],
   [1, 'nonsense', '', 'other'],
 ])('exit code %i with %s %s is sorted as %s', (code, stdout, stderr, kind) => {
   expect(classifyFailure({ code, stdout, stderr }).kind).toBe(kind)

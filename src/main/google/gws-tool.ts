@@ -22,6 +22,8 @@ export interface GwsRunResult {
   code: number
   stdout: string
   stderr: string
+  /** Why the tool has said nothing itself. */
+  failure?: 'missing' | 'timeout'
 }
 
 interface RunOptions {
@@ -41,7 +43,12 @@ const DRAIN_MS = 400
 /** Variables that would change how a program runs on Node or Electron. */
 const NOT_INHERITED = /^(?:ELECTRON_|NODE_OPTIONS$)/
 
-export const TOOL_MISSING: GwsRunResult = { code: -1, stdout: '', stderr: 'gws binary missing' }
+export const TOOL_MISSING: GwsRunResult = {
+  code: -1,
+  stdout: '',
+  stderr: 'gws binary missing',
+  failure: 'missing',
+}
 
 /** Returns the path of the tool; an empty text when this build has none. */
 export function gwsBin(): string {
@@ -67,7 +74,7 @@ export function runGws(
     const lifeline = tool.pid ? tieToOmbrel(tool.pid) : undefined
     const kill = () => signalGroup(tool.pid, 'SIGKILL')
     const timer = setTimeout(() => {
-      result.stderr += '\n[timeout]'
+      result.failure = 'timeout'
       kill()
     }, timeoutMs)
     signal?.addEventListener('abort', kill)

@@ -111,7 +111,7 @@ async function settle(run: LoginRun, result: GwsRunResult): Promise<void> {
   if (current !== run) return
   if (!hasLanded) {
     const said = forLog(result.stderr).slice(-MOST_LOGGED)
-    console.warn(`[gws] login failed: ${result.code} ${said}`)
+    console.warn(`[gws] login failed: ${result.failure ?? result.code} ${said}`)
     if (!CANCELLED.test(result.stderr)) reportError('google', `login_exit_${result.code}`, said)
     return fail(run, whyNotSignedIn(result))
   }
