@@ -1,7 +1,7 @@
 import { CalendarClock, Folder, Play, Trash2 } from 'lucide-react'
 import { useId } from 'react'
 import type { Schedule } from '../../src/shared/contract/schedules.ts'
-import { taskName } from '../../src/shared/tasks/plain-reminder.ts'
+import { taskName, taskNameNow } from '../../src/shared/tasks/plain-reminder.ts'
 import { worksInFolder } from '../../src/shared/tasks/works-in-folder.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
 import { classes } from '../ui/classes.ts'
@@ -110,7 +110,7 @@ function TaskRow({ task, now }: { task: Schedule; now: Date }) {
           id={titleId}
           className={classes('block truncate font-medium', enabled ? 'text-ink' : 'text-muted')}
         >
-          {taskName(task)}
+          {taskNameNow(task, now)}
         </span>
         <span className="block text-sm text-muted tabular-nums">{nextRunLabel(task, now, language)}</span>
         <Worker task={task} language={language} />

@@ -1,7 +1,7 @@
 import { Pause, Play, StepForward, Trash2 } from 'lucide-react'
 import { useId } from 'react'
 import type { Schedule } from '../../src/shared/contract/schedules.ts'
-import { taskName } from '../../src/shared/tasks/plain-reminder.ts'
+import { taskNameNow } from '../../src/shared/tasks/plain-reminder.ts'
 import { removeSchedule, runSchedule, setScheduleEnabled } from '../schedules/known-schedules.ts'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -57,7 +57,7 @@ export function ScheduleRow({ task, now }: { task: Schedule; now: Date }) {
             isOff ? 'text-faint line-through' : 'text-ink',
           )}
         >
-          {taskName(task)}
+          {taskNameNow(task, now)}
         </span>
         <span
           className={classes(

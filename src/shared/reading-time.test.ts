@@ -3,6 +3,7 @@ import { splitChips } from './chat/chips.ts'
 import { dateWindow } from './dates/date-window.ts'
 import { daysFromToday, dueDate } from './dates/due-dates.ts'
 import { eventLocalDate } from './dates/event-times.ts'
+import { retold } from './dates/retold.ts'
 import { sourceDay } from './dates/source-day.ts'
 import { extOf } from './documents.ts'
 import { aliasesIn, readFront, splitFrontmatter, stripFrontmatter } from './knowledge/front-matter.ts'
@@ -71,7 +72,7 @@ testReadingTime({
     mainHeading(text),
   ],
   notes: (text) => [noteImageRefs(text), notesWithoutImages(text), splitNoteImages(text)],
-  'a date': (text) => [dueDate(text), daysFromToday(text), dateWindow(text)],
+  'a date': (text) => [dueDate(text), daysFromToday(text), dateWindow(text), retold(text, new Date(0))],
   'a failure': isStartCancelled,
   'a reply with chips': (text) => [splitChips(text), splitChips(`\`\`\`\n${text}\n>>> ${text}`)],
 })

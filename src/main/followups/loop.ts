@@ -1,6 +1,8 @@
 // What an open loop is: a matter that the user will have to come back to, since something was promised, is awaited, is
 // due or has to be prepared or decided. Loops are found in meetings, chats, mails and to-dos, and stored in the ledger.
 
+import { retold } from '../../shared/dates/retold.ts'
+
 export const KINDS = ['mine', 'waiting', 'deadline', 'prep', 'decision'] as const
 
 /**
@@ -56,6 +58,11 @@ export interface FollowUpLoop extends Matter {
   closedWhy?: string
   links?: LoopLinks
   hearsay?: Hearsay
+}
+
+/** What is to be done, as one says it now: its words are those of the day on which it was first mentioned. */
+export function matterNow({ what, evidence, createdAt }: FollowUpLoop): string {
+  return retold(what, new Date(evidence[0]?.at ?? createdAt))
 }
 
 /** What others have said about a promise of the user, who is then asked whether it is so. */

@@ -3,7 +3,7 @@
 import { dayOf } from '../../shared/dates/days.ts'
 import { inOneLine } from '../../shared/text.ts'
 import { readLedger } from './ledger.ts'
-import type { FollowUpLoop, LoopKind } from './loop.ts'
+import { type FollowUpLoop, type LoopKind, matterNow } from './loop.ts'
 import { isFromMail } from './mail/loops-of-threads.ts'
 import { mayRepeatMail } from './mail/repeats-mail.ts'
 import { followUpMode } from './mode.ts'
@@ -72,7 +72,7 @@ function byMoment(one: RaisePlan | null, other: RaisePlan | null): number {
 }
 
 function digestLine(loop: FollowUpLoop, plan: RaisePlan | null, { now, mode }: PlanContext): string {
-  const { id, what, kind, due, dueTime, evidence, origin } = loop
+  const { id, kind, due, dueTime, evidence, origin } = loop
   const today = dayOf(now)
   const people = loop.who?.join(', ')
   const isWaiting = kind === 'waiting'
@@ -81,7 +81,7 @@ function digestLine(loop: FollowUpLoop, plan: RaisePlan | null, { now, mode }: P
   const label = evidence[0]?.label
 
   const parts = [
-    `[${id}] ${KIND_WORDS[kind]}${isWaiting && people ? ` ${people}` : ''}: ${what}`,
+    `[${id}] ${KIND_WORDS[kind]}${isWaiting && people ? ` ${people}` : ''}: ${matterNow(loop)}`,
     due && `due ${due}${dueTime ? ` ${dueTime}` : ''}${due < today ? ' (past)' : ''}`,
     !isWaiting && people && `with ${people}`,
     label && `from ${label}`,

@@ -138,22 +138,11 @@ test('a reminder shows the whole text of a long note', async () => {
   expect(ombrel.getBannerPayload()).toMatchObject({ text: `Reminder: ${note}` })
 })
 
-test.each([
-  ['Call Lena tomorrow at 3pm', 'Reminder: Call Lena today at 3pm'],
-  ['Ask 王芳 tomorrow morning', 'Reminder: Ask 王芳 this morning'],
-  ['明早给 Lena 打电话', '提醒你：今早给 Lena 打电话'],
-  ['Pack for Lisbon on Friday', 'Reminder: Pack for Lisbon on Friday'],
-])('"%s" reads "%s" when it rings on the next day', async (note, expected) => {
-  once(note, 24 * HOUR)
-  await pass(24 * HOUR)
-  expect(ombrel.getBannerPayload()).toMatchObject({ text: expected })
-})
-
-test('a reminder that still means tomorrow when it rings keeps that word', async () => {
-  once('Pack for tomorrow', HOUR)
+test('a reminder is worded for the moment when it rings, and says just that', async () => {
+  once('Your flight leaves tomorrow', 24 * HOUR)
   add('Plan tomorrow', { kind: 'daily', hh: 9, mm: 30 })
   await pass(25 * HOUR)
-  expect(await rung()).toEqual(['Plan tomorrow', 'Pack for tomorrow', 'Plan tomorrow'])
+  expect(await rung()).toEqual(['Plan tomorrow', 'Your flight leaves tomorrow', 'Plan tomorrow'])
 })
 
 describe('a task for the assistant', () => {
@@ -283,9 +272,8 @@ describe('when Ombrel was not running', () => {
     [2, 'Leave in 10 minutes', 'Late reminder, due today 09:01: Leave in 10 minutes'],
     [24, '给妈妈打电话', '迟到的提醒，原定昨天 09:01：给妈妈打电话'],
     [24, 'Call Lena tomorrow', 'Late reminder, due yesterday 09:01: Call Lena today'],
-    [48, 'Call Lena tomorrow at 3pm', 'Late reminder, due Thu, Oct 1, 09:01: Call Lena on Oct 2 at 3pm'],
-    [24, 'Call Lena today at 11:00', 'Late reminder, due yesterday 09:01: Call Lena on Oct 1 at 11:00'],
-    [24, '今晚吃药', '迟到的提醒，原定昨天 09:01：10月1日晚吃药'],
+    [72, 'Call Lena tomorrow at 3pm', 'Late reminder, due Thu, Oct 1, 09:01: Call Lena on Oct 2 at 3pm'],
+    [24, '今晚吃药', '迟到的提醒，原定昨天 09:01：昨晚吃药'],
   ])('a reminder that is %i hours late says when it was due: %s', async (hours, note, expected) => {
     const reminder = once(note, MINUTE)
     vi.setSystemTime(Date.now() + MINUTE + hours * HOUR)

@@ -2,6 +2,7 @@
 // for the assistant.
 
 import type { Schedule } from '../contract/schedules.ts'
+import { retold } from '../dates/retold.ts'
 import { excerpt } from '../text.ts'
 
 const OPENING = 'Remind me: '
@@ -30,6 +31,13 @@ export const TASK_TITLE_CHARS = 80
 export function taskName({ title, instruction }: Pick<Schedule, 'title' | 'instruction'>): string {
   const words = wordsToSay(instruction) ?? ''
   return excerpt(words, 0, TASK_TITLE_CHARS) === title ? words : title
+}
+
+/** The same as one reads it `now`. A reminder is worded for the moment when it rings, so that "today" may be tomorrow. */
+export function taskNameNow(task: Pick<Schedule, 'title' | 'instruction' | 'spec'>, now: Date): string {
+  const { instruction, spec } = task
+  const name = taskName(task)
+  return spec.kind === 'once' && isPlainReminder(instruction) ? retold(name, new Date(spec.at), now) : name
 }
 
 /** What a reminder shows: its words, after the title if they don't contain it. */

@@ -79,7 +79,7 @@ export const scheduleTask: Tool = {
       instruction: {
         type: 'string',
         description:
-          'A mere reminder is "Remind me: " and the words to say, with all that belongs to them ("Remind me: Call Ann on 555 1234", "Remind me: 给妈妈打电话"): the user gets just these words, on time and also without a network. Whatever needs you (looking something up, writing, sending, scheduling the next one) is phrased as the task itself ("Sum up today\'s meetings", "Look through my mail and tell me which need a reply"). Either is complete: what you have said here is out of your view by then',
+          'A mere reminder is "Remind me: " and the words to say, with all that belongs to them ("Remind me: Call Ann on 555 1234", "Remind me: 给妈妈打电话"): the user gets just these words, on time and also without a network, so word them for that moment: on the day itself it is "today", not "tomorrow". Whatever needs you (looking something up, writing, sending, scheduling the next one) is phrased as the task itself ("Sum up today\'s meetings", "Look through my mail and tell me which need a reply"). Either is complete: what you have said here is out of your view by then',
       },
       spec: { ...TIMING, description: 'When it runs, in local time' },
       ...WORKER,

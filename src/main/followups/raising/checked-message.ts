@@ -4,7 +4,7 @@
 import { type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { escapeMarkdown } from '../../chat/escape-markdown.ts'
-import type { FollowUpLoop } from '../loop.ts'
+import { type FollowUpLoop, matterNow } from '../loop.ts'
 import { isFromMail } from '../mail/loops-of-threads.ts'
 import type { DueLoop } from './pick-due.ts'
 import type { Verdict } from './verdicts.ts'
@@ -48,11 +48,13 @@ const QUESTIONS: Record<'done' | 'gone', Texts<(what: string) => string>> = {
 }
 
 function questionAbout(
-  { what }: FollowUpLoop,
+  loop: FollowUpLoop,
   { state, note = '' }: Verdict,
   language: InterfaceLanguage,
 ): string {
-  const question = QUESTIONS[state === 'done' ? 'done' : 'gone'][language](escapeMarkdown(inOneLine(what)))
+  const question = QUESTIONS[state === 'done' ? 'done' : 'gone'][language](
+    escapeMarkdown(inOneLine(matterNow(loop))),
+  )
   const reason = escapeMarkdown(inOneLine(note).replace(/[.。]$/, ''))
   return textIn(language, {
     en: `${[question, reason].filter(Boolean).join(': ')}.`,

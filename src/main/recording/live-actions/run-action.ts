@@ -3,6 +3,7 @@
 import type { LiveActionResult, LiveActionSuggestion } from '../../../shared/contract/recording.ts'
 import { chineseDate, dayAndTime, shortWeekday, timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { atLocal, dayOf, momentOf, shiftDay } from '../../../shared/dates/days.ts'
+import { retold } from '../../../shared/dates/retold.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
 import { reminderOf } from '../../../shared/tasks/plain-reminder.ts'
 import { errMsg } from '../../../shared/text.ts'
@@ -120,13 +121,14 @@ async function followUp(
 }
 
 /**
- * Creates a reminder that only shows its title. The assistant is not asked to do anything, since the words come from a
+ * Creates a reminder that only shows its title, worded for the moment when it rings. The assistant is not asked to do anything, since the words come from a
  * transcript and not from the user.
  */
 function remindOf(title: string, at: number): void {
   // A time that has just passed still gets its reminder.
   const spec = { kind: 'once', at: Math.max(at, Date.now() + 1000) }
-  createSchedule({ title, instruction: reminderOf(title), spec, origin: 'model', quotesOthers: true })
+  const words = retold(title, new Date(), new Date(spec.at))
+  createSchedule({ title: words, instruction: reminderOf(words), spec, origin: 'model', quotesOthers: true })
 }
 
 function whenWords(at: number, { time }: Phrases): string {
@@ -137,7 +139,8 @@ function whenWords(at: number, { time }: Phrases): string {
 async function copyToReminders(name: string, due: string, { copied, copyNote }: Phrases): Promise<string> {
   if (!getWhoIsSpeakingSettings().appleReminders) return ''
   try {
-    const reminder = { name, due_date: due, body: copyNote }
+    const words = retold(name, new Date(), new Date(due))
+    const reminder = { name: words, due_date: due, body: copyNote }
     const { error } = await callSkill('apple-reminders', 'create_reminder', reminder, APPLE_REMINDERS_MS)
     return error ? '' : copied
   } catch {

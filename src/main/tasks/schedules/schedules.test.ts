@@ -4,7 +4,7 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { remindOfTodo } from '../remind-of-todo.ts'
-import { addTodo, listTodos, listWholeTodos, setTodoDue } from '../todos.ts'
+import { addTodo, listTodos, listWholeTodos, setTodoDue, updateTodoText } from '../todos.ts'
 import { adjustToClock, recordRunDelivered, requestRetry } from './record-runs.ts'
 import { afterMiss } from './run-state.ts'
 import { BY_USER, setScheduleEnabled, updateSchedule } from './schedule-changes.ts'
@@ -313,4 +313,23 @@ test('a to-do with a time becomes one reminder, even if the user clicks twice', 
   expect(() => remindOfTodo(late.id)).toThrow('That note has no time to remind you at.')
   expect(listTodos()).toHaveLength(1)
   expect(listSchedules()).toHaveLength(1)
+})
+
+test.each([
+  ['Call Ann tomorrow at 3pm', 'Call Ann today at 3pm'],
+  ['Ask the bank next Monday at 9:00', 'Ask the bank today at 9:00'],
+  ['下周一上午9点交报告', '今天上午9点交报告'],
+])('the reminder for the to-do "%s" says "%s"', (note, words) => {
+  const { id } = addTodo(note, 'manual')
+  remindOfTodo(id)
+  expect(findSchedule(id)).toMatchObject({ title: words, instruction: `Remind me: ${words}` })
+})
+
+test('"tomorrow" in a to-do that was rewritten or moved is the day for which the user is reminded', () => {
+  const [moved, rewritten] = [addTodo('Call Ann tomorrow at 3pm', 'manual'), addTodo('Call Bo', 'manual')]
+  setTodoDue(moved.id, '2026-10-06')
+  vi.setSystemTime(moment('2026-10-04T12:00'))
+  updateTodoText(rewritten.id, 'Call Bo tomorrow at 3pm')
+  for (const { id } of [moved, rewritten]) remindOfTodo(id)
+  expect(listSchedules().map(({ title }) => title)).toEqual(['Call Bo today at 3pm', 'Call Ann today at 3pm'])
 })

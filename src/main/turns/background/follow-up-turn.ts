@@ -7,7 +7,7 @@ import { EAST_ASIAN } from '../../../shared/words/east-asian.ts'
 import { terms } from '../../../shared/words/terms.ts'
 import { fileProposals, type Proposal } from '../../assistant/approvals/proposals.ts'
 import { withoutMemories } from '../../assistant/reply-blocks.ts'
-import type { FollowUpLoop } from '../../followups/loop.ts'
+import { type FollowUpLoop, matterNow } from '../../followups/loop.ts'
 import type { FollowUpMode } from '../../followups/mode.ts'
 import { checkedMessage } from '../../followups/raising/checked-message.ts'
 import type { DueLoop } from '../../followups/raising/pick-due.ts'
@@ -61,7 +61,7 @@ function questionFor(picks: DueLoop[]): string {
 }
 
 function entryFor({ loop, plan }: DueLoop, at: number): string {
-  const { id, kind, what, who = [], evidence, links, origin } = loop
+  const { id, kind, who = [], evidence, links, origin } = loop
   const marks = [kind, origin === 'inferred' && 'INFERRED', plan.lastCall && 'LAST CALL']
     .filter(Boolean)
     .join(', ')
@@ -70,7 +70,7 @@ function entryFor({ loop, plan }: DueLoop, at: number): string {
   const quote = source?.quote ? ` — "${source.quote}"` : ''
   // Titles and quotes come from other people. With a line break, they could pass for another entry.
   return [
-    `${at + 1}. [${id}] (${marks}) ${inOneLine(what)}`,
+    `${at + 1}. [${id}] (${marks}) ${inOneLine(matterNow(loop))}`,
     who.length > 0 && `   with: ${inOneLine(who.join(', '))}`,
     `   why now: ${inOneLine(plan.why)}`,
     source && `   from: ${inOneLine(`${source.label}, ${dayAndTime(source.at)}${meeting}${quote}`)}`,

@@ -1,0 +1,78 @@
+import { describe, expect, test } from 'vitest'
+import { retold } from './retold.ts'
+
+/** October 1 is a Thursday. */
+const at = (day: number) => new Date(2026, 9, day, 9)
+
+describe.each([
+  [
+    'on the day itself',
+    2,
+    {
+      'Your flight leaves tomorrow': 'Your flight leaves today',
+      'Tomorrow at 3pm: call Lena': 'Today at 3pm: call Lena',
+      'Ask 王芳 tomorrow morning': 'Ask 王芳 this morning',
+      'See Ann tomorrow night': 'See Ann tonight',
+      "Prepare tomorrow's meeting": "Prepare today's meeting",
+      'Call Ann on Friday, then write to Ben': 'Call Ann today, then write to Ben',
+      'Pay by Friday': 'Pay by Friday',
+      '明早给 Lena 打电话': '今早给 Lena 打电话',
+      明天下午3点开会: '今天下午3点开会',
+      周五交报告: '周五交报告',
+    },
+  ],
+  [
+    'in the next week',
+    5,
+    {
+      'Call Ann next Monday at 3pm': 'Call Ann today at 3pm',
+      'Plan next week': 'Plan this week',
+      'See the dentist in 5 days': 'See the dentist tomorrow',
+      'Call Ann on Oct 5': 'Call Ann on Oct 5',
+      下周一交报告: '今天交报告',
+      下周写计划: '这周写计划',
+      每周一开会: '每周一开会',
+    },
+  ],
+  [
+    'days too late',
+    4,
+    {
+      'Call Lena today at 11:00': 'Call Lena on Oct 1 at 11:00',
+      'Pay by tomorrow': 'Pay by Oct 2',
+      'Take the pills this morning': 'Take the pills on Oct 1 in the morning',
+      'On Friday call Ann': 'On Oct 2 call Ann',
+      今晚吃药: '10月1日晚吃药',
+      周五交报告: '10月2日交报告',
+    },
+  ],
+  [
+    'earlier',
+    0,
+    {
+      'Call Lena today': 'Call Lena tomorrow',
+      'Call Lena tonight': 'Call Lena tomorrow night',
+      今天交报告: '明天交报告',
+    },
+  ],
+])('what was worded for a Thursday, read %s', (_, day, cases) => {
+  test.each(Object.entries(cases))('"%s" becomes "%s"', (text, expected) => {
+    expect(retold(text, at(1), at(day))).toBe(expected)
+  })
+})
+
+test.each([
+  'Finish the Friday report',
+  'Work on Friday reports',
+  'Order for Black Friday',
+  'Send the invoice to Tomorrow Ltd',
+  'Tomorrow Ltd wants an answer',
+  'Watch the Today show',
+  'Write "See you tomorrow" on the card',
+  '练习《明天会更好》',
+  '唱明天会更好',
+  '周五的报告',
+  'Mañana llama a Ana',
+])('"%s" stays whole', (text) => {
+  expect(retold(text, at(1), at(4))).toBe(text)
+})
