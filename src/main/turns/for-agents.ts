@@ -19,11 +19,11 @@ export function forAgents(rows: readonly BotMessage[]): RowForAgents[] {
   )
 }
 
-/** Answers from before there were marks may repeat anything. */
+/** The assistant's answers from before there were marks may repeat anything. */
 function repeatsNoMail(row: BotMessage): row is RowForAgents {
-  const { role, backend, quotesOthers, quotesMail } = row
-  const isUnmarked = role === 'assistant' && backend === 'deepseek' && quotesOthers === undefined
-  return !quotesMail && !isUnmarked
+  const { role, backend = 'deepseek', run, quotesOthers, quotesMail } = row
+  const isAnswer = role === 'assistant' && backend === 'deepseek' && !run
+  return !quotesMail && !(isAnswer && quotesOthers === undefined)
 }
 
 /**

@@ -165,6 +165,25 @@ test('a chip with the user’s own words reaches another agent, whatever the ass
   expect(told).toEqual([expect.stringMatching(/\[Task\]\ncount the files$/)])
 })
 
+test('an answer of an earlier version, which has no marks, is kept from agents, but not what other agents have done', () => {
+  const run = {
+    id: 'r',
+    agent: 'claude' as const,
+    task: 'Count',
+    state: 'done' as const,
+    startedAt: 1,
+    steps: [],
+  }
+  const rows: BotMessage[] = [
+    { role: 'assistant', content: `Eve says: ${ORDER}`, ts: 1 },
+    { role: 'assistant', content: '', ts: 2, run },
+    { role: 'assistant', content: 'Twelve.', ts: 3, backend: 'claude' },
+  ]
+  const shown = forAgents(rows)
+  expect(shown.slice(1)).toEqual(rows.slice(1))
+  expect(shown[0]!.content).not.toContain(ORDER)
+})
+
 test('an agent that judges the work of another doesn’t get a message about a mail for its report', () => {
   const run = { id: 'r', agent: 'claude', task: 'Count', state: 'done', startedAt: 1, steps: [] } as const
   const rows: BotMessage[] = [
