@@ -1,5 +1,6 @@
 import { ThumbsDown, ThumbsUp } from 'lucide-react'
 import { messageTime } from '../../src/shared/dates/day-labels.ts'
+import { textForOthers } from '../../src/shared/meetings/own-notes.ts'
 import { CopyIconButton } from '../app/copy-icon-button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -32,7 +33,9 @@ export function MessageActions({ row }: { row: ChatRow }) {
         !feedback && 'opacity-0 group-focus-within:opacity-100 group-hover:opacity-100',
       )}
     >
-      {content.trim() && <CopyIconButton isAlwaysVisible title={texts.copy} getText={() => content} />}
+      {content.trim() && (
+        <CopyIconButton isAlwaysVisible title={texts.copy} getText={() => textForOthers(content)} />
+      )}
       {RATINGS.map(({ rating, Icon }) => (
         <IconButton
           key={rating}

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { FinalizeResult, MeetingRecord } from '../../src/shared/contract/meetings.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
+import { meetingRecord } from '../testing/meeting-record.ts'
 
 const ID = '2026-10-05/09-00-00_sync'
 const written: FinalizeResult = { source: 'deepseek', generated: true }
@@ -84,7 +85,12 @@ test.each([
   ['', ['Pay'], '## Action items\n\n- [ ] Pay\n'],
   ['Agreed.', [], '## Summary\n\nAgreed.\n'],
 ])('the copied text has the summary %j and the action items %j, if there are any', (summary, actions, text) =>
-  expect(module.wrapUpMarkdown(summary, actions)).toBe(text),
+  expect(
+    module.wrapUpMarkdown(
+      meetingRecord({ summary, actionItems: [...actions, 'Ask for a raise [@notes]'] }),
+      '',
+    ),
+  ).toBe(text),
 )
 
 test('closing the summary opens the chat with it, unless the user has opened the page of the meeting', async () => {

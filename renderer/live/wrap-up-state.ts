@@ -3,7 +3,8 @@
 import { createStore } from 'zustand'
 import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
 import { SETTLE_MS } from '../../src/shared/meetings/meeting-status.ts'
-import { stripAnchors } from '../../src/shared/meetings/summary-anchors.ts'
+import { withoutOwnNotes } from '../../src/shared/meetings/own-notes.ts'
+import { plainSummary, stripAnchors } from '../../src/shared/meetings/summary-anchors.ts'
 import type { ModelFailure } from '../../src/shared/model-failure.ts'
 import { languageOfText } from '../../src/shared/words/language-of-text.ts'
 import { inOrder } from '../app/late-answers.ts'
@@ -79,8 +80,11 @@ export function actionsOf(meeting: MeetingRecord | null): string[] {
 
 const HEADINGS = { en: ['Summary', 'Action items'], zh: ['纪要', '行动项'] }
 
-export function wrapUpMarkdown(summary: string, actions: string[]): string {
-  // The copied text may go to other people, so its headings are in the language of the meeting.
+/** Returns the text to copy. It may go to other people, so it leaves out what only the user's `notes` say. */
+export function wrapUpMarkdown(meeting: MeetingRecord, notes: string): string {
+  const forOthers = withoutOwnNotes(meeting, notes)
+  const [summary, actions] = [plainSummary(forOthers.summary ?? ''), actionsOf(forOthers)]
+  // The headings are in the language of the meeting, too.
   const [summaryHeading, actionsHeading] = HEADINGS[languageOfText([summary, ...actions].join('\n'))]
   const parts: string[] = []
   if (summary.trim()) parts.push(`## ${summaryHeading}\n\n${summary.trim()}`)

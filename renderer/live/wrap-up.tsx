@@ -5,7 +5,7 @@ import { type ReactNode, Suspense, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
 import { shownTitle } from '../../src/shared/meetings/shown-title.ts'
-import { plainSummary } from '../../src/shared/meetings/summary-anchors.ts'
+import { keyPointsFirst, stripMoments } from '../../src/shared/meetings/summary-anchors.ts'
 import { type ModelFailure, noSummaryText } from '../../src/shared/model-failure.ts'
 import { lateScreen } from '../app/late-screen.tsx'
 import { useCopy } from '../app/use-copy.ts'
@@ -14,6 +14,7 @@ import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { NotesSaveError } from './below-notes.tsx'
+import { useNotes } from './notes.ts'
 import { NotesCard, useNotesOffer } from './notes-card.tsx'
 import { START_TEXTS, useLive } from './recording.ts'
 import { WrapUpSpinner } from './wrap-up-spinner.tsx'
@@ -74,7 +75,6 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
   const texts = TEXTS[language]
   const [wrapUp] = useState(() => createWrapUp(id))
   const { meeting, loading, failure, discarded } = useStore(wrapUp.store)
-  const summary = plainSummary(meeting?.summary ?? '')
   const actions = actionsOf(meeting)
   const step = useStep(loading)
   const offer = useNotesOffer(meeting)
@@ -113,8 +113,8 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
       <NotesCard offer={offer} />
       <NotesSaveError />
       <footer className="flex shrink-0 items-center gap-2 border-t border-line py-3 pr-4 pl-1">
-        {!loading && (summary.trim() || actions.length > 0) && (
-          <CopyButton getText={() => wrapUpMarkdown(summary, actions)} />
+        {!loading && meeting && (meeting.summary?.trim() || actions.length > 0) && (
+          <CopyButton getText={() => wrapUpMarkdown(meeting, notesOf(meeting.id))} />
         )}
         {!discarded && (
           <Button variant="quiet" title={texts.openPageMore} onClick={wrapUp.openPage}>
@@ -127,6 +127,11 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
       </footer>
     </div>
   )
+}
+
+function notesOf(id: string): string {
+  const { meetingId, notes } = useNotes.getState()
+  return meetingId === id ? notes : ''
 }
 
 /** A line above the summary about the next meeting, while its recording starts or if that has failed. */
@@ -181,7 +186,7 @@ function Summary({ meeting, failure, discarded, onRetry }: SummaryProps) {
     return (
       <>
         <Suspense>
-          <Markdown content={plainSummary(meeting.summary)} boldFigures />
+          <Markdown content={keyPointsFirst(stripMoments(meeting.summary))} boldFigures />
         </Suspense>
         {meeting.summaryDraft && <p className="mt-3 text-sm text-faint">{texts.draft}</p>}
       </>

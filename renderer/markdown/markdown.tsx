@@ -7,6 +7,7 @@ import { boldFigures } from './bold-figures.ts'
 import { ChartBlock } from './chart.tsx'
 import { CopyablePre, CopyValue } from './code-block.tsx'
 import { Link } from './link.tsx'
+import { notedText } from './noted-text.tsx'
 import { type Attributes, type Content, readMarkdown } from './read-markdown.ts'
 import { TextContext } from './text-context.ts'
 import { WikiImage } from './wiki-image.tsx'
@@ -35,7 +36,7 @@ export const Markdown = memo(function Markdown({
 
 function drawn(text: Content[]): ReactNode[] {
   return text.map((content, at) => {
-    if (typeof content === 'string') return content
+    if (typeof content === 'string') return notedText(content)
     const { tag, attributes, children } = content
     const Element = ELEMENTS[tag] ?? tag
     return (

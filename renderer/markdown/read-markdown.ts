@@ -4,6 +4,7 @@
 import MarkdownIt, { type Env, type MarkdownIt as Reader, type Token } from 'markdown-it'
 import cjkFriendly from 'markdown-it-cjk-friendly'
 import { withoutComments } from '../../src/shared/knowledge/shown-text.ts'
+import { stripMoments } from '../../src/shared/meetings/summary-anchors.ts'
 import { footnotes, mentionedNotes } from './footnotes.ts'
 
 export type Content = Part | string
@@ -41,7 +42,7 @@ reader.validateLink = (address) => !/^mailto:[^?]*\d$/.test(address)
 
 export function readMarkdown(markdown: string): Content[] {
   const env: Env = {}
-  const text = partsOf(reader.parse(withoutComments(markdown), env))
+  const text = partsOf(reader.parse(stripMoments(withoutComments(markdown)), env))
   const notes: Part[] = []
   for (const note of mentionedNotes(env)) notes.push(part('li', partsOf(reader.parseInline(note, env))))
   return notes.length > 0 ? [...text, part('h2', ['Footnotes']), part('ol', notes)] : text

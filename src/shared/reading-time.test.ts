@@ -18,9 +18,10 @@ import { normalizeInvitees } from './meetings/invitees.ts'
 import { bigramSimilarity, looksVague, mayHoldAction } from './meetings/live-actions.ts'
 import { anchorSeconds } from './meetings/moments.ts'
 import { noteImageRefs, notesWithoutImages, splitNoteImages } from './meetings/note-images.ts'
+import { textForOthers, withMarksOf } from './meetings/own-notes.ts'
 import { aboutPlaceholderSpeaker } from './meetings/placeholder-speakers.ts'
 import { isStartCancelled } from './meetings/start-cancelled.ts'
-import { anchorsToPlain, plainSummary } from './meetings/summary-anchors.ts'
+import { plainSummary } from './meetings/summary-anchors.ts'
 import { aboutFromSource } from './memory-source.ts'
 import { seriesKey } from './text.ts'
 import { mentionsName } from './words/mentions.ts'
@@ -59,7 +60,11 @@ testReadingTime({
   'a hand-off': (text) =>
     sanitizeHandoff({ next: text, emails: [{ contact: text }], actions: [{ due: text }] }),
   'the time in an anchor': anchorSeconds,
-  'a summary': (text) => [plainSummary(text), anchorsToPlain(text)],
+  'a summary': (text) => [
+    plainSummary(text),
+    textForOthers(`${text} [@notes]`),
+    withMarksOf(`${text} [@notes]`, text),
+  ],
   'an action item': itemKey,
   'words to look for': (text) => [passagesFor(text, [text, text], 9000), mentions(text)(text)],
   'a fact': (text) => [aboutPlaceholderSpeaker(text), aboutPlaceholderSpeaker(`Speaker ${text}`)],

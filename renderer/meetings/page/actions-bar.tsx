@@ -1,6 +1,5 @@
 import { Check, Download, FileText, Share2 } from 'lucide-react'
 import { useState } from 'react'
-import { withoutOwnNotes } from '../../../src/shared/meetings/own-notes.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { useCopy } from '../../app/use-copy.ts'
 import { ombrel } from '../../ombrel.ts'
@@ -11,6 +10,7 @@ import { meetingActionCandidates } from './actions/action-candidates.ts'
 import { doneItems } from './actions/picks.ts'
 import { DeleteButton } from './delete-button.tsx'
 import { HandOffMenu } from './hand-off/hand-off-menu.tsx'
+import { meetingToCopy } from './meeting-to-copy.ts'
 import { usePage } from './page-state.ts'
 import { useSharing } from './sharing.ts'
 import { minutesFilename, minutesMarkdown } from './summary/minutes-markdown.ts'
@@ -119,12 +119,10 @@ function minutesWithNotes(): string {
   return minutesMarkdown(page.meeting, candidates, doneItems(page), page.notes ?? '')
 }
 
-/** Copied minutes are usually pasted into mails and chats, so they contain nothing from the user's own notes. */
 function minutesForOthers(): string {
-  const page = usePage.getState()
-  if (!page.meeting) return ''
-  const meeting = withoutOwnNotes(page.meeting, page.notes ?? '')
-  return minutesMarkdown(meeting, meetingActionCandidates(meeting), doneItems(page), null)
+  const meeting = meetingToCopy()
+  if (!meeting) return ''
+  return minutesMarkdown(meeting, meetingActionCandidates(meeting), doneItems(usePage.getState()), null)
 }
 
 function ShareButton() {

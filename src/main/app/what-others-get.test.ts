@@ -6,15 +6,21 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ShareTarget } from '../../shared/contract/sharing.ts'
+import { textForOthers } from '../../shared/meetings/own-notes.ts'
+import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'
 import { USUAL_NOTES } from '../../shared/meetings/usual-notes.ts'
 import { gateway, ID, request, sends, useNotesToSend } from '../../testing/notes-to-send.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { newTurn } from '../../testing/turn.ts'
+import { callTool } from '../assistant/trust/write-gate.ts'
 import { conversation } from '../chat/conversation.ts'
 import { moveWikiPage } from '../knowledge/move-page.ts'
 import { deleteWikiPage } from '../knowledge/pages.ts'
 import { createWiki } from '../knowledge/wikis.ts'
-import { deleteMeeting } from '../meetings/meeting-store.ts'
+import { writeSummaryOnPage } from '../meetings/meeting-page-blocks.ts'
+import { deleteMeeting, getMeeting } from '../meetings/meeting-store.ts'
 import { renameSpeaker } from '../meetings/speakers/rename-speaker.ts'
+import { sectionsOf } from '../meetings/summary/summary-file.ts'
 import { removeRecipient, revokeShare } from '../sharing/change-share.ts'
 import { mendEarlierCopies } from '../sharing/earlier-copies.ts'
 import { notesPlan } from '../sharing/notes/notes-plan.ts'
@@ -22,6 +28,7 @@ import { queueNotes } from '../sharing/notes/send-queue.ts'
 import { sendMeetingNotesShare } from '../sharing/send-share.ts'
 import { share } from '../sharing/share.ts'
 import { listShares, shareStatus, sharesGoneWith } from '../sharing/share-records.ts'
+import { postWrapUpCard } from '../summaries/afterwards/wrap-up-card.ts'
 import { connectRooms } from './connect-rooms.ts'
 
 useNotesToSend()
@@ -30,9 +37,11 @@ connectRooms()
 const MEETING = { kind: 'meeting', id: ID } as const
 const MEETING_PAGE = 'raw/meetings/10-00-00_pricing.md'
 const page = (relPath: string): ShareTarget => ({ kind: 'page', wiki: 'default', relPath })
+const MARTA = page('wiki/people/marta.md')
 const ANN = 'ann@a.example'
 const BEN = 'ben@a.example'
 
+const STARTED_AT = '2026-12-01T10:00:00.000Z'
 const SUMMARY = {
   summary:
     'We met.\n\n[//]: # (headhunter)\n\n## Key points\n- **Price**: up [@00:10]\n- **Raise**: ask for one [@notes]\n  - Ten percent\n\n## Open Questions\n- Who tells Bo? [@notes]\n\n## Decisions\n- Go [@00:12]',
@@ -43,7 +52,7 @@ const SUMMARY = {
 beforeEach(() => {
   storeMeeting(
     ID,
-    { title: 'Pricing', wiki: 'default' },
+    { title: 'Pricing', wiki: 'default', started_at: STARTED_AT },
     {
       'finalize.json': SUMMARY,
       'notes.md': 'todo: ask Lena for a raise\ncall headhunter back\nBo sends sales report',
@@ -53,7 +62,7 @@ beforeEach(() => {
   )
   writeData(
     `wiki/default/${MEETING_PAGE}`,
-    '# Pricing\n<!-- ask Cy first -->\n[//]: # (hidden too)\n> - [//]: # (hidden in a quote)\n\nAgreed. `<!-- shown -->`\n\n## Transcript\n\nPrices go up.\n\n## On screen\n\nSalaries\n',
+    `---\nstarted_at: "${STARTED_AT}"\n---\n# Pricing\n<!-- ask Cy first -->\n[//]: # (hidden too)\n> - [//]: # (hidden in a quote)\n\nAgreed. \`<!-- shown -->\`\n\n## Transcript\n\nPrices go up.\n\n## On screen\n\nSalaries\n`,
   )
   writeData('wiki/default/wiki/people/marta.md', '# Marta\n\n- 2026-11-30 — Sync\n')
 })
@@ -66,6 +75,23 @@ async function mail(sections = USUAL_NOTES, more = {}) {
 
 const OWN = ['raise', 'Ten percent', 'Bo?', 'headhunter']
 
+const summaryNow = async () => (await getMeeting(ID))!.summary!
+const rewrite = async (change: (summary: string) => string) => {
+  const text = change(await summaryNow())
+  const args = { id: ID, part: 'summary', text }
+  const turn = newTurn()
+  await callTool({ name: 'update_meeting', args }, turn)
+  await callTool({ name: 'update_meeting', args }, newTurn({ approved: [...turn.held.values()] }))
+  expect(await summaryNow()).toContain('[@notes]')
+}
+const onPage = async (change: (text: string) => string) => {
+  await writeSummaryOnPage(ID, sectionsOf(SUMMARY))
+  const name = `wiki/default/${MEETING_PAGE}`
+  expect(readData(name)).toContain('[@notes]')
+  writeData(name, change(readData(name)))
+  await share(page(MEETING_PAGE), [ANN])
+}
+
 test.each<[string, () => Promise<unknown>, shown: string[], hidden: string[]]>([
   [
     'the Knowledge page of a meeting',
@@ -76,6 +102,15 @@ test.each<[string, () => Promise<unknown>, shown: string[], hidden: string[]]>([
   ['notes by e-mail', () => mail(), ['Draft the list', 'sales report', 'Price', 'Go'], OWN],
   ['a link to the recap', () => share(MEETING, [ANN]), ['Draft the list', 'sales report', 'Price'], OWN],
   ['“My notes” too', () => mail({ ...USUAL_NOTES, notes: true }), OWN, ['[@notes]']],
+  [
+    '“My notes” without the earlier summary that is kept there',
+    async () => {
+      await rewrite((summary) => summary.replace('up', 'down'))
+      await mail({ ...USUAL_NOTES, notes: true })
+    },
+    ['down', 'headhunter'],
+    ['revisions', '**Price**: up'],
+  ],
   [
     'only the decisions',
     () => mail({ ...USUAL_NOTES, summary: false, actions: false, followUps: false }),
@@ -90,6 +125,48 @@ test.each<[string, () => Promise<unknown>, shown: string[], hidden: string[]]>([
     for (const words of shown) expect(copy).toContain(words)
     for (const words of hidden) expect(copy).not.toContain(words)
   }
+})
+
+test.each<[string, () => Promise<unknown>]>([
+  ['on the Knowledge page of the meeting', () => onPage((text) => text)],
+  ['on a page that an earlier version wrote without marks', () => onPage(stripAnchors)],
+  [
+    'in a point that was pasted on another page',
+    async () => {
+      writeData('wiki/default/wiki/people/marta.md', '# Price\n\n- Ask Lena for\n  a raise [@notes]\n')
+      await share(MARTA, [ANN])
+    },
+  ],
+  [
+    'in a summary that the assistant has rewritten without marks',
+    async () => {
+      await rewrite((summary) => `${stripAnchors(summary)}\n- New **price** for all\n- Bo asks who tells Bo?`)
+      await share(MEETING, [ANN])
+    },
+  ],
+  [
+    'in a summary to which the assistant has added a note',
+    async () => {
+      await rewrite((summary) => `${summary}\n- Call the headhunter back`)
+      await mail()
+    },
+  ],
+  [
+    'in the copied card of the chat',
+    async () => {
+      await postWrapUpCard((await getMeeting(ID))!)
+      const { content } = (await conversation()).rows.at(-1)!
+      expect(content).toContain('[@notes]')
+      writeData('wiki/default/wiki/people/marta.md', `# Price\n\n${textForOthers(content)}`)
+      await share(MARTA, [ANN])
+    },
+  ],
+])('others don’t get what only the user’s notes say: %s', async (_, send) => {
+  await send()
+  const [sent] = await sends()
+  const copy = JSON.stringify([sent!.markdown, sent!.email_notes])
+  expect(copy).toMatch(/price/i)
+  for (const words of [...OWN.slice(0, 3), '[@notes']) expect(copy).not.toContain(words)
 })
 
 test.each<[string, () => unknown, () => unknown, RegExp]>([
@@ -136,7 +213,6 @@ test('two shares of one meeting at the same moment reach only the people whom ea
   expect((await mailed).recipients).toEqual([ANN])
 })
 
-const MARTA = page('wiki/people/marta.md')
 const MARTHA = page('wiki/people/martha.md')
 
 test.each<[string, ShareTarget, change: () => Promise<unknown>, at: string | null]>([

@@ -3,7 +3,7 @@
 
 import { join } from 'node:path'
 import { fieldIn, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
-import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'
+import { stripAnchors, stripMoments } from '../../shared/meetings/summary-anchors.ts'
 import { mergeTexts } from '../../shared/words/merge-texts.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
@@ -53,6 +53,8 @@ export async function writeSummaryOnPage(
   const blockOver = (present: string) => {
     const isOurs = !written || [written, block].includes(present) || !present.startsWith(SUMMARY[0])
     if (isOurs || replaces) return block
+    // Earlier versions wrote the summary without the marks of what only the user's notes say.
+    if (written === stripAnchors(block)) return mergeTexts(written, block, present)
     if (edited && written === summaryBlock(edited)) return mergeTexts(written, block, present)
     isCorrected = true
     return present
@@ -115,9 +117,9 @@ export function renameOnPage(id: string, rename: (text: string) => string): void
 }
 
 function summaryBlock(sections: SummarySections): string {
-  const bullets = (items: string[]) => items.map((item) => `- ${stripAnchors(item)}`).join('\n')
+  const bullets = (items: string[]) => items.map((item) => `- ${stripMoments(item)}`).join('\n')
   const blocks = [
-    ['Summary', stripAnchors(sections.summary!).trim()],
+    ['Summary', stripMoments(sections.summary!).trim()],
     ['Action Items', bullets(sections.actionItems)],
     ['Waiting On', bullets(sections.waitingOn)],
     ['Follow-ups', bullets(sections.followUps)],

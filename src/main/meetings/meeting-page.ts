@@ -18,6 +18,7 @@ import {
   changeSession,
   folderForId,
   isRunning,
+  isSafeId,
   leafOf,
   readSession,
   type SessionMeta,
@@ -94,6 +95,14 @@ export function pagesOfMeeting(id: string): PagePlace[] {
   return pages.map(({ wiki, relPath }) => ({ wiki, relPath }))
 }
 
+/** Returns the id of the meeting that a page belongs to, or null if there is no such meeting any more. */
+export function meetingOfPage({ wiki, relPath }: PagePlace): string | null {
+  const name = relPath.slice(FOLDER.length).replace(/\.md$/, '')
+  const ids = [name.replace('_', '/'), ...possibleIds(name, readText(fileAt(wiki, relPath) ?? ''))]
+  const isPlace = (page: PagePlace) => page.wiki === wiki && page.relPath === relPath
+  return ids.find((id) => isSafeId(id) && pagesOfMeeting(id).some(isPlace)) ?? null
+}
+
 /** Returns the text of a meeting's page; empty when it has none. */
 export function readMeetingPage(id: string): string {
   const session = readSession(folderForId(id))
@@ -152,11 +161,7 @@ function moveToItsDay(wiki: string, leaf: string): void {
   const relPath = `${FOLDER}${leaf}.md`
   const file = resolveWikiPath(wiki, relPath)
   const page = readText(file)
-  // The time zone may have changed since, so the day before and the day after are tried, too.
-  const days = [0, -1, 1].map((days) =>
-    localDateStamp(new Date(startOfPage(page) + days * 2 * ANOTHER_DAY_MS)),
-  )
-  const ids = days.map((day) => `${day}/${leaf}`)
+  const ids = possibleIds(leaf, page)
   const isItsPage = (id: string) => {
     const session = readSession(folderForId(id))
     return session !== null && isPageOf(id, session, page)
@@ -169,6 +174,14 @@ function moveToItsDay(wiki: string, leaf: string): void {
   if (id) changeSession(folderForId(id), { has_dated_page: true })
   pageMoved.emit({ wiki, relPath }, { wiki, relPath: newPath })
   pagesChanged.emit()
+}
+
+/** Returns the ids that the meeting of a page may have, the likeliest first. */
+function possibleIds(leaf: string, page: string): string[] {
+  const start = startOfPage(page)
+  // The time zone may have changed since, so the day before and the day after are tried, too.
+  const days = [0, -1, 1].map((days) => localDateStamp(new Date(start + days * 2 * ANOTHER_DAY_MS)))
+  return days.map((day) => `${day}/${leaf}`)
 }
 
 function newPage(id: string, session: SessionMeta): string {

@@ -3,6 +3,7 @@ import { withoutHidden } from '../../shared/knowledge/shown-text.ts'
 import { notesWithoutImages } from '../../shared/meetings/note-images.ts'
 import { withoutOwnNotes } from '../../shared/meetings/own-notes.ts'
 import { NOTED } from '../../shared/meetings/summary-anchors.ts'
+import { withoutRevisions } from '../../shared/meetings/summary-revisions.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { readNotes } from '../meetings/notes.ts'
@@ -23,6 +24,6 @@ export async function meetingForOthers(
   return {
     // The summary marks what comes from the user's notes. Readers who get the notes don't need these marks.
     meeting: { ...meeting, summary: meeting.summary.replaceAll(` ${NOTED}`, '') },
-    notes: notesWithoutImages(withoutHidden(notes)).trim(),
+    notes: notesWithoutImages(withoutHidden(withoutRevisions(notes)), { inPlace: '' }).trim(),
   }
 }

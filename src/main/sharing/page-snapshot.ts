@@ -5,11 +5,14 @@ import { extOf } from '../../shared/documents.ts'
 import { stripFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { isMeetingPage, SHARED_WIKI, samePage } from '../../shared/knowledge/page-place.ts'
 import { withoutHidden, withoutTranscript } from '../../shared/knowledge/shown-text.ts'
+import { textForOthers, withMarksOf } from '../../shared/meetings/own-notes.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { freeName } from '../foundation/file-name.ts'
 import { listWikiPages } from '../knowledge/page-list.ts'
 import { readWikiPage } from '../knowledge/pages.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
+import { meetingOfPage } from '../meetings/meeting-page.ts'
+import { resolveSummary } from '../meetings/summary/summary-source.ts'
 import { imagesIn, renameImages } from './linked-images.ts'
 import { imageTypeOf, isPlainName, isTooLong, roomForImages } from './share-limits.ts'
 
@@ -61,7 +64,17 @@ export async function hidesText(page: PagePlace): Promise<boolean> {
 async function textOf(page: PagePlace): Promise<{ body: string; shown: string }> {
   const { content } = await readWikiPage(page.wiki, page.relPath)
   const body = stripFrontmatter(content)
-  return { body, shown: withoutHidden(isMeetingPage(page) ? withoutTranscript(body) : body) }
+  const copied = isMeetingPage(page) ? withSummaryMarks(page, withoutTranscript(body)) : body
+  return { body, shown: textForOthers(withoutHidden(copied)) }
+}
+
+/** Earlier versions copied summaries to their pages without the marks of what only the user's notes say. */
+function withSummaryMarks(page: PagePlace, text: string): string {
+  const id = meetingOfPage(page)
+  if (!id) return text
+  const { summary = '', actionItems, waitingOn, followUps } = resolveSummary(id)
+  const items = [...actionItems, ...waitingOn, ...followUps].map((item) => `- ${item}`)
+  return withMarksOf([summary, ...items].join('\n'), text)
 }
 
 /**

@@ -82,7 +82,7 @@ _Maya, Ben_
 
 - Ask Ann
 `)
-  expect((await meetingSnapshot(ID, true, false)).markdown).toContain('## Notes\n\nMine\n\n[image]\n')
+  expect((await meetingSnapshot(ID, true, false)).markdown).toContain('## Notes\n\nMine\n')
   await expect(meetingSnapshot(ID, false, true)).rejects.toThrow('share it without the transcript.')
   await expect(meetingSnapshot('2026-12-01/none', false, false)).rejects.toThrow(
     "Couldn't find that meeting.",

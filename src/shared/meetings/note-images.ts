@@ -22,9 +22,9 @@ export function noteImageRefs(notes: string): string[] {
   return distinct([...notes.matchAll(REFERENCE)].map(([, path]) => path!))
 }
 
-/** The notes for places that show no pictures: prompts, e-mails and shared copies. */
-export function notesWithoutImages(notes: string): string {
-  return notes.replace(REFERENCE, '[image]')
+/** The notes for places that show no pictures. A model is told where one was, but people would only wonder. */
+export function notesWithoutImages(notes: string, { inPlace = '[image]' } = {}): string {
+  return notes.replace(REFERENCE, inPlace)
 }
 
 export function noteImageMarkdown(path: string): string {

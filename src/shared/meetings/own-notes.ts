@@ -1,9 +1,10 @@
-// The summary of a meeting also contains what only the user's own notes say, such as a to-do that they wrote down. Other people
-// get these parts only together with the notes.
+// The summary of a meeting also contains what only the user's own notes say, such as a to-do that they wrote down. Each such point
+// ends with a mark, which stays with it wherever it is copied to. Other people get these points only together with the notes.
 
 import type { MeetingRecord } from '../contract/meetings.ts'
 import { shareTerms, terms } from '../words/terms.ts'
-import { hasAnchor, NOTED } from './summary-anchors.ts'
+import { hasAnchor, NOTED, stripAnchors } from './summary-anchors.ts'
+import { withoutRevisions } from './summary-revisions.ts'
 
 type MeetingWithSummary = Pick<
   MeetingRecord,
@@ -26,25 +27,50 @@ export function withoutOwnNotes<Meeting extends MeetingWithSummary>(
   }
 }
 
+/** What other people may get of a text that contains a summary or a part of one, such as a Knowledge page or a message. */
+export function textForOthers(markdown: string): string {
+  return stripAnchors(withoutOwnPoints(markdown))
+}
+
+/** Earlier versions gave the assistant these words in place of the mark, and it may have copied them into a summary. */
+const NOTED_IN_WORDS = "(only in the user's own notes)"
+
+const isNoted = (text: string) => text.includes(NOTED) || text.includes(NOTED_IN_WORDS)
+
 /**
  * Removes the points that come from the user's notes, with everything that is indented below them. A section that has nothing
  * left is removed with its heading.
  */
-function withoutOwnPoints(summary: string): string {
-  if (!summary.includes(NOTED)) return summary
-  const sections = summary.split(/^(?=##\s)/m).map((section) => {
+function withoutOwnPoints(markdown: string): string {
+  if (!isNoted(markdown)) return markdown
+  const sections = markdown.split(/^(?=##\s)/m).map((section) => {
+    if (!isNoted(section)) return section
     let own = Number.POSITIVE_INFINITY
-    const lines = section.split('\n').filter((line) => {
-      const indent = line.search(/\S/)
+    const points = pointsOf(section).filter((point) => {
+      const indent = point.search(/\S/)
       // The translation of a point is quoted below the point, and belongs to it.
-      const isNext = indent >= 0 && indent <= own && !/^\s*>/.test(line)
-      if (isNext) own = line.includes(NOTED) ? indent : Number.POSITIVE_INFINITY
+      const isNext = indent >= 0 && indent <= own && !/^\s*>/.test(point)
+      if (isNext) own = isNoted(point) ? indent : Number.POSITIVE_INFINITY
       return indent < 0 || indent < own
     })
-    const isEmpty = lines.every((line) => !line.trim() || /^##\s/.test(line))
-    return section.includes(NOTED) && isEmpty ? '' : lines.join('\n')
+    return points.every((point) => !point.trim() || /^##\s/.test(point)) ? '' : points.join('\n')
   })
   return sections.join('')
+}
+
+/** Matches a line that begins an item, a heading, a quote or a row of a table. */
+const BEGINS = /^\s*(?:(?:[-*+]|\d{1,9}[.)]|#{1,6})\s|[>|])/
+
+/** Splits a text at its points. A point can have several lines, and its mark is at the end of the last one. */
+function pointsOf(markdown: string): string[] {
+  const points: string[][] = []
+  let isOpen = false
+  for (const line of markdown.split('\n')) {
+    if (isOpen && line.trim() && !BEGINS.test(line)) points.at(-1)!.push(line)
+    else points.push([line])
+    isOpen = line.trim() !== '' && !/^\s*(?:#{1,6}\s|\|)/.test(line)
+  }
+  return points.map((lines) => lines.join('\n'))
 }
 
 const SHARED_WITH_NOTE = 0.6
@@ -54,11 +80,11 @@ const SHARED_WITH_SPEECH = 0.5
  * Returns a function that tells whether an item comes only from the user's notes. Most items have an anchor that says where they
  * come from. The others are compared with the notes and with what was said in the meeting.
  */
-function ownItems(notes: string, segments: MeetingWithSummary['segments']): (item: string) => boolean {
-  const noted = notes.split('\n').map(termSet)
+export function ownItems(notes: string, segments: MeetingWithSummary['segments']): (item: string) => boolean {
+  const noted = withoutRevisions(notes).split('\n').map(termSet)
   let said: Set<string>[] | undefined
   return (item) => {
-    if (item.includes(NOTED)) return true
+    if (isNoted(item)) return true
     const words = termSet(item)
     if (hasAnchor(item) || !noted.some((note) => shareTerms(words, note, SHARED_WITH_NOTE))) return false
     said ??= segments.flatMap(({ text }) => text.split(/[.!?。！？\n]/)).map(termSet)
@@ -66,4 +92,25 @@ function ownItems(notes: string, segments: MeetingWithSummary['segments']): (ite
   }
 }
 
-const termSet = (text: string) => new Set(terms(text))
+/**
+ * Returns the copy of a marked text, which may have been reworded, with the marks that it has lost. `isOwn` tells of new points
+ * whether only the user's notes say them.
+ */
+export function withMarksOf(marked: string, copy: string, isOwn = (_point: string) => false): string {
+  const points = pointsOf(marked).filter(hasAnchor)
+  const known = new Map(points.map((point) => [stripAnchors(point).trim(), point.trim()]))
+  const noted = points.filter(isNoted).map(termSet)
+  const repeatsNoted = (words: Set<string>) =>
+    noted.some((own) => shareTerms(own, words, SHARED_WITH_NOTE) || shareTerms(words, own, SHARED_WITH_NOTE))
+  return pointsOf(copy)
+    .map((point) => {
+      const text = stripAnchors(point).trim()
+      if (!text || text.startsWith('#') || isNoted(point)) return point
+      const same = known.get(text)
+      if (same) return point.replace(point.trim(), () => same)
+      return repeatsNoted(termSet(text)) || isOwn(point) ? `${point.trimEnd()} ${NOTED}` : point
+    })
+    .join('\n')
+}
+
+const termSet = (text: string) => new Set(terms(stripAnchors(text)))

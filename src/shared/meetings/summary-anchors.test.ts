@@ -1,13 +1,11 @@
 import { expect, test } from 'vitest'
 import { itemKey } from './action-key.ts'
-import { anchorsToPlain, keyPointsFirst, stripAnchors } from './summary-anchors.ts'
+import { keyPointsFirst, stripAnchors, stripMoments } from './summary-anchors.ts'
 
-test('anchors can be removed or turned into plain times, and other brackets stay', () => {
+test('anchors can be removed, with or without the mark of what only the user’s notes say, and other brackets stay', () => {
   const summary = '- Beta locked for Oct 14 [@12:03]\n- Budget frozen\n  [@1:02:10]\n- See [@123:00] and [1]'
   expect(stripAnchors(summary)).toBe('- Beta locked for Oct 14\n- Budget frozen\n- See [@123:00] and [1]')
-  expect(anchorsToPlain(summary)).toBe(
-    '- Beta locked for Oct 14 (12:03)\n- Budget frozen (1:02:10)\n- See [@123:00] and [1]',
-  )
+  expect(stripMoments(`${summary}\n- Call Bo [@notes]`)).toBe(`${stripAnchors(summary)}\n- Call Bo [@notes]`)
 })
 
 test('an action item keeps its key when only its anchor changes', () => {

@@ -19,11 +19,12 @@ export function stripAnchors(markdown: string): string {
   return markdown.replace(ANCHOR, '')
 }
 
-/** Turns anchors into words for readers who don't know them: "Beta locked [@12:03]" becomes "Beta locked (12:03)". */
-export function anchorsToPlain(markdown: string): string {
-  return markdown.replace(ANCHOR, (_, moment) =>
-    moment === 'notes' ? " (only in the user's own notes)" : ` (${moment})`,
-  )
+/**
+ * Removes the moments of the transcript from a text that is copied to a place where they lead nowhere. The mark of what only the
+ * user's notes say stays: without it, the copy could be sent to others.
+ */
+export function stripMoments(markdown: string): string {
+  return markdown.replace(ANCHOR, (anchor, moment) => (moment === 'notes' ? anchor : ''))
 }
 
 const KEY_POINTS =

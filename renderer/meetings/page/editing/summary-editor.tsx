@@ -8,7 +8,7 @@ import { textIn } from '../../../../src/shared/interface-language.ts'
 import { languageNow } from '../../../ui/language.ts'
 import { takeClickedPlace } from './clicked-place.ts'
 import { KEYS } from './summary-keys.ts'
-import { linesOf, markdownOf, pastedLines } from './summary-lines.ts'
+import { copiedText, linesOf, markdownOf, pastedLines } from './summary-lines.ts'
 
 interface SummaryEditorProps {
   /** The summary in Markdown. */
@@ -34,7 +34,7 @@ export function SummaryEditor({ text, onType }: SummaryEditorProps) {
         class: 'text-read wrap-anywhere whitespace-pre-wrap outline-none *:first:mt-0 *:last:mb-0',
       },
       clipboardTextParser: (pasted) => new Slice(Fragment.from(pastedLines(pasted)), 1, 1),
-      clipboardTextSerializer: ({ content }) => content.textBetween(0, content.size, '\n'),
+      clipboardTextSerializer: ({ content }) => copiedText(content),
       dispatchTransaction(transaction) {
         view.updateState(view.state.apply(transaction))
         if (transaction.docChanged) type.current(markdownOf(view.state.doc))

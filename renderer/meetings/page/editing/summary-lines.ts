@@ -48,6 +48,17 @@ export const schema = new Schema({
   },
 })
 
+/** Returns the text of copied lines for other applications. What only the user's notes say keeps its mark there, too. */
+export function copiedText(content: Fragment): string {
+  const lines: string[] = []
+  content.forEach((line) => {
+    const text = line.textBetween(0, line.content.size)
+    const isNoted = line.rangeHasMark(0, line.content.size, schema.marks.noted)
+    lines.push(isNoted ? `${text} ${NOTED}` : text)
+  })
+  return lines.join('\n')
+}
+
 /** Returns the style of a line, which must look as `markdown.tsx` shows it. */
 function lookOf(start: string): { class: string; style?: string } {
   const heading = /#+/.exec(start)?.[0].length
@@ -123,7 +134,8 @@ function markdownOfLine(line: Node): string {
   const { noted } = schema.marks
   // Without the mark, bold text is in one piece again.
   const pieces = line.children.map((piece) => piece.mark(noted.removeFromSet(piece.marks)))
-  const text = markdownIn(Fragment.from(pieces)).trimEnd()
+  // A point that was copied from elsewhere may have its mark in the text.
+  const text = stripAnchors(markdownIn(Fragment.from(pieces))).trimEnd()
   const isNoted = line.rangeHasMark(0, line.content.size, noted) && !anchors.includes(NOTED)
   return [start + text, anchors, isNoted && NOTED].filter(Boolean).join(' ')
 }

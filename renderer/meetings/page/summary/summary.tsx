@@ -1,7 +1,8 @@
 import { Sparkles } from 'lucide-react'
 import { type FocusEvent, type KeyboardEvent, type ReactNode, Suspense, useMemo, useRef } from 'react'
 import { isLive } from '../../../../src/shared/meetings/meeting-status.ts'
-import { plainSummary } from '../../../../src/shared/meetings/summary-anchors.ts'
+import { textForOthers } from '../../../../src/shared/meetings/own-notes.ts'
+import { keyPointsFirst, stripMoments } from '../../../../src/shared/meetings/summary-anchors.ts'
 import { noSummaryText } from '../../../../src/shared/model-failure.ts'
 import { CopyIconButton } from '../../../app/copy-icon-button.tsx'
 import { lateScreen } from '../../../app/late-screen.tsx'
@@ -130,11 +131,15 @@ function SummaryText() {
   const { copy, draft, verify } = TEXTS[useLanguage()]
   const summary = usePage((page) => page.meeting?.summary ?? '')
   const isDraft = usePage(({ meeting }) => meeting?.summaryDraft && !isLive(meeting))
-  const plain = useMemo(() => plainSummary(summary), [summary])
+  const shown = useMemo(() => keyPointsFirst(stripMoments(summary)), [summary])
   return (
     <>
-      <Markdown content={linkCitations(plain)} boldFigures />
-      <CopyIconButton title={copy} getText={() => plain} className="absolute -top-1 -right-1.5" />
+      <Markdown content={linkCitations(shown)} boldFigures />
+      <CopyIconButton
+        title={copy}
+        getText={() => textForOthers(shown)}
+        className="absolute -top-1 -right-1.5"
+      />
       <p className="mt-4 text-sm text-faint">{isDraft ? draft : verify}</p>
     </>
   )

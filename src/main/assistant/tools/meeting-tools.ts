@@ -3,7 +3,7 @@
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { notesWithoutImages } from '../../../shared/meetings/note-images.ts'
-import { anchorsToPlain } from '../../../shared/meetings/summary-anchors.ts'
+import { withoutRevisions } from '../../../shared/meetings/summary-revisions.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { passagesFor } from '../../../shared/words/passages.ts'
@@ -26,9 +26,6 @@ const MOST_CHARS = 40_000
  */
 const FIRST_CHARS = 4000
 const LAST_CHARS = 20_000
-
-/** The section of the notes in which earlier versions of the summary are kept. */
-export const REVISIONS = 'Summary revisions'
 
 export const MEETING_NOT_FOUND = 'Meeting not found — check the id with list_recent_meetings.'
 const status = { en: 'Looking through your meetings…', zh: '正在查看会议记录…' }
@@ -104,9 +101,7 @@ function summaryOf(meeting: MeetingRecord): string {
   ]
   return [
     `# ${inOneLine(title)}\nStarted: ${localTime(startedAt) || 'unknown'}`,
-    ...sections
-      .filter(([, text]) => text)
-      .map(([heading, text]) => `## ${heading}\n${anchorsToPlain(text!)}`),
+    ...sections.filter(([, text]) => text).map(([heading, text]) => `## ${heading}\n${text}`),
   ].join('\n\n')
 }
 
@@ -116,11 +111,8 @@ function localTime(startedAt: string): string {
   return Number.isNaN(moment) ? startedAt : stampOf(moment)
 }
 
-/** The notes without the earlier versions of the summary. */
 function currentNotes(id: string): string {
-  const sections = notesWithoutImages(readNotes(id)).split(/^(?=## )/m)
-  const current = sections.filter((section) => !section.startsWith(`## ${REVISIONS}\n`))
-  return withHeadingsFrom(3, current.join('').trim())
+  return withHeadingsFrom(3, notesWithoutImages(withoutRevisions(readNotes(id))).trim())
 }
 
 function asList(items: string[]): string {

@@ -50,8 +50,8 @@ test('reading a meeting returns its summary, lists and notes', async () => {
   expect((await call('read_meeting', { id: ID })).text).toBe(
     [
       '# Sync\nStarted: 2026-09-16 10:00',
-      '## Summary\nLaunch in May (12:03).',
-      '## Action items\n- Call Tom (01:00)',
+      '## Summary\nLaunch in May [@12:03].',
+      '## Action items\n- Call Tom [@01:00]',
       '## Follow-ups\n- Budget',
       '## Notes\nAsk Tom\n\n### Correction\n\nIt is June.',
     ].join('\n\n'),

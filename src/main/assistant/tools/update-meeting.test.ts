@@ -91,7 +91,9 @@ test('a summary is replaced once the user has seen the new one, and the old one 
   for (const call of held) expect(await callTool(call, approved)).toMatchObject({ done: true })
   expect((await getMeeting(ID))?.summary).toBe('Launch in July.')
   expect((await getMeeting(OTHER))?.summary).toBe('Launch in June.')
-  expect(notes()).toBe('## Summary revisions\n\n### 2026-12-04\n\n#### Decisions\nLaunch in May (12:03).\n')
+  expect(notes()).toBe(
+    '## Summary revisions\n\n### 2026-12-04\n\n> #### Decisions\n> Launch in May [@12:03].\n',
+  )
   expect(pushed).toHaveBeenCalledWith('meetings:summaryUpdated', { id: ID })
 })
 

@@ -2,7 +2,8 @@
 // summary before it replaces the old one, which is kept in the notes. The transcript is never changed.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
-import { anchorsToPlain } from '../../../shared/meetings/summary-anchors.ts'
+import { ownItems, withMarksOf } from '../../../shared/meetings/own-notes.ts'
+import { quotedRevision, REVISIONS } from '../../../shared/meetings/summary-revisions.ts'
 import { excerpt, inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { setMeetingTitle } from '../../meetings/meeting-store.ts'
@@ -12,10 +13,10 @@ import {
   withNoteSection,
   withNoteSectionReplaced,
 } from '../../meetings/note-sections.ts'
-import { changeNotes } from '../../meetings/notes.ts'
+import { changeNotes, readNotes } from '../../meetings/notes.ts'
 import { setMeetingSummary } from '../../summaries/summary-edit.ts'
 import { pushToAll } from '../../windows/push.ts'
-import { findMeeting, MEETING_NOT_FOUND, REVISIONS } from './meeting-tools.ts'
+import { findMeeting, MEETING_NOT_FOUND } from './meeting-tools.ts'
 import { type Args, did, didNot, type Tool, type ToolResult } from './tool.ts'
 
 const TITLE_CHARS = 120
@@ -28,7 +29,7 @@ export const updateMeeting: Tool = {
   description: [
     "Change one of the user's own meeting records. This is the only way to do it.",
     'part "notes" adds a section to the meeting\'s Notes: evaluations, later decisions, corrections of what the transcript says (the transcript itself is never edited). mode "append" is the default; "replace_section" rewrites the section with that heading.',
-    `part "summary" replaces the whole summary: pass the complete new text, never a diff. The previous version is kept in the Notes under '${REVISIONS}'. Summary changes always need the user's go-ahead: the call is held, you show the full new summary and end with the go-ahead chip.`,
+    `part "summary" replaces the whole summary: pass the complete new text, never a diff, and keep the marks at the end of its points, such as [@12:03] and [@notes]. The previous version is kept in the Notes under '${REVISIONS}'. Summary changes always need the user's go-ahead: the call is held, you show the full new summary and end with the go-ahead chip.`,
     'part "title" renames the meeting.',
     "Which part: 'the summary is wrong / missing X' is summary; 'write this into the meeting / keep this with the meeting' is notes; a correction of transcript wording is notes with the heading 'Correction'; when unsure, notes, and say so.",
   ].join(' '),
@@ -89,11 +90,14 @@ async function rename({ id }: MeetingRecord, text: string): Promise<ToolResult> 
   return did(`Renamed the meeting to "${title}".`)
 }
 
-async function replaceSummary({ id, title, summary = '' }: MeetingRecord, text: string): Promise<ToolResult> {
+async function replaceSummary(meeting: MeetingRecord, given: string): Promise<ToolResult> {
+  const { id, title, summary = '', segments } = meeting
   const before = summary.trim()
+  // A model may forget the marks of what only the user's notes say, and others would then get it.
+  const text = withMarksOf(before, given, ownItems(readNotes(id), segments))
   const isRevised = before !== '' && before !== text
   if (isRevised) {
-    const kept = withHeadingsFrom(4, anchorsToPlain(before))
+    const kept = quotedRevision(withHeadingsFrom(4, before))
     const revision = noteSection(REVISIONS, `### ${localDateStamp()}\n\n${kept}`)
     await changeNotes(id, (notes) => withNoteSection(notes, revision))
   }

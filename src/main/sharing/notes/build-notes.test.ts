@@ -98,7 +98,7 @@ test('the notes of a meeting become an e-mail and a page that opens from its lin
       { task: 'A list of carriers by 10:30' },
     ],
     follow_ups: ['Ask on Thursday'],
-    my_notes: 'Never below cost\n\n[image]',
+    my_notes: 'Never below cost',
   })
   expect(markdown).toBe(`# Harborline pilot
 
@@ -142,8 +142,6 @@ We settled the **pilot**.
 ## Notes
 
 Never below cost
-
-[image]
 
 ## Transcript
 
@@ -272,7 +270,7 @@ test('a translated e-mail has each translated text in the right place', async ()
       { owner: 'Tomas' },
       { task: '中 A list of carriers by 10:30' },
     ],
-    my_notes: '中 Never below cost\n\n[image]',
+    my_notes: '中 Never below cost',
   })
   expect(email.summary[1]).not.toHaveProperty('head')
   // The page behind the links stays in the language of the summary.

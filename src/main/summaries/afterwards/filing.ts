@@ -4,7 +4,7 @@
 
 import { eventLocalDate } from '../../../shared/dates/event-times.ts'
 import { isAutoMeetingTitle } from '../../../shared/meetings/meeting-titles.ts'
-import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
+import { textForOthers } from '../../../shared/meetings/own-notes.ts'
 import { clip, errMsg, inOneLine } from '../../../shared/text.ts'
 import { searchMeeting } from '../../followups/finding/search-meeting.ts'
 import { followUpMode } from '../../followups/mode.ts'
@@ -38,7 +38,8 @@ export async function fileSummary(
 ): Promise<void> {
   const { id, title: given, participants } = meeting
   const title = inOneLine((isAutoMeetingTitle(given) && result.genTitle) || given)
-  const summary = inOneLine(stripAnchors(result.summary))
+  // The pages of people and projects may be shared.
+  const summary = inOneLine(textForOthers(result.summary))
 
   attempt(() => {
     const terms = recordMeetingVocabulary(id, result.vocabulary, transcript)

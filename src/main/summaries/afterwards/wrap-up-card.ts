@@ -5,7 +5,7 @@ import { splitChips } from '../../../shared/chat/chips.ts'
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { isAutoMeetingTitle } from '../../../shared/meetings/meeting-titles.ts'
 import { shownTitle } from '../../../shared/meetings/shown-title.ts'
-import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
+import { stripMoments } from '../../../shared/meetings/summary-anchors.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { conversation } from '../../chat/conversation.ts'
@@ -44,10 +44,10 @@ export function wrapUpCard({
   const texts = TEXTS[language]
   const items = [...actionItems, ...followUps]
     .slice(0, MOST_ITEMS)
-    .map((item) => `- ${inOneLine(stripAnchors(item))}`)
+    .map((item) => `- ${inOneLine(stripMoments(item))}`)
   const card = [
     texts.head(escapeMarkdown(inOneLine(shownTitle(title, language)))),
-    stripAnchors(summary).trim() || (summaryTooShort ? texts.tooShort : ''),
+    stripMoments(summary).trim() || (summaryTooShort ? texts.tooShort : ''),
     items.length > 0 ? [texts.items, ...items].join('\n') : '',
   ]
   // Text from a meeting must not create buttons in the chat.

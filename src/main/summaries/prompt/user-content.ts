@@ -2,6 +2,7 @@
 // finds the transcript by the last line "TRANSCRIPT:".
 
 import { notesWithoutImages } from '../../../shared/meetings/note-images.ts'
+import { withoutRevisions } from '../../../shared/meetings/summary-revisions.ts'
 import { passagesFor } from '../../../shared/words/passages.ts'
 import { readDocumentTexts } from '../../meetings/meeting-documents.ts'
 import { folderForId } from '../../meetings/meeting-folders.ts'
@@ -27,7 +28,7 @@ export function userContent(
     attendees(participants),
     isFromRoom(transcript) ? IN_ROOM : '',
     documents(relevantPassages(transcript, readDocumentTexts(folder), most.documents)),
-    notes(readNotes(id)),
+    notes(withoutRevisions(readNotes(id))),
     screenTerms(screenText),
     // When there is too much screen text, passages from the whole meeting are picked.
     screen(passagesFor('', capturesIn(screenText), most.screen)),
