@@ -30,12 +30,16 @@ export type ProblemKind =
 export class McpProblem extends Error {
   readonly kind: ProblemKind
   readonly inSettings: Texts
+  /** The message without what the server has said. */
+  readonly ownWords: string
 
-  constructor(kind: ProblemKind, texts: Texts, inSettings = texts) {
-    super(texts.en)
+  /** `said` is the quote of the server with which the message ends. */
+  constructor(kind: ProblemKind, texts: Texts, { inSettings = texts, said = { en: '', zh: '' } } = {}) {
+    super(texts.en + said.en)
     this.name = 'McpProblem'
     this.kind = kind
-    this.inSettings = inSettings
+    this.inSettings = { en: inSettings.en + said.en, zh: inSettings.zh + said.zh }
+    this.ownWords = texts.en
   }
 }
 
@@ -132,8 +136,10 @@ function signInProblem(error: unknown, cfg: McpServerConfig): McpProblem | null 
         zh: `${name} 需要你重新登录。请打开${WHERE_ZH}，点「登录」。`,
       },
       {
-        en: `${name} needs you to sign in again. Choose Sign in.`,
-        zh: `${name} 需要你重新登录。请点「登录」。`,
+        inSettings: {
+          en: `${name} needs you to sign in again. Choose Sign in.`,
+          zh: `${name} 需要你重新登录。请点「登录」。`,
+        },
       },
     )
   }
@@ -144,8 +150,10 @@ function signInProblem(error: unknown, cfg: McpServerConfig): McpProblem | null 
       zh: `${name} 需要你登录。请打开${WHERE_ZH}，点「登录」；如果它给了你令牌，也可以在那里粘贴。`,
     },
     {
-      en: `${name} needs you to sign in. Choose Sign in — or Edit, to paste a token if it gave you one.`,
-      zh: `${name} 需要你登录。请点「登录」；如果它给了你令牌，请点「编辑」并粘贴。`,
+      inSettings: {
+        en: `${name} needs you to sign in. Choose Sign in — or Edit, to paste a token if it gave you one.`,
+        zh: `${name} 需要你登录。请点「登录」；如果它给了你令牌，请点「编辑」并粘贴。`,
+      },
     },
   )
 }
@@ -212,10 +220,14 @@ function startProblem(error: unknown, cfg: McpServerConfig, stderr: string): Mcp
     })
   }
   const said = quoted(cfg, stderr || errMsg(error), LONGEST_START_QUOTE)
-  return new McpProblem('start', {
-    en: `${name} stopped before it was ready.${said.en}`,
-    zh: `${name} 还没准备好就停了。${said.zh}`,
-  })
+  return new McpProblem(
+    'start',
+    {
+      en: `${name} stopped before it was ready.`,
+      zh: `${name} 还没准备好就停了。`,
+    },
+    { said },
+  )
 }
 
 function addressProblem(error: unknown, cfg: McpServerConfig): McpProblem {
@@ -242,15 +254,23 @@ function addressProblem(error: unknown, cfg: McpServerConfig): McpProblem {
   }
   const said = quoted(cfg, words)
   if (factsOf(error).isOAuth) {
-    return new McpProblem('sign-in', {
-      en: `Sign-in to ${name} did not go through.${said.en}`,
-      zh: `${name} 的登录没有成功。${said.zh}`,
-    })
+    return new McpProblem(
+      'sign-in',
+      {
+        en: `Sign-in to ${name} did not go through.`,
+        zh: `${name} 的登录没有成功。`,
+      },
+      { said },
+    )
   }
-  return new McpProblem('other', {
-    en: `${name} is not working right now.${said.en}`,
-    zh: `${name} 现在用不了。${said.zh}`,
-  })
+  return new McpProblem(
+    'other',
+    {
+      en: `${name} is not working right now.`,
+      zh: `${name} 现在用不了。`,
+    },
+    { said },
+  )
 }
 
 export function causeCode(error: unknown): string {

@@ -85,10 +85,14 @@ async function openCommand(cfg: McpServerConfig, end?: AbortSignal): Promise<Liv
       throw problemOf(error, cfg, said)
     }
     const quote = quoted(cfg, said, LONGEST_START_QUOTE)
-    throw new McpProblem('timeout', {
-      en: `${cfg.name} took too long to start. A first run can be slow while it downloads — try again in a minute.${quote.en}`,
-      zh: `${cfg.name} 启动得太久。第一次运行要下载，可能比较慢——请过一分钟再试。${quote.zh}`,
-    })
+    throw new McpProblem(
+      'timeout',
+      {
+        en: `${cfg.name} took too long to start. A first run can be slow while it downloads — try again in a minute.`,
+        zh: `${cfg.name} 启动得太久。第一次运行要下载，可能比较慢——请过一分钟再试。`,
+      },
+      { said: quote },
+    )
   }
 }
 

@@ -1,10 +1,11 @@
 // Tells the model which tool servers the user has, and for what. It can then ask each server for more.
 
 import { inTime } from '../../shared/in-time.ts'
-import { clip, errMsg, inOneLine, lowerCase } from '../../shared/text.ts'
+import { clip, inOneLine, lowerCase } from '../../shared/text.ts'
 import { hasChinese } from '../../shared/words/language-of-text.ts'
 import { terms } from '../../shared/words/terms.ts'
 import { plainNames, skillIdOf } from './call-server.ts'
+import { problemOf } from './connection-problem.ts'
 import { fingerprint } from './open-server.ts'
 import { connectionOf, ensure } from './server-connections.ts'
 import type { ToolInfo } from './tool-listing.ts'
@@ -33,9 +34,7 @@ async function foundLine(cfg: McpServerConfig, query: string): Promise<string> {
     const about = [name, ...tools.flatMap((tool) => [tool.name, tool.description])].join('\n')
     return serves(query, about) ? line(`, ${tools.length} tools): ${firstNames(tools, NAMES_IN_SEARCH)}`) : ''
   } catch (error) {
-    // The rest quotes the server.
-    const [problem] = errMsg(error).split(' It said: ')
-    return line(`; not available right now: ${problem})`)
+    return line(`; not available right now: ${problemOf(error, cfg).ownWords})`)
   }
 }
 
