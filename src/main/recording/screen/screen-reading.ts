@@ -61,6 +61,8 @@ export interface Reading {
   slowFrames: number
   /** How many of the latest frames in a row showed the same picture. */
   unchangedFrames: number
+  /** The meeting has no room for more text. */
+  isFull: boolean
   /** Ends the pause between two looks, so that the next one comes at once. */
   endPause: () => void
 }
@@ -79,6 +81,7 @@ export function beginReading(
     frames: 0,
     slowFrames: 0,
     unchangedFrames: 0,
+    isFull: false,
     endPause: () => {},
   }
   pushToAll('screenText:state', reading.state)
@@ -149,8 +152,7 @@ async function look(reading: Reading): Promise<void> {
   reading.slowFrames = frame.error === 'timeout' ? reading.slowFrames + 1 : 0
   if (frame.hash) reading.previousHash = frame.hash
   updateState(reading, { idle: false, warming: false, error: undefined, ...changesAfter(reading, frame) })
-  const full = FULL[resolveUiLanguage()]
-  if (reading.state.error === full) endReading(reading, 'file cap reached', full)
+  if (reading.isFull) endReading(reading, 'file cap reached', FULL[resolveUiLanguage()])
 }
 
 /** Returns what this frame changes in the state, after adding its new lines to the meeting. */
@@ -171,7 +173,8 @@ function changesAfter(reading: Reading, frame: ScreenFrame): Partial<ScreenTextS
   }
   try {
     const kept = storeNewLines(reading, frame, window)
-    return kept === null ? { ...read, error: FULL[language] } : { ...read, lines: state.lines + kept }
+    reading.isFull = kept === null
+    return kept === null ? read : { ...read, lines: state.lines + kept }
   } catch (failure) {
     return { error: couldNotRead(errMsg(failure)) }
   }
