@@ -178,3 +178,22 @@ test('a to-do is found by its id or a part of its text, open ones first', () => 
   deleteTodo(open.id)
   expect(findTodo('deck')?.id).toBe(done.id)
 })
+
+test('a to-do is never taken for another one with longer words', () => {
+  const annabel = addTodo('Call Annabel about the flat', 'manual')
+  const [chocolate, milk] = [addTodo('Buy milk chocolate', 'manual'), addTodo('Buy milk', 'manual')]
+  addTodo('给王芳打电话', 'manual')
+  addTodo('给王芳发合同', 'manual')
+  const found = ['Call Ann', 'call annabel', 'Buy milk', 'buy', 'milk chocolate', '给王芳', '发合同'].map(
+    findTodo,
+  )
+  expect(found.map((todo) => todo?.text ?? null)).toEqual([
+    null,
+    annabel.text,
+    milk.text,
+    null,
+    chocolate.text,
+    null,
+    '给王芳发合同',
+  ])
+})

@@ -8,6 +8,7 @@ import { type DueReading, dueDate } from '../../shared/dates/due-dates.ts'
 import { LONGEST_NOTE } from '../../shared/tasks/longest-note.ts'
 import { excerpt } from '../../shared/text.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
+import { theOneCalled } from '../../shared/words/the-one-called.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { createHook } from '../foundation/hook.ts'
@@ -276,14 +277,13 @@ export function restoreTodo(deleted: unknown): void {
   if (missing.length > 0) save([...todos, ...missing])
 }
 
-/** Finds a to-do by its id or a part of its text. Open ones are preferred. */
+/** Finds a to-do by its id, its text or a part of that. Open ones are preferred. Null if it isn't clear which one is meant. */
 export function findTodo(idOrText: string): Todo | null {
-  const sought = idOrText.trim().toLowerCase()
-  if (!sought) return null
   const { todos } = file.read()
-  const matches = todos.filter((todo) => todo.text.toLowerCase().includes(sought))
+  const isOpen = ({ doneAt }: Todo) => !doneAt
   return (
-    todos.find(({ id }) => id === idOrText) ?? matches.find(({ doneAt }) => !doneAt) ?? matches[0] ?? null
+    todos.find(({ id }) => id === idOrText) ??
+    theOneCalled(idOrText, todos, { nameOf: (todo) => todo.text, isCurrent: isOpen })
   )
 }
 

@@ -74,6 +74,7 @@ test.each<[Args, string]>([
   // The follow-up about the invoice shares some words, but means something else.
   [{ action: 'done', what: 'Email Lena the contract' }, 'Marked done: Send Lena the contract'],
   [{ action: 'drop', what: '房租我已经交给房东了，别再提' }, 'Will not be raised again: 给房东交房租'],
+  [{ action: 'done', what: 'Send Lena' }, 'Which one? Pass its id from the open follow-ups list.'],
   [{ action: 'done', what: 'the garden' }, 'Which one? Pass its id from the open follow-ups list.'],
   [{ action: 'drop' }, 'Which one? Pass its id from the open follow-ups list.'],
   [{ action: 'done', id: 'gonegone' }, 'No open follow-up with that id.'],

@@ -5,6 +5,7 @@ import { dayOf } from '../../../shared/dates/days.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { flag, list, trimmed } from '../../../shared/untrusted.ts'
 import { mentions } from '../../../shared/words/terms.ts'
+import { theOneCalled } from '../../../shared/words/the-one-called.ts'
 import { reopenLoop } from '../../followups/close-loop.ts'
 import { readFoundLoops } from '../../followups/finding/read-reply.ts'
 import { changeLedger, readLedger } from '../../followups/ledger.ts'
@@ -151,7 +152,7 @@ function idsIn({ id, ids, what }: Args): string[] {
 
 function loopAbout(words: string): string[] {
   const open = readLedger().loops.filter(({ status }) => status === 'open')
-  const [isSame, sharesWords] = [isSameMatterAs(words), mentions(words)]
-  const loop = open.find(({ what }) => isSame(what)) ?? open.find(({ what }) => sharesWords(what))
+  const isAlike = [isSameMatterAs(words), mentions(words)]
+  const loop = theOneCalled(words, open, { nameOf: ({ what }) => what, isAlike })
   return loop ? [loop.id] : []
 }

@@ -144,7 +144,7 @@ test('when an instruction is replaced, the model is told the old one if somethin
 test('a task is changed in place, run once more, and deleted', async () => {
   await useTool(scheduleTask, brief)
   const { id } = listSchedules()[0]!
-  const change = async (args: Args) => useTool(updateScheduledTask, { task: 'bri', ...args })
+  const change = async (args: Args) => useTool(updateScheduledTask, { task: 'brief', ...args })
   expect(await change({ title: '早报', spec: { kind: 'once', atLocal: '2026-11-16 08:00' } })).toEqual({
     text: `Updated "早报" in place (once at Mon, Nov 16, 08:00) — next run Mon, Nov 16, 08:00. id: ${id}`,
     done: true,

@@ -25,7 +25,8 @@ import { type Args, did, didNot, type Tool } from './tool.ts'
 const BAD_LOCAL_TIME = didNot(
   'Tool failed: `atLocal` must be a local date and time written exactly as "YYYY-MM-DD HH:mm" (24-hour), e.g. "2026-11-18 09:00". Call it again with that.',
 )
-const NO_SUCH_TASK = 'No scheduled task matches that id or title.'
+const NO_SUCH_TASK =
+  'No scheduled task matches that id or title, or more than one does: list_scheduled_tasks shows them with their ids. If the user may mean one of several, ask which.'
 
 /**
  * Whether what the turn does comes from the user: no words of others were read, and it is no task that the assistant
@@ -162,7 +163,7 @@ export const updateScheduledTask: Tool = {
   mayBePrepared: false,
   run({ task: wanted, spec, ...words }, turn) {
     const task = findTask(wanted, turn)
-    if (!task) return didNot(`${NO_SUCH_TASK} list_scheduled_tasks shows what exists.`)
+    if (!task) return didNot(NO_SUCH_TASK)
     if (badLocalTime(spec)) return BAD_LOCAL_TIME
     const worker = workerIn(words, task)
     if ('problem' in worker) return didNot(worker.problem)

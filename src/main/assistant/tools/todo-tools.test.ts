@@ -30,7 +30,7 @@ test('to-dos are added once, found by their words, ticked off and removed', asyn
     'Removed "Update the résumé" from the pad.',
   )
   expect(await useTool(completeTodo, { todo: 'résumé' })).toEqual({
-    text: 'No sticky note matches that.',
+    text: expect.stringMatching(/^No sticky note matches that/),
     done: false,
   })
   expect(listTodos()).toHaveLength(1)

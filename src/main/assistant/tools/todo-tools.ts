@@ -47,6 +47,9 @@ function markTodos(todos: readonly Todo[], turn: Turn): void {
   if (todos.some(({ quotesMail }) => quotesMail)) markMail(turn)
 }
 
+const NO_SUCH_TODO =
+  'No sticky note matches that, or more than one does: list_todos shows them with their ids. If the user may mean one of several, ask which.'
+
 export const completeTodo: Tool = {
   name: 'complete_todo',
   description:
@@ -74,7 +77,7 @@ export const completeTodo: Tool = {
   mayBePrepared: false,
   run(args, turn) {
     const todo = findTodo(trimmed(args.todo))
-    if (!todo) return didNot('No sticky note matches that.')
+    if (!todo) return didNot(NO_SUCH_TODO)
     markTodos([todo], turn)
     if (flag(args.remove)) {
       deleteTodo(todo.id)

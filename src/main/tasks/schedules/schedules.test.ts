@@ -83,6 +83,8 @@ test('a task is found by its id, its title or words of the title', () => {
     undefined,
     undefined,
   ])
+  make('Brief')
+  expect(findSchedule('Brief')).toBe(null)
   const runs: string[] = []
   const stop = runWanted.on((id) => void runs.push(id))
   runScheduleNow(brief.id)
@@ -205,7 +207,7 @@ test('each task gets a folder name of its own, which stays when the title change
   const isUsers = (name: string) => name === 'Taxes'
   const folders = titles.map((title) => assignScheduleFolder(make(title).id, isUsers))
   expect(folders).toEqual(['Report', 'report 2', 'x'.repeat(60), `${'x'.repeat(58)} 2`, 'task', 'Taxes 2'])
-  const { id } = findSchedule('Report')!
+  const { id } = listSchedules().find(({ title }) => title === 'Report')!
   updateSchedule(id, { title: 'Review' }, BY_USER)
   expect(assignScheduleFolder(id, isUsers)).toBe('Report')
   expect(() => assignScheduleFolder('gone', isUsers)).toThrow('Scheduled task not found')

@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto'
 import type { Runner, Schedule } from '../../../shared/contract/schedules.ts'
 import { TASK_TITLE_CHARS } from '../../../shared/tasks/plain-reminder.ts'
 import { excerpt } from '../../../shared/text.ts'
+import { theOneCalled } from '../../../shared/words/the-one-called.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { createHook } from '../../foundation/hook.ts'
 import { afterCreation, afterRestore } from './run-state.ts'
@@ -122,19 +123,15 @@ export function restoreSchedule(deleted: unknown): void {
 }
 
 /**
- * Finds a task by its id, its title or some words of the title. Of several with the same title, returns the one that
- * runs next, since reminders stay in the list after they have come.
+ * Finds a task by its id, its title or some words of the title. Those that still run are preferred, since reminders stay in
+ * the list after they have come. Null if it isn't clear which one is meant.
  */
 export function findSchedule(idOrTitle: string): Schedule | null {
   const sought = idOrTitle.trim()
-  if (!sought) return null
   const schedules = listSchedules()
-  const words = sought.toLowerCase()
   return (
     schedules.find(({ id }) => id === sought) ??
-    schedules.find(({ title }) => title.toLowerCase() === words) ??
-    schedules.find(({ title }) => title.toLowerCase().includes(words)) ??
-    null
+    theOneCalled(sought, schedules, { nameOf: ({ title }) => title, isCurrent: ({ enabled }) => enabled })
   )
 }
 
