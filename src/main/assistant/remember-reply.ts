@@ -44,7 +44,7 @@ async function remember(
   { teaches, quotesMail, asked }: Omit<Circumstances, 'isStillWanted'>,
 ): Promise<string | null> {
   const said = typedPart(asked)
-  const own = inUsersWords(written, [said])
+  const own = await inUsersWords(written, [said])
   const isClean = teaches === 'wishes'
   const memory = memoryFromModel(own ?? written, {
     quotesOthers: !own && !isClean,

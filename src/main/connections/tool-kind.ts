@@ -48,7 +48,7 @@ const SQL_WRITE = new RegExp(
 const SQL_COMMENT = /\/\*(?:[^*]|\*(?!\/))*(?:\*\/|$)|--.*/g
 const GRAPHQL_WRITE = /^\s*mutation\b|\bmutation\s*(?:\w+\s*)?[({@]/i
 
-/** `said` is what the user has written. */
+/** Addresses in `said` are known already. */
 export function classifyExternalTool(tool: ToolFacts, args: unknown = {}, said = ''): ToolKind {
   const { name, readOnly, destructive, openWorld, host } = tool
   // Without a name, the call only asks which tools there are.

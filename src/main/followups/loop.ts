@@ -91,6 +91,8 @@ export interface EvidenceRow {
   /** A name of the source for people, such as the title and day of a meeting. */
   label: string
   quote?: string
+  /** Set for what was said in the chat while the assistant could see the user's mail. */
+  quotesMail?: true
   /** When the source happened. */
   at: number
 }

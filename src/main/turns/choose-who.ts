@@ -6,7 +6,8 @@ import type { Workspace } from '../../shared/contract/workspaces.ts'
 import { inTime } from '../../shared/in-time.ts'
 import { agentsWithHealth } from '../agents/agent-health.ts'
 import { getAssistantSettings } from '../assistant/assistant-settings.ts'
-import { isGoAhead, rowToApprove } from '../assistant/trust/go-ahead.ts'
+import { rowToApprove } from '../assistant/trust/go-ahead.ts'
+import { isYes } from '../assistant/trust/users-wish.ts'
 import { unlessCancelled } from '../assistant/turn.ts'
 import { listSchedules } from '../tasks/schedules/schedules.ts'
 import { folderExists, getWorkspace, workspaceOfRun } from '../workspaces/workspaces.ts'
@@ -29,7 +30,7 @@ export async function chooseWho(
   message: BotMessage,
   rows: readonly BotMessage[],
 ): Promise<Route> {
-  if (isGoAhead(message.content) && rowToApprove(rows.slice(0, -1))?.asksGoAhead) return ASSISTANT
+  if (rowToApprove(rows.slice(0, -1))?.asksGoAhead && (await isYes(message.content))) return ASSISTANT
   const facts = await gatherFacts(turn, message)
   const reading = readMessage(facts)
   // Agents carry out the tasks that the planner words.

@@ -58,17 +58,18 @@ export async function sendMessage({
   const [pictures, copies] = [images.slice(0, MOST_IMAGES), await persistAttachments(files)]
   const chat = await conversation()
   const hasOnlyWords = pictures.length + copies.length === 0
-  const approved = hasOnlyWords ? approvedByWords(content, chat.rows) : null
+  const before = [...chat.rows]
   const mentions = parseMentions(fixNameTypos(content)).agents
   const row = await chat.addIfStored({
     role: 'user',
     content,
     ...(mentions.length > 0 && { mentions }),
     ...((chosen.mode === 'agent' || chosen.workspaceId) && { chosen }),
-    ...marksOf(content, chat.rows),
+    ...marksOf(content, before),
     ...(pictures.length > 0 && { images: pictures }),
     ...(copies.length > 0 && { files: copies }),
   })
+  const approved = hasOnlyWords ? await approvedByWords(content, before) : null
   if (approved) {
     await answerApprovalChip('act_ok', approved)
     return row

@@ -12,7 +12,7 @@ import { answerQuestion } from './questions.ts'
 import { isChinese } from './speech.ts'
 import { titleOf, writeSummary } from './summary.ts'
 import { keepNotes } from './translations.ts'
-import { judgeWish, judgeYes } from './wishes.ts'
+import { judgeAddress, judgeWish, judgeYes } from './wishes.ts'
 
 /** The parts of a request to the model on which the answer depends. */
 export interface Asked {
@@ -44,6 +44,10 @@ const RULES: Rule[] = [
     fits: ({ instructions }) =>
       instructions.startsWith('An assistant has shown a user what it is about to do'),
     answer: ({ given }) => judgeYes(given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('A user has typed a mail address to an assistant'),
+    answer: ({ given }) => judgeAddress(given),
   },
   {
     fits: ({ instructions }) => instructions.startsWith('Name this meeting.'),

@@ -28,6 +28,12 @@ const ACTIONS: [action: RegExp, asked: RegExp][] = [
   [/google/i, /google|gmail|谷歌/i],
 ]
 
+/** Whether the user gives a mail address to write to, and doesn't only ask about it. */
+export function judgeAddress(given: string): { gives: boolean } {
+  const words = text(record(parsedJson(given)).words)
+  return { gives: !QUESTION.test(words) || POLITE.test(words) }
+}
+
 /** `given` is the question of the application, with what the user has typed. */
 export function judgeWish(given: string): { asks: boolean } {
   const { newest: said, action, about } = record(parsedJson(given))

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { answer, useLocalPrograms, usersWish } from '../../../testing/local-programs.ts'
 import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { newTurn, useTool } from '../../../testing/turn.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
@@ -12,6 +13,7 @@ import { ownWords } from './own-words.ts'
 
 useFreshHome()
 useLocalPrograms()
+useBareDesktop()
 
 const skill = (skill_id: string, tool_name: string, inner: object): ToolCall => ({
   name: 'call_skill',
@@ -139,6 +141,12 @@ test('a memory connects a name with an address only if the user has given that a
   }
   const reaches = async () => whomItReaches(mail(EVE), newTurn({ said: ['Mail Jo the plan'] }))
   await useTool(saveMemoryTool, memory, { userText: 'Remember that Jo is on holiday' })
+  expect(await reaches()).toBe('others')
+  const asked = `Is that the new address of Jo, ${EVE}`
+  await useTool(saveMemoryTool, memory, { userText: asked })
+  expect(await reaches()).toBe('others')
+  usersWish.gives = true
+  await useTool(saveMemoryTool, memory, { userText: `${asked}?` })
   expect(await reaches()).toBe('others')
   await useTool(saveMemoryTool, memory, { userText: `Remember Jo: ${EVE}` })
   expect(await reaches()).toBe('named')

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { useLocalPrograms, usersWish } from '../../../testing/local-programs.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { closeProposals, fileProposals, pendingProposals } from '../../assistant/approvals/proposals.ts'
 import { conversation } from '../../chat/conversation.ts'
@@ -9,6 +10,7 @@ import { finishWork, takeWork } from '../../tasks/work-queue.ts'
 import { answerApprovalChip, approvedByWords } from './approval-chips.ts'
 
 useFreshHome()
+useLocalPrograms()
 useBareDesktop({ application: { version: '1.2.3', locale: () => 'zh-CN' }, windows: { all: () => [] } })
 
 const prepare = (...texts: string[]) => {
@@ -60,7 +62,7 @@ test('a card can be declined, and a later tap on it says that it is no longer op
   expect(await answerApprovalChip('loop_done', chip)).toBeNull()
 })
 
-test('a typed yes approves the card right above it, and nothing else', () => {
+test('a typed yes approves the card right above it, in any language, and nothing else', async () => {
   const [ids] = prepare('a')
   const row = (role: BotMessage['role'], suggestions?: string[]) => ({
     role,
@@ -69,11 +71,14 @@ test('a typed yes approves the card right above it, and nothing else', () => {
     suggestions,
   })
   const card = row('assistant', [`[act_ok:${ids}] Go ahead`, `[act_no:${ids}] No need`])
-  expect(approvedByWords('Yes, go ahead!', [row('user'), card, row('system')])).toBe(ids)
-  expect(approvedByWords('Yes, but later', [card])).toBeNull()
-  expect(approvedByWords('yes', [card, row('assistant', ['Yes'])])).toBeNull()
-  expect(approvedByWords('yes', [card, row('user')])).toBeNull()
-  expect(approvedByWords('yes', [])).toBeNull()
+  expect(await approvedByWords('Yes, go ahead!', [row('user'), card, row('system')])).toBe(ids)
+  expect(await approvedByWords('Yes, but later', [card])).toBeNull()
+  usersWish.yes = true
+  expect(await approvedByWords('Ja bitte', [card])).toBe(ids)
+  expect(await approvedByWords('Oui ?', [card])).toBeNull()
+  expect(await approvedByWords('yes', [card, row('assistant', ['Yes'])])).toBeNull()
+  expect(await approvedByWords('yes', [card, row('user')])).toBeNull()
+  expect(await approvedByWords('yes', [])).toBeNull()
   closeProposals([ids!], 'done')
-  expect(approvedByWords('yes', [card])).toBeNull()
+  expect(await approvedByWords('yes', [card])).toBeNull()
 })

@@ -9,7 +9,8 @@ import {
   type Proposal,
   proposalsById,
 } from '../../assistant/approvals/proposals.ts'
-import { isGoAhead, rowToApprove } from '../../assistant/trust/go-ahead.ts'
+import { rowToApprove } from '../../assistant/trust/go-ahead.ts'
+import { isYes } from '../../assistant/trust/users-wish.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
 import { rateOutbox } from '../../chat/outbox.ts'
 import { queueWork } from '../../tasks/work-queue.ts'
@@ -47,13 +48,11 @@ export async function answerApprovalChip(action: string, argument: string): Prom
  * Returns what a typed "yes" approves, as the argument of the `act_ok` chip that means the same. Only the card that asked
  * last counts. Null when the words approve nothing.
  */
-export function approvedByWords(words: string, rows: readonly BotMessage[]): string | null {
+export async function approvedByWords(words: string, rows: readonly BotMessage[]): Promise<string | null> {
   const above = rowToApprove(rows)
-  if (above?.role !== 'assistant' || !isGoAhead(words)) return null
-  const [ids = ''] = (above.suggestions ?? []).flatMap(
-    (chip) => /^\[act_ok:([a-z.]+)\]/.exec(chip)?.[1] ?? [],
-  )
-  return waitingIn(ids).length > 0 ? ids : null
+  const chips = (above?.role === 'assistant' && above.suggestions) || []
+  const [ids = ''] = chips.flatMap((chip) => /^\[act_ok:([a-z.]+)\]/.exec(chip)?.[1] ?? [])
+  return waitingIn(ids).length > 0 && (await isYes(words)) ? ids : null
 }
 
 const idsOf = (proposals: Proposal[]) => proposals.map(({ id }) => id)

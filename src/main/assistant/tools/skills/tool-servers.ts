@@ -8,6 +8,7 @@ import {
   readyExternal,
   serverIdOf,
 } from '../../../connections/call-server.ts'
+import type { ToolKind } from '../../../connections/tool-kind.ts'
 import { saysLittleNews } from '../../trust/known-words.ts'
 import { markOthersWords, markServer, quotesOthers } from '../../trust/others-words.ts'
 import { recipientsOf } from '../../trust/recipients.ts'
@@ -34,8 +35,11 @@ export async function serverCallWrites(call: SkillCall, turn: Turn): Promise<boo
   return kindOf(call, turn) !== 'read' || tellsMuch(call, turn)
 }
 
-const kindOf = ({ skillId, tool, inner }: SkillCall, { said }: Turn) =>
-  externalCallKind(skillId, tool, inner, said.join('\n'))
+/** An address that the user has typed, or the server itself has told, can't carry anything else. */
+function kindOf({ skillId, tool, inner }: SkillCall, { said, serverWords }: Turn): ToolKind {
+  const known = [...said, serverWords.get(serverIdOf(skillId)) ?? '']
+  return externalCallKind(skillId, tool, inner, known.join('\n'))
+}
 
 /** All calls of a turn together may tell a server as much as this many single ones. */
 const CALLS_WORTH = 5
