@@ -1,17 +1,12 @@
 import { useStore } from 'zustand'
 import type { NotesPlan } from '../../src/shared/contract/sharing.ts'
-import {
-  INTERFACE_LANGUAGES,
-  type InterfaceLanguage,
-  type Texts,
-  textIn,
-} from '../../src/shared/interface-language.ts'
-import { ownName } from '../../src/shared/languages.ts'
+import { languageOfCode, type Texts } from '../../src/shared/interface-language.ts'
+import { MAIL_LANGS, ownName } from '../../src/shared/languages.ts'
 import { CheckBox } from '../ui/fields/check-box.tsx'
 import { TextArea } from '../ui/fields/field.tsx'
+import { Select } from '../ui/fields/select.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
-import { Segments } from '../ui/segments.tsx'
 import type { NotesForm } from './notes-form.ts'
 import { SECTION_LABEL, SECTIONS, whatGoes } from './notes-words.ts'
 
@@ -26,7 +21,7 @@ const TEXTS = {
     whatTheyGet: 'What they get',
     emailIn: 'Email in',
     copyToSelf: 'Send me a copy',
-    willTranslate: (to: InterfaceLanguage) =>
+    willTranslate: (to: string) =>
       `The notes are translated into ${ownName(to)} when they go — names, numbers and dates stay as written.`,
     note: 'A note',
     noteHint: 'Add a note (optional) — Thanks all, notes below.',
@@ -40,8 +35,8 @@ const TEXTS = {
     whatTheyGet: '对方会收到',
     emailIn: '邮件语言',
     copyToSelf: '也发给我一份',
-    willTranslate: (to: InterfaceLanguage) =>
-      `发送时会译成${textIn(to, { en: '英文', zh: '中文' })}，人名、数字和日期保持原样。`,
+    willTranslate: (to: string) =>
+      `发送时会译成${to === 'en' ? '英文' : ownName(to)}，人名、数字和日期保持原样。`,
     note: '留言',
     noteHint: '写句留言（可不填）——谢谢大家，纪要见下方。',
     onlyEmail: '内容都写在邮件里，不会放到网页上。回复会直接发给你。',
@@ -104,12 +99,12 @@ export function NotesChoices({
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
         <div className="flex items-center gap-2">
           <span className="text-muted">{texts.emailIn}</span>
-          <Segments
+          <Select
             label={texts.emailIn}
             value={lang}
-            options={INTERFACE_LANGUAGES.map((value) => ({
+            options={[...new Set([plan.lang, ...MAIL_LANGS])].map((value) => ({
               value,
-              label: `${ownName(value)}${plan.lang === value ? OF_MEETING[value] : ''}`,
+              label: `${ownName(value)}${plan.lang === value ? OF_MEETING[languageOfCode(value)] : ''}`,
             }))}
             onChange={(next) => form.store.setState({ lang: next })}
           />

@@ -8,7 +8,6 @@ import type {
   PendingNotes,
   ShareRecord,
 } from '../../src/shared/contract/sharing.ts'
-import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
 import { USUAL_NOTES } from '../../src/shared/meetings/usual-notes.ts'
@@ -44,7 +43,7 @@ export interface NotesFormState extends Typed {
   isAdding: boolean
   sections: NotesSections
   note: string
-  lang: InterfaceLanguage
+  lang: string
   copyToSelf: boolean
   /** The request to send is on its way to the core. */
   isAsking: boolean

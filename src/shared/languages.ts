@@ -46,6 +46,9 @@ const NEVER_SPOKEN = ['zh-Hans', 'zh-Hant', 'fil']
 /** The codes of the languages that can be spoken in a meeting. */
 export const LANGS: readonly string[] = [...LANGUAGES.keys()].filter((code) => !NEVER_SPOKEN.includes(code))
 
+/** The codes of the languages in which the notes of a meeting can be mailed. Chinese is one, however it is spoken. */
+export const MAIL_LANGS: readonly string[] = LANGS.filter((code) => code !== 'yue')
+
 /** The languages that can be spoken in a meeting, with their names, for a select. */
 export function spokenLanguages(language: InterfaceLanguage): { value: string; label: string }[] {
   return LANGS.map((code) => ({ value: code, label: languageName(code, language) }))

@@ -2,8 +2,7 @@
 
 import { join } from 'node:path'
 import type { NotesSections } from '../../shared/contract/sharing.ts'
-import { type InterfaceLanguage, isInterfaceLanguage } from '../../shared/interface-language.ts'
-import { isRecord, record } from '../../shared/untrusted.ts'
+import { isRecord, record, trimmed } from '../../shared/untrusted.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { existingFolder, folderForId } from './meeting-folders.ts'
@@ -11,7 +10,7 @@ import { existingFolder, folderForId } from './meeting-folders.ts'
 interface NotesOffer {
   /** What the last e-mail of the notes held, and its language. */
   sections?: NotesSections
-  lang?: InterfaceLanguage
+  lang?: string
   /** When the user dismissed the offer to send the notes. */
   dismissedAt?: string
   /** When the banner with the offer was shown. That happens only once. */
@@ -49,15 +48,15 @@ export function claimNotesBanner(id: string): boolean {
   return true
 }
 
-export function rememberSentNotes(id: string, sections: NotesSections, lang: InterfaceLanguage): void {
+export function rememberSentNotes(id: string, sections: NotesSections, lang: string): void {
   changeOffer(id, (offer) => Object.assign(offer, { sections, lang }))
 }
 
 /** What the last e-mail of the notes held, and its language; null when none was sent. */
-export function lastSentNotes(id: string): { sections: NotesSections; lang?: InterfaceLanguage } | null {
+export function lastSentNotes(id: string): { sections: NotesSections; lang?: string } | null {
   const { sections, lang } = offerIn(folderForId(id)).read()
   if (!isRecord(sections)) return null
-  return { sections, ...(isInterfaceLanguage(lang) && { lang }) }
+  return { sections, ...(trimmed(lang) && { lang }) }
 }
 
 function changeOffer(id: string, edit: (offer: NotesOffer) => void): void {

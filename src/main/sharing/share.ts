@@ -60,7 +60,7 @@ async function notesFor(
     if (isChosen !== undefined) throw new ErrorForUser(JUST_MAILED)
     const { sections } = known
     if (!sections) throw new ErrorForUser(CONTENT_UNKNOWN)
-    const { email, ...copy } = await buildNotes(id, sections, senderName, lastSentNotes(id)?.lang)
+    const { email, lang: _, ...copy } = await buildNotes(id, sections, senderName, lastSentNotes(id)?.lang)
     return recipients.length > 0 ? { copy, emailNotes: email } : { copy }
   }
   // No notes can be built while the summary is still being written. `sendShare` then makes a simple recap.
@@ -71,6 +71,6 @@ async function notesFor(
     notes: includeNotes === true,
     transcript: includeTranscript === true,
   }
-  const { email: _, ...copy } = await buildNotes(id, sections, senderName)
+  const { email: _email, lang: _lang, ...copy } = await buildNotes(id, sections, senderName)
   return { copy }
 }

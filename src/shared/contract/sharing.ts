@@ -1,6 +1,5 @@
 // Sending a meeting's notes to its invitees and sharing pages with other people.
 
-import type { InterfaceLanguage } from '../interface-language.ts'
 import type { Invitee } from '../meetings/invitees.ts'
 import type { WikiPageMeta } from './knowledge.ts'
 
@@ -56,7 +55,8 @@ export interface NotesPlan {
   /** The e-mail domain of the user's company; null if the user is signed out or has a private address. */
   ownDomain: string | null
   hasSummary: boolean
-  lang: InterfaceLanguage
+  /** The code of the language in which the notes are written. */
+  lang: string
   offer: boolean
   shared?: { count: number; at: string; recipients: string[] }
 }
@@ -80,8 +80,8 @@ export interface NotesSendRequest {
   message?: string
   /** How the user signs the e-mail. */
   senderName?: string
-  /** The language of the e-mail; if absent, that of the summary. */
-  lang?: InterfaceLanguage
+  /** The code of the e-mail's language; if absent, that of the summary. */
+  lang?: string
   copyToSelf: boolean
 }
 

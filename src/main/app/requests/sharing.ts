@@ -4,7 +4,7 @@ import type {
   ShareTarget,
   SharingRequests,
 } from '../../../shared/contract/sharing.ts'
-import { isInterfaceLanguage } from '../../../shared/interface-language.ts'
+import { MAIL_LANGS } from '../../../shared/languages.ts'
 import { flag, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { getNotesOffer, getShareSenderName, setNotesOffer } from '../../foundation/settings.ts'
 import { endNotesOffer } from '../../meetings/notes-offer.ts'
@@ -65,7 +65,7 @@ function asNotesRequest(sent: unknown): NotesSendRequest {
     },
     message: onlyText(message),
     senderName: onlyText(senderName),
-    ...(isInterfaceLanguage(lang) && { lang }),
+    ...(MAIL_LANGS.includes(text(lang)) && { lang: text(lang) }),
     copyToSelf: flag(copyToSelf),
   }
 }

@@ -3,7 +3,7 @@
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import type { NotesSections } from '../../../shared/contract/sharing.ts'
-import { type InterfaceLanguage, textIn } from '../../../shared/interface-language.ts'
+import { type InterfaceLanguage, languageOfCode, textIn } from '../../../shared/interface-language.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { readInvite } from '../../meetings/invite.ts'
 import { meetingForOthers } from '../meeting-for-others.ts'
@@ -18,6 +18,8 @@ import { translateEmail } from './translate-notes.ts'
 
 interface BuiltNotes extends Snapshot {
   email: NotesEmail
+  /** The code of the language in which the e-mail is written. */
+  lang: string
 }
 
 /**
@@ -28,7 +30,7 @@ export async function buildNotes(
   id: string,
   sections: NotesSections,
   senderName: string,
-  wanted?: InterfaceLanguage,
+  wanted?: string,
 ): Promise<BuiltNotes> {
   const { meeting, notes } = await meetingForOthers(id, sections.notes)
   if (meeting.summaryDraft) {
@@ -39,8 +41,10 @@ export async function buildNotes(
   }
   const language = notesLanguage(meeting)
   const lang = wanted ?? language
-  const when = notesWhen(meeting.startedAt, meeting.endedAt, lang)
-  const attendees = shortenedNames(attendeesOf(meeting, senderName), lang)
+  // The gateway words its part of the e-mail in one of these languages.
+  const frame = languageOfCode(lang)
+  const when = notesWhen(meeting.startedAt, meeting.endedAt, frame)
+  const attendees = shortenedNames(attendeesOf(meeting, senderName), frame)
   const parts = notesParts(meeting, firstName(senderName))
   if (parts.isUnclear && sections.summary !== sections.decisions) {
     throw new ErrorForUser({
@@ -55,13 +59,14 @@ export async function buildNotes(
     parts,
     sections,
     { notes, transcript },
-    { language, when, attendees },
+    { language: languageOfCode(language), when, attendees },
   )
-  const email = notesEmail(meeting, parts, sections, notes, { lang, when, attendees })
+  const email = notesEmail(meeting, parts, sections, notes, { lang: frame, when, attendees })
   return {
     title: meeting.title,
     markdown,
     assets: [],
+    lang,
     email: lang === language ? email : await translateEmail(email, meeting.title, lang),
   }
 }

@@ -8,7 +8,9 @@ test.each([
   [{ language: 'en', summaryLanguage: 'zh-Hans' }, 'zh'],
   [{ language: 'multi', title: '澜海物流', summary: '客户希望月底上线' }, 'zh'],
   [{ language: 'multi', summary: 'We ship on Monday.\n> 我们周一上线，其他仓库两周后再定。' }, 'en'],
-  [{ language: 'ja', summary: '来週の月曜日に、新しい倉庫の契約を更新することに決めました。' }, 'en'],
+  [{ language: 'ja', summary: '来週の月曜日に、新しい倉庫の契約を更新することに決めました。' }, 'ja'],
+  [{ language: 'de-DE', summary: 'Wir liefern am Montag.' }, 'de'],
+  [{ language: 'de', summaryLanguage: 'fr+de' }, 'fr'],
   [{}, 'en'],
 ])('the notes of the meeting %o are in the language %s', (meeting, expected) => {
   expect(notesLanguage({ title: 'Sync', ...meeting })).toBe(expected)

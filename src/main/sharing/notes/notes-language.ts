@@ -3,6 +3,7 @@
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { shortDateIn, shortWeekday, timeSpan } from '../../../shared/dates/day-labels.ts'
 import { type InterfaceLanguage, languageOfCode, textIn } from '../../../shared/interface-language.ts'
+import { baseLanguage, LANGS } from '../../../shared/languages.ts'
 import { countHan } from '../../../shared/words/east-asian.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
 
@@ -10,15 +11,16 @@ const EXCERPT_CHARS = 400
 const ENOUGH_CHINESE = 8
 
 /**
- * Returns the language that was chosen for the summary, else the spoken one, else the one that the summary seems to
- * have.
+ * Returns the code of the language that was chosen for the summary, else of the spoken one, else of the one that the
+ * summary seems to have. Chinese is always "zh".
  */
 export function notesLanguage(
   meeting: Pick<MeetingRecord, 'summaryLanguage' | 'language' | 'title' | 'summary'>,
-): InterfaceLanguage {
+): string {
   const { summaryLanguage, language = '', title, summary = '' } = meeting
-  if (summaryLanguage) return languageOfCode(summaryLanguage)
-  if (languageOfCode(language) === 'zh') return 'zh'
+  const [code = ''] = (summaryLanguage || language).split('+')
+  if (languageOfCode(code) === 'zh') return 'zh'
+  if (LANGS.includes(baseLanguage(code))) return baseLanguage(code)
   // A summary in two languages has the second one in quoted lines.
   const own = summary.split('\n').filter((line) => !line.trim().startsWith('>'))
   const excerpt = `${title} ${own.join('\n').slice(0, EXCERPT_CHARS)}`

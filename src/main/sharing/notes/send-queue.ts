@@ -124,25 +124,20 @@ async function deliver(outgoing: Outgoing): Promise<boolean> {
 
 async function sendNotes(request: NotesSendRequest): Promise<ShareRecord> {
   const { meetingId, recipients, sections, message = '', senderName, lang, copyToSelf } = request
-  const { title, markdown, email } = await buildNotes(
-    meetingId,
-    sections,
-    await senderNameFor(meetingId, senderName),
-    lang,
-  )
+  const built = await buildNotes(meetingId, sections, await senderNameFor(meetingId, senderName), lang)
   const record = await sendMeetingNotesShare(
     {
       meetingId,
-      title,
-      markdown,
-      emailNotes: email,
+      title: built.title,
+      markdown: built.markdown,
+      emailNotes: built.email,
       sections,
     },
     recipients,
     { senderName, message: excerpt(message, 0, MESSAGE_CHARS), copyToSelf },
   )
   try {
-    rememberSentNotes(meetingId, sections, email.lang)
+    rememberSentNotes(meetingId, sections, built.lang)
   } catch (error) {
     console.warn('[share] could not record what the notes contained:', error)
   }

@@ -1,4 +1,4 @@
-import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
+import { languageOfCode, type Texts } from '../../../shared/interface-language.ts'
 import { englishName, writtenLanguage } from '../../../shared/languages.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { assistChat } from '../../gateway/models.ts'
@@ -21,11 +21,7 @@ const instructions = (language: string) =>
  * Returns the e-mail in another language. Throws a sentence for the user if the translation fails: the notes are then
  * not sent at all, since the readers may not know the original language.
  */
-export async function translateEmail(
-  email: NotesEmail,
-  title: string,
-  to: InterfaceLanguage,
-): Promise<NotesEmail> {
+export async function translateEmail(email: NotesEmail, title: string, to: string): Promise<NotesEmail> {
   const source = translatableWords(email, title)
   const messages = [
     { role: 'system' as const, content: instructions(englishName(writtenLanguage(to))) },
@@ -39,5 +35,5 @@ export async function translateEmail(
   if (!words) {
     throw new ErrorForUser(NOT_TRANSLATED)
   }
-  return { ...withTranslation(email, words), lang: to }
+  return { ...withTranslation(email, words), lang: languageOfCode(to) }
 }
