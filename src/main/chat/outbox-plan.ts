@@ -15,7 +15,7 @@ export interface OutboxItem {
   tail?: string[]
   /** Lines that begin with ">>> ". */
   chips?: string[]
-  /** Tied to the clock: sent alone, and one a day doesn't count towards the day's budget. */
+  /** Tied to the clock: sent alone and without a pause after the last message. One a day doesn't count towards the day's budget. */
   solo?: boolean
   /** Never rides below another item. */
   leadOnly?: boolean
@@ -101,10 +101,10 @@ export function planDispatch(items: OutboxItem[], gates: DispatchGates): Dispatc
   if (gates.isTurnRunning) return hold('a turn is in flight')
   if (!isForced && gates.isQuietTime) return hold('quiet hours')
   if (!isForced && gates.isAway) return hold('away')
-  if (!isForced && gates.isCrowded) return hold('courtesy gap')
+  const solo = ready.find((item) => item.solo)
+  if (!isForced && !solo && gates.isCrowded) return hold('courtesy gap')
 
   const hasRoom = (left: number) => isForced || left > 0
-  const solo = ready.find((item) => item.solo)
   if (solo) return hasRoom(gates.timedBudgetLeft) ? send(solo) : hold('the day has had its share')
   const leads = ready.filter(({ rideOnly }) => !rideOnly)
   if (!leads[0]) return hold('only riders')

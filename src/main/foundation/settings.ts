@@ -212,6 +212,13 @@ export function setHeartbeatSettings(patch: Record<string, unknown>): HeartbeatS
   return getHeartbeatSettings()
 }
 
+/** Whether Ombrel may say nothing unasked in this hour, from 0 to 23. With equal hours there is no quiet time. */
+export function isQuietHour(hour: number): boolean {
+  const { quietStart, quietEnd } = getHeartbeatSettings()
+  if (quietStart > quietEnd) return hour >= quietStart || hour < quietEnd
+  return hour >= quietStart && hour < quietEnd
+}
+
 export function getFollowUpsSetting(): HeartbeatSettings['followUps'] {
   const { enabled, followUps } = getHeartbeatSettings()
   return enabled ? followUps : 'off'

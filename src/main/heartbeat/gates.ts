@@ -2,13 +2,14 @@
 // something else that it says.
 
 import type { Schedule } from '../../shared/contract/schedules.ts'
+import { minuteOfDay } from '../../shared/dates/days.ts'
 import { conversation } from '../chat/conversation.ts'
 import { outboxBudgetLeft } from '../chat/outbox.ts'
 import { budgetFor, type OutboxSource, type OutsideGates } from '../chat/outbox-plan.ts'
 import { isNoteExpected } from '../followups/raising/due-follow-ups.ts'
 import { isWithin } from '../foundation/is-within.ts'
 import { isUserBusy } from '../foundation/running-work.ts'
-import { getHeartbeatSettings } from '../foundation/settings.ts'
+import { isQuietHour } from '../foundation/settings.ts'
 import { isBrief } from '../tasks/schedules/briefs.ts'
 import { MISSED_GRACE_MS, nextCheckAt } from '../tasks/schedules/run-state.ts'
 import { readSchedules } from '../tasks/schedules/schedule-store.ts'
@@ -19,6 +20,8 @@ import { isUserThere } from './presence.ts'
 const MINUTE_MS = 60_000
 const COURTESY_MS = 10 * MINUTE_MS
 const BRIEF_SOON_MS = 90 * MINUTE_MS
+/** A meeting can put off a brief for as long as this. */
+const USUAL_DELAY_MINUTES = 120
 
 /** A developer wants to see follow-ups at once, at any time of the day. */
 export const isForced = () => process.env.OMBREL_FOLLOWUPS_NOW === '1'
@@ -45,13 +48,7 @@ export function hasRoomToday(source: OutboxSource): boolean {
   return budgetFor(source, { budgetLeft: outboxBudgetLeft(), isNoteExpected: isNoteExpected() }) > 0
 }
 
-/** With equal hours there is no quiet time. */
-export function isQuietTime(): boolean {
-  const { quietStart, quietEnd } = getHeartbeatSettings()
-  const hour = new Date().getHours()
-  if (quietStart > quietEnd) return hour >= quietStart || hour < quietEnd
-  return hour >= quietStart && hour < quietEnd
-}
+export const isQuietTime = () => isQuietHour(new Date().getHours())
 
 /** Whether the assistant has just said something, or will in a moment since a task is due. */
 export async function isCrowded(): Promise<boolean> {
@@ -69,5 +66,12 @@ export function isBriefSoon(): boolean {
   const now = Date.now()
   const isSoon = ({ enabled, nextRunAt }: Schedule) =>
     enabled && nextRunAt > now && nextRunAt < now + BRIEF_SOON_MS
-  return readSchedules().some((task) => isSoon(task) && isBrief(task))
+  return readSchedules().some((task) => isSoon(task) && isBrief(task) && !cameLate(task))
+}
+
+/** Whose computer was shut when the last brief was due may soon shut it again. Nothing can wait for the next one then. */
+function cameLate({ lastRunAt, nextRunAt }: Schedule): boolean {
+  if (!lastRunAt) return false
+  const minutes = minuteOfDay(new Date(lastRunAt)) - minuteOfDay(new Date(nextRunAt))
+  return Math.abs(minutes) > USUAL_DELAY_MINUTES
 }

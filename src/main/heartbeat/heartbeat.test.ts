@@ -193,9 +193,9 @@ test('what has waited does not greet the user right after a start, or when the c
     vi.setSystemTime(new Date(`${day}T08:30`))
     wakeUp()
     waiting(day)
-    await playUntil(`${day}T08:35`)
+    await playUntil(`${day}T08:32`)
     counts.push((await rows()).length)
-    await playUntil(`${day}T08:36`)
+    await playUntil(`${day}T08:33`)
     counts.push((await rows()).length)
   }
   expect(counts).toEqual([0, 2, 2, 4])
@@ -308,7 +308,7 @@ test('a message that was found while the computer was shut does not greet the us
     wakeUp()
     return saying('The offer is due today.')
   })
-  await playUntil('2026-11-30T10:35')
+  await playUntil('2026-11-30T10:32')
   expect(await rows()).toEqual([])
   await playUntil('2026-11-30T10:40')
   expect(await rows()).toHaveLength(1)
@@ -329,7 +329,7 @@ test.each(['', '```memory\n{"items":[]}\n```', '>>> Draft it', '...'])(
   async (reply) => {
     addTodo('Send the offer', 'manual')
     play(reply)
-    await playUntil('2026-11-30T10:35')
+    await playUntil('2026-11-30T10:32')
     expect(await rows()).toEqual([])
     play('The offer is due today.')
     // Each reply without words lengthens the rest.

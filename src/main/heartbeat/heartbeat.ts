@@ -19,11 +19,17 @@ import { writeDigestIfDue } from './weekly-digest.ts'
 
 const CHECK_MS = 60_000
 const AT_ONCE_MS = 3000
-/** What has waited while the computer was off must not greet the user the moment they open it. */
-const CHECKS_TO_SETTLE = 5
+/**
+ * What has waited while the computer was off must not greet the user the moment they open it. But some people shut it again after
+ * five minutes.
+ */
+const CHECKS_TO_SETTLE = 2
 
-/** The steps that need the assistant, the most important first. Each returns whether it has taken a turn. */
-const STEPS = [raiseFollowUps, deliverReview, reviewDay, checkInIfDue, writeDigestIfDue]
+/**
+ * The steps that need the assistant, the most important first. Each returns whether it has taken a turn. The finished review comes
+ * before the open loops, since it can be told at the end of their message.
+ */
+const STEPS = [deliverReview, raiseFollowUps, reviewDay, checkInIfDue, writeDigestIfDue]
 
 let checksToSkip = 0
 let isAtWork = false

@@ -87,12 +87,21 @@ test('the last message of a day is kept for a promise that is due', async () => 
   answer(IN_HOUSE, verdicts('The contract for Lena is due today.', []))
   await playUntil('2026-12-21T18:00')
   expect(await said()).toEqual(['📌 Follow-ups', 'The contract for Lena is due today.'])
-  await playUntil('2026-12-22T08:30')
-  // The promise is overdue on the next day, but only from nine on.
+  await playUntil('2026-12-22T07:59')
   expect(await said()).toHaveLength(2)
   await answerLoopChip('loop_done', 'abcdefgh')
   await playUntil('2026-12-22T12:00')
   expect((await said()).at(-1)).toBe('Yesterday was fine.')
+})
+
+test('a note says how many matters it has no room for, and how to see them', async () => {
+  const ids = [...'abcdefg'].map((letter) => letter.repeat(8))
+  keep(...ids.map((id) => ({ ...DUE, id, what: `Send Lena the ${id}` })))
+  answer(IN_HOUSE, verdicts('Five things for Lena are due today.', [{ id: ids[0], state: 'open' }]))
+  await playUntil('2026-12-02T12:00')
+  expect((await said()).at(-1)).toBe(
+    'Five things for Lena are due today.\n\n2 more are waiting. Ask me “What else is open?” to see them.',
+  )
 })
 
 test('the check closes what the assistant has brought up by itself, and asks the user about what was promised', async () => {

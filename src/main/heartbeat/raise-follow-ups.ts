@@ -1,6 +1,7 @@
 // Reminds the user of open loops. `followups/raising/` says which of them are due. The assistant checks them and words one
 // message, which then waits in the outbox for a good moment.
 
+import type { Texts } from '../../shared/interface-language.ts'
 import { list, record } from '../../shared/untrusted.ts'
 import { dropOutbox, outboxHas, queueOutbox } from '../chat/outbox.ts'
 import type { OutboxItem } from '../chat/outbox-plan.ts'
@@ -37,6 +38,13 @@ const MARKERS = {
 }
 const RAISED = 'follow-ups-raised'
 
+/** There is one such message a day, so it also says how many matters it has no room for, and how to see them. */
+const MORE_WAIT: Texts<(count: number) => string> = {
+  en: (count) =>
+    `${count} more ${count === 1 ? 'is' : 'are'} waiting. Ask me “What else is open?” to see ${count === 1 ? 'it' : 'them'}.`,
+  zh: (count) => `还有 ${count} 件在等着。问我「还有什么没办？」就能看到。`,
+}
+
 const backOff = createBackOff([15, 30, 60, 120])
 let lastLookAt = 0
 
@@ -46,12 +54,12 @@ export async function raiseFollowUps(): Promise<boolean> {
   if (isUserBusy() || isTurnTaken() || !isOnlineQuick()) return false
   if (!isForced() && (isQuietTime() || !isUserThere())) return false
   if (isWithin(LOOK_MS, lastLookAt)) return false
-  lastLookAt = Date.now()
   if (outboxHas({ source: 'follow-ups' })) return false
   const due = await dueFollowUps()
+  // A brief tells of open loops too. One with a fixed time can't wait, neither for that nor for a better moment.
+  if (due && !due.solo && !isForced() && ((await isCrowded()) || isBriefSoon())) return false
+  lastLookAt = Date.now()
   if (!due) return false
-  // A brief tells of open loops too, but one with a fixed time can't wait for it.
-  if (!isForced() && ((await isCrowded()) || (!due.solo && isBriefSoon()))) return false
   try {
     return await raise(due)
   } catch (error) {
@@ -98,11 +106,12 @@ async function raise(due: DueFollowUps): Promise<boolean> {
     return true
   }
   const ids = raised.map(({ loop }) => loop.id)
+  const isNoteOfDay = raised.some(({ plan }) => !plan.solo)
   queueOutbox({
     source: 'follow-ups',
     key: 'follow-ups',
     marker: MARKERS[language][solo ? 'timed' : 'usual'],
-    text: message,
+    text: isNoteOfDay && held > 0 ? `${message}\n\n${MORE_WAIT[language](held)}` : message,
     chips: feedbackChips(ids, language),
     solo,
     expiresAt: Date.now() + NOTE_LIVES_MS,

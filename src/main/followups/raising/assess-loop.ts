@@ -38,6 +38,14 @@ export function countedRaises({ raises }: FollowUpLoop, mode: FollowUpMode): Rai
   return mode === 'live' ? raises.filter(({ shadow }) => !shadow) : raises
 }
 
+/**
+ * Whether the user was reminded on this occasion. The note of a day may come before the moment that was planned, and what comes
+ * later has replaced the occasion.
+ */
+export function wasRaised(raises: RaiseRow[], slot: string, moment: number): boolean {
+  return raises.some((raise) => raise.at >= moment || raise.slot === slot)
+}
+
 /** Counts the days on which the user was reminded of a loop since they last reacted to it. */
 export function countUnansweredDays(loop: FollowUpLoop, mode: FollowUpMode): number {
   const since = countedRaises(loop, mode).filter(({ at }) => at > (loop.touchedAt ?? 0))

@@ -1,9 +1,9 @@
 // Plans the reminders of a loop with a date: on the working day before, on the day itself and on the day after.
 
 import { dayWords } from '../../../shared/dates/day-labels.ts'
-import { atLocal, dayOf, minutesOf, shiftDay } from '../../../shared/dates/days.ts'
+import { atLocal, dayOf, isWeekend, minutesOf, shiftDay } from '../../../shared/dates/days.ts'
 import type { FollowUpLoop } from '../loop.ts'
-import { type AssessedLoop, LAST_CALL_AFTER, type RaisePlan } from './assess-loop.ts'
+import { type AssessedLoop, LAST_CALL_AFTER, type RaisePlan, wasRaised } from './assess-loop.ts'
 
 /** Nine o'clock, in minutes. */
 export const MORNING = 9 * 60
@@ -16,17 +16,29 @@ export function datedRaise(assessed: AssessedLoop): RaisePlan | null {
   const { loop, now, raises } = assessed
   if (!isDated(loop)) return null
   const slots = datedSlots(loop).filter(({ at }) => at >= loop.createdAt)
+  const isOpen = ({ at, slot }: RaisePlan) => !wasRaised(raises, slot, at)
   const current = slots.findLast(({ at }) => at <= now)
-  const isMissing = current && !raises.some(({ at }) => at >= current.at)
-  if (isMissing && isStillTrue(current, loop.due, dayOf(now))) {
+  if (current && isOpen(current) && isStillTrue(current, loop.due, dayOf(now))) {
+    if (current.slot.startsWith('due:')) return asLate(current, loop, now)
     return isLastCall(current, assessed) ? { ...current, lastCall: true } : current
   }
 
-  const next = slots.find(({ at }) => at > now)
+  const next = slots.find((plan) => plan.at > now && isOpen(plan))
   if (next) return next
   // The date had already passed when the loop was found, so the user is reminded on the day after it was found.
   const isNew = slots.length === 0 && raises.length === 0 && !loop.touchedAt
   return isNew ? overdue(loop, dayOf(loop.createdAt)) : null
+}
+
+/**
+ * Who was busy all morning, or had too much for one note, still has to know of a time before it comes. Afterwards, they read that
+ * it has passed.
+ */
+function asLate(plan: RaisePlan, loop: DatedLoop, now: number): RaisePlan {
+  const latest = latestNotice(loop)
+  if (now < latest) return plan
+  const isPast = now >= latest + LEAD_MS
+  return { ...plan, at: latest, solo: !isPast, ...(isPast && { why: `was due today at ${loop.dueTime}` }) }
 }
 
 function isLastCall({ slot }: RaisePlan, { unansweredDays, isEndless }: AssessedLoop): boolean {
@@ -61,13 +73,17 @@ function promised({ due, who }: DatedLoop): RaisePlan {
   }
 }
 
-/** Plans a reminder before the day itself, but only for what needs time or is very important. */
+/**
+ * Plans a reminder before the day itself, but only for what needs time, is very important, or is due at the weekend, when many
+ * people shut their computer.
+ */
 function ahead({ due, dueTime, kind, stakes, createdAt }: DatedLoop): RaisePlan[] {
   const day = workdayBefore(due)
-  const isAnnounced = kind === 'deadline' || kind === 'prep' || stakes === 3
+  const isOnWeekend = isWeekend(new Date(atLocal(due)))
+  const isAnnounced = kind === 'deadline' || kind === 'prep' || stakes === 3 || isOnWeekend
   if (!isAnnounced || day <= dayOf(createdAt)) return []
   const time = dueTime ? ` at ${dueTime}` : ''
-  const why = `due ${dayWords(due)}${time} — the next working day`
+  const why = `due ${dayWords(due)}${time} — ${isOnWeekend ? 'before the' : 'the'} next working day`
   return [{ at: atLocal(day, MORNING), slot: `ahead:${due}`, why, solo: false }]
 }
 
@@ -104,6 +120,5 @@ export function latestNotice({ due, dueTime = '' }: FollowUpLoop): number {
 /** Returns the last weekday before a day. Holidays are not taken into account. */
 function workdayBefore(day: string): string {
   const before = shiftDay(day, -1)
-  const weekday = new Date(atLocal(before)).getDay()
-  return weekday === 0 || weekday === 6 ? workdayBefore(before) : before
+  return isWeekend(new Date(atLocal(before))) ? workdayBefore(before) : before
 }

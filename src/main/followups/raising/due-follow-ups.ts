@@ -1,20 +1,21 @@
 // Decides which open loops the user may be reminded of now.
 
-import { atLocal, dayOf } from '../../../shared/dates/days.ts'
+import { dayOf } from '../../../shared/dates/days.ts'
 import { outboxBudgetLeft } from '../../chat/outbox.ts'
 import { isWithin } from '../../foundation/is-within.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
+import { isQuietHour } from '../../foundation/settings.ts'
 import { readLedger } from '../ledger.ts'
 import { isFromMail } from '../mail/loops-of-threads.ts'
 import { isMailSearchPending } from '../mail/search-mail.ts'
 import { type FollowUpMode, followUpMode } from '../mode.ts'
 import { syncLoopsWithTodos } from '../sync-with-todos.ts'
-import { MORNING } from './dated-raise.ts'
 import { parkIgnoredLoops } from './parking.ts'
 import { type PickedLoops, pickDue, SOFT_SLOT } from './pick-due.ts'
 import { planContext, planEvents } from './plan-context.ts'
 import { planRaise } from './raise-plan.ts'
 
+const NINE = 9
 const QUIET_AFTER_MENTION_MS = 3 * 60 * 60 * 1000
 
 export interface DueFollowUps extends PickedLoops {
@@ -43,8 +44,7 @@ export async function dueFollowUps(): Promise<DueFollowUps | null> {
   const noteDay = mode === 'live' ? ledger.noteDay : ledger.shadowNoteDay
   const isNoteSent = noteDay === dayOf(now)
   const isJustCovered = isWithin(QUIET_AFTER_MENTION_MS, ledger.lastMentionAt)
-  // There is one note a day. Before nine, it would come without what is due on this day.
-  const isEarly = now < atLocal(dayOf(now), MORNING)
+  const isEarly = isStillEveningBefore(new Date(now))
   const reason = isNoteSent ? 'note-already-sent' : isJustCovered ? 'covered-by-a-brief' : isEarly && 'early'
   // A loop with a fixed time can't wait for the next note.
   const picks = reason ? due.picks.filter(({ plan }) => plan.solo) : due.picks
@@ -52,6 +52,15 @@ export async function dueFollowUps(): Promise<DueFollowUps | null> {
 
   if (outboxBudgetLeft({ isTimed: due.solo }) <= 0) return hold('daily-cap', picks.length)
   return { mode, picks, solo: due.solo, held: due.held + due.picks.length - picks.length }
+}
+
+/**
+ * Whether the user is still up after midnight and will sleep before nine. The note of the day then waits until they are up again.
+ * Who sleeps in the daytime is at work now.
+ */
+function isStillEveningBefore(now: Date): boolean {
+  const hoursToNine = Array.from({ length: Math.max(0, NINE - now.getHours()) }, (_, at) => NINE - 1 - at)
+  return hoursToNine.some(isQuietHour) && !isQuietHour(NINE)
 }
 
 /** Whether the note about open loops is still to come today. Those that aren't tied to a day don't count. */

@@ -77,6 +77,17 @@ test('a loop with a fixed time comes first, even if it is not important', () => 
   expect([picks[0], picks.length, solo, held]).toEqual(['at half past nine', 5, true, 2])
 })
 
+test('who reads the note of the day before nine gets all that is due on this day, but no fixed time too early', () => {
+  const loops = [
+    loopOf('today', { due: TODAY }),
+    loopOf('at half past nine', { due: TODAY, dueTime: '09:30' }),
+    loopOf('yesterday', { due: '2026-11-12', raises: [raised('2026-11-12', 'due:2026-11-12')] }),
+  ]
+  expect(pick(loops, `${TODAY}T06:30`)).toEqual({ picks: ['today', 'yesterday'], solo: false, held: 0 })
+  loops[0]!.raises.push({ ...raised(TODAY, `due:${TODAY}`), at: at(`${TODAY}T06:30`) })
+  expect(pick(loops, `${TODAY}T09:10`).picks).toEqual(['at half past nine', 'yesterday'])
+})
+
 test('a loop with somebody whom the user meets today comes after a deadline and before an old promise', () => {
   const loops = [
     loopOf('raised a week ago', { raises: [raised('2026-11-06', 'first')] }),
@@ -94,7 +105,7 @@ test('a loop with somebody whom the user meets today comes after a deadline and 
 test('a single loop without a date waits up to two days for others', () => {
   const promise = loopOf('promise', { createdAt: at('2026-11-12T15:00') })
   const alone = (now: string) => pick([promise], now)
-  expect(alone(`${TODAY}T08:59`)).toEqual({ picks: [], solo: false, held: 0 })
+  expect(alone('2026-11-12T23:59')).toEqual({ picks: [], solo: false, held: 0 })
   expect(alone(`${TODAY}T09:05`)).toEqual({ picks: [], solo: false, held: 1 })
   expect(alone('2026-11-15T09:05')).toEqual({ picks: ['promise'], solo: false, held: 0 })
   expect(pick([promise, dueToday], `${TODAY}T09:05`).picks).toEqual(['deadline today', 'promise'])

@@ -1,8 +1,10 @@
 // Chooses which of the loops that are due go into one message.
 
+import { atLocal, dayOf } from '../../../shared/dates/days.ts'
 import { byCharacters } from '../../../shared/text.ts'
 import type { FollowUpLoop } from '../loop.ts'
 import type { RaisePlan } from './assess-loop.ts'
+import { MORNING } from './dated-raise.ts'
 import type { PlanContext } from './plan-context.ts'
 import { planRaise } from './raise-plan.ts'
 
@@ -41,9 +43,12 @@ export interface PickedLoops {
 }
 
 export function pickDue(loops: FollowUpLoop[], context: PlanContext): PickedLoops {
+  // The note of a day has all that is planned for nine, also for somebody who reads it earlier. A fixed time stays as it is.
+  const { now } = context
+  const morning = Math.max(now, atLocal(dayOf(now), MORNING))
   const due = loops
     .map((loop) => ({ loop, plan: planRaise(loop, context) }))
-    .filter((row): row is DueLoop => row.plan !== null && row.plan.at <= context.now)
+    .filter((row): row is DueLoop => row.plan !== null && row.plan.at <= (row.plan.solo ? now : morning))
     .sort(byRelevance)
 
   const [first, second] = due

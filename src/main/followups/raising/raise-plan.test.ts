@@ -170,6 +170,18 @@ test.each<[string, FollowUpLoop, string, string | null]>([
     '2026-11-10 16:15 due:2026-11-10 solo',
   ],
   [
+    'due in the afternoon and had no room in the note of the day',
+    dated('2026-11-10', { dueTime: '16:00' }),
+    '2026-11-10T15:20',
+    '2026-11-10 15:15 due:2026-11-10 solo',
+  ],
+  [
+    'due at the weekend, when the computer may be shut',
+    dated('2026-11-14'),
+    '2026-11-12T12:00',
+    '2026-11-13 09:00 ahead:2026-11-14',
+  ],
+  [
     'due at a quarter to ten',
     dated('2026-11-10', { dueTime: '09:45' }),
     '2026-11-10T08:00',
@@ -238,6 +250,36 @@ test('a postponed loop comes back at the time that the user was told, even if it
   expect(brief(planRaise(loop, planAt('2026-11-07T09:05')))).toBe(later)
   loop.raises.push(raised('2026-11-07T09:05', `later:${snoozedUntil}`))
   expect(planRaise(loop, planAt('2026-11-07T09:10'))).toBeNull()
+})
+
+test.each([
+  ['tomorrow at half past eight', '2026-11-07', '08:30', '2026-11-07 07:45', true],
+  ['today at four', '2026-11-06', '16:00', '2026-11-06 15:15', true],
+  ['tomorrow at noon', '2026-11-07', '12:00', '2026-11-07 09:00', false],
+  ['today at nine, which the user knew', '2026-11-06', '09:00', '2026-11-07 09:00', false],
+])('what is due %s and was put off until "tomorrow" comes back in time', (_, due, dueTime, time, isSolo) => {
+  const snoozedUntil = at('2026-11-07T09:00')
+  const loop = openLoop('2026-11-05T12:00', { due, dueTime, snoozedUntil, touchedAt: at('2026-11-06T09:10') })
+  const plan = planRaise(loop, planAt('2026-11-06T09:20'))!
+  expect(brief(plan)).toBe(`${time} later:${snoozedUntil}${isSolo ? ' solo' : ''}`)
+  loop.raises.push({ ...raised('2026-11-06T09:20', plan.slot), at: plan.at })
+  expect(brief(planRaise(loop, planAt('2026-11-07T09:05')))).not.toContain('later:')
+})
+
+test('the reason for a reminder is true on the day on which it is read', () => {
+  const why = (fields: Partial<FollowUpLoop>, now: string) => planRaise(dated('', fields), planAt(now))!.why
+  const deadline = { kind: 'deadline' } as const
+  expect([
+    why({ ...deadline, due: '2026-11-14' }, '2026-11-13T09:05'),
+    why({ ...deadline, due: '2026-11-16' }, '2026-11-13T09:05'),
+    why({ due: '2026-11-10', dueTime: '10:00' }, '2026-11-10T09:05'),
+    why({ due: '2026-11-10', dueTime: '10:00' }, '2026-11-10T10:05'),
+  ]).toEqual([
+    'due Nov 14 (Saturday) — before the next working day',
+    'due Nov 16 (Monday) — the next working day',
+    'due today at 10:00',
+    'was due today at 10:00',
+  ])
 })
 
 describe('when the user meets somebody today, a loop with that person', () => {

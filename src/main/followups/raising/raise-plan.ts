@@ -2,7 +2,7 @@
 // time, from the loop, its earlier reminders and the calendar.
 
 import type { FollowUpLoop } from '../loop.ts'
-import { type AssessedLoop, assessLoop, type RaisePlan } from './assess-loop.ts'
+import { type AssessedLoop, assessLoop, type RaisePlan, wasRaised } from './assess-loop.ts'
 import { datedRaise, latestNotice } from './dated-raise.ts'
 import { meetingRaise } from './meeting-raise.ts'
 import type { PlanContext, PlanEvent } from './plan-context.ts'
@@ -31,10 +31,15 @@ function nextRaise(assessed: AssessedLoop, events: PlanEvent[]): RaisePlan | nul
   return dated ?? firstRaise(assessed) ?? quietRaise(assessed)
 }
 
-function snoozedRaise({ loop: { snoozedUntil }, raises }: AssessedLoop): RaisePlan | null {
-  if (!snoozedUntil || raises.some(({ at }) => at >= snoozedUntil)) return null
-  const why = 'the user asked to be reminded again now'
-  return { at: snoozedUntil, slot: `later:${snoozedUntil}`, why, solo: false }
+function snoozedRaise({ loop, raises }: AssessedLoop): RaisePlan | null {
+  const { snoozedUntil, touchedAt = 0, dueTime } = loop
+  const slot = `later:${snoozedUntil}`
+  if (!snoozedUntil || wasRaised(raises, slot, snoozedUntil)) return null
+  const latest = latestNotice(loop)
+  // "Tomorrow" at nine is too late for what is due at half past eight, or still today.
+  if (latest > touchedAt && latest < snoozedUntil)
+    return { at: latest, slot, why: `due today at ${dueTime}`, solo: true }
+  return { at: snoozedUntil, slot, why: 'the user asked to be reminded again now', solo: false }
 }
 
 function questionAboutHearsay({ loop: { hearsay }, raises }: AssessedLoop): RaisePlan | null {

@@ -5,6 +5,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { setSource } from '../../calendar/upcoming.ts'
+import { setHeartbeatSettings } from '../../foundation/settings.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
 import type { FollowUpLoop } from '../loop.ts'
 import { recordLoopsInUserMessage } from '../loop-answers.ts'
@@ -92,7 +93,7 @@ test('after the note of the day, only loops with a fixed time are brought up', a
   travelTo('2026-10-20T08:50')
   keepLoop('dueearly', { due: '2026-10-20', dueTime: '09:30', stakes: 1 })
   keepLoop('duetoday', { due: '2026-10-20' })
-  expect(await slots()).toEqual(['dueearly due:2026-10-20'])
+  expect(await slots()).toEqual(['dueearly due:2026-10-20', 'duetoday due:2026-10-20'])
 
   travelTo('2026-10-20T09:05')
   const due = (await dueFollowUps())!
@@ -114,6 +115,17 @@ test('after the note of the day, only loops with a fixed time are brought up', a
   expect(await dueFollowUps()).toBeNull()
   vi.stubEnv('OMBREL_FOLLOWUPS', 'live')
   expect((await dueFollowUps())?.picks).toHaveLength(silent.picks.length)
+})
+
+test.each([
+  ['works from five to half past eight', { quietStart: 21, quietEnd: 5 }, '05:10', true],
+  ['is still up after midnight', { quietStart: 1, quietEnd: 8 }, '00:10', false],
+  ['works at night and sleeps in the daytime', { quietStart: 7, quietEnd: 15 }, '00:10', true],
+])('who %s, with the quiet hours %j, gets the note of the day at %s: %s', async (_, hours, time, isDue) => {
+  setHeartbeatSettings(hours)
+  keepLoop('duetoday', { due: '2026-10-20' })
+  travelTo(`2026-10-20T${time}`)
+  expect(await slots()).toEqual(isDue ? ['duetoday due:2026-10-20'] : undefined)
 })
 
 test('nothing is brought up when the assistant has sent enough messages that day', async () => {

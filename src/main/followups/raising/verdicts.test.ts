@@ -38,6 +38,17 @@ test.each([
   expect(split(`NONE\n${block(content)}`)).toEqual({ message: '', verdicts })
 })
 
+test('one line "none" takes no reminder away, unless all is settled', () => {
+  const open = block({ items: [{ id: 'abcdefgh', state: 'open' }] })
+  const done = block({ items: [{ id: 'abcdefgh', state: 'done' }] })
+  const message = '- The lease is due today.\nQuestions:\nNone'
+  expect([
+    split(message),
+    split(`${message}\n${open}`),
+    split(`Tom signed it.\n\nNONE\n${done}`),
+  ]).toMatchObject([{ message }, { message }, { message: '' }])
+})
+
 test.each([
   ['The lease is still open.', 'The lease is still open.'],
   ['none。', ''],

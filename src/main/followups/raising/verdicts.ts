@@ -23,7 +23,7 @@ const NOTE_CHARS = 200
 
 /** Finds the block with the verdicts, even when the reply was cut off in the block or in the word that opens it. */
 const BLOCK = /```(?:followups\s*([\s\S]*?)(?:```|$)|f[olwup]*$)/gi
-/** Some models decorate the word, or add below it why there is nothing to say. */
+/** A line with this word alone, which some models decorate. */
 const NOTHING_TO_SAY = /^[^\p{L}\p{N}\r\n\u2028\u2029]*none[^\p{L}\p{N}\r\n\u2028\u2029]*$/imu
 
 /**
@@ -38,8 +38,20 @@ export function splitFollowUpReply(reply: string, ids: string[]): { message: str
       if (verdict && ids.includes(verdict.id) && !verdicts.has(verdict.id)) verdicts.set(verdict.id, verdict)
     }
   }
-  const { text: message } = takeChips(reply.replace(BLOCK, '').trim())
-  return { message: NOTHING_TO_SAY.test(message) ? '' : message, verdicts: [...verdicts.values()] }
+  const { text } = takeChips(reply.replace(BLOCK, '').trim())
+  return { message: messageIn(text, [...verdicts.values()]), verdicts: [...verdicts.values()] }
+}
+
+/**
+ * Some models add why there is nothing to say, mostly below the word. But the word can also stand below reminders, as in "Open
+ * questions: none", and these must not be lost.
+ */
+function messageIn(text: string, verdicts: Verdict[]): string {
+  const line = NOTHING_TO_SAY.exec(text)
+  if (!line) return text
+  const isAllSettled =
+    verdicts.length > 0 && verdicts.every(({ state, said }) => state !== 'open' || said === false)
+  return line.index === 0 || isAllSettled ? '' : text
 }
 
 function itemsOf(parsed: unknown): unknown[] {
