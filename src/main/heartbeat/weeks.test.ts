@@ -2,26 +2,26 @@
 // keeps some promises and forgets others, and is without network for days. The clocks change, and Ombrel crashes now and then
 // while it writes a file. `npm run play-weeks` plays six weeks instead of the usual two, and tells what was said.
 
-import { existsSync, writeFileSync } from 'node:fs'
-import { homedir } from 'node:os'
-import { join } from 'node:path'
-import { setImmediate as wait } from 'node:timers/promises'
+import { writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { answerOf } from '../../../stand-ins/gateway/answers/choose.ts'
-import { converse } from '../../../stand-ins/gateway/assistant/converse.ts'
-import type { Desktop } from '../../platform/desktop.ts'
 import { counted } from '../../shared/counts.ts'
 import { atLocal, dayOf, shiftDay } from '../../shared/dates/days.ts'
-import { list, record } from '../../shared/untrusted.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { watchDisk } from '../../testing/kill-at.ts'
-import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
-import { IN_HOUSE, PREMIUM, saying, talk } from '../../testing/models.ts'
-import { processorTime } from '../../testing/processor-time.ts'
+import { useLocalPrograms } from '../../testing/local-programs.ts'
+import { talk } from '../../testing/models.ts'
+import {
+  beginLife,
+  endLife,
+  type PlayedEvent,
+  type PlayedOmbrel,
+  played,
+  playMinute,
+  startOmbrel,
+  world,
+} from '../../testing/played-ombrel.ts'
 import { random } from '../../testing/random.ts'
 import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
-import { dailyBudget, type OutboxSent } from '../chat/outbox-budget.ts'
-import type { OutboxItem } from '../chat/outbox-plan.ts'
 import type { FollowUpLoop } from '../followups/loop.ts'
 
 const WEEKS = Number(process.env.PLAYED_WEEKS ?? 2)
@@ -30,132 +30,19 @@ const MINUTE_MS = 60_000
 const FIRST_DAY = '2027-02-04'
 /** One change to the disk in so many is the last one before a crash, on average. */
 const CRASH_EVERY = 100
-/** How long a minute waits for work in the background, and for a turn of the assistant, in time on the processor. */
-const PATIENCE_MS = 300
-const MOST_PATIENCE_MS = 5000
 const THINGS =
   'offer contract invoice slides report budget photos agenda draft keys logo menu map tickets prices survey video forecast roadmap poster recipe estimate manual brochure catalogue translation sample address password questionnaire newsletter guidelines'.split(
     ' ',
   )
 
-vi.mock('../windows/banner-window.ts', () => ({
-  showBanner: ({ kind, title }: { kind: string; title: string }) => {
-    if (kind === 'calendar') offers.push({ at: Date.now(), title, isInMeeting: world.isInMeeting })
-  },
-  isBannerVisible: () => false,
-  // The user deals with each card at once.
-  closeBanner: () => {},
-}))
 useFreshHome()
 useLocalPrograms()
 
-const world = { isAway: false, isOnline: true, isInMeeting: false }
-const desktop = {
-  application: { version: '1.2.3', locale: () => 'en' },
-  on: () => {},
-  power: { isOnline: () => world.isOnline, idleSeconds: () => (world.isAway ? 3600 : 0) },
-  windows: { all: () => [] },
-} as unknown as Desktop
-
-interface Said {
-  at: number
-  day: string
-  text: string
-  sources: string[]
-  /** Why Ombrel brought this up, as far as it is recorded. */
-  why: string[]
-  isSolo: boolean
-  /** What was wrong about the moment. */
-  wrong: string[]
-}
-
-/** What Ombrel has said unasked. */
-let said: Said[]
-let offers: { at: number; title: string; isInMeeting: boolean }[]
 /** How many messages were lost in each crash. */
 let crashes: { at: number; lost: number }[]
 let meetings: { id: string; start: number; promise: string; due: string }[]
-/** The meetings that were not searched for promises yet. */
-const unsearched = new Set<string>()
 let changesToCrash: number
-let ombrel: Awaited<ReturnType<typeof start>>
-
-const sentMessages = (): OutboxSent[] => JSON.parse(readData('bot/outbox.json')).sent
-
-const isAnythingOpen = (at: number) =>
-  ombrel.listOpenTodos().some(({ createdAt }) => createdAt < at) ||
-  ombrel.readLedger().loops.some(({ status, createdAt }) => status === 'open' && createdAt < at)
-
-function recordSaid(items: OutboxItem[]): void {
-  const [now, sent] = [Date.now(), sentMessages()]
-  const ofToday = sent.filter(({ at, counted }) => counted && dayOf(at) === dayOf(now))
-  const ordinary = ofToday.filter(({ solo }) => !solo).length
-  const hour = new Date(now).getHours()
-  // A brief comes at its time. It stays on the banner until the user is back.
-  const hasRiddenBrief = sent.at(-1)!.counted === false
-  const wrong = [
-    (hour < 8 || hour >= 23) && 'at night',
-    world.isAway && !hasRiddenBrief && 'to nobody',
-    world.isInMeeting && 'into a meeting',
-    items.some(({ text, createdAt }) => text.includes('Nothing is open') && isAnythingOpen(createdAt)) &&
-      'untrue',
-    // One message that is tied to the clock may come on top.
-    !hasRiddenBrief &&
-      (ordinary > dailyBudget(sent) || ofToday.length > dailyBudget(sent) + 1) &&
-      'too much for a day',
-  ]
-  const facts = items.flatMap(({ effects = [] }) => effects).map(({ data }) => record(data))
-  said.push({
-    at: now,
-    day: dayOf(now),
-    text: items.map(({ text }) => text).join('\n'),
-    sources: items.map(({ source }) => source),
-    why: facts.flatMap((fact) => list(fact.items).map((item) => String(record(item).why))),
-    isSolo: items[0]!.solo === true,
-    wrong: wrong.filter((reason) => reason !== false),
-  })
-}
-
-/** Loads all modules again, as a restart does. */
-async function start() {
-  const now = Date.now()
-  vi.clearAllTimers()
-  // Clearing the timers has reset the fake clock.
-  vi.setSystemTime(now)
-  vi.resetModules()
-  const { useDesktop } = await import('../../platform/desktop.ts')
-  useDesktop(desktop)
-  const { outboxSent } = await import('../chat/outbox.ts')
-  const { recordSentFollowUps } = await import('./raise-follow-ups.ts')
-  outboxSent.on(recordSentFollowUps)
-  const { recordSentReview } = await import('./review/pending-review.ts')
-  outboxSent.on(recordSentReview)
-  outboxSent.on(recordSaid)
-  const { startScheduleRunner } = await import('./schedule-runner.ts')
-  startScheduleRunner()
-  const { startQueueRunner } = await import('./queue-runner.ts')
-  startQueueRunner()
-  const { resumePendingSummaries } = await import('../summaries/catch-up.ts')
-  setTimeout(resumePendingSummaries, 15_000)
-  return {
-    ...(await import('./heartbeat.ts')),
-    ...(await import('./calendar-nudge.ts')),
-    ...(await import('./night/night.ts')),
-    ...(await import('../calendar/upcoming.ts')),
-    ...(await import('../chat/conversation.ts')),
-    ...(await import('../followups/finding/search-text.ts')),
-    ...(await import('../followups/ledger.ts')),
-    ...(await import('../foundation/running-work.ts')),
-    ...(await import('../foundation/settings.ts')),
-    ...(await import('../memory/change-memories.ts')),
-    ...(await import('../memory/memories.ts')),
-    ...(await import('../recording/summary-queue.ts')),
-    ...(await import('../tasks/schedules/starter-routines.ts')),
-    ...(await import('../tasks/todos.ts')),
-    ...(await import('../turns/background/follow-up-chips.ts')),
-    ...(await import('../turns/turn-slot.ts')),
-  }
-}
+let ombrel: PlayedOmbrel
 
 const below = random(Number(process.env.PLAYED_SEED ?? WEEKS))
 const isWeekend = (day: string) => [0, 6].includes(new Date(atLocal(day)).getDay())
@@ -166,13 +53,14 @@ const isGoodDay = (day: string) => !isWeekend(day) && !offline.includes(day)
 const nextGoodDay = (day: string): string => (isGoodDay(day) ? day : nextGoodDay(shiftDay(day, 1)))
 
 /** Each working day has a daily meeting that is not recorded, and two at once, of which one is. */
-function calendarOf(day: string) {
-  const event = (title: string, start: number, minutes: number) => ({
-    ...{ uid: title, title, start_date: new Date(start).toISOString() },
-    end_date: new Date(start + minutes * MINUTE_MS).toISOString(),
-  })
+function eventsOn(day: string): PlayedEvent[] {
+  if (isWeekend(day)) return []
   const start = meetingOn(day)
-  return [event('Daily', atLocal(day, 8 * 60 + 30), 15), event('Sync', start, 60), event('Sales', start, 60)]
+  return [
+    { title: 'Daily', start: atLocal(day, 8 * 60 + 30), minutes: 15 },
+    { title: 'Sync', start, minutes: 60 },
+    { title: 'Sales', start, minutes: 60 },
+  ]
 }
 
 /** Between nine and three, at a full hour. */
@@ -180,79 +68,18 @@ const meetingOn = (day: string) => atLocal(day, (9 + (Number(day.slice(-2)) % 6)
 
 beforeEach(async () => {
   vi.stubEnv('TZ', 'Africa/Casablanca')
-  vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '1')
-  vi.useFakeTimers({
-    now: atLocal(FIRST_DAY),
-    toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'],
-  })
-  const model = ({ body }: { body: string }) => {
-    if (!world.isOnline) return { cuts: true }
-    const fields = JSON.parse(body)
-    const { messages } = fields as { messages: { role: string; content: string }[] }
-    const [first, last] = [messages[0]!.content, messages.at(-1)!.content]
-    const instructions = messages
-      .flatMap(({ role, content }) => (role === 'system' ? content : []))
-      .join('\n')
-    // Each check-in finds something, which is more than Ombrel may say.
-    if (body.includes('[Heartbeat — '))
-      return saying(`Thing of ${new Date().toString().slice(0, 21)} needs you.`)
-    if (first.startsWith("You are Ombrel, the user's personal assistant"))
-      return { body: { choices: [{ message: converse(fields) }] } }
-    return saying(answerOf({ instructions, given: last, opening: last, wantsJson: true }))
-  }
-  answer(IN_HOUSE, model)
-  answer(PREMIUM, model)
-  answer('POST /mcp', ({ body }) => {
-    const isForEvents = JSON.parse(body).params?.arguments?.tool_name !== 'list_attendees'
-    const days = Array.from({ length: 7 }, (_, at) => shiftDay(dayOf(Date.now()), at))
-    const events = days.filter((day) => !isWeekend(day)).flatMap(calendarOf)
-    const found = isForEvents ? events : { attendees: [] }
-    return { body: { result: { content: [{ type: 'text', text: JSON.stringify(found) }] } } }
-  })
-  said = []
-  offers = []
   crashes = []
   meetings = []
   changesToCrash = 1 + below(2 * CRASH_EVERY)
-  ombrel = await start()
-  ombrel.setOnboarded()
-  ombrel.setHeartbeatSettings({ followUps: 'live' })
-  ombrel.setSource('apple')
-  ombrel.seedStarterRoutines()
+  // Each check-in finds something, which is more than Ombrel may say.
+  const finds = () => `Thing of ${new Date().toString().slice(0, 21)} needs you.`
+  ombrel = await beginLife(atLocal(FIRST_DAY), { eventsOn, finds })
 })
-afterEach(() => {
-  vi.useRealTimers()
-  vi.unstubAllEnvs()
-})
-
-/** The models answer in real time, while the clock stands still. Work that waits for a later minute isn't waited for. */
-async function letModelsAnswer(): Promise<void> {
-  const { isUnderWay, isTurnTaken, wasSearched } = ombrel
-  const workedMs = processorTime()
-  const isSearching = () => {
-    for (const id of unsearched) if (wasSearched(id)) unsearched.delete(id)
-    return [...unsearched].some(hasSummary)
-  }
-  const isAtWork = () => isUnderWay('summary') || isSearching()
-  const patience = () => (isTurnTaken() ? MOST_PATIENCE_MS : isAtWork() ? PATIENCE_MS : 0)
-  while (workedMs() < patience()) await wait()
-}
-
-const hasSummary = (id: string) =>
-  existsSync(join(homedir(), '.ombrel/data/note-taking', id, 'finalize.json'))
-
-async function playMinute(): Promise<void> {
-  ombrel.setRunningWork({ isRecording: world.isInMeeting })
-  await vi.advanceTimersByTimeAsync(MINUTE_MS)
-  await letModelsAnswer()
-  await ombrel.offerToRecord()
-  await ombrel.beat()
-  if (new Date().getMinutes() % 10 === 0) await ombrel.tidyAtNight()
-}
+afterEach(endLife)
 
 /** Plays a minute in which Ombrel may crash at any change to the disk. It is then started again. */
 async function playDangerousMinute(): Promise<void> {
-  const before = said.length
+  const before = played.said.length
   const disk = watchDisk(changesToCrash)
   try {
     await playMinute()
@@ -262,13 +89,13 @@ async function playDangerousMinute(): Promise<void> {
   changesToCrash -= disk.changes()
   if (changesToCrash > 0) return
   changesToCrash = 1 + below(2 * CRASH_EVERY)
-  ombrel = await start()
+  ombrel = await startOmbrel()
   const { rows } = await ombrel.conversation()
-  const shown = said
+  const shown = played.said
     .slice(before)
     .filter(({ at }) => rows.some((row) => row.role === 'assistant' && row.ts >= at))
-  crashes.push({ at: Date.now(), lost: said.length - before - shown.length })
-  said = [...said.slice(0, before), ...shown]
+  crashes.push({ at: Date.now(), lost: played.said.length - before - shown.length })
+  played.said = [...played.said.slice(0, before), ...shown]
 }
 
 test('nothing is said twice or at a bad moment, and no promise is forgotten', {
@@ -297,15 +124,15 @@ test('nothing is said twice or at a bad moment, and no promise is forgotten', {
           await ombrel.answerLoopChip('loop_done', early.id)
         }
       }
-      const before = said.length
+      const before = played.said.length
       await playDangerousMinute()
-      if (said.length > before && below(2)) await answerSome()
+      if (played.said.length > before && below(2)) await answerSome()
     }
   }
   if (process.env.PLAYED_WEEKS_STORY) writeFileSync(process.env.PLAYED_WEEKS_STORY, story())
 
-  expect(said.filter(({ wrong }) => wrong.length > 0)).toEqual([])
-  expect(said.length).toBeGreaterThan(WEEKS)
+  expect(played.said.filter(({ wrong }) => wrong.length > 0)).toEqual([])
+  expect(played.said.length).toBeGreaterThan(WEEKS)
   expect(crashes.length).toBeGreaterThan(WEEKS)
   expect(crashes.filter(({ lost }) => lost > 1)).toEqual([])
   expect(ombrel.readMemory('tea')).toMatchObject({ description: 'Drinks green tea', body: 'Never coffee.' })
@@ -316,9 +143,9 @@ test('nothing is said twice or at a bad moment, and no promise is forgotten', {
   expectTrueDigests()
   expectEachOffer()
   // Two weeks can have the same numbers.
-  const others = said.filter(({ sources }) => !sources.includes('digest')).map(({ text }) => text)
+  const others = played.said.filter(({ sources }) => !sources.includes('digest')).map(({ text }) => text)
   expect(new Set(others).size).toBe(others.length)
-  const reviewed = said.flatMap(({ day, text }) =>
+  const reviewed = played.said.flatMap(({ day, text }) =>
     [...text.matchAll(/What is the plan for ([\d-]+)\?\*\*/g)].map(([, about]) => ({ day, about: about! })),
   )
   expect(reviewed.length).toBeGreaterThan(WEEKS)
@@ -328,7 +155,7 @@ test('nothing is said twice or at a bad moment, and no promise is forgotten', {
 })
 
 function expectTrueDigests(): void {
-  const digests = said.filter(({ sources }) => sources.includes('digest'))
+  const digests = played.said.filter(({ sources }) => sources.includes('digest'))
   const lost = crashes.reduce((total, crash) => total + crash.lost, 0)
   expect(digests.length + lost).toBeGreaterThanOrEqual(Math.floor(WEEKS / 2))
   expect(digests.length).toBeLessThanOrEqual(WEEKS)
@@ -339,11 +166,11 @@ function expectTrueDigests(): void {
 }
 
 function expectEachOffer(): void {
-  const named = offers.map(({ at, title }) => `${dayOf(at)} ${title}`)
+  const named = played.offers.map(({ at, title }) => `${dayOf(at)} ${title}`)
   expect(new Set(named).size).toBe(named.length)
-  expect(offers.filter(({ isInMeeting }) => isInMeeting)).toEqual([])
+  expect(played.offers.filter(({ isInMeeting }) => isInMeeting)).toEqual([])
   const workingDays = new Set(meetings.map(({ id }) => id.slice(0, 10)))
-  const daily = new Set(offers.filter(({ title }) => title === 'Daily').map(({ at }) => dayOf(at)))
+  const daily = new Set(played.offers.filter(({ title }) => title === 'Daily').map(({ at }) => dayOf(at)))
   expect(daily).toEqual(workingDays)
 }
 
@@ -386,7 +213,7 @@ function endMeeting(day: string, at: number): void {
   const transcript = `${talk(8)}\n## mic  _(58:00 – 58:09)_\n\nI'll s${promise}.\n`
   storeMeeting(id, { title: `Sync ${day}`, ...times }, { 'transcript.md': transcript })
   meetings.push({ id, start, promise: `S${promise}`, due })
-  unsearched.add(id)
+  played.unsearched.add(id)
   ombrel.queueSummary(id)
 }
 
@@ -400,14 +227,14 @@ async function answerSome(): Promise<void> {
 function story(): string {
   const clock = (at: number) => new Date(at).toString().slice(0, 21)
   const lines = [
-    ...said.map(({ at, sources, why, text, wrong }) => {
+    ...played.said.map(({ at, sources, why, text, wrong }) => {
       const reasons = [...why, ...wrong.map((reason) => `WRONG: ${reason}`)].map((reason) => ` — ${reason}`)
       return {
         at,
         line: `SAID (${sources.join(' + ')})${reasons.join('')}\n${text.replace(/^/gm, '    │ ')}`,
       }
     }),
-    ...offers.map(({ at, title }) => ({ at, line: `offered to record "${title}"` })),
+    ...played.offers.map(({ at, title }) => ({ at, line: `offered to record "${title}"` })),
     ...crashes.map(({ at, lost }) => ({ at, line: `crashed${lost ? ', which lost a message' : ''}` })),
     ...offline.map((day) => ({ at: atLocal(day), line: 'no network on this day' })),
   ]
@@ -421,15 +248,15 @@ function figures(): string {
   const found = meetings.flatMap(({ id }) => loops.find(({ links }) => links?.meetingId === id) ?? [])
   const [reminded, others] = [found.filter(raisedOn), found.filter((loop) => !raisedOn(loop))]
   const kept = others.filter(({ status }) => status === 'done')
-  const days = [...Map.groupBy(said, ({ day }) => day).values()]
-  const bySource = [...Map.groupBy(said, ({ sources }) => sources.join(' + '))]
+  const days = [...Map.groupBy(played.said, ({ day }) => day).values()]
+  const bySource = [...Map.groupBy(played.said, ({ sources }) => sources.join(' + '))]
   const lost = crashes.reduce((total, crash) => total + crash.lost, 0)
   return [
     `${counted(WEEKS, 'week')}, ${counted(meetings.length, 'meeting')} with a promise in each`,
     `${found.length} promises found: ${reminded.length} brought up, ${kept.length} kept before, ${others.length - kept.length} not due yet`,
-    `${counted(said.length, 'unasked message')}, at most ${Math.max(...days.map(({ length }) => length))} on a day, ${said.filter(({ wrong }) => wrong.length > 0).length} at a wrong moment`,
+    `${counted(played.said.length, 'unasked message')}, at most ${Math.max(...days.map(({ length }) => length))} on a day, ${played.said.filter(({ wrong }) => wrong.length > 0).length} at a wrong moment`,
     ...bySource.map(([source, { length }]) => `    ${length} × ${source}`),
-    `${counted(offers.length, 'offer')} to record`,
+    `${counted(played.offers.length, 'offer')} to record`,
     `${counted(crashes.length, 'crash', 'crashes')}, which lost ${counted(lost, 'message')}`,
   ].join('\n')
 }
