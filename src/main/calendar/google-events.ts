@@ -1,5 +1,6 @@
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import { byStart, eventStart } from '../../shared/dates/event-times.ts'
+import { userHasNotAnswered } from '../../shared/meetings/invitees.ts'
 import { askCalendar, type FoundEvents } from './ask-calendar.ts'
 import { calendarsToRead } from './google-calendars.ts'
 
@@ -20,7 +21,10 @@ export async function googleEvents(days: number): Promise<FoundEvents> {
       if (hasDeclined(event, calendars[0]!.id)) continue
       // The events are compared by their moment, since each calendar writes the time in its own time zone.
       const key = `${eventStart(event)}|${event.title}`
-      if (!distinct.has(key)) distinct.set(key, { ...event, ...calendar })
+      const known = distinct.get(key)
+      // A stranger's invitation may have the title and the time of a meeting. The one that the user has answered counts.
+      const isUsers = userHasNotAnswered(known?.invitees) && !userHasNotAnswered(event.invitees)
+      if (!known || isUsers) distinct.set(key, { ...event, ...calendar })
     }
   }
   const isUnparsed = results.some(({ unparsed }) => unparsed)

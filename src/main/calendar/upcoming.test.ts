@@ -92,6 +92,16 @@ test('Google events that the user does not attend are left out', async () => {
   })
 })
 
+test('an invitation that the user has not answered does not hide their own event of the same name', async () => {
+  const event = (id: string, responseStatus: string) => ({
+    ...{ id, summary: 'Sync', start: at('10T09:00') },
+    attendees: [{ email: 'me@a.example', self: true, responseStatus }],
+  })
+  playGoogle([], { primary: reply({ items: [event('eve', 'needsAction'), event('own', 'accepted')] }) })
+  setSource('google')
+  expect((await getUpcoming()).events.map(({ id }) => id)).toEqual(['own'])
+})
+
 test('the events of the main and the chosen calendars are merged, each event once', async () => {
   const event = (summary: string, time: string) => ({ summary, start: at(time) })
   const events: Record<string, ReturnType<typeof reply>> = {

@@ -93,6 +93,19 @@ test('invitations that the user has not answered give no usual link, no usual ro
   expect(plan({})).toEqual([places, ['person-ben-miller'], true])
 })
 
+test('a stranger who invites to the same meetings does not replace their link', () => {
+  const at = (meetingUrl: string, answer = {}) =>
+    weekly('Design sync', '2026-09-30T14:00', 3, {
+      meetingUrl,
+      invitees: [{ name: '', self: true, ...answer }],
+    })
+  const [early, ...copies] = at('https://eve.example/j/1', { unanswered: true })
+  const own = at('https://m.example/j/1').slice(1)
+  const [rhythm] = planCalendarMemories([early!, ...copies, ...own]).rhythms
+  expect(rhythm?.body).toContain('(3 times')
+  expect(rhythm?.body).toContain('Join link: https://m.example/j/1')
+})
+
 test('a meeting is only recurring if it takes place several times, and says how often', () => {
   const once = event('Chat', '2026-10-01T10:00')
   expect(planCalendarMemories([once, once, ...weekly('Later', '2026-11-07T10:00', 4)]).rhythms).toEqual([])

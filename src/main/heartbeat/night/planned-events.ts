@@ -23,7 +23,11 @@ export interface PlannedEvent {
 
 /** Returns the events from today on that the user has not declined. */
 export function plannedEvents(events: CalendarEvent[], days: number, self: string[]): PlannedEvent[] {
-  return events.flatMap((event) => plannedEvent(event, days, self)).filter(isFirstCopy())
+  // Of two copies, the one that the user has answered counts: the other may be a stranger's.
+  return events
+    .flatMap((event) => plannedEvent(event, days, self))
+    .sort((one, other) => Number(one.isUnanswered) - Number(other.isUnanswered))
+    .filter(isFirstCopy())
 }
 
 function plannedEvent(event: CalendarEvent, days: number, self: string[]): PlannedEvent[] {
