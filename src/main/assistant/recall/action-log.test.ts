@@ -71,4 +71,5 @@ test('a question finds entries by its words, or the latest ones if it asks what 
   expect(await found('你帮我约了什么')).toEqual([29, 28, 27, 20])
   expect(await found('What have you sent?')).toEqual([29, 28, 27, 20])
   expect(await found('昨天怎么样')).toEqual([28])
+  expect(await found('What was yesterday about the bank?')).toEqual([28, 20])
 })

@@ -1,7 +1,7 @@
 // The log of what the assistant has done for the user. It answers questions such as "what did you book for me?" long
 // after the messages have left the chat.
 
-import type { DateWindow } from '../../../shared/dates/date-window.ts'
+import { type DateWindow, withoutDays } from '../../../shared/dates/date-window.ts'
 import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { isRecord, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
@@ -13,6 +13,7 @@ import { createTextRanking } from '../../search/rank-texts.ts'
 import { parseSkillCall, routeOf } from '../tools/skills/skill-calls.ts'
 import type { ToolResult } from '../tools/tool.ts'
 import type { ToolCall } from '../turn.ts'
+import { raiseDays } from './raise-days.ts'
 
 export interface ActionLogEntry {
   at: number
@@ -133,18 +134,18 @@ const ASKS_WHAT_WAS_DONE = new RegExp(
 )
 
 /**
- * Finds the entries that a question is about. If none of them shares a word with it, returns the latest ones, provided
- * that the question asks what the assistant did or names a time.
+ * Finds the entries that a question is about. Those from the days that it names come first. If none shares a word with a question
+ * about what the assistant did, returns the latest ones.
  */
 export async function searchActions(
   question: string,
   entries: ActionLogEntry[],
   window: DateWindow | null = null,
 ): Promise<ActionLogEntry[]> {
-  const latestFirst = entries.filter(({ at }) => !window || (at >= window.from && at <= window.to)).reverse()
+  const latestFirst = entries.toReversed()
   const rank = createTextRanking<ActionLogEntry>(({ tool, what, result }) => `${tool} ${what} ${result}`)
-  const found = await rank(question, latestFirst)
-  const isAsked = window !== null || ASKS_WHAT_WAS_DONE.test(question)
+  const found = raiseDays(await rank(withoutDays(question), latestFirst), latestFirst, window)
+  const isAsked = window === null && ASKS_WHAT_WAS_DONE.test(question)
   return (found.length > 0 || !isAsked ? found : latestFirst).slice(0, MOST_FOUND)
 }
 

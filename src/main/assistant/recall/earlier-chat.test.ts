@@ -43,6 +43,7 @@ test.each([
   ['上次聊到哪了', LATEST, [DINNER, OFFSITE, GREETING]],
   ['Where were we?', LATEST, [DINNER, OFFSITE, GREETING]],
   ['昨天说了什么', BY_DAYS, [DINNER]],
+  ['what did we say yesterday about the offsite', BY_WORDS, [DINNER, OFFSITE]],
   ['what was said last week', BY_DAYS, [GREETING, QUOTE]],
 ])('"%s" finds the right part of the chat', async (question, head, lines) => {
   expect(await recalled(question)).toBe([head, ...lines].join('\n'))

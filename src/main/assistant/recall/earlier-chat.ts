@@ -6,6 +6,7 @@ import { type DateWindow, withoutDays } from '../../../shared/dates/date-window.
 import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { clip, excerpt, inOneLine } from '../../../shared/text.ts'
 import { createTextRanking } from '../../search/rank-texts.ts'
+import { raiseDays } from './raise-days.ts'
 
 /** A message of the user with its answer. */
 export interface ChatExchange {
@@ -64,25 +65,23 @@ const MOST_FOUND = 4
 const MOST_LATEST = 3
 
 /**
- * Finds the exchanges that a question is about. If none of them shares a word with it, returns the latest ones, provided
- * that the question refers to an earlier conversation or names a time.
+ * Finds the exchanges that a question is about. Those from the days that it names come first. If none shares a word with a question
+ * that refers to an earlier conversation, returns the latest ones.
  */
 export async function searchEarlierChat(
   question: string,
   exchanges: ChatExchange[],
   window: DateWindow | null = null,
 ): Promise<EarlierChat> {
-  const latestFirst = exchanges
-    .filter(({ at }) => !window || (at >= window.from && at <= window.to))
-    .reverse()
+  const latestFirst = exchanges.toReversed()
   const rank = createTextRanking<ChatExchange>(({ user, reply }) => `${user}\n${reply}`)
   const found = await rank(topicOf(question), latestFirst)
-  if (found.length > 0) return { exchanges: found.slice(0, MOST_FOUND), foundBy: 'words' }
-  const looksBack = window !== null || question.search(LOOKS_BACK) >= 0
-  return {
-    exchanges: looksBack ? latestFirst.slice(0, MOST_LATEST) : [],
-    foundBy: window ? 'days' : 'latest',
+  if (found.length > 0 || window) {
+    const raised = raiseDays(found, latestFirst, window).slice(0, MOST_FOUND)
+    return { exchanges: raised, foundBy: found.length > 0 ? 'words' : 'days' }
   }
+  const looksBack = question.search(LOOKS_BACK) >= 0
+  return { exchanges: looksBack ? latestFirst.slice(0, MOST_LATEST) : [], foundBy: 'latest' }
 }
 
 const HEADS: Record<EarlierChat['foundBy'], string> = {

@@ -1,0 +1,16 @@
+import { type DateWindow, isWithin } from '../../../shared/dates/date-window.ts'
+
+/** If nothing was found from the days that a question names, this many of their latest items stand in. */
+const STANDING_IN = 3
+
+/** Puts what is from the days that a question names before everything else that was found for it. */
+export function raiseDays<Item extends { at: number }>(
+  found: Item[],
+  latestFirst: Item[],
+  window: DateWindow | null,
+): Item[] {
+  if (!window) return found
+  const isFromThen = ({ at }: Item) => isWithin(window, at)
+  const { true: fromThen, false: others = [] } = Object.groupBy(found, (item) => `${isFromThen(item)}`)
+  return [...(fromThen ?? latestFirst.filter(isFromThen).slice(0, STANDING_IN)), ...others]
+}
