@@ -22,6 +22,7 @@ import { textForOthers, withMarksOf } from './meetings/own-notes.ts'
 import { aboutPlaceholderSpeaker } from './meetings/placeholder-speakers.ts'
 import { isStartCancelled } from './meetings/start-cancelled.ts'
 import { plainSummary } from './meetings/summary-anchors.ts'
+import { whichMeetings } from './meetings/which-meetings.ts'
 import { aboutFromSource } from './memory-source.ts'
 import { seriesKey } from './text.ts'
 import { mentionsName } from './words/mentions.ts'
@@ -34,7 +35,20 @@ const people = nameFinder(
   ['a a', 'a a a', '0', '中中', 'a@', 'a.'].map((name) => ({ name, aliases: [], kind: 'person' })),
 )
 
+const recorded = (text: string) => ({
+  id: text,
+  title: text,
+  startedAt: '2026-10-09T12:00:00Z',
+  participants: [text],
+  preview: text,
+})
+
 testReadingTime({
+  'which meetings are meant': (text) => [
+    whichMeetings(`the last meeting with ${text}`, [recorded('a'), recorded('b')]),
+    whichMeetings(text, [recorded(text), recorded('b')], recorded('c')),
+    whichMeetings('the last meeting with Ann', [recorded(text), recorded(`b${text}`)]),
+  ],
   'an invitee': (text) => normalizeInvitees([text, { email: `a@${text}@` }]),
   'two versions of a text': (text) => mergeTexts(text, `${text}\n${text}`, `a\n${text}`),
   'a link': (text) => [callService(text), withoutMailFilters(`https://urldefense.com/v3/__${text}`)],

@@ -5,10 +5,10 @@
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import type { KnowledgeScope, MeetingListItem, MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import type { ActiveSession } from '../../../src/shared/contract/recording.ts'
-import { dateWindow } from '../../../src/shared/dates/date-window.ts'
 import { NEWEST_WINS, pageTime, sourceDay } from '../../../src/shared/dates/source-day.ts'
 import { plainSummary, stripAnchors } from '../../../src/shared/meetings/summary-anchors.ts'
-import { localDateStamp, seriesKey } from '../../../src/shared/text.ts'
+import { whichMeetings } from '../../../src/shared/meetings/which-meetings.ts'
+import { localDateStamp } from '../../../src/shared/text.ts'
 import { passagesFor } from '../../../src/shared/words/passages.ts'
 import { ombrel } from '../../ombrel.ts'
 
@@ -71,57 +71,45 @@ async function readPage(page: WikiPageMeta, index: number, question: string): Pr
   }
 }
 
-const SERIES_MEETINGS = 3
-const WINDOW_MEETINGS = 2
+const MOST_MEETINGS = 3
 /** How much is taken from the transcript of an earlier meeting that has no summary. */
 const SAID_CHARS = 12_000
 
-const LAST_TIME = /\b(?:last|previous)\s+(?:time|meeting|call|sync)\b|上次|上一次|之前的会|之前那次会/i
-const SERIES =
-  /\b(?:last|past|previous)\s+(?:few|\d+|couple\s+of)\s+(?:times|meetings|weeks|sessions)\b|\b(?:earlier|previous|past)\s+(?:meetings|sessions|standups|syncs)\b|(?:前|之前|过去)(?:几|两|三|\d+)次|历次|之前几次会|之前的会|往次/i
-
-/** Returns the earlier meetings that the question mentions: those of a day, the last one, or several of the same series. */
+/** Returns the earlier meetings that the question refers to, and says what is missing. */
 export async function fetchMeetings(question: string, session?: ActiveSession): Promise<AskSourceBlock> {
-  const window = dateWindow(question)
-  const isAboutSeries = SERIES.test(question)
-  if (!window && !isAboutSeries && !LAST_TIME.test(question)) return NOTHING
   try {
-    const earlier = (await ombrel.meetings.list())
-      .filter(({ id, startedAt }) => id !== session?.id && startedAt)
-      .sort((one, other) => Date.parse(other.startedAt) - Date.parse(one.startedAt))
-    const series = ofSeries(earlier, session)
-
-    let picked = series.slice(0, 1)
-    if (isAboutSeries) picked = series.slice(0, SERIES_MEETINGS)
-    else if (window) picked = earlier.filter(isWithin(window)).slice(0, WINDOW_MEETINGS)
-    const records = await Promise.all(picked.map(({ id }) => ombrel.meetings.get(id)))
+    const meant = whichMeetings(question, await ombrel.meetings.list(), session)
+    if (!meant) return NOTHING
+    const records = await Promise.all(
+      meant.meetings.slice(0, MOST_MEETINGS).map(({ id }) => ombrel.meetings.get(id)),
+    )
     const entries = records
       .flatMap((meeting) => {
         const text = meeting && contentOf(meeting, question)
         return text ? [{ meeting, text }] : []
       })
       .map(meetingEntry)
-
-    let which = 'the last one'
-    if (isAboutSeries) which = `the last ${entries.length} of this series, newest first`
-    else if (window) which = window.hint
-    return block(`EARLIER MEETINGS the question refers to (${which}):`, entries)
+    const given = new Set(entries.map(({ ref }) => ref.meetingId))
+    const missing = meant.meetings.filter(({ id }) => !given.has(id)).map(nameOf)
+    const notes = [
+      meant.kind === 'none' && 'If the question is about one of them, say that there is none.',
+      meant.kind === 'oneOf' &&
+        'It is not certain which one is meant: name the meeting that you answer from.',
+      missing.length > 0 &&
+        `Their notes are not given here, so say so if they are needed: ${missing.join(', ')}.`,
+    ]
+    const head = `EARLIER MEETINGS the question refers to (${meant.why}):`
+    return {
+      text: `\n\n${[head, ...notes.filter(Boolean), entries.map(({ text }) => text).join('\n---\n')].filter(Boolean).join('\n')}`,
+      refs: entries.map(({ ref }) => ref),
+    }
   } catch {
     return NOTHING
   }
 }
 
-/** Returns the earlier meetings of the same series as the running one, or all meetings if it belongs to no series. */
-function ofSeries(earlier: MeetingListItem[], session?: ActiveSession): MeetingListItem[] {
-  const key = seriesKey(session?.title ?? '')
-  const series = key.length > 1 ? earlier.filter(({ title }) => seriesKey(title) === key) : []
-  return series.length > 0 ? series : earlier
-}
-
-const isWithin =
-  ({ from, to }: { from: number; to: number }) =>
-  ({ startedAt }: MeetingListItem) =>
-    Date.parse(startedAt) >= from && Date.parse(startedAt) <= to
+const nameOf = ({ title, startedAt }: Pick<MeetingListItem, 'title' | 'startedAt'>) =>
+  `"${title}" — ${localDateStamp(new Date(startedAt))}`
 
 function contentOf({ summary, actionItems, transcriptRaw }: MeetingRecord, question: string): string {
   const said = summary
@@ -131,13 +119,13 @@ function contentOf({ summary, actionItems, transcriptRaw }: MeetingRecord, quest
   return [said.trim(), actions].filter(Boolean).join('\n')
 }
 
-function meetingEntry({ meeting, text }: { meeting: MeetingRecord; text: string }, index: number): Entry {
+function meetingEntry({ meeting, text }: { meeting: MeetingRecord; text: string }, index: number) {
   const { id: meetingId, title, startedAt } = meeting
   const id = `M${index + 1}`
   const day = localDateStamp(new Date(startedAt))
   return {
-    text: `[${id}: meeting "${title}" — ${day}]\n${text}`,
-    ref: { kind: 'meeting', id, title: `${title} · ${day}`, meetingId },
+    text: `[${id}: meeting ${nameOf(meeting)}]\n${text}`,
+    ref: { kind: 'meeting' as const, id, title: `${title} · ${day}`, meetingId },
   }
 }
 

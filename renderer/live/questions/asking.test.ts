@@ -107,21 +107,26 @@ test('a question from the transcript is answered too, but is not added to the ch
 })
 
 test.each([
-  ['What did we say last time?', '(the last one)', ['week 3']],
-  [
-    'What changed over the last 3 meetings?',
-    '(the last 3 of this series, newest first)',
-    ['week 3', 'week 2', 'week 1'],
-  ],
-  ['What did we decide yesterday?', '(yesterday)', ['Standup']],
-  ['前几次会说了什么', '(the last 3 of this series, newest first)', ['week 3', 'week 2', 'week 1']],
-])('"%s" is sent with the earlier meetings that it mentions', async (question, which, titles) => {
+  ['What did we say last time?', ['week 3']],
+  ['What changed over the last 3 meetings?', ['week 3', 'week 2', 'week 1']],
+  ['What did we decide yesterday?', ['Standup']],
+  ["yesterday's standup", ['Standup']],
+])('"%s" is sent with the earlier meetings that it refers to', async (question, titles) => {
   await asking.askQuestion(question)
-  const [, found = ''] = /EARLIER MEETINGS the question refers to (.*):\n/.exec(request()) ?? []
-  expect(found).toBe(which)
+  expect(request()).toContain('\n\nEARLIER MEETINGS the question refers to (')
   const shown = [...request().matchAll(/\[M\d: meeting "(.*)" — /g)].map(([, title]) => title)
   expect(shown).toEqual(titles.map((title) => expect.stringContaining(title)))
-  expect(request()).not.toContain('[@')
+  expect(request()).not.toMatch(/\[@|not given here/)
+})
+
+test('the model is told which earlier meetings it does not get', async () => {
+  await asking.askQuestion('What changed over the last four meetings?')
+  expect(request()).toMatch(
+    /not given here, so say so if they are needed: "Pricing sync \(week 0\)" — [\d-]+\.\n\[M1/,
+  )
+  await asking.askQuestion('What did we decide two days ago?')
+  expect(request()).toContain('no meeting was recorded on the days asked about: day before yesterday')
+  expect(sent[0]!.content).not.toContain('EARLIER MEETINGS excerpts')
 })
 
 test('a late answer to an older question does not replace the newer question', async () => {

@@ -131,7 +131,7 @@ const ASK_SYSTEM = [
 
 function refsHint(knowledge: AskSourceBlock, docs: AskSourceBlock, meetings: AskSourceBlock): string {
   const present = [
-    meetings.text && 'EARLIER MEETINGS',
+    meetings.refs.length > 0 && 'EARLIER MEETINGS',
     knowledge.text && 'KNOWLEDGE BASE',
     docs.text && 'ATTACHED DOCUMENTS',
   ].filter(Boolean)

@@ -2,7 +2,6 @@ import { testReadingTime } from '../../testing/hostile-texts.ts'
 import { newTurn } from '../../testing/turn.ts'
 import { proposalCard } from './approvals/card.ts'
 import { isSameAction } from './approvals/superseded.ts'
-import { whichMeeting } from './prompt/context/which-meeting.ts'
 import { shortenOldBriefs } from './prompt/history-window.ts'
 import { searchActions } from './recall/action-log.ts'
 import { formatEarlierChat, searchEarlierChat } from './recall/earlier-chat.ts'
@@ -15,20 +14,7 @@ import { inPlainForm, othersWordsIn, parseSkillCall } from './tools/skills/skill
 
 const NOW = Date.parse('2026-10-09T12:00:00Z')
 
-const recorded = (text: string) => ({
-  id: 'a',
-  title: text,
-  startedAt: '2026-10-09T12:00:00Z',
-  participants: [text],
-  preview: text,
-})
-
 testReadingTime({
-  'which meeting is meant': (text) => [
-    whichMeeting(`the last meeting with ${text}`, [recorded('a'), recorded('b')]),
-    whichMeeting(text, [recorded(text), recorded('b')]),
-    whichMeeting('the last meeting with Ann', [recorded(text), recorded(`b${text}`)]),
-  ],
   'a question about earlier chat': async (text) => {
     const window = { from: 0, to: NOW, hint: '' }
     return formatEarlierChat(await searchEarlierChat(text, [{ at: 0, user: text, reply: text }], window))

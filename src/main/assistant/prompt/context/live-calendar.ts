@@ -4,12 +4,12 @@ import type { CalendarEvent, UpcomingResult } from '../../../../shared/contract/
 import { counted } from '../../../../shared/counts.ts'
 import { longDate, timeOfDay } from '../../../../shared/dates/day-labels.ts'
 import { eventLocalDate } from '../../../../shared/dates/event-times.ts'
+import { CHINESE_MEETING, ENGLISH_MEETING } from '../../../../shared/meetings/meeting-words.ts'
 import { clip, excerpt, inOneLine } from '../../../../shared/text.ts'
 import { EVENT_SOURCES } from '../../../calendar/event-sources.ts'
 import { getUpcoming } from '../../../calendar/upcoming.ts'
 import { getCalendarSource } from '../../../foundation/settings.ts'
 import { workspaceStatus } from '../../../google/workspace-status.ts'
-import { CHINESE_MEETING, ENGLISH_MEETING } from './meeting-words.ts'
 
 /** "Schedule a call" and "安排一个会" must not match: they don't ask for events, and reading the calendar takes time. */
 const ASKS_FOR_CALENDAR = new RegExp(

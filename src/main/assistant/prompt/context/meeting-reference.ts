@@ -5,9 +5,13 @@ import type { BotMessage } from '../../../../shared/contract/chat.ts'
 import { chineseDate, shortDate, timeOfDay } from '../../../../shared/dates/day-labels.ts'
 import { type InterfaceLanguage, textIn } from '../../../../shared/interface-language.ts'
 import { isLive } from '../../../../shared/meetings/meeting-status.ts'
+import {
+  type MeantMeetings,
+  type Recorded,
+  whichMeetings,
+} from '../../../../shared/meetings/which-meetings.ts'
 import { clip, inOneLine } from '../../../../shared/text.ts'
 import { listMeetings } from '../../../meetings/meeting-store.ts'
-import { type MeantMeeting, meansEarlier, type Recorded, whichMeeting } from './which-meeting.ts'
 
 const MEETINGS = 500
 
@@ -23,9 +27,9 @@ export async function meetingReference(
   const meetings = listed.filter((meeting) => !isLive(meeting))
   const { suggestions = [] } = rows.findLast(({ role }) => role === 'assistant') ?? {}
   const picked = pickedFrom(suggestions, message, meetings)
-  if (running && !picked && !meansEarlier(message, meetings)) return blockForRunning(running, language)
-  const meant = picked ?? whichMeeting(message, meetings)
-  return meant ? blockFor(meant, language) : ''
+  const meant = picked ?? whichMeetings(message, meetings, running)
+  if (meant) return blockFor(meant, language)
+  return running ? blockForRunning(running, language) : ''
 }
 
 /** During a meeting, a question such as "what did they promise?" is about that meeting. */
@@ -34,7 +38,7 @@ function blockForRunning(meeting: Recorded, language: InterfaceLanguage): string
 }
 
 /** Finds the meeting that the user has picked, by tapping one of the offered chips or typing its number. */
-function pickedFrom(offered: string[], message: string, meetings: Recorded[]): MeantMeeting | null {
+function pickedFrom(offered: string[], message: string, meetings: Recorded[]): MeantMeetings | null {
   const [, number] = /^第?\s*([1-9])\s*(?:个会?|号|[.)])?$/.exec(message) ?? []
   const option = number
     ? offered[Number(number) - 1]
@@ -44,7 +48,8 @@ function pickedFrom(offered: string[], message: string, meetings: Recorded[]): M
   // Meetings of a series have the same title, so the date decides between them.
   const isOfThatDay = (meeting: Recorded) => datesOf(meeting).some((date) => option.endsWith(`— ${date}`))
   const meeting = titled.find(isOfThatDay) ?? titled[0]
-  return meeting ? { kind: 'one', meeting, why: 'the user picked it from the options just offered' } : null
+  const why = 'the user picked it from the options just offered'
+  return meeting ? { kind: 'these', meetings: [meeting], why } : null
 }
 
 const PARTICIPANTS = 3
@@ -55,13 +60,20 @@ const TITLE_CHARS = 60
 /** The meeting was only found by a few patterns, and "this call" might mean a function call, for example. */
 const UNLESS = 'Ignore this when their words are not about a recorded meeting.'
 
-function blockFor(meant: MeantMeeting, language: InterfaceLanguage): string {
-  if (meant.kind === 'one') {
-    return `MEETING REFERENCE — RESOLVED: the user means ${described(meant.meeting, language)} — ${meant.why}. Answer about THIS meeting (read_meeting with that id when you need its content) and name it in passing in your first sentence (e.g. "昨天和客户的会上…" / "In Thursday's call with the client…") so a wrong pick is easy to spot. Do not ask which meeting. ${UNLESS}`
+function blockFor({ kind, meetings, why }: MeantMeetings, language: InterfaceLanguage): string {
+  if (kind === 'none') {
+    return `MEETING REFERENCE — NONE: ${why}. Say so instead of answering from another meeting. ${UNLESS}`
+  }
+  if (kind === 'these' && meetings.length > 1) {
+    const all = meetings.map((meeting) => described(meeting, language)).join(' and ')
+    return `MEETING REFERENCE — RESOLVED: the user means ${all} — ${why}. Answer about THESE meetings (read_meeting with each id when you need their content) and say which of them each point is from. Do not ask which meeting. ${UNLESS}`
+  }
+  if (kind === 'these') {
+    return `MEETING REFERENCE — RESOLVED: the user means ${described(meetings[0]!, language)} — ${why}. Answer about THIS meeting (read_meeting with that id when you need its content) and name it in passing in your first sentence (e.g. "昨天和客户的会上…" / "In Thursday's call with the client…") so a wrong pick is easy to spot. Do not ask which meeting. ${UNLESS}`
   }
   return [
-    `MEETING REFERENCE — AMBIGUOUS (${meant.why}): the user refers to a meeting that could be any of:`,
-    ...meant.meetings.map((meeting, at) => `[${at + 1}] ${described(meeting, language)}`),
+    `MEETING REFERENCE — AMBIGUOUS (${why}): the user refers to a meeting that could be any of:`,
+    ...meetings.map((meeting, at) => `[${at + 1}] ${described(meeting, language)}`),
     `Do NOT answer the question yet. Ask which one in ONE short sentence and offer each candidate as a ">>> " button whose label is exactly the title followed by " — " and the date (no other buttons). Once they pick, answer in full. ${UNLESS}`,
   ].join('\n')
 }

@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest'
+import { type Recorded, whichMeetings } from './which-meetings.ts'
+
+const NOW = new Date(2026, 9, 4, 18, 0).getTime()
+const HOUR = 60 * 60 * 1000
+
+function meeting(title: string, hoursAgo: number, participants: string[] = [], preview = ''): Recorded {
+  const startedAt = new Date(NOW - hoursAgo * HOUR).toISOString()
+  return { id: `${title} ${hoursAgo}`, title, startedAt, participants, preview }
+}
+
+const MEETINGS = [
+  meeting('Pricing sync', 3, ['Marcus Weber', 'Speaker 1']),
+  meeting('Design review', 26, ['Lena Vogel']),
+  meeting('产品周会', 30, ['王小明'], '讨论了 Q4 路线图'),
+  meeting('Interview', 180, ['Will Chen']),
+]
+
+/** Several titles are in an array, and begin with "?" if the user means only one of them. */
+const asked = (message: string, meetings = MEETINGS, running?: Recorded) => {
+  const meant = whichMeetings(message, meetings, running, NOW)
+  if (!meant || meant.kind === 'none') return meant?.why
+  const titles = meant.meetings.map(({ title }) => title)
+  if (meant.kind === 'oneOf') return ['?', ...titles]
+  return titles.length === 1 ? titles[0] : titles
+}
+
+test.each([
+  ['what did marcus say in the call about the reminder?', 'Pricing sync'],
+  ['刚才的会总结一下', 'Pricing sync'],
+  ['昨天的会决定了什么', ['?', 'Design review', '产品周会']],
+  ['昨天那个会 Q4 路线图说了啥', '产品周会'],
+  ['上次的会 action items 有哪些', 'Pricing sync'],
+  ['帮我总结一下上次的会', 'Pricing sync'],
+  ['Give me the action items of the last meeting', 'Pricing sync'],
+  ['what was said in the last design meeting?', 'Design review'],
+  ["what are the next steps from today's meeting?", 'Pricing sync'],
+  ['上次跟王小明的会聊了什么', '产品周会'],
+  ['how did the interview go last week?', 'Interview'],
+  ['what happened in the meeting?', 'Pricing sync'],
+  ["did we postpone the launch in today's meeting?", 'Pricing sync'],
+  // Not today's.
+  ["What did we decide in Saturday's meeting?", ['?', 'Design review', '产品周会']],
+  ["yesterday's design review", 'Design review'],
+  ["What was said in today's design meeting?", ['?', 'Design review', 'Pricing sync']],
+  ['What did we decide yesterday?', ['Design review', '产品周会']],
+  ["Sum up yesterday's calls", ['Design review', '产品周会']],
+  ['the last two meetings', ['Pricing sync', 'Design review']],
+  ['前三次会说了什么', ['Pricing sync', 'Design review', '产品周会']],
+  ['上次产品会定了什么', '产品周会'],
+  [
+    'what did we decide in the meeting on September 1?',
+    'no meeting was recorded on the days asked about: September 1',
+  ],
+  ["What did Marcus Weber say in Thursday's call?", ['?', 'Pricing sync']],
+])('"%s" refers to %s', (message, meant) => {
+  expect(asked(message)).toEqual(meant)
+})
+
+test.each([
+  'do I have any notes about pricing?',
+  '帮我设个提醒',
+  '刚才说的那个再解释一下',
+  '上次我们聊到哪了？',
+  '今天会下雨吗',
+  '今天股价会上涨吗',
+  '昨天有哪些会',
+  '那个会议室在几楼',
+  'remind me before the call tomorrow',
+  'remind me that I should call Ann',
+  'Help me prepare for the meeting with Lena',
+  'Start recording this meeting',
+  '帮我准备一下这个会议',
+  'I just had lunch',
+  "Prepare me for today's call with Acme",
+  'did we decide on a price?',
+])('"%s" refers to no recorded meeting', (message) => {
+  expect(asked(message)).toBeUndefined()
+})
+
+const RUNNING = meeting('Weekly standup', 0, ['Lena Vogel'])
+const EARLIER = [
+  ...MEETINGS,
+  meeting('Standup', 27),
+  meeting('Weekly standup', 168),
+  meeting('Weekly standup', 336),
+  meeting('2027 预算评审会', 400),
+]
+
+test.each([
+  ['What is the price?', undefined],
+  ['What did Lena say in this meeting?', undefined],
+  ['Summarize the standup so far', undefined],
+  ['Can we ship it on Friday?', undefined],
+  ['What did we say last time?', 'Weekly standup'],
+  ['上次说了什么', 'Weekly standup'],
+  ["yesterday's standup", 'Standup'],
+  ['What changed over the last two meetings?', ['Weekly standup', 'Weekly standup']],
+  ['What did we decide in the pricing sync?', 'Pricing sync'],
+  ['上次预算会定了什么', '2027 预算评审会'],
+  ['What did we decide on Monday?', 'no meeting was recorded on the days asked about: Monday, 2026-09-28'],
+])('during a meeting, "%s" refers to %s', (message, meant) => {
+  expect(asked(message, [RUNNING, ...EARLIER], RUNNING)).toEqual(meant)
+})
+
+test('"Sunday", said on a Sunday, may be today or a week ago', () => {
+  const meetings = [meeting('Church', 4), meeting('Trip', 7 * 24 + 4), meeting('Lunch', 30)]
+  expect(asked("What did we decide in Sunday's meeting?", meetings)).toEqual(['?', 'Church', 'Trip'])
+})
+
+test('a question about a person who was in no meeting does not simply get the latest one', () => {
+  expect(asked('what did we agree in the last call with Priya?')).toContain('?')
+  expect(asked('the meeting', [])).toBeUndefined()
+})

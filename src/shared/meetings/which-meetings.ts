@@ -1,0 +1,285 @@
+// Finds the recorded meetings that a message refers to, by their days, their people and their titles. The assistant asks for them
+// in the chat, and so does a question that is asked during a meeting.
+
+import type { MeetingListItem } from '../contract/meetings.ts'
+import { dateWindow, isWithin, pastDays, withoutDays } from '../dates/date-window.ts'
+import { dayOf } from '../dates/days.ts'
+import { excerpt, seriesKey } from '../text.ts'
+import { mentionsName } from '../words/mentions.ts'
+import { nameFinder } from '../words/names-in-text.ts'
+import { terms } from '../words/terms.ts'
+import {
+  latestAskedFor,
+  meansAll,
+  meetingSpokenOf,
+  saysJustNow,
+  saysLastTime,
+  severalAskedFor,
+} from './meeting-words.ts'
+import { isPlaceholderSpeaker } from './placeholder-speakers.ts'
+
+export type Recorded = Pick<MeetingListItem, 'id' | 'title' | 'startedAt' | 'participants' | 'preview'>
+
+export interface MeantMeetings {
+  /** The user means all of `meetings`, or one of them, or there is none from the days that they name. */
+  kind: 'these' | 'oneOf' | 'none'
+  meetings: Recorded[]
+  /** Explains the choice to the model. */
+  why: string
+}
+
+const HOUR_MS = 60 * 60 * 1000
+const DAY_MS = 24 * HOUR_MS
+const JUST_NOW_MS = 6 * HOUR_MS
+/** A reply can have only three chips. */
+const MOST_OFFERED = 3
+const MOST_MEANT = 5
+
+/** The meeting that is being recorded. Words without a hint at an earlier one are about this one. */
+type Running = Pick<Recorded, 'id' | 'title'>
+
+/** What a message says about the meetings that it refers to. */
+interface Asked {
+  message: string
+  /** The words for the meeting, such as "the pricing call"; empty when the message only names days. */
+  spokenOf: string
+  days: Days | null
+  names: string[]
+  running?: Running
+  now: number
+}
+
+/** Returns null when the message refers to no earlier meeting. */
+export function whichMeetings(
+  message: string,
+  meetings: Recorded[],
+  running?: Running,
+  now = Date.now(),
+): MeantMeetings | null {
+  const days = daysIn(message, now)
+  const spokenOf = meetingSpokenOf(message, now) ?? (running && saysLastTime(message) ? '' : null)
+  if (spokenOf === null && !days) return null
+  const newestFirst = meetings
+    .filter(({ id, startedAt }) => id !== running?.id && !Number.isNaN(Date.parse(startedAt)))
+    .sort((one, other) => startOf(other) - startOf(one))
+  const names = namesIn(message, newestFirst)
+  const topic = topicOf(withoutDays(message))
+  const fits = newestFirst.map((meeting) => fitOf(meeting, topic, names, now))
+  const fromThen = days ? fits.filter(({ meeting }) => days.have(startOf(meeting))) : fits
+  // "Yesterday's design review" doesn't say that this was a meeting.
+  const isTitled = days !== null && !days.areToday && fromThen.some(({ said }) => said > 1)
+  if (fits.length === 0 || (spokenOf === null && !isTitled)) return null
+
+  const asked = { message, spokenOf: spokenOf ?? message, days, names, running, now }
+  if (running && !meansEarlier(asked, newestFirst)) return null
+  if (days && fromThen.length === 0) return noneFrom(days, fits)
+  // Over many meetings, the assistant does better with its search.
+  if (spokenOf === '' && !running && fromThen.length > MOST_OFFERED) return null
+
+  const isCalledSo = titleTest(asked.spokenOf)
+  const calledSo = fits.filter(isCalledSo)
+  if (days && calledSo.length > 0 && !fromThen.some(isCalledSo)) {
+    // It was on another day, or has another title.
+    return oneOf([...calledSo.slice(0, 2), ...fromThen], `no meeting with this title is from ${days.hint}`)
+  }
+  return allMeant(asked, fromThen) ?? oneMeant(asked, fromThen)
+}
+
+/** Returns a function that tells whether the title of a meeting has one of these words. */
+function titleTest(words: string): (fit: Fit) => boolean {
+  const asked = topicOf(withoutDays(words))
+  return ({ meeting }) => sharedTerms(asked, meeting.title) > 0
+}
+
+function noneFrom(days: Days, fits: Fit[]): MeantMeetings {
+  const why = `no meeting was recorded on the days asked about: ${days.hint}`
+  const others = fits.filter(({ said }) => said > 1)
+  return others.length > 0
+    ? oneOf(others, `${why}; these fit otherwise`)
+    : { kind: 'none', meetings: [], why }
+}
+
+/** For messages about several meetings, such as "the last two calls" and "what did we decide yesterday?". */
+function allMeant({ message, spokenOf, days, running }: Asked, newestFirst: Fit[]): MeantMeetings | null {
+  const several = severalAskedFor(message)
+  if (several) {
+    const chosen = called(several.words, newestFirst, running).slice(0, Math.min(several.count, MOST_MEANT))
+    return these(chosen, `the last ${chosen.length} of them, newest first`)
+  }
+  if (!days || (spokenOf !== '' && !meansAll(message))) return null
+  const isCut = newestFirst.length > MOST_MEANT
+  const which = isCut ? `${days.hint}: the likeliest ${MOST_MEANT} of ${newestFirst.length}` : days.hint
+  const likeliest = isCut ? newestFirst.toSorted((one, other) => other.score - one.score) : newestFirst
+  return these(likeliest.slice(0, MOST_MEANT), which)
+}
+
+function oneMeant(
+  { message, spokenOf, days, names, running, now }: Asked,
+  newestFirst: Fit[],
+): MeantMeetings {
+  const isJustNow = !days && saysJustNow(message)
+  const justNow = newestFirst.filter(({ meeting }) => isJustNow && now - startOf(meeting) <= JUST_NOW_MS)
+  const narrowedBy = days?.hint ?? (justNow.length > 0 ? 'the last few hours' : '')
+  const pool = justNow.length > 0 ? justNow : newestFirst
+  if (pool.length === 1)
+    return these(pool, narrowedBy ? `the only meeting from ${narrowedBy}` : 'the only meeting that fits')
+
+  const latest = latestAskedFor(message) ?? (running && saysLastTime(message) ? '' : null)
+  if (latest !== null) {
+    const isCalledSo = names.length === 0 && (running || topicOf(latest).size > 0)
+    const meant = isCalledSo ? called(latest, pool, running)[0]! : latestOf(pool, names)
+    if (meant) return these([meant], ['the most recent meeting', ...meant.why].join(', '))
+  }
+
+  const fits = pool.toSorted((one, other) => other.score - one.score)
+  const [best, second] = fits as [Fit, Fit]
+  const [enough, ahead] = narrowedBy ? [2, 1.5] : [3, 2]
+  const isBest = best.score >= enough && best.score - second.score >= ahead
+  // "Yesterday's standup" and "our 1:1" name the meeting, if no other has such a title.
+  const calledSo = pool.filter(titleTest(spokenOf))
+  const meant = calledSo.length === 1 ? calledSo[0] : isBest && best
+  if (meant) return these([meant], [narrowedBy, ...meant.why].filter(Boolean).join(', '))
+
+  const ofLastDay = pool.filter(({ meeting }) => now - startOf(meeting) <= DAY_MS)
+  if (!narrowedBy && names.length === 0 && best.score <= 1.5 && ofLastDay.length === 1) {
+    return these(ofLastDay, 'the only meeting of the last day')
+  }
+  const likely = fits.filter(({ score }) => score >= Math.max(1, best.score - 2))
+  if (likely.length > 1) return oneOf(likely, 'several recent meetings fit')
+  return oneOf(pool, narrowedBy ? `several are from ${narrowedBy}` : 'no date, name or topic narrows it')
+}
+
+function these(fits: Fit[], why: string): MeantMeetings {
+  return { kind: 'these', meetings: fits.map(({ meeting }) => meeting), why }
+}
+
+function oneOf(fits: Fit[], why: string): MeantMeetings {
+  return { kind: 'oneOf', meetings: fits.slice(0, MOST_OFFERED).map(({ meeting }) => meeting), why }
+}
+
+const startOf = ({ startedAt }: Recorded) => Date.parse(startedAt)
+
+interface Days {
+  have: (at: number) => boolean
+  hint: string
+  areToday: boolean
+}
+
+/** The days that a message names. "Tuesday's call", said on a Tuesday, may also be that of a week ago. */
+function daysIn(message: string, now: number): Days | null {
+  const window = dateWindow(message, now)
+  if (!window) return null
+  const [phrase] = pastDays(message, now)
+  const isWeekdayNow = phrase?.said.weekday !== undefined && phrase.from === dayOf(now)
+  return {
+    have: (at) => isWithin(window, at) || (isWeekdayNow && isWithin(window, at + 7 * DAY_MS)),
+    hint: window.hint,
+    areToday: window.hint === 'today',
+  }
+}
+
+/** Whether a message that was written during a meeting refers to an earlier one, by its time, its people or its title. */
+function meansEarlier({ message, spokenOf, days, names, running }: Asked, meetings: Recorded[]): boolean {
+  if (days && !days.areToday) return true
+  if (severalAskedFor(message) || latestAskedFor(message) || saysLastTime(message)) return true
+  const own = topicOf(running?.title ?? '')
+  const asked = [...topicOf(withoutDays(spokenOf))].filter((term) => !own.has(term))
+  const people = names.filter((name) => SAYS_WITH.some((word) => message.includes(word + name)))
+  return meetings.some(({ title, participants }) => {
+    const titled = topicOf(title)
+    return (
+      asked.some((term) => titled.has(term)) ||
+      people.some((name) => [title, ...participants].some((text) => mentionsName(text, name)))
+    )
+  })
+}
+
+const SAYS_WITH = ['with ', '跟', '和', '与']
+
+/** Those of the meetings that these words call by their titles. If none is, those of the same series as the running one. */
+function called(words: string, fits: Fit[], running?: Running): Fit[] {
+  const asked = topicOf(withoutDays(words))
+  const shared = new Map(fits.map((fit) => [fit, sharedTerms(asked, fit.meeting.title)]))
+  const most = Math.max(...shared.values())
+  if (most > 0) return fits.filter((fit) => shared.get(fit) === most)
+  const key = seriesKey(running?.title ?? '')
+  const series = key.length > 1 ? fits.filter(({ meeting }) => seriesKey(meeting.title) === key) : []
+  return series.length > 0 ? series : fits
+}
+
+/** For "the last call with Ann": the newest of the meetings that fit best. Null when Ann was in none of them. */
+function latestOf(newestFirst: Fit[], names: string[]): Fit | null {
+  const most = Math.max(...newestFirst.map(({ said }) => said))
+  if (most === 0 && names.length > 0) return null
+  return newestFirst.find(({ said }) => said === most)!
+}
+
+interface Fit {
+  meeting: Recorded
+  score: number
+  /** How well the title and the people of the meeting match the message. */
+  said: number
+  why: string[]
+}
+
+const NAME_WEIGHT = 3
+const MOST_TOPIC_WEIGHT = 4
+
+function fitOf(meeting: Recorded, asked: Set<string>, names: string[], now: number): Fit {
+  const { title, preview = '', participants } = meeting
+  const named = names.filter((name) => [title, ...participants].some((text) => mentionsName(text, name)))
+  const topic = sharedTerms(asked, `${title} ${preview}`)
+  const age = now - startOf(meeting)
+  const recency = age <= DAY_MS ? 1 : age <= 7 * DAY_MS ? 0.5 : 0
+  return {
+    meeting,
+    said: named.length * NAME_WEIGHT + sharedTerms(asked, title),
+    score: named.length * NAME_WEIGHT + Math.min(topic, MOST_TOPIC_WEIGHT) + recency,
+    why: [...named.map((name) => `with ${name}`), ...(topic > 0 ? ['topic words match'] : [])],
+  }
+}
+
+/** Words that are common in questions about meetings and say nothing about the topic. */
+const NO_TOPIC = new Set(
+  (
+    'meeting meetings call summary recap note notes action items item decided decide decision discuss discussed ' +
+    'talk talked said say tell show last previous time session conversation discussion 会议 开会 讨论 这个 那个 上次 刚才 总结 纪要 内容 决定 结论 说了 讲了 哪个'
+  ).split(' '),
+)
+
+/** In a long message, such as one with a pasted text, only the beginning says what the user wants. */
+const TOPIC_CHARS = 1000
+
+function topicOf(text: string): Set<string> {
+  const beginning = excerpt(text, 0, TOPIC_CHARS).replace(/\b1:1s?\b/g, 'one-on-one')
+  // "Stand-ups" is the same as "standup".
+  const words = terms(beginning).map((term) => term.replaceAll('-', '').replace(/s$/, ''))
+  return new Set(words.filter((term) => !NO_TOPIC.has(term)))
+}
+
+function sharedTerms(asked: Set<string>, text: string): number {
+  return [...topicOf(text)].filter((term) => asked.has(term)).length
+}
+
+/** A capitalised word that is not the first of a sentence. */
+const CAPITALIZED = /(?<!^|[.!?:] )\b[A-Z][a-z]{2,}\b/g
+const NO_NAMES = new Set(
+  'Meeting Call Summary Yesterday Today Monday Tuesday Wednesday Thursday Friday Saturday Sunday'.split(' '),
+)
+
+const LONGEST_NAME = 80
+
+/** The names in a message: people of these meetings, names in their titles, and any name after "with". */
+function namesIn(message: string, meetings: Recorded[]): string[] {
+  const people = [...new Set(meetings.flatMap(({ participants }) => participants))]
+    .filter((name) => name.length < LONGEST_NAME && !isPlaceholderSpeaker(name))
+    .map((name) => ({ name, aliases: [], kind: 'person' }))
+  const given = new Map(people.map((person) => [person, person.name.trim().split(/\s+/)[0]!]))
+  const named = [...nameFinder(people, given)(message).keys()].map(({ name }) => name)
+  const words = new Set(message.match(CAPITALIZED))
+  const isName = (word: string) =>
+    !NO_NAMES.has(word) &&
+    !named.some((name) => mentionsName(name, word)) &&
+    (message.includes(`with ${word}`) || meetings.some(({ title }) => mentionsName(title, word)))
+  return [...named, ...[...words].filter(isName)]
+}
