@@ -71,6 +71,7 @@ export function createBridge(transport: Transport) {
         'openActions',
         'actionState',
         'actionPicks',
+        'userName',
         'saveMinutes',
       ),
       search: (query: string) => ask('meetings:search', { query }),

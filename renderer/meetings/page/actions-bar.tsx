@@ -116,13 +116,13 @@ function minutesWithNotes(): string {
   const page = usePage.getState()
   if (!page.meeting) return ''
   const candidates = meetingActionCandidates(page.meeting)
-  return minutesMarkdown(page.meeting, candidates, doneItems(page), page.notes ?? '')
+  return minutesMarkdown(page.meeting, candidates, doneItems(page), page.notes ?? '', page.userName)
 }
 
 function minutesForOthers(): string {
-  const meeting = meetingToCopy()
+  const [meeting, page] = [meetingToCopy(), usePage.getState()]
   if (!meeting) return ''
-  return minutesMarkdown(meeting, meetingActionCandidates(meeting), doneItems(usePage.getState()), null)
+  return minutesMarkdown(meeting, meetingActionCandidates(meeting), doneItems(page), null, page.userName)
 }
 
 function ShareButton() {

@@ -8,7 +8,7 @@ import { refreshPicks } from './actions/picks.ts'
 import { loadNotes, saveNotes, takeChangedNotes } from './editing/notes-edit.ts'
 import { unsavedEditors } from './editing/reopen-editors.ts'
 import { meetingCache } from './meeting-cache.ts'
-import { BLANK_PAGE, readMeeting, shows, usePage } from './page-state.ts'
+import { BLANK_PAGE, changePage, readMeeting, shows, usePage } from './page-state.ts'
 import { ensureSummary } from './summary/request-summary.ts'
 
 /** Shows a meeting on the page and keeps it up to date. Returns the function to call when the page is left. */
@@ -54,6 +54,10 @@ function followEnd(id: string): () => void {
 async function load(id: string) {
   const meeting = await readMeeting(id)
   if (!meeting || !shows(id)) return
+  ombrel.meetings.userName(id).then(
+    (userName) => changePage(id, { userName }),
+    () => {},
+  )
   void loadNotes(id)
   void refreshPicks()
   await ensureSummary(id)

@@ -13,6 +13,8 @@ export interface Page {
   id: string | null
   /** Null until the meeting was read. */
   meeting: MeetingRecord | null
+  /** What the user is called in the meeting. The minutes name them, too. */
+  userName: string
   isMissing: boolean
   /** Whether the page has requested a summary and waits for it. */
   isAwaitingSummary: boolean
@@ -44,6 +46,7 @@ export interface Page {
 
 export const BLANK_PAGE = {
   meeting: null,
+  userName: '',
   isMissing: false,
   isAwaitingSummary: false,
   failure: null,

@@ -59,7 +59,9 @@ Call Mia
 
 - Ines signs up to 17,000
 `)
-  expect(minutesMarkdown(meeting, candidates, done, null)).toMatch(/Meet again\n$/)
+  expect(minutesMarkdown(meeting, candidates, done, null, 'Ann Lee')).toMatch(
+    /^Participants: Ann Lee, Mia, 王芳$.*Meet again\n$/ms,
+  )
   const bare = meetingRecord({ endedAt: undefined })
   expect(minutesMarkdown(bare, [], new Set(), ' ')).toBe('# Harbour pilot\n\nSep 29, 09:05\n')
   expect(minutesFilename(meeting)).toBe('2026-09-29 Harbour pilot')

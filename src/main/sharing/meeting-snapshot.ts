@@ -1,6 +1,7 @@
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { fullDate, timeOfDay } from '../../shared/dates/day-labels.ts'
 import type { Texts } from '../../shared/interface-language.ts'
+import { everybodyIn } from '../../shared/meetings/everybody.ts'
 import { plainSummary, stripAnchors } from '../../shared/meetings/summary-anchors.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { meetingForOthers } from './meeting-for-others.ts'
@@ -28,15 +29,16 @@ export async function meetingSnapshot(
   includeTranscript: boolean,
 ): Promise<Snapshot> {
   const { meeting, notes } = await meetingForOthers(id, includeNotes)
+  const userName = await senderNameFor(id)
   const parts = [
     `# ${meeting.title}`,
-    whenAndWho(meeting),
+    whenAndWho(meeting, userName),
     section('Summary', plainSummary(meeting.summary?.trim() ?? '')),
     section('Action items', asList(meeting.actionItems)),
     section('Waiting on', asList(meeting.waitingOn)),
     section('Follow-ups', asList(meeting.followUps)),
     section('Notes', notes),
-    includeTranscript && section('Transcript', sharedTranscript(meeting, await senderNameFor(id))),
+    includeTranscript && section('Transcript', sharedTranscript(meeting, userName)),
   ]
   const markdown = `${parts.filter(Boolean).join('\n\n')}\n`
   if (isTooLong(markdown)) {
@@ -45,10 +47,10 @@ export async function meetingSnapshot(
   return { title: meeting.title, markdown, assets: [] }
 }
 
-function whenAndWho({ startedAt, participants }: MeetingRecord): string {
+function whenAndWho({ startedAt, participants }: MeetingRecord, userName: string): string {
   const start = new Date(startedAt)
   const when = Number.isNaN(start.getTime()) ? '' : `${fullDate(start)}, ${timeOfDay(start)}`
-  const who = participants.filter((name) => name.trim()).join(', ')
+  const who = everybodyIn(participants, userName).join(', ')
   const known = [when, who].filter(Boolean)
   return known.length > 0 ? `_${known.join(' · ')}_` : ''
 }

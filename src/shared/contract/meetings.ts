@@ -166,6 +166,8 @@ export interface MeetingRequests {
   'meetings:openActions': () => OpenAction[]
   'meetings:actionState': (id: string) => Record<string, true>
   'meetings:actionPicks': (id: string) => ActionPicks
+  /** What the user is called in a meeting; empty if that isn't known. */
+  'meetings:userName': (id: string) => string
   'meetings:addActionTodo': (input: { id: string; key: string }) => Todo | null
   'meetings:removeActionTodo': (input: { id: string; key: string }) => void
   'meetings:setActionChecked': (input: { id: string; key: string; checked: boolean }) => void

@@ -3,8 +3,10 @@
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { shortDateIn, timeSpan } from '../../../../src/shared/dates/day-labels.ts'
 import { BETWEEN_NAMES, type InterfaceLanguage, textIn } from '../../../../src/shared/interface-language.ts'
+import { everybodyIn } from '../../../../src/shared/meetings/everybody.ts'
 import { notesWithoutImages } from '../../../../src/shared/meetings/note-images.ts'
 import { plainSummary, stripAnchors } from '../../../../src/shared/meetings/summary-anchors.ts'
+import { withoutRevisions } from '../../../../src/shared/meetings/summary-revisions.ts'
 import { localDateStamp } from '../../../../src/shared/text.ts'
 import { languageOfText } from '../../../../src/shared/words/language-of-text.ts'
 import { type ActionCandidate, actionItemsMarkdown } from '../actions/action-candidates.ts'
@@ -39,18 +41,20 @@ export function minutesMarkdown(
   candidates: ActionCandidate[],
   checked: Set<string>,
   notes: string | null,
+  userName = '',
 ): string {
-  const { title, participants, remember } = meeting
+  const { title, remember } = meeting
+  const people = everybodyIn(meeting.participants, userName)
   const language = languageOfText(`${title} ${meeting.summary ?? ''}`)
   const texts = TEXTS[language]
   const lines = [`# ${title}`, '', meetingTime(meeting, language)]
-  if (participants.length) lines.push(texts.participants + participants.join(BETWEEN_NAMES[language]))
+  if (people.length > 0) lines.push(texts.participants + people.join(BETWEEN_NAMES[language]))
   const add = (heading: string, text: string) => text && lines.push('', `## ${heading}`, '', text)
 
   add(texts.summary, plainSummary(meeting.summary?.trim() ?? ''))
   add(texts.actions, actionItemsMarkdown(candidates, checked))
   if (notes === null) return `${lines.join('\n')}\n`
-  add(texts.notes, notesWithoutImages(notes.trim()))
+  add(texts.notes, notesWithoutImages(withoutRevisions(notes).trim()))
   add(texts.takeaways, remember.map((takeaway) => `- ${stripAnchors(takeaway)}`).join('\n'))
   return `${lines.join('\n')}\n`
 }

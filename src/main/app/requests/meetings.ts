@@ -22,6 +22,7 @@ import {
 import { renameSpeaker } from '../../meetings/speakers/rename-speaker.ts'
 import { meetingDefaults } from '../../memory/learning/habits.ts'
 import { getActiveSession } from '../../service/active-session.ts'
+import { senderNameFor } from '../../sharing/sender-name.ts'
 import { listShares } from '../../sharing/share-records.ts'
 import { ensureSummary } from '../../summaries/ensure-summary.ts'
 import { setMeetingSummary } from '../../summaries/summary-edit.ts'
@@ -65,6 +66,7 @@ export const meetingHandlers: HandlersOf<MeetingRequests> = {
   'meetings:openActions': () => listOpenActions(12, 10, { picked: false }),
   'meetings:actionState': (id) => getActionState(text(id)),
   'meetings:actionPicks': (id) => getActionPicks(text(id)),
+  'meetings:userName': (id) => senderNameFor(text(id)),
   'meetings:addActionTodo': (input) => addActionTodo(text(record(input).id), text(record(input).key)),
   'meetings:removeActionTodo': (input) => removeActionTodo(text(record(input).id), text(record(input).key)),
   'meetings:setActionChecked': (input) => {

@@ -209,7 +209,7 @@ test('the e-mail shortens a long summary and a long list of people', async () =>
   storeMeeting(ID, { ...SESSION, participants }, summaryOf(times(45, '- a')))
   const short = await linesOf()
   expect(short.lines).toHaveLength(40)
-  expect(short.email.attendees).toEqual(['P0', 'P1', 'P2', 'P3', 'P4', 'P5', 'and 3 others'])
+  expect(short.email.attendees).toEqual(['Maya', 'P0', 'P1', 'P2', 'P3', 'P4', 'and 4 others'])
 
   // Points and people share the lines of the summary, but some are always left for the points.
   const people = `## By person\n${times(30, `- P\n${times(9, '  - x')}`)}`
@@ -222,7 +222,7 @@ test('the e-mail shortens a long summary and a long list of people', async () =>
   expect(long.lines).toEqual([9, 9, 9, 9, 9, 9, 6])
   expect(long.email.by_person).toHaveLength(20)
   expect(long.email.by_person![0]!.items).toHaveLength(6)
-  expect(long.email.attendees.at(-1)).toBe('等 9 人')
+  expect(long.email.attendees.at(-1)).toBe('等 10 人')
 })
 
 test('notes can’t be built while the summary is still being written', async () => {

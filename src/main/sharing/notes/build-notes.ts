@@ -4,6 +4,7 @@
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import type { NotesSections } from '../../../shared/contract/sharing.ts'
 import { type InterfaceLanguage, languageOfCode, textIn } from '../../../shared/interface-language.ts'
+import { everybodyIn } from '../../../shared/meetings/everybody.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { readInvite } from '../../meetings/invite.ts'
 import { meetingForOthers } from '../meeting-for-others.ts'
@@ -80,8 +81,7 @@ function attendeesOf({ folder, participants }: MeetingRecord, senderName: string
   const invited = invitees
     .filter(({ resource, declined }) => !resource && !declined)
     .map(({ name, email = '', self }) => name || (self && senderName) || email.split('@')[0]!)
-  const names = (isTitled && invitees.length > 0 ? invited : participants).map((name) => name.trim())
-  return [...new Set(names)].filter((name) => name)
+  return [...new Set(everybodyIn(isTitled && invitees.length > 0 ? invited : participants, senderName))]
 }
 
 const MOST_NAMES = 8
