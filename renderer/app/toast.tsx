@@ -61,14 +61,26 @@ export function showFailure(error: unknown, fallback: string): void {
   showActionToast(friendlyError(error, fallback), 'error')
 }
 
-/** Shows the newest toast. The next one replaces it at once. */
+/**
+ * Returns the toasts that are still to be shown, the first of which is on the screen. A new one replaces the one before it at once.
+ * But warnings are told only once, some of them in the same moment, so a warning that was replaced comes again afterwards.
+ */
+export function withToast(toasts: ActionToastDetail[], next: ActionToastDetail): ActionToastDetail[] {
+  return [next, ...toasts.filter(({ tone, text }) => tone === 'warning' && text !== next.text)]
+}
+
 export function ActionToast() {
-  const [toast, setToast] = useState<ActionToastDetail | null>(null)
+  const [toasts, setToasts] = useState<ActionToastDetail[]>([])
+  const toast = toasts[0]
+  const close = useCallback(
+    (shown: ActionToastDetail) => setToasts((others) => others.filter((other) => other !== shown)),
+    [],
+  )
 
   useEffect(() => {
     const show = (event: Event) => {
       const { detail } = event as CustomEvent<ActionToastDetail>
-      if (detail.text) setToast(detail)
+      if (detail.text) setToasts((others) => withToast(others, detail))
     }
     window.addEventListener(ACTION_TOAST_EVENT, show)
     return () => window.removeEventListener(ACTION_TOAST_EVENT, show)
@@ -80,17 +92,20 @@ export function ActionToast() {
     if (!toast || !isVisible) return
     const least = toast.action ? SHOWN_WITH_ACTION_MS : SHOWN_MS
     const timer = setTimeout(
-      () => setToast(null),
+      () => close(toast),
       Math.max(least, toast.text.length * READING_MS_PER_CHARACTER),
     )
     return () => clearTimeout(timer)
-  }, [toast, isVisible])
+  }, [toast, isVisible, close])
 
   // The toast closes before its action runs, because the action may show another toast.
-  const act = useCallback(({ action }: ActionToastDetail) => {
-    setToast(null)
-    action?.run()
-  }, [])
+  const act = useCallback(
+    (shown: ActionToastDetail) => {
+      close(shown)
+      shown.action?.run()
+    },
+    [close],
+  )
 
   useEffect(() => {
     if (!toast?.action || !Object.values(UNDO).includes(toast.action.label)) return

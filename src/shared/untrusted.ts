@@ -37,6 +37,14 @@ export function filledTexts(value: unknown): string[] {
   return texts(value).filter((item) => item.trim())
 }
 
+/** The numbers of a record, by their keys. */
+export function numbersIn(value: unknown): Record<string, number> {
+  const entries = Object.entries(record(value))
+  return Object.fromEntries(
+    entries.filter((entry): entry is [string, number] => typeof entry[1] === 'number'),
+  )
+}
+
 /** The value that a text contains as JSON; undefined if the text isn't JSON. */
 export function parsedJson(json: string): unknown {
   try {

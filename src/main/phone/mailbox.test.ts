@@ -1,6 +1,8 @@
+import { randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { openMainWindow } from '../../testing/main-window.ts'
 import { usePhone } from '../../testing/signed-in-phone.ts'
 import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
 
@@ -21,6 +23,7 @@ const { getMeeting, listMeetings } = await import('../meetings/meeting-store.ts'
 const { storedMeetingType } = await import('../meetings/meeting-type.ts')
 const { readSummaryFile } = await import('../meetings/summary/summary-file.ts')
 const { readNotes } = await import('../meetings/notes.ts')
+const { getMainWindow } = await import('../windows/main-window.ts')
 const { listWikiPages, readWikiPage } = {
   ...(await import('../knowledge/page-list.ts')),
   ...(await import('../knowledge/pages.ts')),
@@ -134,6 +137,32 @@ test('an item that can’t be read stays in the mailbox, and the user is told af
   await gateway.reset()
   await leave('meetings', ID, { ...FILES, 'transcript.md': TRANSCRIPT }, { about })
   expect(await importFromPhone()).toBe(1)
+})
+
+test('a recording that the phone is still sending is waited for, and only counts as unreadable after a day', async () => {
+  const uploadSince = (hours: number) => ({
+    meta: { files: ['session.json', 'audio.m4a'] },
+    about: { uploaded_at: new Date(Date.now() - hours * 3_600_000).toISOString() },
+  })
+  const look = async () => {
+    for (let looks = 0; looks < 4; looks++) expect(await importFromPhone()).toBe(0)
+    return notices().map(({ text }) => text)
+  }
+  await leave('meetings', ID, { 'session.json': SESSION }, uploadSince(20))
+  expect(await look()).toEqual([])
+  await gateway.reset()
+  await leave('meetings', ID, { 'session.json': SESSION }, uploadSince(25))
+  expect(await look()).toEqual([expect.stringContaining("couldn't be read on this Mac")])
+})
+
+test('a problem is told once there is a window that shows it', async () => {
+  await leave('meetings', ID, FILES, { key: randomBytes(32), about: { kid: 'f'.repeat(16) } })
+  getMainWindow()!.close()
+  await importFromPhone()
+  const { page } = await openMainWindow()
+  await importFromPhone()
+  await importFromPhone()
+  expect(page.received.filter(([event]) => event === 'recording:notice')).toHaveLength(1)
 })
 
 const FILES = { 'session.json': SESSION, 'audio.m4a': 'sound' }

@@ -20,7 +20,14 @@ import { clipsRoot, isClipImported } from './clip-folder.ts'
 import { fetchText, type WithKey } from './fetch-file.ts'
 import { importClip } from './import-clip.ts'
 import { ensureMeetingPage, importMeeting, localMeetingId } from './import-meeting.ts'
-import { applyMeta, type ItemKind, logId, type MailboxItem, mailboxItem } from './phone-item.ts'
+import {
+  applyMeta,
+  type ItemKind,
+  logId,
+  type MailboxItem,
+  mailboxItem,
+  StillUploading,
+} from './phone-item.ts'
 import { NO_KEY, NOT_ENCRYPTED, OTHER_KEY, tellOnce, UNREADABLE } from './phone-notices.ts'
 import { scheduleTodosPublish } from './todo-sync.ts'
 
@@ -97,6 +104,8 @@ async function listMailbox(kind: ItemKind): Promise<unknown[]> {
 }
 
 const TRIES = 3
+/** The phone may need hours for a long recording. After a day, the rest won't come by itself. */
+const LONGEST_UPLOAD_MS = 24 * 3_600_000
 
 /**
  * How often each upload could not be read. An upload counts as a new one when the phone has sent more files or sent it
@@ -112,7 +121,10 @@ async function tryToImport(item: MailboxItem, accountKey: Buffer | null): Promis
     tellOnce('plain', NOT_ENCRYPTED)
     return false
   }
-  if ((unreadable.get(upload) ?? 0) >= TRIES) return false
+  if ((unreadable.get(upload) ?? 0) >= TRIES) {
+    tellOnce(upload, UNREADABLE)
+    return false
+  }
   try {
     if (await isImported(item)) {
       await deleteFromMailbox(item)
@@ -124,7 +136,8 @@ async function tryToImport(item: MailboxItem, accountKey: Buffer | null): Promis
     await deleteFromMailbox(item)
     return true
   } catch (error) {
-    const tries = (unreadable.get(upload) ?? 0) + Number(error instanceof UnreadableError)
+    const isUnreadable = error instanceof UnreadableError || (error instanceof StillUploading && isOld(item))
+    const tries = (unreadable.get(upload) ?? 0) + Number(isUnreadable)
     unreadable.set(upload, tries)
     const isOver = tries >= TRIES
     console.warn(`[mobileSync] ${logId(id)}: ${errMsg(error)} — ${isOver ? 'giving up on it' : 'will retry'}`)
@@ -132,6 +145,8 @@ async function tryToImport(item: MailboxItem, accountKey: Buffer | null): Promis
     return false
   }
 }
+
+const isOld = ({ uploadedAt }: MailboxItem) => Date.now() - Date.parse(uploadedAt) > LONGEST_UPLOAD_MS
 
 async function isImported({ kind, id }: MailboxItem): Promise<boolean> {
   if (kind === 'clips') return isClipImported(id)

@@ -5,7 +5,8 @@ import { isRecord, list, onlyText, record } from '../../shared/untrusted.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { MeetingNotFound } from '../meetings/meeting-folders.ts'
 import { addActionTodo, tickActionItem } from '../tasks/action-items.ts'
-import { addTodoWithId, deleteTodo, hasTodo, setTodoDone } from '../tasks/todos.ts'
+import { actionChangedAt } from '../tasks/action-ticks.ts'
+import { addTodoWithId, deleteTodo, setTodoDone, todoChangedAt } from '../tasks/todos.ts'
 
 const RETRY_FOR_MS = 7 * 24 * 3_600_000
 
@@ -27,42 +28,50 @@ function isChange(value: unknown): value is PhoneChange {
   return typeof id === 'string' && typeof at === 'number' && typeof type === 'string'
 }
 
-interface Outcome {
-  /** The ids of the changes that need no further attempt: they were applied or given up. */
+/** What this machine knows of the phone's changes. */
+export interface KnownChanges {
+  /** The ids of those that need no further attempt, oldest first: they were applied or given up. */
   ids: string[]
-  /** How many changes were applied. */
-  applied: number
-  /** Whether some changes failed now but may work later. */
-  isWaiting: boolean
+  /** Those that have failed but may work later, by their ids, with the time when this machine first saw them. */
+  waiting: Record<string, number>
 }
 
-/** Applies the changes that are not in `known`. */
-export async function applyChanges(changes: PhoneChange[], known: ReadonlySet<string>): Promise<Outcome> {
-  const handled = { ids: [] as string[], applied: 0 }
-  const seen = new Set(known)
-  const waiting = new Set<string>()
+interface Outcome extends KnownChanges {
+  /** How many changes were applied. */
+  applied: number
+}
+
+/** Applies the changes that are not known yet or are waiting. Returns the ids of those that are now done with. */
+export async function applyChanges(changes: PhoneChange[], known: KnownChanges): Promise<Outcome> {
+  const outcome: Outcome = { ids: [], waiting: {}, applied: 0 }
+  const seen = new Set(known.ids)
+  const waitingSubjects = new Set<string>()
   const giveWay = givingWay()
   for (const change of changes.toSorted((one, other) => one.at - other.at)) {
     if (seen.has(change.id)) continue
     seen.add(change.id)
     await giveWay()
+    // The age of the change itself doesn't matter: the phone may have been without a network for weeks.
+    const firstSeen = known.waiting[change.id] ?? Date.now()
     // An earlier change to the same to-do is still waiting. Applied afterwards, it would undo this one.
-    if (waiting.has(subjectOf(change))) continue
+    if (waitingSubjects.has(subjectOf(change))) {
+      outcome.waiting[change.id] = firstSeen
+      continue
+    }
     try {
       await apply(change)
-      handled.applied++
+      outcome.applied++
     } catch (error) {
-      // `Math.min` keeps a phone whose clock is ahead from extending the time for retries.
-      const age = Date.now() - Math.min(change.at, Date.now())
-      if (mayWorkLater(error) && age < RETRY_FOR_MS) {
-        waiting.add(subjectOf(change))
+      if (mayWorkLater(error) && Date.now() - firstSeen < RETRY_FOR_MS) {
+        waitingSubjects.add(subjectOf(change))
+        outcome.waiting[change.id] = firstSeen
         continue
       }
       console.warn(`[todosSync] op ${change.type} skipped: ${errMsg(error)}`)
     }
-    handled.ids.push(change.id)
+    outcome.ids.push(change.id)
   }
-  return { ...handled, isWaiting: waiting.size > 0 }
+  return outcome
 }
 
 /** The to-do or action item that a change is about. */
@@ -85,20 +94,30 @@ function mayWorkLater(error: unknown): boolean {
   )
 }
 
-/** Applies one change. Ignores a type that this version doesn't know. */
-async function apply({ type, at, ...fields }: PhoneChange): Promise<void> {
+/**
+ * Applies one change. Ignores a type that this version doesn't know, and a change that is older than what the user has done
+ * here with the same to-do.
+ */
+async function apply({ type, at: atOnPhone, ...fields }: PhoneChange): Promise<void> {
+  // The clock of the phone may be ahead.
+  const at = Math.min(atOnPhone, Date.now())
   const meetingId = onlyText(fields.meeting_id)
   const key = onlyText(fields.key)
   const todoId = onlyText(fields.todo_id)
   const text = onlyText(fields.text)
   const done = fields.done === true
 
-  if (type === 'action.check' && meetingId && key) tickActionItem(meetingId, key, done)
+  if (type === 'action.check' && meetingId && key && actionChangedAt(meetingId, key) <= at) {
+    tickActionItem(meetingId, key, done, at)
+  }
   if (!todoId) return
-  if ((type === 'todo.done' || type === 'todo.delete') && !hasTodo(todoId))
-    throw new NoSuchTodo('No such to-do here')
-  if (type === 'todo.done') setTodoDone(todoId, done)
-  if (type === 'todo.delete') deleteTodo(todoId)
+  if (type === 'todo.done' || type === 'todo.delete') {
+    const changedAt = todoChangedAt(todoId)
+    if (changedAt === null) throw new NoSuchTodo('No such to-do here')
+    if (changedAt > at) return
+    if (type === 'todo.done') setTodoDone(todoId, done, at)
+    else deleteTodo(todoId)
+  }
   if (type !== 'todo.add') return
   if (meetingId && key) await addActionTodo(meetingId, key, { todoId, at, fallback: { text } })
   else if (text) addTodoWithId(todoId, text, at, 'iPhone')

@@ -1,6 +1,8 @@
 // Reads the description of an item in the mailbox. An item is a meeting or a clip from the phone and consists of
 // several encrypted files. Its id and the names of its files become paths here, so only known forms are accepted.
 
+import { dayOf } from '../../shared/dates/days.ts'
+import { eventLocalDate } from '../../shared/dates/event-times.ts'
 import { excerpt, inOneLine } from '../../shared/text.ts'
 import { list, parsedJson, record, texts, trimmed } from '../../shared/untrusted.ts'
 import { UnreadableError } from '../account/sync-envelope.ts'
@@ -79,27 +81,33 @@ export function mailboxItem(entry: unknown, listed: ItemKind): MailboxItem | nul
   }
 }
 
-/**
- * Adds the encrypted description to an item. Throws an error if it lists no files, or one that the mailbox doesn't
- * have, as while the phone is still uploading.
- */
+/** Thrown for an item of which the phone has not sent all files yet. */
+export class StillUploading extends Error {}
+
+/** Adds the encrypted description to an item. Throws an error if it lists no files, or one that the mailbox doesn't have. */
 export function applyMeta(item: MailboxItem, metaJson: string): PhoneItem {
   const meta = record(parsedJson(metaJson))
   if (!Array.isArray(meta.files)) throw new UnreadableError('meta.json does not list the files')
   const files = texts(meta.files)
   const missing = files.find((name) => !item.files.includes(name))
   if (missing !== undefined) {
-    throw new UnreadableError(`${oneLine(missing, 40)} is listed in meta.json but not in the mailbox`)
+    throw new StillUploading(`${oneLine(missing, 40)} is listed in meta.json but not in the mailbox`)
   }
   const url = trimmed(meta.url)
   return {
     ...item,
     files,
     title: oneLine(trimmed(meta.title), 200),
-    day: oneLine(trimmed(meta.captured_at) || item.uploadedAt, 10),
+    day: localDay(trimmed(meta.captured_at)) || localDay(item.uploadedAt),
     source: oneLine(trimmed(meta.source), 80),
     url: url.length <= 2048 && /^https?:\/\/\S+$/i.test(url) ? url : '',
   }
+}
+
+/** The day on which a moment is here, which the phone gives in UTC; empty if the text is no time. */
+function localDay(moment: string): string {
+  const date = eventLocalDate(moment)
+  return date ? dayOf(date.getTime()) : ''
 }
 
 /** Turns a text from a phone or a model into one line of limited length. */

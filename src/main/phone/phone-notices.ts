@@ -2,16 +2,17 @@
 
 import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
-import { sendToMainWindowQuiet } from '../windows/main-window.ts'
+import { getMainWindow, sendToMainWindowQuiet } from '../windows/main-window.ts'
 
 const told = new Set<string>()
 
 /**
  * Tells the user about a problem that only they can solve. The mailbox is read every few minutes, so `matter`
- * identifies the problem and each one is told only once.
+ * identifies the problem and each one is told only once. Without a main window nobody would see it, so it is told by the
+ * next import that finds one.
  */
 export function tellOnce(matter: string, texts: Texts): void {
-  if (told.has(matter)) return
+  if (told.has(matter) || !getMainWindow()) return
   told.add(matter)
   console.warn(`[mobileSync] ${texts.en}`)
   sendToMainWindowQuiet('recording:notice', { text: texts[resolveUiLanguage()], action: 'settings' })

@@ -5,17 +5,21 @@ import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.
 import type { TodosSnapshot } from './todo-snapshot.ts'
 
 const { gateway, phone } = await usePhone()
-const { getActionState } = await import('../tasks/action-ticks.ts')
+const { getActionState, setActionChecked } = await import('../tasks/action-ticks.ts')
 const { addActionTodo } = await import('../tasks/action-items.ts')
-const { addTodo, listTodos, setTodoDone } = await import('../tasks/todos.ts')
+const { addTodo, listTodos, setTodoDone, updateTodoText } = await import('../tasks/todos.ts')
 const { dataPath } = await import('../foundation/data-folder.ts')
+const { applyChanges } = await import('./phone-changes.ts')
 const { syncTodos } = await import('./todo-sync.ts')
 
 beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
-afterEach(() => void vi.restoreAllMocks())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
 const onPhone = () => phone<TodosSnapshot & { waiting: number }>('GET', '/phone/todos')
 const change = (fields: object) => phone('POST', '/phone/changes', fields)
@@ -97,18 +101,56 @@ test('an action item that was added on both sides is ticked off, and a change fo
   expect([waiting > 0, applied.length]).toEqual([true, 2])
 })
 
-test('a change to a missing meeting is tried again for a week', async () => {
-  const action = { type: 'action.check', meeting_id: LATER, key: 'k1', done: true }
+const DAY_MS = 24 * 3_600_000
+
+test('a change to a missing meeting waits on the gateway, however old it is, and is given up after a week', async () => {
+  const action = {
+    type: 'action.check',
+    meeting_id: LATER,
+    key: 'k1',
+    done: true,
+    at: Date.now() - 30 * DAY_MS,
+  }
   await change(action)
-  await change({ ...action, key: 'k2', at: Date.now() - 8 * 24 * 3_600_000 })
   await syncTodos()
-  expect((await onPhone()).waiting).toBe(2)
-  expect(console.warn).toHaveBeenCalledExactlyOnceWith(
-    '[todosSync] op action.check skipped: Meeting not found',
-  )
+  expect((await onPhone()).waiting).toBe(1)
   storeMeeting(LATER)
   await syncTodos()
   expect(getActionState(LATER)).toEqual({ k1: true })
+  expect((await onPhone()).waiting).toBe(0)
+
+  const firstSeen = Date.now()
+  const lost = { ...action, id: 'lost', meeting_id: `${LATER}-2` }
+  const waiting = await applyChanges([lost], { ids: [], waiting: {} })
+  vi.useFakeTimers({ now: firstSeen + 6 * DAY_MS, toFake: ['Date'] })
+  expect(await applyChanges([lost], waiting)).toEqual(waiting)
+  vi.setSystemTime(firstSeen + 8 * DAY_MS)
+  expect(await applyChanges([lost], waiting)).toEqual({ ids: ['lost'], waiting: {}, applied: 0 })
+})
+
+test('what the user did on the phone weeks ago doesn’t undo what they have done here since', async () => {
+  storeMeeting(MEETING, { title: 'Pricing' }, { 'finalize.json': SUMMARY })
+  const [reopened, reworded, untouched] = ['Buy milk', 'Buy bread', 'Buy tea'].map((words) =>
+    addTodo(words, 'manual'),
+  )
+  setTodoDone(reopened!.id, true)
+  setTodoDone(reopened!.id, false)
+  updateTodoText(reworded!.id, 'Buy bread and salt')
+  setActionChecked(MEETING, 'k1', false)
+  const at = Date.now() - 20 * DAY_MS
+  await change({ type: 'todo.done', todo_id: reopened!.id, done: true, at })
+  await change({ type: 'todo.delete', todo_id: reworded!.id, at })
+  await change({ type: 'action.check', meeting_id: MEETING, key: 'k1', done: true, at })
+  // Both were done on the phone, so the later one counts.
+  await change({ type: 'todo.done', todo_id: untouched!.id, done: false, at: at + 2 })
+  await change({ type: 'todo.done', todo_id: untouched!.id, done: true, at: at + 1 })
+  await syncTodos()
+  expect(listTodos().map(({ text, doneAt }) => [text, doneAt])).toEqual([
+    ['Buy milk', undefined],
+    ['Buy bread and salt', undefined],
+    ['Buy tea', undefined],
+  ])
+  expect(getActionState(MEETING)).toEqual({})
   expect((await onPhone()).waiting).toBe(0)
 })
 

@@ -3,8 +3,9 @@
 
 import { createHash } from 'node:crypto'
 import { join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import { errMsg } from '../../shared/text.ts'
-import { parsedJson, texts } from '../../shared/untrusted.ts'
+import { numbersIn, parsedJson, texts } from '../../shared/untrusted.ts'
 import { activeSpace, LOCAL_SPACE, spaceFor } from '../account/account-space.ts'
 import { spaceDir } from '../account/space-links.ts'
 import { decryptFile, encryptFile, isEncrypted, itemKey, keyId } from '../account/sync-envelope.ts'
@@ -14,7 +15,7 @@ import { gatewayDownload, gatewayFetch } from '../gateway/gateway.ts'
 import { wasDone } from '../gateway/reply.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { todosAreWhole } from '../tasks/todos.ts'
-import { applyChanges, changesIn } from './phone-changes.ts'
+import { applyChanges, changesIn, type KnownChanges } from './phone-changes.ts'
 import { todosSnapshot } from './todo-snapshot.ts'
 
 const FIRST_PASS_MS = 30_000
@@ -27,14 +28,11 @@ const UPLOAD_MS = 5 * 60_000
 const DELETE_MS = 10_000
 const MOST_HANDLED = 2000
 
-/**
- * The ids of the phone's changes that were applied or given up, oldest first. They are stored in the account's own
- * space, even if another account becomes active meanwhile.
- */
-const handledChanges = (space: string) =>
-  stateFile(
+/** What is known of the phone's changes is stored in the account's own space, even if another one becomes active meanwhile. */
+const knownChanges = (space: string) =>
+  stateFile<KnownChanges>(
     () => join(spaceDir(space), 'todos-ops-applied.json'),
-    ({ ids }) => ({ ids: texts(ids) }),
+    ({ ids, waiting }) => ({ ids: texts(ids), waiting: numbersIn(waiting) }),
   )
 
 export function startTodosSync(): void {
@@ -110,7 +108,7 @@ let published = ''
 
 /** Uploads the to-dos if they have changed. Returns whether the gateway now has the current ones. */
 async function publish(space: string, key: Buffer): Promise<boolean> {
-  const snapshot = await todosSnapshot(handledChanges(space).read().ids)
+  const snapshot = await todosSnapshot(knownChanges(space).read().ids)
   if (activeSpace() !== space) return false
   const kid = keyId(key)
   const { generated_at: _, ...content } = snapshot
@@ -160,13 +158,14 @@ async function fetchChanges(space: string, key: Buffer): Promise<string | null> 
   const file = decryptChanges(blob, kid ? findSyncKey(kid) : key)
   if (!file || activeSpace() !== space) return null
 
-  const handled = handledChanges(space)
-  const known = handled.read().ids
-  const { ids, applied, isWaiting } = await applyChanges(changesIn(parsedJson(file)), new Set(known))
-  if (ids.length > 0) handled.write({ ids: [...known, ...ids].slice(-MOST_HANDLED) })
+  const stored = knownChanges(space)
+  const known = stored.read()
+  const { ids, waiting, applied } = await applyChanges(changesIn(parsedJson(file)), known)
+  const now: KnownChanges = { ids: [...known.ids, ...ids].slice(-MOST_HANDLED), waiting }
+  if (!isDeepStrictEqual(now, known)) stored.write(now)
   if (applied > 0)
     console.log(`[todosSync] applied ${applied} ${applied === 1 ? 'change' : 'changes'} from the phone`)
-  return isWaiting ? null : etag
+  return Object.keys(waiting).length > 0 ? null : etag
 }
 
 let hasWarned = false

@@ -132,7 +132,7 @@ test('ticking an action item ticks its to-do, and removing the tick reopens it',
   tickActionItem(NEW, key, false)
   expect(listTodos()).toMatchObject([{ id: todo!.id }])
   expect(listTodos()[0]?.doneAt).toBeUndefined()
-  expect(JSON.parse(readData(`data/note-taking/${NEW}/action-items.json`))).toEqual({ checked: {} })
+  expect(JSON.parse(readData(`data/note-taking/${NEW}/action-items.json`))).toMatchObject({ checked: {} })
   stop()
   expect(told.mock.calls).toEqual([true, true, false].map((checked) => [NEW, key, checked]))
 })

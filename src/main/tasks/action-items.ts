@@ -92,12 +92,12 @@ export function getActionPicks(id: string): ActionPicks {
   return { checked: getActionState(id), todos, legacy: isLegacy(startedAt, actionPickSince()) }
 }
 
-/** Ticks an action item or removes the tick, and does the same with its to-do. */
-export function tickActionItem(id: string, key: string, checked: boolean): void {
-  setActionChecked(id, key, checked)
+/** Ticks an action item or removes the tick, and does the same with its to-do. `at` is as for `setActionChecked`. */
+export function tickActionItem(id: string, key: string, checked: boolean, at = Date.now()): void {
+  setActionChecked(id, key, checked, at)
   const todo = listTodos().find(isMadeFrom(id, key))
   // `setTodoDone` emits `actionTicked` too.
-  if (todo && Boolean(todo.doneAt) !== checked) setTodoDone(todo.id, checked)
+  if (todo && Boolean(todo.doneAt) !== checked) setTodoDone(todo.id, checked, at)
   else actionTicked.emit(id, key, checked)
 }
 

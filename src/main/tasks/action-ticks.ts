@@ -2,7 +2,7 @@
 // words.
 
 import { join } from 'node:path'
-import { record } from '../../shared/untrusted.ts'
+import { numbersIn, record } from '../../shared/untrusted.ts'
 import { createHook } from '../foundation/hook.ts'
 import { type StateFile, stateFile } from '../foundation/state-file.ts'
 import { existingFolder, folderForId } from '../meetings/meeting-folders.ts'
@@ -18,12 +18,19 @@ export function getActionState(id: string): Record<string, true> {
   return ticksIn(folderForId(id)).read().checked
 }
 
-export function setActionChecked(id: string, key: string, checked: boolean): void {
+/** When an item was last ticked or its tick removed; 0 if that isn't known. */
+export function actionChangedAt(id: string, key: string): number {
+  return ticksIn(folderForId(id)).read().changedAt[key] ?? 0
+}
+
+/** `at` is when the user did that, if it was earlier, on the phone. */
+export function setActionChecked(id: string, key: string, checked: boolean, at = Date.now()): void {
   const item = key.trim()
   if (!item || item.length > MAX_KEY_CHARS) throw new Error('invalid action item key')
   ticksIn(existingFolder(id)).change((state) => {
     if (checked) state.checked[item] = true
     else delete state.checked[item]
+    state.changedAt[item] = at
   })
   if (checked) deleteNudge(id, item)
 }
@@ -31,17 +38,27 @@ export function setActionChecked(id: string, key: string, checked: boolean): voi
 /** Updates the keys of ticked items that were reworded. `keys` has the new key for each old one. */
 export function updateTickKeys(id: string, keys: Map<string, string>): void {
   const ticks = ticksIn(folderForId(id))
-  const ticked = Object.keys(ticks.read().checked)
-  if (ticked.every((key) => (keys.get(key) ?? key) === key)) return
-  ticks.write({ checked: Object.fromEntries(ticked.map((key) => [keys.get(key) ?? key, true])) })
+  const { checked, changedAt } = ticks.read()
+  if (Object.keys({ ...checked, ...changedAt }).every((key) => (keys.get(key) ?? key) === key)) return
+  const renamed = <Value>(values: Record<string, Value>) =>
+    Object.fromEntries(Object.entries(values).map(([key, value]) => [keys.get(key) ?? key, value]))
+  ticks.write({ checked: renamed(checked), changedAt: renamed(changedAt) })
 }
 
-function ticksIn(folder: string): StateFile<{ checked: Record<string, true> }> {
+interface Ticks {
+  checked: Record<string, true>
+  changedAt: Record<string, number>
+}
+
+function ticksIn(folder: string): StateFile<Ticks> {
   return stateFile(
     () => join(folder, 'action-items.json'),
-    ({ checked }) => {
+    ({ checked, changedAt }) => {
       const ticked = Object.entries(record(checked)).filter(([, isTicked]) => isTicked === true)
-      return { checked: Object.fromEntries(ticked) as Record<string, true> }
+      return {
+        checked: Object.fromEntries(ticked) as Record<string, true>,
+        changedAt: numbersIn(changedAt),
+      }
     },
   )
 }

@@ -177,8 +177,10 @@ function isCalled(id: string): (todo: Todo) => boolean {
   return (todo) => todo.id === id || todo.phoneId === id
 }
 
-export function hasTodo(id: string): boolean {
-  return file.read().todos.some(isCalled(id))
+/** When a to-do was last changed, ticked or reopened: 0 if never, and null if there is no such to-do. */
+export function todoChangedAt(id: string): number | null {
+  const todo = file.read().todos.find(isCalled(id))
+  return todo ? (todo.changedAt ?? todo.doneAt ?? 0) : null
 }
 
 /** Stores the id that the phone has given the same to-do. The phone uses it until it has received the id from here. */
@@ -190,21 +192,25 @@ export function savePhoneId(id: string, phoneId: string): Todo | null {
   })
 }
 
-/** Ticks a to-do or opens it again, and does the same with the action item from which it was made. */
-export function setTodoDone(id: string, done: boolean): void {
+/**
+ * Ticks a to-do or opens it again, and does the same with the action item from which it was made. `at` is when the user did
+ * that, if it was earlier, on the phone.
+ */
+export function setTodoDone(id: string, done: boolean, at = Date.now()): void {
   const { todos } = file.read()
   const todo = todos.find(isCalled(id))
   if (!todo) return
   todo.doneAt = done ? Date.now() : undefined
+  todo.changedAt = at
   file.write({ todos })
-  tickAction(todo, done)
+  tickAction(todo, done, at)
   announce()
 }
 
-function tickAction({ meetingId, actionKey }: Todo, done: boolean): void {
+function tickAction({ meetingId, actionKey }: Todo, done: boolean, at: number): void {
   if (!meetingId || !actionKey) return
   try {
-    setActionChecked(meetingId, actionKey, done)
+    setActionChecked(meetingId, actionKey, done, at)
   } catch (error) {
     // The meeting may have been deleted. The to-do is done in any case.
     console.warn(`[todos] the action item of ${meetingId} was not ticked:`, error)
@@ -223,6 +229,7 @@ export function updateTodoText(id: string, words: string): Todo | null {
     const isSameDay = todo.dueDate && before && before.hint === after?.hint
     setDue(todo, isSameDay ? { ...after!, date: todo.dueDate! } : after)
     todo.text = wording
+    todo.changedAt = Date.now()
     todo.quotesOthers = false
     delete todo.quotesMail
     return true
@@ -232,12 +239,13 @@ export function updateTodoText(id: string, words: string): Todo | null {
 /** Sets another due date. Null removes the date and the time. */
 export function setTodoDue(id: string, date: string | null): Todo | null {
   return change(id, (todo) => {
+    if (date !== null && !isDay(date)) return false
+    todo.changedAt = Date.now()
     if (date === null) {
       setDue(todo, null)
       todo.undated = true
       return true
     }
-    if (!isDay(date)) return false
     todo.dueDate = date
     delete todo.undated
     return true

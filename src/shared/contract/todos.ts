@@ -19,6 +19,8 @@ export interface Todo {
   undated?: true
   /** Present only if the to-do is done. */
   doneAt?: number
+  /** When the user last changed, ticked or reopened it. Older changes that come from the phone no longer count. */
+  changedAt?: number
   /** The action item of a meeting that the to-do was made from. Both fields are present, or neither. */
   meetingId?: string
   actionKey?: string
