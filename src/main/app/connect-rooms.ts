@@ -23,7 +23,7 @@ import { checkTasksSoon, runNow } from '../heartbeat/schedule-runner.ts'
 import { invalidateEntities } from '../knowledge/entities.ts'
 import { pageDeleted, pageMoved, pagesChanged } from '../knowledge/pages.ts'
 import { followMovedParts } from '../knowledge/written-parts.ts'
-import { meetingDeleted } from '../meetings/meeting-store.ts'
+import { meetingDeleted, meetingRenamed } from '../meetings/meeting-store.ts'
 import { actionsReworded } from '../meetings/speakers/rename-speaker.ts'
 import { recordReminderTime, recordSkillUsed } from '../memory/learning/habits.ts'
 import { memoriesChanged } from '../memory/memories.ts'
@@ -35,6 +35,7 @@ import { identityRead } from '../service/local-service.ts'
 import { skillUsed } from '../service/tool-client.ts'
 import { offerNotes } from '../sharing/notes/notes-banner.ts'
 import { followMovedPage, keepShareOfDeleted } from '../sharing/share-records.ts'
+import { retitleMeetingLines } from '../summaries/afterwards/meeting-lines.ts'
 import { refreshMeetingWrapUp } from '../summaries/afterwards/wrap-up-card.ts'
 import { resumePendingSummaries } from '../summaries/catch-up.ts'
 import { summaryReady } from '../summaries/summary-events.ts'
@@ -43,7 +44,7 @@ import { deleteMeetingNudges } from '../tasks/commitment-nudges.ts'
 import { updateActionKeys } from '../tasks/reworded-actions.ts'
 import { schedulesChanged } from '../tasks/schedules/schedule-store.ts'
 import { reminderSet, runWanted } from '../tasks/schedules/schedules.ts'
-import { todosChanged } from '../tasks/todos.ts'
+import { renameTodoOrigin, todosChanged } from '../tasks/todos.ts'
 import { workQueued } from '../tasks/work-queue.ts'
 import { assistantFree, beginNextTurn } from '../turns/turn-slot.ts'
 import { pushToAll } from '../windows/push.ts'
@@ -66,6 +67,9 @@ export function connectRooms(): void {
   meetingDeleted.on(deleteMeetingNudges)
   meetingDeleted.on(dropDeletedMeeting)
   meetingDeleted.on((id) => keepShareOfDeleted({ kind: 'meeting', id }))
+  meetingRenamed.on(renameTodoOrigin)
+  meetingRenamed.on(retitleMeetingLines)
+  meetingRenamed.on(scheduleTodosPublish)
   identityRead.on(followIdentity)
   memoriesChanged.on(() => pushToAll('bot:memoriesChanged'))
   memoriesChanged.on(scheduleVectorUpdate)

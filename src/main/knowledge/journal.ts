@@ -36,6 +36,19 @@ export function appendTimelineEvent(icon: string, text: string, at = new Date())
   appendLine(`${icon} `, text, at)
 }
 
+/** Changes the name with which an event of this moment begins. */
+export function renameTimelineEvent(icon: string, from: string, to: string, at: Date): void {
+  const path = resolveWikiPath(COMMON_WIKI, pageOf(at))
+  if (!existsSync(path)) return
+  const opening = `- **${timeOfDay(at)}** — ${icon} `
+  const isEvent = (line: string) => line === opening + from || line.startsWith(`${opening}${from} — `)
+  const lines = readToChange(path).split('\n')
+  const place = lines.findIndex(isEvent)
+  if (place < 0) return
+  const renamed = opening + to + lines[place]!.slice(opening.length + from.length)
+  writeFileAtomicSync(path, lines.with(place, renamed).join('\n'))
+}
+
 /** Returns the first line of each entry since this moment, and before `until`, the oldest first. */
 export function journalLinesSince(since: number, until?: number): string[] {
   return journalEntriesSince(since, until).map((entry) => entry.split('\n', 1)[0]!)

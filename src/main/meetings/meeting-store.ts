@@ -204,6 +204,9 @@ export async function getMeeting(id: string): Promise<MeetingRecord | null> {
   }
 }
 
+/** Tells that a meeting has another title, which other rooms may have written down. */
+export const meetingRenamed = createHook<[id: string, from: string, to: string]>()
+
 /** Changes the title of a meeting. Does nothing when the title is blank or the meeting has been deleted. */
 export async function setMeetingTitle(id: string, wanted: string): Promise<void> {
   const folder = folderForId(id)
@@ -214,6 +217,7 @@ export async function setMeetingTitle(id: string, wanted: string): Promise<void>
   await retitleMeetingPage(id, title).catch((error) =>
     console.warn(`[sessions] ${id}: Knowledge page not renamed: ${errMsg(error)}`),
   )
+  if (session.title && session.title !== title) meetingRenamed.emit(id, session.title, title)
 }
 
 export const STILL_RECORDING: Texts = {

@@ -155,7 +155,7 @@ export function addTodoWithId(
 }
 
 function append(todos: Todo[], fields: Omit<Todo, 'hue'>, origin = '', writtenAt = fields.createdAt): Todo {
-  const from = excerpt(origin.trim(), 0, ORIGIN_CHARS)
+  const from = originOf(origin)
   const todo: Todo = { ...fields, hue: nextHue(todos), ...(from && { origin: from }) }
   setDue(todo, dueDate(todo.text, new Date(writtenAt)))
   save([...todos, todo])
@@ -267,6 +267,16 @@ export function updateTodoKeys(meetingId: string, keys: Map<string, string>): vo
   for (const todo of moved) todo.actionKey = keys.get(todo.actionKey!)
   if (moved.length > 0) save(todos)
 }
+
+/** Gives the to-dos that were made in a meeting its new title. */
+export function renameTodoOrigin(meetingId: string, _from: string, title: string): void {
+  const { todos } = file.read()
+  const made = todos.filter((todo) => todo.meetingId === meetingId && todo.origin)
+  for (const todo of made) todo.origin = originOf(title)
+  if (made.length > 0) save(todos)
+}
+
+const originOf = (title: string) => excerpt(title.trim(), 0, ORIGIN_CHARS)
 
 const isMoved = (keys: Map<string, string>, key = '') => (keys.get(key) ?? key) !== key
 

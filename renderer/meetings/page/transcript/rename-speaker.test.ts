@@ -20,9 +20,12 @@ test.each<[Partial<RenameSpeakerResult>, string]>([
   [{ isOnlyInTranscript: true }, 'Renamed to Mia — regenerate the summary to use the name?'],
   [
     { isEverywhere: true, isInSummary: true },
-    'Mya → Mia everywhere: transcript, summary, Knowledge, and future meetings.',
+    'Mya → Mia in this summary, in all transcripts, on their page, and in future meetings. Other summaries and pages, and the journal, stay as they are.',
   ],
-  [{ isEverywhere: true }, 'Mya → Mia across all meetings, Knowledge, and future transcripts.'],
+  [
+    { isEverywhere: true },
+    'Mya → Mia in all transcripts, on their page, and in future meetings. Summaries, other pages and the journal stay as they are.',
+  ],
   [{ isInSummary: true }, "Mya → Mia in this meeting's transcript and summary."],
   [{}, 'Mya → Mia in this meeting.'],
 ])('says where a speaker has been renamed: %j', async (result, expected) => {

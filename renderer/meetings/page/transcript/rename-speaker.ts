@@ -13,8 +13,10 @@ const TEXTS = {
     renamed: (name: string) => `Renamed to ${name}`,
     regenerate: 'Regenerate',
     offer: ' — regenerate the summary to use the name?',
-    everywhere: ' everywhere: transcript, summary, Knowledge, and future meetings.',
-    acrossMeetings: ' across all meetings, Knowledge, and future transcripts.',
+    everywhere:
+      ' in this summary, in all transcripts, on their page, and in future meetings. Other summaries and pages, and the journal, stay as they are.',
+    acrossMeetings:
+      ' in all transcripts, on their page, and in future meetings. Summaries, other pages and the journal stay as they are.',
     inSummary: " in this meeting's transcript and summary.",
     here: ' in this meeting.',
     failed: "Couldn't rename the speaker — try again.",
@@ -24,8 +26,8 @@ const TEXTS = {
     renamed: (name: string) => `已改名为 ${name}`,
     regenerate: '重写纪要',
     offer: '——要重写纪要，用上这个名字吗？',
-    everywhere: '：转写、纪要、知识库和以后的会议都已改好。',
-    acrossMeetings: '：所有会议、知识库和以后的转写都已改好。',
+    everywhere: '：这份纪要、所有转写、此人的页面和以后的会议都已改好。其他纪要、页面和日志保持原样。',
+    acrossMeetings: '：所有转写、此人的页面和以后的会议都已改好。纪要、其他页面和日志保持原样。',
     inSummary: '：这场会议的转写和纪要都已改好。',
     here: '：这场会议里已改好。',
     failed: '没能给说话人改名——再试一次。',

@@ -17,7 +17,7 @@ import { queueWork } from '../../tasks/work-queue.ts'
 import { attempt } from '../model/attempt.ts'
 import type { ParsedSummary } from '../model/reply.ts'
 import { ownNames, userNameFor } from '../prompt/user-name.ts'
-import { appendPersonPages, appendProjectPages, meetingLine } from './meeting-lines.ts'
+import { appendPersonPages, appendProjectPages, MEETING_ICON, meetingLine } from './meeting-lines.ts'
 
 const JOURNAL_GIST_CHARS = 80
 /** A second search for follow-ups is planned after this time, in case the first one fails. */
@@ -51,7 +51,7 @@ export async function fileSummary(
   const line = meetingLine({ ...meeting, title }, summary)
   // The summary may be written on a later day than that of the meeting.
   const start = eventLocalDate(meeting.startedAt ?? '') ?? new Date()
-  if (!line.isRepeated) appendTimelineEvent('🎙', gist ? `${title} — ${gist}` : title, start)
+  if (!line.isRepeated) appendTimelineEvent(MEETING_ICON, gist ? `${title} — ${gist}` : title, start)
   const known = await listEntities().catch(() => [])
   appendPersonPages(line, participants, known)
   appendProjectPages(line, result.entities, known)

@@ -4,17 +4,26 @@
 
 import type { KnowledgeEntity } from '../../../shared/contract/knowledge.ts'
 import { eventLocalDate } from '../../../shared/dates/event-times.ts'
+import { SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { itemKey } from '../../../shared/meetings/action-key.ts'
 import { isPlaceholderSpeaker } from '../../../shared/meetings/placeholder-speakers.ts'
 import { clip, inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { onlyText, record, rowsOf, texts } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
+import { givingWay } from '../../foundation/give-way.ts'
 import { stateFile } from '../../foundation/state-file.ts'
+import { changePage } from '../../knowledge/change-pages.ts'
+import { listEntities } from '../../knowledge/entities.ts'
 import type { FindEarlier } from '../../knowledge/entity-layout.ts'
 import { addToLog, createEntityPage } from '../../knowledge/entity-page.ts'
+import { renameTimelineEvent } from '../../knowledge/journal.ts'
 import { slugify } from '../../knowledge/wikis.ts'
+import { folderForId, readSession } from '../../meetings/meeting-folders.ts'
 import { attempt } from '../model/attempt.ts'
 import type { MeetingEntity } from '../model/reply.ts'
+
+/** Marks a meeting in the journal. */
+export const MEETING_ICON = '🎙'
 
 const MAX_PEOPLE = 8
 const NAME_CHARS = 40
@@ -44,7 +53,7 @@ export function meetingLine(
   summary: string,
 ): MeetingLine {
   const day = localDateStamp(eventLocalDate(startedAt ?? '') ?? undefined)
-  const opening = `- ${day} — ${title}`
+  const opening = openingOf(day, title)
   const gist = clip(summary, GIST_CHARS)
   const text = `${opening}${gist && `: ${gist}`}`
   const known = lastLines.read()
@@ -57,15 +66,50 @@ export function meetingLine(
     day,
     text,
     isRepeated: earlier !== undefined,
-    findEarlier(lines) {
-      if (!earlier) return -1
-      const same = lines.findIndex((line) => itemKey(line) === earlier)
-      if (same >= 0) return same
-      // A name in the line may have changed since, so a line with the same day and title counts, too. Two meetings on
-      // one day can have the same title, though.
-      const alike = lines.flatMap((line, at) => (line.startsWith(opening) ? [at] : []))
-      return alike.length === 1 ? alike[0]! : -1
-    },
+    findEarlier: (lines) => (earlier ? findLine(lines, earlier, opening) : -1),
+  }
+}
+
+const openingOf = (day: string, title: string) => `- ${day} — ${title}`
+
+/** Returns which line has this key, or -1. */
+function findLine(lines: string[], key: string, opening: string): number {
+  const same = lines.findIndex((line) => itemKey(line) === key)
+  if (same >= 0) return same
+  // A name in the line may have changed since, so a line with the same day and title counts, too. Two meetings on one
+  // day can have the same title, though.
+  const alike = lines.flatMap((line, at) => (line.startsWith(opening) ? [at] : []))
+  return alike.length === 1 ? alike[0]! : -1
+}
+
+/** Gives the lines that a meeting has left on pages and in the journal its new title. */
+export async function retitleMeetingLines(id: string, from: string, to: string): Promise<void> {
+  const key = lastLines.read()[id]
+  const start = eventLocalDate(readSession(folderForId(id))?.started_at ?? '')
+  if (!key || !start) return
+  const [before, now] = [inOneLine(from), inOneLine(to)]
+  attempt(() => renameTimelineEvent(MEETING_ICON, before, now, start))
+
+  const opening = openingOf(localDateStamp(start), before)
+  const retitled = (lines: string[]) => {
+    const at = findLine(lines, key, opening)
+    if (!lines[at]?.startsWith(opening)) return lines
+    const line = openingOf(localDateStamp(start), now) + lines[at].slice(opening.length)
+    if (itemKey(lines[at]) === key) {
+      lastLines.change((known) => {
+        known[id] = itemKey(line)
+      })
+    }
+    return lines.with(at, line)
+  }
+  candidates.change((known) => {
+    for (const candidate of Object.values(known)) candidate.lines = retitled(candidate.lines)
+  })
+  const giveWay = givingWay()
+  for (const { wiki, relPath } of await listEntities()) {
+    const change = (page: string) => retitled(page.split('\n')).join('\n')
+    if (wiki !== SHARED_WIKI) attempt(() => changePage({ wiki, relPath, change, isMinor: true }))
+    await giveWay()
   }
 }
 

@@ -1,0 +1,45 @@
+import { expect, test, vi } from 'vitest'
+import { itemKey } from '../../shared/meetings/action-key.ts'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { useLocalPrograms } from '../../testing/local-programs.ts'
+import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
+import { getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
+import { fileSummary } from '../summaries/afterwards/filing.ts'
+import { parseSummaryReply } from '../summaries/model/reply.ts'
+import { addActionTodo } from '../tasks/action-items.ts'
+import { listTodos } from '../tasks/todos.ts'
+import { connectRooms } from './connect-rooms.ts'
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({ windows: { all: () => [] } })
+connectRooms()
+
+const ID = '2026-03-02/09-00-00_sync'
+const OTHER = '2026-03-02/11-00-00_sync'
+
+test('a renamed meeting has its new title wherever the old one was written down', async () => {
+  const summary = { summary: 'All fine.', actionItems: ['Call Tom'] }
+  const entities = [{ name: 'Harbor', kind: 'project' }]
+  for (const [id, hour] of [
+    [ID, 9],
+    [OTHER, 11],
+  ] as const) {
+    const started_at = new Date(2026, 2, 2, hour).toISOString()
+    storeMeeting(id, { title: 'Sync', participants: ['Ana'], started_at }, { 'finalize.json': summary })
+    const filed = { ...summary, summary: `Fine at ${hour}.`, entities }
+    await fileSummary((await getMeeting(id))!, '', parseSummaryReply(filed)!)
+  }
+  await addActionTodo(ID, itemKey('Call Tom'))
+
+  await setMeetingTitle(ID, 'Pilot')
+  await vi.waitFor(() => {
+    const page = readData('wiki/default/wiki/people/ana.md')
+    expect(page).toContain('- 2026-03-02 — Pilot: Fine at 9.\n- 2026-03-02 — Sync: Fine at 11.')
+  })
+  expect(readData('wiki/.project-candidates.json')).toContain('Pilot: Fine at 9.')
+  const journal = readData('wiki/default/raw/journal/2026-03-02.md')
+  expect(journal.match(/🎙 .*/g)).toEqual(['🎙 Pilot — Fine at 9.', '🎙 Sync — Fine at 11.'])
+  expect(listTodos()).toMatchObject([{ text: 'Call Tom', origin: 'Pilot' }])
+})
