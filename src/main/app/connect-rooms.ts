@@ -16,6 +16,7 @@ import {
 import { syncLoopsWithTodosSoon } from '../followups/sync-with-todos.ts'
 import { tellSignIn } from '../google/setup-actions.ts'
 import { loginEnded } from '../google/sign-in.ts'
+import { recordSentCheckIn } from '../heartbeat/check-in.ts'
 import { runQueue } from '../heartbeat/queue-runner.ts'
 import { recordSentFollowUps } from '../heartbeat/raise-follow-ups.ts'
 import { recordSentReview } from '../heartbeat/review/pending-review.ts'
@@ -73,6 +74,7 @@ export function connectRooms(): void {
   identityRead.on(followIdentity)
   memoriesChanged.on(() => pushToAll('bot:memoriesChanged'))
   memoriesChanged.on(scheduleVectorUpdate)
+  outboxSent.on(recordSentCheckIn)
   outboxSent.on(recordSentFollowUps)
   outboxSent.on(recordSentReview)
   pageDeleted.on((page) => keepShareOfDeleted({ kind: 'page', ...page }))

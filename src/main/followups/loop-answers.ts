@@ -8,14 +8,17 @@ import { isUnwelcome } from '../chat/unwelcome-words.ts'
 import { logDecision } from '../foundation/log/evaluation-log.ts'
 import { tickActionItem } from '../tasks/action-items.ts'
 import { setTodoDone } from '../tasks/todos.ts'
-import { closeLoop, isUnsettled, reopenLoop } from './close-loop.ts'
-import { changeLedger } from './ledger.ts'
+import { closedAt, closeLoop, isUnsettled, reopenLoop } from './close-loop.ts'
+import { changeLedger, readLedger } from './ledger.ts'
 import type { FollowUpLoop } from './loop.ts'
 import { followUpMode } from './mode.ts'
 import { MORNING } from './raising/dated-raise.ts'
 
 /** Shorter messages, such as "Ok", mention nothing. */
 const SHORTEST_MESSAGE = 4
+const MOST_REFUSED = 20
+
+const REFUSED = 'the user asked not to be reminded'
 
 export type LoopAnswer = 'done' | 'later' | 'drop'
 
@@ -75,7 +78,7 @@ export function answerFollowUps(answer: LoopAnswer, ids: string[]): string[] {
       } else if (answer === 'done') {
         closeLoop(loop, 'done', 'the user said it is done')
       } else {
-        closeLoop(loop, 'dropped', 'the user asked not to be reminded')
+        closeLoop(loop, 'dropped', REFUSED)
         drops.push({ at: Date.now(), kind, origin })
       }
     }
@@ -87,6 +90,15 @@ export function answerFollowUps(answer: LoopAnswer, ids: string[]): string[] {
   const whats = answered.map(({ what }) => what)
   logDecision('follow-ups', { kind: 'answer', action: answer, ids, whats })
   return whats
+}
+
+/** What the user doesn't want to be reminded of, the latest first. To-dos may still hold it. */
+export function refusedMatters(): string[] {
+  const refused = readLedger().loops.filter(({ closedWhy }) => closedWhy === REFUSED)
+  return refused
+    .sort((one, other) => closedAt(other) - closedAt(one))
+    .slice(0, MOST_REFUSED)
+    .map(({ what }) => what)
 }
 
 function tickElsewhere({ id, links = {} }: FollowUpLoop): void {

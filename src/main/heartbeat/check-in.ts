@@ -1,7 +1,7 @@
 // Twice on a working day, the assistant looks whether anything needs the user. What it wants to say waits in the outbox for a
 // good moment, though not for long.
 
-import { isWeekend, minuteOfDay, minutesOf } from '../../shared/dates/days.ts'
+import { atLocal, isWeekend, minuteOfDay, minutesOf, shiftDay } from '../../shared/dates/days.ts'
 import { localDateStamp } from '../../shared/text.ts'
 import { proposalCard } from '../assistant/approvals/card.ts'
 import { closeProposals, proposalsById } from '../assistant/approvals/proposals.ts'
@@ -12,7 +12,7 @@ import { isUserBusy } from '../foundation/running-work.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
 import { type CheckedIn, checkIn } from '../turns/background/check-in-turn.ts'
 import { createBackOff } from './back-off.ts'
-import { readChecklist } from './checklist.ts'
+import { hasOwnWishes, readChecklist } from './checklist.ts'
 import { hasRoomToday, isCrowded, isQuietTime } from './gates.ts'
 import { heartbeatState } from './heartbeat-state.ts'
 import { isUserThere } from './presence.ts'
@@ -25,6 +25,9 @@ const OPEN_MINUTES = 150
 /** After this many check-ins without anything new, the assistant looks all the same: to-dos may have been lying for days. */
 const MOST_SKIPPED = 3
 const CHECK_IN_LIVES_MS = 60 * MINUTE_MS
+/** For how long the assistant remembers what its check-ins have said, and how much of it. */
+const TOLD_LIVES_MS = 60 * 24 * 60 * MINUTE_MS
+const MOST_TOLD = 30
 /** After a turn that had to give way to the user. */
 const GAVE_WAY_MS = 10 * MINUTE_MS
 
@@ -44,8 +47,9 @@ export async function checkInIfDue(): Promise<boolean> {
   heartbeatState.change((next) => void Object.assign(next, { beatSlot: slot }))
   if (!hasRoomToday('check-in') || outboxHas({ source: 'check-in' })) return false
   const checklist = readChecklist()
-  const snapshot = await worldSnapshot(checklist).catch(() => UNKNOWN)
-  const reason = reasonToLook(snapshot, state)
+  const snapshot = await worldSnapshot(checklist, nextStart()).catch(() => UNKNOWN)
+  // "Every Friday, ask me for my hours": whether a wish of the user is due can't be seen from what has changed.
+  const reason = hasOwnWishes(checklist) ? 'own wishes' : reasonToLook(snapshot, state)
   if (!reason) {
     heartbeatState.change((next) => void next.beatSkipped++)
     return false
@@ -65,6 +69,16 @@ function slotAt(date: Date): string | null {
   return isWeekend(date) || index < 0 ? null : `${localDateStamp(date)}#${index}`
 }
 
+/** When the next check-in is due. What can't wait until then belongs in this one. */
+function nextStart(): number {
+  const now = Date.now()
+  for (let day = localDateStamp(); ; day = shiftDay(day, 1)) {
+    if (isWeekend(new Date(atLocal(day)))) continue
+    const next = STARTS.map((minutes) => atLocal(day, minutes)).find((start) => start > now)
+    if (next) return next
+  }
+}
+
 /** Null if the assistant would find nothing new, which then costs no request to the model. */
 function reasonToLook(
   { fingerprint, isEmpty }: Snapshot,
@@ -78,7 +92,8 @@ function reasonToLook(
 /** Returns whether the assistant has finished its look. Otherwise it looks again later. */
 async function look(checklist: string, reason: string): Promise<boolean> {
   try {
-    const found = await checkIn(checklist)
+    const { told } = heartbeatState.read()
+    const found = await checkIn({ checklist, told, nextLookAt: nextStart() })
     backOff.recordSuccess()
     console.log(`[heartbeat] check-in (${reason}): ${typeof found === 'string' ? found : 'something to say'}`)
     if (found === 'skipped') backOff.rest(GAVE_WAY_MS)
@@ -115,6 +130,16 @@ export function queueCheckIn({ said, chips, proposals, language }: CheckedIn): v
   }
 }
 
+/** Records what the user got to read, which is said only once. */
+export function recordSentCheckIn(items: OutboxItem[], at: number): void {
+  const texts = items.filter(({ source }) => source === 'check-in').map(({ text }) => ({ at, text }))
+  if (texts.length === 0) return
+  heartbeatState.change((state) => {
+    const known = state.told.filter((one) => at - one.at < TOLD_LIVES_MS)
+    state.told = [...known, ...texts].slice(-MOST_TOLD)
+  })
+}
+
 /**
  * Removes a waiting message that was never said in time, or that may no longer be true. The assistant then looks again at the
  * next opportunity, or what it has found would be forgotten.
@@ -136,7 +161,7 @@ async function isOutdated({ createdAt, expiresAt }: OutboxItem): Promise<boolean
   const { rows } = await conversation()
   // What the assistant has said since then may be the same.
   if (rows.some(({ role, ts }) => role === 'assistant' && ts > createdAt && ts <= now)) return true
-  const snapshot = await worldSnapshot(readChecklist()).catch(() => null)
+  const snapshot = await worldSnapshot(readChecklist(), nextStart()).catch(() => null)
   return snapshot !== null && snapshot.fingerprint !== heartbeatState.read().beatFingerprint
 }
 

@@ -1,6 +1,6 @@
 // What the heartbeat has to know after a restart.
 
-import { number, onlyText, texts } from '../../shared/untrusted.ts'
+import { list, number, onlyText, record, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { type ReviewState, readReviewState } from './review/review-state.ts'
@@ -12,6 +12,8 @@ interface HeartbeatState extends ReviewState {
   beatFingerprint?: string
   /** How many check-ins since then have found nothing new. */
   beatSkipped: number
+  /** What check-ins have said in the last weeks, the oldest first. */
+  told: { at: number; text: string }[]
   /** The latest events of the calendar that were dealt with when they began, by id or title, and start. */
   offeredEvents: string[]
 }
@@ -24,6 +26,7 @@ export const heartbeatState = stateFile<HeartbeatState>(
     beatSlot: onlyText(stored.beatSlot),
     beatFingerprint: onlyText(stored.beatFingerprint),
     beatSkipped: number(stored.beatSkipped),
+    told: list(stored.told).map((one) => ({ at: number(record(one).at), text: text(record(one).text) })),
     offeredEvents: texts(stored.offeredEvents),
     ...readReviewState(stored),
   }),

@@ -4,17 +4,21 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { setDiskFull } from '../../testing/full-disk.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/models.ts'
+import { openLoop } from '../../testing/open-loop.ts'
 import { playUntil } from '../../testing/play-heartbeat.ts'
-import { readData } from '../../testing/stored-meeting.ts'
+import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { pendingProposals } from '../assistant/approvals/proposals.ts'
 import { supersedeProposals } from '../assistant/approvals/superseded.ts'
 import { conversation } from '../chat/conversation.ts'
-import { queueOutbox } from '../chat/outbox.ts'
+import { outboxSent, queueOutbox } from '../chat/outbox.ts'
+import { changeLedger } from '../followups/ledger.ts'
+import { answerFollowUps } from '../followups/loop-answers.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
 import { setHeartbeatSettings, setOnboarded } from '../foundation/settings.ts'
 import { createSchedule } from '../tasks/schedules/schedules.ts'
 import { addTodo, listTodos, setTodoDone } from '../tasks/todos.ts'
 import { answerWhenFree } from '../turns/turn-slot.ts'
+import { recordSentCheckIn } from './check-in.ts'
 import { changeHeartbeat, startHeartbeat } from './heartbeat.ts'
 
 const HOUR = 60 * 60_000
@@ -99,6 +103,38 @@ test('a check-in speaks once when something needs the user, and looks again only
   // The model repeats itself, which nobody hears.
   expect([looks, await rows()]).toMatchObject([['Mon 10:30', 'Tue 10:30'], { length: 1 }])
   expect(requests.findLast(({ route }) => route === IN_HOUSE)!.body).toContain('> The offer for Lena is due')
+})
+
+test('a check-in looks at what is due before the next one, and does what the user wants each time', async () => {
+  addTodo('Send the offer today at 16:00', 'manual')
+  play('HEARTBEAT_OK')
+  await playUntil('2026-12-01T09:00')
+  expect(looks).toEqual(['Mon 10:30', 'Mon 15:30'])
+  expect(requests.findLast(({ route }) => route === IN_HOUSE)!.body).toContain(
+    'Your next look is Tue, Dec 1, 10:30.',
+  )
+  listTodos().forEach(({ id }) => void setTodoDone(id, true))
+  writeData('HEARTBEAT.md', '- Every Friday, ask me for my hours.')
+  await playUntil('2026-12-05T09:00')
+  expect(looks.slice(-2)).toEqual(['Fri 10:30', 'Fri 15:30'])
+})
+
+test('what the user was told once, or does not want to hear, is not brought up again weeks later', async () => {
+  outboxSent.on(recordSentCheckIn)
+  const { id: todoId } = addTodo('Send the offer today', 'manual')
+  const loop = openLoop('2026-11-30T08:00', { what: 'Call the bank', links: { todoId } })
+  changeLedger(({ loops }) => void loops.push(loop))
+  answerFollowUps('drop', [loop.id])
+  play('The offer for Lena is due today.')
+  await playUntil('2026-11-30T11:00')
+  const chat = await conversation()
+  chat.empty()
+  vi.setSystemTime(new Date('2026-12-21T10:00'))
+  await playUntil('2026-12-21T12:00')
+  expect([looks, await rows()]).toEqual([['Mon 10:30', 'Mon 10:30'], []])
+  const { body } = requests.findLast(({ route }) => route === IN_HOUSE)!
+  expect(body).toContain('> The offer for Lena is due')
+  expect(body).toContain('> Call the bank')
 })
 
 test('a quiet world costs no request, however long it lasts', async () => {

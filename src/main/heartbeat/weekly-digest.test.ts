@@ -4,11 +4,14 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, questions, saying } from '../../testing/models.ts'
+import { openLoop } from '../../testing/open-loop.ts'
 import { playUntil } from '../../testing/play-heartbeat.ts'
 import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
 import { conversation } from '../chat/conversation.ts'
+import { changeLedger } from '../followups/ledger.ts'
+import { answerFollowUps } from '../followups/loop-answers.ts'
 import { setOnboarded } from '../foundation/settings.ts'
-import { addActionTodo } from '../tasks/action-items.ts'
+import { addActionTodo, tickActionItem } from '../tasks/action-items.ts'
 
 vi.mock('../windows/banner-window.ts', () => ({ showBanner: () => {}, isBannerVisible: () => false }))
 
@@ -73,6 +76,26 @@ test('the digest comes once a week with true numbers, also when the clocks chang
   // Nothing happens in the next week, but the offer is still to be sent.
   await playUntil('2026-11-03T12:00', 10)
   expect(asked).toEqual(['Mon Oct 26 09:00', 'Mon Nov 02 09:00'])
+})
+
+test('what was ticked or answered is no longer told as open', async () => {
+  const waitingOn = ['Lena: the contract', 'Tom: the invoice', 'Maya: the slides']
+  meet('2026-10-16', 'Sync', { waitingOn, actionItems: ['Send the offer', 'Call Ann'] })
+  const meetingId = '2026-10-16/1000_sync'
+  for (const line of ['Send the offer', 'Call Ann']) await addActionTodo(meetingId, itemKey(line))
+  tickActionItem(meetingId, itemKey(waitingOn[0]!), true)
+  const loops = ['Tom: the invoice', 'Call Ann'].map((line, at) =>
+    openLoop('2026-10-16T12:00', { id: 'ab'[at]!.repeat(8), links: { meetingId, actionKey: itemKey(line) } }),
+  )
+  changeLedger((ledger) => void ledger.loops.push(...loops))
+  answerFollowUps('drop', ['aaaaaaaa', 'bbbbbbbb'])
+  play(() => saying('Go on.'))
+  await playUntil('2026-10-19T09:30', 10)
+  const lines = questions().at(-1)!.split('\n')
+  expect(lines.filter((line) => line.startsWith('> - ['))).toEqual([
+    '> - [Sync] Send the offer',
+    '> - [Sync] Maya: the slides',
+  ])
 })
 
 test('the week is claimed before the model is asked, and given back only if the model could not be reached', async () => {

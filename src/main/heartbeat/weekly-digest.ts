@@ -10,6 +10,7 @@ import { languageOfText } from '../../shared/words/language-of-text.ts'
 import { quoteOthers } from '../assistant/trust/others-words.ts'
 import { takeChips } from '../chat/chips.ts'
 import { queueOutbox } from '../chat/outbox.ts'
+import { closedLinesOf } from '../followups/closed-lines.ts'
 import { readLedger } from '../followups/ledger.ts'
 import { followUpMode } from '../followups/mode.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -105,18 +106,20 @@ function latestDue(now: Date): number {
 
 async function openActions(): Promise<string[]> {
   const actions = await listOpenActions(ACTION_MEETINGS, MOST_ACTIONS)
-  return actions.map(({ meetingTitle, text }) => `- [${inOneLine(meetingTitle)}] ${inOneLine(text)}`)
+  return actions
+    .filter(({ meetingId, text }) => !closedLinesOf(meetingId)(text))
+    .map(({ meetingTitle, text }) => `- [${inOneLine(meetingTitle)}] ${inOneLine(text)}`)
 }
 
-/** What others have promised the user in the meetings of the week. */
+/** What others have promised the user in the meetings of the week and not done yet, as far as the user has said. */
 function waitingOn({ meetings }: Week): string[] {
   return meetings
     .slice(0, WAITING_MEETINGS)
-    .flatMap(({ id, wiki, title }) =>
-      resolveSummary(id, wiki).waitingOn.map(
-        (item) => `- [${inOneLine(title)}] ${inOneLine(stripAnchors(item))}`,
-      ),
-    )
+    .flatMap(({ id, wiki, title }) => {
+      const isClosed = closedLinesOf(id)
+      const open = resolveSummary(id, wiki).waitingOn.filter((item) => !isClosed(item))
+      return open.map((item) => `- [${inOneLine(title)}] ${inOneLine(stripAnchors(item))}`)
+    })
     .slice(0, MOST_WAITING)
 }
 

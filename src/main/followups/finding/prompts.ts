@@ -30,7 +30,7 @@ THE FIELDS OF EACH LOOP
 - "what": one line of at most 90 characters, in the language of the material, specific enough to act on alone. Never write "the user" in it.
 - "kind": one of the five kinds.
 - "who": the other people that it hangs on, [] when there are none. For "waiting", whoever owes it.
-- "due": YYYY-MM-DD, only when a date was given or is clearly implied, else null. Never guess one. Work out relative words (a weekday, "next Wednesday", the end of the month, "the 12th") from the day on which they were said, which the line MEETING or THE DAY gives, not from TODAY.
+- "due": YYYY-MM-DD, only when a date was given or is clearly implied, else null. Never guess one. Work out relative words (a weekday, "next Wednesday", the end of the month, "the 12th") from the day on which they were said, not from TODAY. The line MEETING or THE DAY gives it, unless a line says itself on which day it was said.
 - "due_time": HH:MM in 24 hours, only when a time of the clock was said, else null.
 - "due_source": "stated" when the date was said, "inferred" when you worked it out from the context.
 - "origin": "explicit" or "inferred".

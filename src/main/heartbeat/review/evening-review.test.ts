@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { itemKey } from '../../../shared/meetings/action-key.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
@@ -10,6 +11,7 @@ import { outboxSent } from '../../chat/outbox.ts'
 import { beginWork } from '../../foundation/running-work.ts'
 import { setHeartbeatSettings, setOnboarded } from '../../foundation/settings.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
+import { tickActionItem } from '../../tasks/action-items.ts'
 import { addTodo } from '../../tasks/todos.ts'
 import { heartbeatState } from '../heartbeat-state.ts'
 import { keepForMorning, recordSentReview } from './pending-review.ts'
@@ -37,7 +39,10 @@ afterEach(() => {
 
 const SYNC = '2026-11-30/10-00-00_sync'
 const BODY = 'Lena and the user agreed on the blue logo. '.repeat(5).trim()
-const QUESTION = { kind: 'follow-up', q: 'Did Lena answer?', why: 'she was asked', plan: 'chat' }
+const QUESTION = {
+  ...{ kind: 'follow-up', q: 'Did Lena answer?', why: 'she was asked', plan: 'chat' },
+  refresh: 'Look for her mail',
+}
 const page = { source: `[meeting:${SYNC}]`, title: 'The blue logo', body: BODY }
 
 function storeDay(): void {
@@ -103,7 +108,7 @@ test('the day is reviewed once the user has left, and they read about it in the 
     '🌙 Nov 30 · evening review',
     'Good morning. I went through Nov 30 and saved 1 note to Knowledge: “The blue logo 2026-11-30” — searchable whenever you need it.\n\nOne thing worth a look:\n\n**1. Lena**\nNot yet.',
   ])
-  expect((await conversation()).rows.at(-1)!.suggestions).toEqual(['Ask her'])
+  expect((await conversation()).rows.at(-1)!.suggestions).toEqual(['Ask her', 'Look for her mail'])
   expect(requests.filter(({ body }) => body.includes('[Morning refresh — '))).toHaveLength(1)
   await playUntil('2026-12-01T18:00', 5)
   expect(await said()).toHaveLength(2)
@@ -225,6 +230,26 @@ test('a day is reviewed in the morning when the model was out of reach for the w
   play({ imports: [], questions: [QUESTION] }, '**1. Lena**\nNot yet.')
   await playUntil('2026-12-01T09:00', 5)
   expect(heartbeatState.read().pending).toMatchObject({ day: '2026-11-30', message: '**1. Lena**\nNot yet.' })
+})
+
+test('what was said in the evening before names its day, and what is done is not told as open', async () => {
+  const actionItems = ['Send the offer', 'Call Ann']
+  const summary = { source: 'deepseek', summary: 'Talked.', actionItems }
+  storeMeeting(SYNC, { started_at: '2026-11-30T10:00:00+01:00' }, { 'finalize.json': summary })
+  tickActionItem(SYNC, itemKey('Call Ann'), true)
+  const ts = new Date('2026-11-29T21:00').getTime()
+  const messages = [
+    { role: 'user', content: 'I will send Lena the photos tomorrow.', ts },
+    { role: 'user', content: 'And the offer tomorrow.', ts: ts + 13 * 3_600_000 },
+  ]
+  writeData('bot/conversation.json', { messages })
+  heartbeatState.write({ ...heartbeatState.read(), coveredUntil: ts - 1 })
+  play({ imports: [], questions: [] }, '')
+  await playUntil('2026-11-30T19:00')
+  const [day] = questions()
+  expect(day).toContain('the photos tomorrow. — said on Nov 29 (Sunday)\n')
+  expect(day).toContain('And the offer tomorrow.\n')
+  expect(day).toContain('my commitments: Send the offer | Call Ann (no longer open)\n')
 })
 
 test('a page about a meeting of the evening before has the date of the meeting', async () => {

@@ -77,10 +77,14 @@ export function morningMessage(pending: PendingReview): MorningMessage {
   return {
     marker: words.marker(dayOf(pending)),
     text: blocks.filter(Boolean).join('\n\n'),
-    chips: takeChips(pending.message)
-      .chips.slice(0, MOST_CHIPS)
-      .map((chip) => `>>> ${chip}`),
+    chips: body ? chipsOf(pending).map((chip) => `>>> ${chip}`) : [],
   }
+}
+
+/** The next steps that the answers offer and then, if there is room, those that were noted with the questions. */
+function chipsOf({ message, questions }: PendingReview): string[] {
+  const noted = questions.flatMap(({ refresh }) => (refresh ? takeChips(`>>> ${refresh}`).chips : []))
+  return [...new Set([...takeChips(message).chips, ...noted])].slice(0, MOST_CHIPS)
 }
 
 function hasTwo({ questions }: PendingReview, body: string): boolean {

@@ -2,8 +2,8 @@
 
 import type { BotMessage } from '../../../shared/contract/chat.ts'
 import type { MeetingListItem } from '../../../shared/contract/meetings.ts'
-import { shortDate, timeOfDay } from '../../../shared/dates/day-labels.ts'
-import { dayOf, shiftDay } from '../../../shared/dates/days.ts'
+import { dayWords, shortDate, timeOfDay } from '../../../shared/dates/day-labels.ts'
+import { atLocal, dayOf, shiftDay } from '../../../shared/dates/days.ts'
 import { eventStart } from '../../../shared/dates/event-times.ts'
 import { type InterfaceLanguage, languageOfCode } from '../../../shared/interface-language.ts'
 import { DOC_SECTION, SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
@@ -15,6 +15,7 @@ import { mayQuoteOthers } from '../../assistant/trust/others-words.ts'
 import { getUpcoming } from '../../calendar/upcoming.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { listHistory } from '../../dictation/history.ts'
+import { closedLinesOf } from '../../followups/closed-lines.ts'
 import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { journalLinesSince } from '../../knowledge/journal.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
@@ -78,11 +79,11 @@ const NOTHING: Found = { lines: [], sources: [] }
 export async function readDay(day: string, span: Span): Promise<Day> {
   const next = shiftDay(day, 1)
   const [meetings, chat, dictations] = await Promise.all([
-    orElse({ ...NOTHING, isSettling: false }, () => meetingsIn(span)),
-    orElse(NOTHING, () => chatIn(span)),
-    orElse(NOTHING, () => dictationsIn(span)),
+    orElse({ ...NOTHING, isSettling: false }, () => meetingsIn(span, day)),
+    orElse(NOTHING, () => chatIn(span, day)),
+    orElse(NOTHING, () => dictationsIn(span, day)),
   ])
-  const journal = await orElse([], () => journalLinesSince(span.from, span.to).slice(-MOST_JOURNAL_LINES))
+  const journal = await orElse([], () => journalIn(span, day))
   const hasOwn = journal.some((line) => !SAVED_BY_REVIEW.test(line))
   const isEmpty = !hasOwn && [meetings, chat, dictations].every(({ lines }) => lines.length === 0)
   const text = isEmpty
@@ -90,7 +91,7 @@ export async function readDay(day: string, span: Span): Promise<Day> {
     : dayText({
         MEETINGS: meetings.lines,
         'OPEN ACTIONS (all recent meetings)': await orElse([], openActions),
-        'JOURNAL (day page timeline)': journal.map(journalLine),
+        'JOURNAL (day page timeline)': journal,
         CHAT: chat.lines,
         DICTATIONS: dictations.lines,
         'OPEN TO-DOS': await orElse([], openTodos),
@@ -117,18 +118,24 @@ async function orElse<Result>(otherwise: Result, read: () => Result | Promise<Re
 }
 
 const isIn = ({ from, to }: Span, moment: number) => moment >= from && moment < to
+/** A review begins in the evening before its day. "Tomorrow" is another day there, so these lines name theirs. */
+const dayUnless = (day: string, moment: number) =>
+  dayOf(moment) === day ? '' : ` — said on ${dayWords(dayOf(moment))}`
 const line = (text: string, length: number) => clip(inOneLine(text), length)
 
 const SEARCHED_MEETINGS = 80
 const MOST_MEETINGS = 5
 
-async function meetingsIn(span: Span): Promise<Found & { isSettling: boolean }> {
+async function meetingsIn(span: Span, day: string): Promise<Found & { isSettling: boolean }> {
   const all = await listMeetings(SEARCHED_MEETINGS)
   const meetings = all
     .filter((meeting) => !isLive(meeting) && isIn(span, Date.parse(meeting.startedAt)))
     .slice(0, MOST_MEETINGS)
   return {
-    lines: meetings.map((meeting) => meetingLines(meeting, { summary: 600, items: 8, item: 120 })),
+    lines: meetings.map((meeting) => {
+      const when = dayUnless(day, Date.parse(meeting.startedAt))
+      return meetingLines(meeting, { summary: 600, items: 8, item: 120, when })
+    }),
     sources: meetings.map((meeting) => [
       `meeting:${meeting.id}`,
       {
@@ -150,10 +157,12 @@ function getsSummary(meeting: MeetingListItem): boolean {
 
 function meetingLines(
   { id, title, wiki, participants, hasTranscript }: MeetingListItem,
-  most: { summary: number; items: number; item: number },
+  most: { summary: number; items: number; item: number; when?: string },
 ): string {
   const found = resolveSummary(id, wiki)
   const { summary = '', actionItems, waitingOn, followUps, remember, finalizeSource = 'none' } = found
+  const isClosed = closedLinesOf(id)
+  const state = (item: string) => (isClosed(item) ? ' (no longer open)' : '')
   const people = participants.length > 0 ? ` — with ${participants.slice(0, 8).join(', ')}` : ''
   const missing = hasTranscript ? '(no summary yet; transcript exists)' : '(no summary yet)'
   const lists = {
@@ -163,12 +172,14 @@ function meetingLines(
     remember,
   }
   return [
-    `[meeting:${id}] ${inOneLine(title + people)}`,
+    `[meeting:${id}] ${inOneLine(title + people)}${most.when ?? ''}`,
     `  ${summary ? `summary: ${line(stripAnchors(summary), most.summary)}` : missing}`,
     ...Object.entries(lists)
       .filter(([, items]) => items.length > 0)
       .map(([name, items]) => {
-        const shown = items.slice(0, most.items).map((item) => line(stripAnchors(item), most.item))
+        const shown = items
+          .slice(0, most.items)
+          .map((item) => line(stripAnchors(item), most.item) + state(item))
         return `  ${name}: ${shown.join(' | ')}`
       }),
     `  summary source: ${finalizeSource}`,
@@ -178,7 +189,7 @@ function meetingLines(
 const MOST_CHAT_LINES = 30
 
 /** Results of tasks and what the assistant has said by itself don't show what the user was busy with. */
-async function chatIn(span: Span): Promise<Found> {
+async function chatIn(span: Span, day: string): Promise<Found> {
   const { rows } = await conversation()
   const said = rows.filter(
     ({ role, ts, content, answers, run, interim, quotesMail }) =>
@@ -197,7 +208,8 @@ async function chatIn(span: Span): Promise<Found> {
     return [[`chat:${row.ts}`, { label, day: dayOf(row.ts), text: clip(text, SOURCE_CHARS) }]]
   })
   const typed = said.filter((row) => row.role === 'user' && !mayQuoteOthers(row))
-  const linesOf = (rows: BotMessage[]) => rows.map((row) => chatLine(row, 400)).slice(-MOST_CHAT_LINES)
+  const linesOf = (rows: BotMessage[]) =>
+    rows.map((row) => chatLine(row, 400) + dayUnless(day, row.ts)).slice(-MOST_CHAT_LINES)
   return { lines: linesOf(said), own: linesOf(typed), sources }
 }
 
@@ -208,12 +220,13 @@ function chatLine({ role, ts, content }: BotMessage, length: number): string {
 
 const MOST_DICTATIONS = 25
 
-function dictationsIn(span: Span): Found {
+function dictationsIn(span: Span, day: string): Found {
   const dictated = listHistory()
     .filter(({ ts, status, result }) => isIn(span, ts) && status === 'ok' && result.trim())
     .slice(0, MOST_DICTATIONS)
     .map(({ id, ts, mode, raw, result }) => {
-      const spoken = `[dictation:${id}] said: ${line(raw, 300)}`
+      const when = dayUnless(day, ts)
+      const spoken = `[dictation:${id}] said: ${line(raw, 300)}${when}`
       const text = (length: number) =>
         mode === 'ask'
           ? `[dictation:${id}] asked: ${line(raw, 160)} → ${line(result, length)}`
@@ -224,12 +237,13 @@ function dictationsIn(span: Span): Found {
         day: dayOf(ts),
         text,
         spoken,
+        when,
       }
     })
   return {
-    lines: dictated.map(({ text }) => text(300)),
+    lines: dictated.map(({ text, when }) => text(300) + when),
     own: dictated.map(({ spoken }) => spoken),
-    sources: dictated.map(({ key, text, spoken, ...source }) => [
+    sources: dictated.map(({ key, text, spoken, when, ...source }) => [
       key,
       { ...source, text: text(SOURCE_CHARS) },
     ]),
@@ -239,13 +253,22 @@ function dictationsIn(span: Span): Found {
 const MOST_JOURNAL_LINES = 40
 const SAVED_BY_REVIEW = /^- \*\*[\d:]+\*\* — 📚/
 
+function journalIn({ from, to }: Span, day: string): string[] {
+  const midnight = atLocal(day)
+  const evening = journalLinesSince(from, midnight).map((entry) => journalLine(entry) + dayUnless(day, from))
+  const rest = journalLinesSince(Math.max(from, midnight), to).map(journalLine)
+  return [...evening, ...rest].slice(-MOST_JOURNAL_LINES)
+}
+
 function journalLine(entry: string): string {
   return line(entry, 200) + (SAVED_BY_REVIEW.test(entry) ? '  (already saved by an earlier review)' : '')
 }
 
 async function openActions(): Promise<string[]> {
   const actions = await listOpenActions()
-  return actions.map(({ meetingTitle, text }) => `- [${line(meetingTitle, 40)}] ${line(text, 140)}`)
+  return actions
+    .filter(({ meetingId, text }) => !closedLinesOf(meetingId)(text))
+    .map(({ meetingTitle, text }) => `- [${line(meetingTitle, 40)}] ${line(text, 140)}`)
 }
 
 /** Whether a to-do, a task or the title of a page can be told. */

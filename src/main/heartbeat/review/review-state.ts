@@ -109,7 +109,10 @@ function pagesFrom(stored: unknown): SavedPage[] {
 
 function questionsFrom(stored: unknown): ReviewQuestion[] {
   return list(stored).map((question) => {
-    const { kind, q, why, plan } = record(question)
-    return { kind: kind === 'follow-up' ? kind : 'interest', q: text(q), why: text(why), plan: text(plan) }
+    const { kind, q, why, plan, refresh } = record(question)
+    return {
+      ...{ kind: kind === 'follow-up' ? kind : 'interest', q: text(q), why: text(why), plan: text(plan) },
+      ...(text(refresh) && { refresh: text(refresh) }),
+    }
   })
 }

@@ -12,6 +12,8 @@ export interface ReviewQuestion {
   why: string
   /** Where the answer may be found. */
   plan: string
+  /** What the user may want done next, as they would say it. */
+  refresh?: string
 }
 
 interface Review {

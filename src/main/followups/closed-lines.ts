@@ -1,0 +1,21 @@
+// The lists in the summary of a meeting stay as they were written. This says which of their lines are no longer open.
+
+import { itemKey } from '../../shared/meetings/action-key.ts'
+import { getActionPicks } from '../tasks/action-items.ts'
+import { readLedger } from './ledger.ts'
+
+/**
+ * Returns a function that tells whether a line of this meeting was ticked, also through its to-do, or answered when Ombrel reminded
+ * the user of it.
+ */
+export function closedLinesOf(meetingId: string): (line: string) => boolean {
+  const { checked, todos } = getActionPicks(meetingId)
+  const answered = readLedger().loops.filter(
+    ({ status, links }) => links?.meetingId === meetingId && (status === 'done' || status === 'dropped'),
+  )
+  const closed = new Set(answered.map(({ links }) => links!.actionKey))
+  return (line) => {
+    const key = itemKey(line)
+    return Boolean(checked[key] || todos[key]?.done || closed.has(key))
+  }
+}
