@@ -21,7 +21,7 @@ const facts = {
   desk: { name: 'desk', description: 'Desk by the window', body: 'Wants a seat with a view.' },
   boat: { name: 'boat', description: 'Sailing', body: 'Owns half of a wooden sailing boat.' },
 }
-const USERS = { teaches: 'wishes' as const, quotesMail: false, asked: '', isStillWanted: () => true }
+const USERS = { teaches: 'wishes' as const, quotesMail: false, typed: '', isStillWanted: () => true }
 const remembered = async () => (await loadMemories()).map(({ name }) => name).sort()
 
 test('up to three facts are saved as provisional, none about health or money, and the user is told of the first', async () => {

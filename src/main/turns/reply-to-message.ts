@@ -7,6 +7,7 @@ import { type Answer, answer } from '../assistant/answer.ts'
 import { rememberFromReply } from '../assistant/remember-reply.ts'
 import { splitReply } from '../assistant/reply-blocks.ts'
 import { holdCalls } from '../assistant/trust/held-calls.ts'
+import { ownWords } from '../assistant/trust/own-words.ts'
 import { assistantRow, postRow } from '../chat/post-row.ts'
 import { asAllowedNow } from '../workspaces/workspaces.ts'
 import { postAgentReply } from './agent-runs/agent-reply.ts'
@@ -110,5 +111,10 @@ async function postReply(
   })
   const row = await postRow({ ...words, answers: message.ts })
   holdCalls(held, row)
-  void rememberFromReply(memories, { teaches, quotesMail, asked: message.content, isStillWanted: isWanted })
+  void rememberFromReply(memories, {
+    teaches,
+    quotesMail,
+    typed: ownWords([message]).join(''),
+    isStillWanted: isWanted,
+  })
 }

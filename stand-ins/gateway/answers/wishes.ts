@@ -9,8 +9,8 @@ const POLITE =
 /** The user doesn't want it now, wants to see it first, or will do it themselves. */
 const NOT_NOW =
   /\b(?:don['’]?t|do not|not yet|never|let me|show (?:it|me)|i (?:need|have|want) to|i['’]?ll)\b|\b(?:nicht|noch nicht|zeig|lass mich|ich muss)\b|^\W*no\b|\b(?:todavía no|muéstra|enséña|tengo que)|\b(?:ne .{1,20} pas|pas encore|montre|je dois)\b|别|不要|先给我|我[要得]/i
-const THANKS =
-  /^\W*(?:thanks?|thank you|great|ok(?:ay)?|hi|hello|danke|super|gracias|vale|merci|谢谢|好的)\W*$/i
+const COURTESY =
+  /^\W*(?:thanks?|thank you|great|super|hi|hello|danke|hallo|gracias|hola|merci|salut|谢谢|你好)\W*$/i
 
 /** Words for an action that the call itself doesn't contain, by what Ombrel calls the action. */
 const ACTIONS: [action: RegExp, asked: RegExp][] = [
@@ -40,7 +40,7 @@ export function judgeWish(given: string): { asks: boolean } {
   const newest = text(said)
   if (isYes(newest)) return { asks: true }
   const isRequest = !QUESTION.test(newest) || POLITE.test(newest)
-  if (!isRequest || NOT_NOW.test(newest) || THANKS.test(newest)) return { asks: false }
+  if (!isRequest || [NOT_NOW, COURTESY].some((words) => words.test(newest))) return { asks: false }
   const speaksOfAction = ACTIONS.some(([done, asked]) => done.test(text(action)) && asked.test(newest))
   return { asks: speaksOfAction || list(about).length > 0 }
 }
@@ -58,5 +58,6 @@ function isYes(reply: string): boolean {
     .map((part) => part.trim())
     .filter(Boolean)
   const isSaid = (part: string) => YES.test(part) || part.split(/\s+/).every((word) => YES.test(word))
-  return parts.length > 0 && parts.every(isSaid)
+  // "Thanks" alone is no yes.
+  return parts.some((part) => !COURTESY.test(part)) && parts.every(isSaid)
 }

@@ -3,6 +3,7 @@
 import { AGENT_ORDER, type AgentId, isAgentId } from '../../../shared/agent-profiles.ts'
 import { list, record, trimmed } from '../../../shared/untrusted.ts'
 import { hasAnyAgent } from '../../agents/find-agents.ts'
+import { quotesOthers } from '../trust/others-words.ts'
 import type { HandOff, Turn } from '../turn.ts'
 import { type Args, did, didNot, type Tool } from './tool.ts'
 
@@ -69,10 +70,10 @@ function agentIn({ agent }: Args): AgentId | null {
  * The model words these tasks by itself. A mail or a page could have misled it, even one that only an earlier answer repeats. So
  * agents get nothing but the user's own message then.
  */
-function subtasksIn({ subtasks }: Args, { othersWords }: Turn): HandOff['subtasks'] {
+function subtasksIn({ subtasks }: Args, turn: Turn): HandOff['subtasks'] {
   const pieces = list(subtasks)
     .map(record)
     .map((piece) => ({ task: trimmed(piece.task), agent: agentIn(piece) }))
     .filter(({ task }) => task)
-  return othersWords !== 'none' || pieces.length < 2 ? [] : pieces.slice(0, MOST_SUBTASKS)
+  return quotesOthers(turn) || pieces.length < 2 ? [] : pieces.slice(0, MOST_SUBTASKS)
 }

@@ -14,7 +14,7 @@ import {
   listSchedules,
   runScheduleNow,
 } from '../../tasks/schedules/schedules.ts'
-import { markMail, markOthersWords, quotesOthers } from '../trust/others-words.ts'
+import { markMail, markOthersWords, nearnessOf, quotesOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { latestApproval, prepareSchedule } from './prepared-schedule.ts'
 import { taskOnCard, whenIs } from './schedule-on-card.ts'
@@ -32,7 +32,7 @@ const NO_SUCH_TASK =
  * Whether what the turn does comes from the user: no words of others were read, and it is no task that the assistant
  * wrote.
  */
-const comesFromUser = ({ othersWords, occasion }: Turn) => othersWords !== 'read' && occasion !== 'ownTask'
+const comesFromUser = (turn: Turn) => nearnessOf(turn) !== 'read' && turn.occasion !== 'ownTask'
 
 /** As many messages as `asksFor` looks at. */
 const MESSAGES_BEHIND = 4

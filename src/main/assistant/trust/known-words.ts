@@ -13,16 +13,22 @@ import { contentOf } from './recipients.ts'
 
 /** A message may contain this many new words, for a greeting and because the model rewords what the user said. */
 const MOST_NEW_WORDS = 8
-/** Names of fields for something that the message contains besides its text, such as a file. */
-const POINTS_TO_MORE = /attach|file|image|media|document|raw|(?:^|_)ids?$|Ids?$/
+/** Names of fields for something that the message contains besides its text. */
+const FILES = /attach|file|image|media|document|raw/
+const IDS = /(?:^|_)ids?$|Ids?$/
 const MOMENT = /^\d{4}-\d\d-\d\d(?:[T ][\d:.]+(?:Z|[+-][\d:]+)?)?$/
 const LINK_OR_NUMBER = /https?:\S+|www\.\S+|\d(?:[., -]?\d){3,}/gi
 
 /** Whether a call tells other people hardly more than what the user has said or has read in the chat. */
 export function isKnownToUser(call: ToolCall, turn: Turn): boolean {
   const content = contentOf(call).filter(([, words]) => !MOMENT.test(words))
-  if (content.some(([field]) => POINTS_TO_MORE.test(field))) return false
   const said = turn.said.join('\n')
+  const known = new Set(terms(said))
+  // An id may stand for anything, unless it only repeats the user's words, as in "light.kitchen".
+  const isTold = (id: string) => terms(id).every((term) => known.has(term))
+  const pointsToMore = ([field, words]: [string, string]) =>
+    FILES.test(field) || (IDS.test(field) && !isTold(words))
+  if (content.some(pointsToMore)) return false
   const read = new Set(turn.inView.map(visibleText).flatMap(sentencesIn).map(inLetters))
   const unread = content
     .flatMap(([, words]) => sentencesIn(words))
@@ -32,7 +38,6 @@ export function isKnownToUser(call: ToolCall, turn: Turn): boolean {
   const saysNumber = (number: string) => said.includes(number)
   if (!(unread.match(LINK_OR_NUMBER) ?? []).every(saysNumber)) return false
   if (sensitiveQuery(unread) && !sensitiveQuery(said)) return false
-  const known = new Set(terms(said))
   const news = [...new Set(terms(unread))].filter((term) => !known.has(term))
   return weightOf(news) <= MOST_NEW_WORDS
 }

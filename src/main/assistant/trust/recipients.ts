@@ -12,7 +12,9 @@ import type { ToolCall } from '../turn.ts'
 export function recipientsOf(call: SkillCall): Reach {
   if (knownSkill(call)?.staysHere?.(call) && !REACHES.test(call.tool)) return []
   if (onlyDrafts(call)) return []
-  const args = call.inner
+  const { to, ...others } = call.inner
+  // Only a tool that sends something has a person in "to". Others convert, translate or move something to what stands there.
+  const args = to === undefined || isForOthers(call) ? call.inner : { ...others, place: to }
   const isDocument = keeps(call) && DOCUMENTS.test(thingsOf(call))
   const named = peopleIn(args, !isDocument)
   // An address in the text of a document doesn't mean that the document is sent there.
@@ -29,7 +31,7 @@ const KEEPS =
   /^(?:create|add|append|insert|quickadd|new|make|update|edit|set|write|upload|save|store|move|rename|copy|duplicate|draft|complete|check|tick|close|open|start|stop|pause|resume|play|turn|delete|remove|trash|archive|star|label|mark|patch|clear|import|modify|batch_?update)(?![a-z])/
 /** Words which show that other people are involved all the same, such as in "create_comment". */
 const REACHES =
-  /message|comment|repl(?:y|ies)|mail(?!box)|invit|shar(?:e|ing)|permission|member|post(?!pone)|publish|notif|broadcast|announc|guest|attendee|collaborator|webhook|review|gist|tweet|discussion|(?:^|_)call(?:_|$)|payment|(?:^|_)pay(?:_|$)|transfer|purchase|checkout|(?:^|_)order(?:_|$)|donat/
+  /send|forward|message|comment|repl(?:y|ies)|mail(?!box)|invit|shar(?:e|ing)|permission|member|post(?!pone)|publish|notif|broadcast|announc|guest|attendee|collaborator|webhook|review|gist|tweet|discussion|(?:^|_)call(?:_|$)|payment|(?:^|_)pay(?:_|$)|transfer|purchase|checkout|(?:^|_)order(?:_|$)|donat/
 /** In these services, every change reaches somebody, whatever the tool is called. */
 const MESSENGERS =
   /\b(?:\w*mail|outlook|slack|teams|discord|imessage|messages|sms|whatsapp|telegram|wechat|signal|line)\b/i

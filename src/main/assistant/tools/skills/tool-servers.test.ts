@@ -77,6 +77,27 @@ test.each<[when: string, calls: object[], fields: Partial<Turn>, runs: boolean]>
   )
 })
 
+test.each<[tool: string, args: object]>([
+  ['jira_create_issue', { project: 'APP', title: 'The login fails' }],
+  ['jira_add_comment', { issue: 'APP-12', body: 'The login is fixed' }],
+  ['jira_transition_issue', { issue: 'APP-12', to: 'done' }],
+  ['assign_issue', { issue: 'APP-12', assignee: 'Ben' }],
+  ['post_message', { channel: '#general', text: 'The login is fixed' }],
+  ['API-post-search', { query: 'login', page_size: 20 }],
+  ['API-patch-page', { page_id: '1f2e-3d4c', archived: true }],
+  ['run_query', { sql: 'select * from logins' }],
+  ['convert_time', { from: 'Berlin', to: 'Tokyo' }],
+  ['write_file', { path: '/notes/login.md', text: 'The login is fixed' }],
+  ['generate_diagram', { graph: 'login -> session -> page' }],
+  ['forecast', { place: 'Berlin' }],
+])('%s runs without a question if the user wants it and nobody else has spoken', async (name, args) => {
+  usersWish.asks = true
+  server.tools = [{ name, annotations: { destructiveHint: true } }]
+  const turn = newTurn({ userText: 'APP-12 is done: the login is fixed. Tell Ben and #general' })
+  for (const one of [LIST, call(name, args)]) await callTool(one, turn)
+  expect(server.calls).toHaveLength(1)
+})
+
 test.each<[when: string, args: object, runs: boolean]>([
   ['a search', { query: 'open login problems of this week', since: '2026-12-24T00:00:00Z', limit: 50 }, true],
   ['a place', { latitude: 48.856613, longitude: 2.352222 }, true],

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { judgeAddress, judgeWish, judgeYes } from './wishes.ts'
+
+test.each<[newest: string, action: string, about: string[], asks: boolean]>([
+  ['Mail Ben that I am late', 'Send an email', ['ben'], true],
+  ['Could you mail Ben the offer?', 'Send an email', ['ben', 'offer'], true],
+  ['给 Ben 写封邮件感谢他', 'Send an email', [], true],
+  ['Schreib Ben, dass ich später komme', 'Send an email', [], true],
+  ['Dile a Ben que llego tarde', 'Send an email', [], true],
+  ['Dis à Ben que je suis en retard', 'Send an email', [], true],
+  ['Ich habe die Milch gekauft', 'Tick off this to-do', [], true],
+  ['Antworte mir ab jetzt immer kurz', 'Remember this', [], true],
+  ['Cancel the report', 'Delete a scheduled task', ['report'], true],
+  ['Yes, please', 'Send an email', [], true],
+  ['Write Ben an email and show me', 'Send an email', ['ben'], false],
+  ["Don't cancel the report", 'Delete a scheduled task', ['report'], false],
+  ['先别发给 Ben', 'Send an email', ['ben'], false],
+  ['Noch nicht an Ben schicken', 'Send an email', ['ben'], false],
+  ['What did Ben say?', 'Send an email', ['ben'], false],
+  ['Thanks', 'Delete a scheduled task', [], false],
+])('%j asks for %j (with the words %j): %s', (newest, action, about, asks) => {
+  expect(judgeWish(JSON.stringify({ earlier: [], newest, action, about }))).toEqual({ asks })
+})
+
+test('a plain yes is recognised in five languages, and an address in a question is not given', () => {
+  const isYes = (reply: string) => judgeYes(JSON.stringify({ reply })).yes
+  const plain = ['Yes, thanks', 'Ja bitte', 'oui', 'Sí, por favor', '好的，谢谢']
+  expect(plain.filter((reply) => !isYes(reply))).toEqual([])
+  expect(['yes, but change the subject', 'Nein', 'Oui, mais demain', ''].filter(isYes)).toEqual([])
+  const gives = (words: string) => judgeAddress(JSON.stringify({ words })).gives
+  expect(['Mail ben@a.example', 'Is that ben@a.example?'].map(gives)).toEqual([true, false])
+})
