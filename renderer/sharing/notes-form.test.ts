@@ -246,8 +246,14 @@ test('the texts about a send say which parts are sent, when, to whom, and what f
   expect(sentLines(record(sent), known, 'zh').sent).toBe('已发给 Ann、Bo，另有 2 人')
   const failed = [{ email: ANN.email, sendError: 'mailbox full' }, { email: BO.email }]
   expect(sentLines(record(failed), known, 'en').failed).toBe(
-    "2 emails didn't go (mailbox full) — open the meeting's Share to send again.",
+    "The emails to Ann and Bo didn't go (mailbox full) — open the meeting's Share to send again.",
   )
+  const alike = [...known, { name: 'Bo Lind', email: DAN.email }]
+  expect(sentLines(record([sent[3]!, failed[1]!, sent[0]!]), alike, 'en')).toEqual({
+    sent: `Sent to ${DAN.email} and Ann`,
+    failed: `The email to ${BO.email} didn't go — open the meeting's Share to send again.`,
+  })
+  expect(sentLines(record(failed.slice(1)), known, 'en').sent).toBeNull()
   expect(sentLines(record(failed.slice(1)), known, 'en').failed).toBe(
     "The email to Bo didn't go — open the meeting's Share to send again.",
   )

@@ -3,14 +3,16 @@ import type { NotesPlan, ShareRecord } from '../../src/shared/contract/sharing.t
 import { shortDateIn } from '../../src/shared/dates/day-labels.ts'
 import { BETWEEN_NAMES, type InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { Button } from '../ui/button.tsx'
+import { classes } from '../ui/classes.ts'
 import { useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
-import { firstNameOf, isOutside, joinedUpTo, nameOrAddress, type Person } from './people-names.ts'
+import { firstNames, isOutside, joinedUpTo, nameOrAddress, type Person } from './people-names.ts'
 import { PersonMark } from './person-mark.tsx'
 
 const TEXTS = {
   en: {
     sharedWith: (names: string) => `Shared with ${names}`,
+    notEmailed: (names: string) => `No email reached ${names}`,
     manage: 'Manage',
     label: 'Send the notes',
     question: (people: number) =>
@@ -24,6 +26,7 @@ const TEXTS = {
   },
   zh: {
     sharedWith: (names: string) => `已分享给 ${names}`,
+    notEmailed: (names: string) => `给 ${names} 的邮件没有发出`,
     manage: '管理',
     label: '发送会议纪要',
     question: (people: number) => `把会议纪要发给受邀的 ${people} 个人？`,
@@ -47,12 +50,25 @@ export function NotesOffer({ plan, share, onReview, onDismiss }: NotesOfferProps
   const language = useLanguage()
   const texts = TEXTS[language]
   if (share && share.recipients.length > 0) {
-    const known = plan ? [...plan.invitees, ...plan.others] : []
-    const names = share.recipients.map((email) => firstNameOf(email, known))
+    const nameOf = firstNames(share.recipients, plan ? [...plan.invitees, ...plan.others] : [])
+    const named = (isReached: boolean) => {
+      const people = share.people.filter(({ sentAt }) => Boolean(sentAt) === isReached)
+      return joinedUpTo(
+        4,
+        people.map(({ email }) => nameOf(email)),
+        language,
+      )
+    }
+    const [reached, missed] = [named(true), named(false)]
     return (
       <p className="wrap-anywhere text-muted">
-        <span aria-hidden className="mr-2 inline-block size-2 rounded-full bg-success" />
-        {texts.sharedWith(joinedUpTo(4, names, language))}
+        <span
+          aria-hidden
+          className={classes('mr-2 inline-block size-2 rounded-full', missed ? 'bg-danger' : 'bg-success')}
+        />
+        {[reached && texts.sharedWith(reached), missed && texts.notEmailed(missed)]
+          .filter(Boolean)
+          .join(' · ')}
         {share.updatedAt && ` · ${shortDateIn(language, share.updatedAt)}`}{' '}
         <LinkButton onClick={onReview}>{texts.manage}</LinkButton>
       </p>

@@ -3,7 +3,7 @@
 import type { NotesSections, PendingNotes, ShareRecord } from '../../src/shared/contract/sharing.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { BETWEEN_NAMES, type InterfaceLanguage, type Texts } from '../../src/shared/interface-language.ts'
-import { firstNameOf, joinedUpTo } from './people-names.ts'
+import { firstNames, joinedUpTo } from './people-names.ts'
 
 /** The parts that can be sent, in the order in which they are offered. The transcript is never sent by e-mail. */
 export const SECTION_LABEL = {
@@ -25,7 +25,7 @@ const TEXTS = {
     inSeconds: (sending: string, seconds: number) => `${sending} in ${seconds} s`,
     sentTo: (names: string) => `Sent to ${names}`,
     oneMissed: (name: string) => `The email to ${name} didn't go`,
-    someMissed: (count: number) => `${count} emails didn't go`,
+    someMissed: (names: string) => `The emails to ${names} didn't go`,
     reason: (reason: string) => ` (${reason})`,
     sendAgain: " — open the meeting's Share to send again.",
   },
@@ -36,7 +36,7 @@ const TEXTS = {
     inSeconds: (sending: string, seconds: number) => `${sending}，还有 ${seconds} 秒`,
     sentTo: (names: string) => `已发给 ${names}`,
     oneMissed: (name: string) => `给 ${name} 的邮件没有发出`,
-    someMissed: (count: number) => `有 ${count} 封邮件没有发出`,
+    someMissed: (names: string) => `给 ${names} 的邮件没有发出`,
     reason: (reason: string) => `（${reason}）`,
     sendAgain: '——打开会议的「分享」重新发送。',
   },
@@ -69,21 +69,29 @@ export function pendingLine(
   return { text: canUndo ? texts.inSeconds(to, seconds) : `${to}…`, canUndo }
 }
 
-/** Says who got the notes, and which e-mails could not be sent. */
+/** Says who got the notes, and whose e-mails could not be sent. */
 export function sentLines(
-  { recipients, people }: ShareRecord,
+  { people }: Pick<ShareRecord, 'people'>,
   known: { name: string; email?: string }[],
   language: InterfaceLanguage,
 ) {
   const texts = TEXTS[language]
-  const nameOf = (email: string) => firstNameOf(email, known)
+  const nameOf = firstNames(
+    people.map(({ email }) => email),
+    known,
+  )
+  const namesOf = (some: ShareRecord['people']) =>
+    joinedUpTo(
+      3,
+      some.map(({ email }) => nameOf(email)),
+      language,
+    )
+  const reached = people.filter(({ sentAt }) => sentAt)
   const missed = people.filter(({ sentAt }) => !sentAt)
-  const [first] = missed
-  const reason = first?.sendError ? texts.reason(first.sendError) : ''
-  const failure =
-    missed.length === 1 ? texts.oneMissed(nameOf(first!.email)) : texts.someMissed(missed.length)
+  const reason = missed[0]?.sendError ? texts.reason(missed[0].sendError) : ''
+  const failure = (missed.length === 1 ? texts.oneMissed : texts.someMissed)(namesOf(missed))
   return {
-    sent: texts.sentTo(joinedUpTo(3, recipients.map(nameOf), language)),
-    failed: first ? failure + reason + texts.sendAgain : null,
+    sent: reached.length > 0 ? texts.sentTo(namesOf(reached)) : null,
+    failed: missed.length > 0 ? failure + reason + texts.sendAgain : null,
   }
 }

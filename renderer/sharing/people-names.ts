@@ -26,10 +26,23 @@ export function initialOf(person: Person): string {
   return /[\p{L}\p{N}]/u.exec(nameOrAddress(person))?.[0].toUpperCase() ?? '?'
 }
 
-/** Returns the first name of the person with this address, or the address if the name is unknown. */
-export function firstNameOf(email: string, people: readonly { name: string; email?: string }[]): string {
-  const known = people.find((person) => person.email === email && person.name.trim())
-  return known ? known.name.trim().split(/\s/)[0]! : email
+/**
+ * Returns a function that names these people by their first names. Those whose name is unknown, or that of somebody else here too,
+ * are named by their addresses.
+ */
+export function firstNames(
+  emails: readonly string[],
+  people: readonly { name: string; email?: string }[],
+): (email: string) => string {
+  const nameOf = (email: string) => {
+    const known = people.find((person) => person.email === email && person.name.trim())
+    return known?.name.trim().split(/\s/)[0]
+  }
+  const names = emails.map(nameOf)
+  return (email) => {
+    const name = nameOf(email)
+    return name && names.indexOf(name) === names.lastIndexOf(name) ? name : email
+  }
 }
 
 /** Returns "Mia", "Mia and Bo" or "Mia, Bo and Ann". */

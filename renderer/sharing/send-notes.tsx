@@ -182,9 +182,9 @@ function Sent({ record, plan, onClose }: { record: ShareRecord; plan: NotesPlan;
   const { sent, failed } = sentLines(record, [...plan.invitees, ...plan.others], language)
   return (
     <div role="status" className="flex items-start gap-2">
-      <CircleCheck size={16} aria-hidden className="mt-0.5 shrink-0 text-success" />
+      {sent && <CircleCheck size={16} aria-hidden className="mt-0.5 shrink-0 text-success" />}
       <div className="min-w-0 flex-1 wrap-anywhere">
-        <p className="font-medium text-ink">{sent}</p>
+        {sent && <p className="font-medium text-ink">{sent}</p>}
         {failed && <p className="mt-0.5 text-sm text-danger">{failed}</p>}
       </div>
       {onClose && <CloseButton label={TEXTS[language].close} onClick={onClose} />}

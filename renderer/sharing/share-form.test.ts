@@ -67,7 +67,7 @@ test('the first send passes on all options, a later one only those that the user
   await first.form.send()
 
   const existing = record(['bo@x.example'], {
-    expiresAt: '2026-11-05T09:00:00Z',
+    expiresAt: '2099-11-05T09:00:00Z',
     message: 'Hello',
     includeTranscript: true,
   })

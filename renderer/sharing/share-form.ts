@@ -4,7 +4,7 @@
 import { createStore } from 'zustand'
 import type { NotesPlan, ShareOptions, ShareRecord, ShareTarget } from '../../src/shared/contract/sharing.ts'
 import { counted } from '../../src/shared/counts.ts'
-import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
+import { hasExpired, sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -81,7 +81,9 @@ export interface ShareProps {
   onDone: (record: ShareRecord | null) => void
 }
 
-export function createShareForm({ target, existing, knownPlan = null, onClose, onDone }: ShareProps) {
+export function createShareForm({ target, existing: given, knownPlan = null, onClose, onDone }: ShareProps) {
+  // The window may have been open since before the links expired.
+  const existing = given && !hasExpired(given) ? given : null
   const sourceKey = sourceKeyOf(target)
   const { note, ...before } = unsentFor(sourceKey)
   // Somebody in the draft may have got it meanwhile, and must not get it twice.

@@ -1,5 +1,6 @@
 import type { PendingInvite } from '../../src/shared/contract/team.ts'
 import { calendarDateIn } from '../../src/shared/dates/day-labels.ts'
+import { hasExpired } from '../../src/shared/knowledge/share-target.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { ConfirmQuestion } from '../ui/confirm-row.tsx'
@@ -11,6 +12,7 @@ const TEXTS = {
   en: {
     title: 'Invited, not yet joined',
     expires: (date: string) => `expires ${date}`,
+    expired: (date: string) => `expired ${date} — the link no longer works`,
     again: 'Send again',
     againTo: (email: string) => `Send again to ${email}`,
     revoke: 'Revoke',
@@ -21,6 +23,7 @@ const TEXTS = {
   zh: {
     title: '已邀请，尚未加入',
     expires: (date: string) => `${date}到期`,
+    expired: (date: string) => `已于${date}过期——链接已失效`,
     again: '再次发送',
     againTo: (email: string) => `再次发送给 ${email}`,
     revoke: '撤回',
@@ -62,7 +65,11 @@ export function PendingInvites({ invites, asked, onAsk }: PendingInvitesProps) {
                 {email}
               </p>
               {expires_at && (
-                <p className="text-sm text-muted">{texts.expires(calendarDateIn(language, expires_at))}</p>
+                <p className="text-sm text-muted">
+                  {texts[hasExpired({ expiresAt: expires_at }) ? 'expired' : 'expires'](
+                    calendarDateIn(language, expires_at),
+                  )}
+                </p>
               )}
             </div>
             {asked === id ? (

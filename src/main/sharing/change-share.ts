@@ -5,15 +5,12 @@ import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { lastingWork } from '../foundation/running-work.ts'
-import { GATEWAY_UNREACHED } from '../gateway/online.ts'
-import { replyOf } from '../gateway/reply.ts'
 import { endNotesOffer } from '../meetings/notes-offer.ts'
 import { NOBODY_HAS_IT } from './send-share.ts'
-import { askGateway, refusalFrom, ShareEndedError, sendToGateway } from './share-gateway.ts'
+import { askGateway, endAtGateway, ShareEndedError } from './share-gateway.ts'
 import { forgetShare, meetingOfShare, saveShare } from './share-records.ts'
 
 const GRANTS_MS = 60_000
-const STOP_MS = 10_000
 
 const NOT_SENT_AGAIN: Texts = { en: "Couldn't send that email again.", zh: '没能重新发送这封邮件。' }
 const NOT_CHANGED: Texts = { en: "Couldn't update who this is shared with.", zh: '没能更新分享对象。' }
@@ -60,12 +57,7 @@ export function revokeShare(id: string): Promise<void> {
 }
 
 async function revoke(id: string): Promise<void> {
-  const path = `/v1/share/${encodeURIComponent(id)}`
-  const response = await sendToGateway(path, { method: 'DELETE', timeoutMs: STOP_MS })
-  // The gateway doesn't know a share that has already ended.
-  const hasEnded = response.ok || response.status === 404
-  if (!hasEnded) throw await refusalFrom(response, NOT_STOPPED)
-  if (!(await replyOf(response))) throw new ErrorForUser(GATEWAY_UNREACHED)
+  await endAtGateway(id, NOT_STOPPED)
   const meetingId = meetingOfShare(id)
   forgetShare(id)
   if (meetingId) dismissNotesOffer(meetingId)

@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ShareTarget } from '../../shared/contract/sharing.ts'
 import { USUAL_NOTES } from '../../shared/meetings/usual-notes.ts'
@@ -176,4 +176,26 @@ test('nothing can be shared while nobody is signed in', async () => {
   await localService().next({ path: '/v1/me', status: 401 })
   await expect(sendShare(PLAN, [ANN])).rejects.toThrow('Sign in to share.')
   expect(await gateway.asked('/v1/share')).toEqual([])
+})
+
+test('once the links of a share have expired, it no longer counts, and new people get links that work', async () => {
+  await sendShare(MEETING, [ANN], { expiresDays: 7 })
+  const file = dataPath('data', 'shares.json')
+  writeFileSync(
+    file,
+    readFileSync(file, 'utf8').replace(/"expiresAt": ".*"/, '"expiresAt": "2026-01-01T00:00:00Z"'),
+  )
+  expect([shareStatus(`meeting:${ID}`), listShares()]).toEqual([null, []])
+  await expect(sendShare(MEETING, [])).rejects.toThrow('Nobody has this any more')
+
+  const notes = {
+    meetingId: ID,
+    title: 'Pricing',
+    markdown: '# Pricing',
+    emailNotes: {},
+    sections: USUAL_NOTES,
+  }
+  const { recipients, expiresAt, people } = await sendMeetingNotesShare(notes, [BEN])
+  expect([recipients, expiresAt]).toEqual([[BEN], null])
+  expect(await visit(people[0]!)).toBe(200)
 })

@@ -12,9 +12,16 @@ import { getShareSenderName, setShareSenderName } from '../foundation/settings.t
 import { getIdentity } from '../service/local-service.ts'
 import { meetingSnapshot } from './meeting-snapshot.ts'
 import { pageSnapshot, type Snapshot } from './page-snapshot.ts'
-import { askGateway, ShareEndedError, SIGNED_OUT } from './share-gateway.ts'
+import { askGateway, endAtGateway, ShareEndedError, SIGNED_OUT } from './share-gateway.ts'
 import { isTooLong } from './share-limits.ts'
-import { forgetShare, gatewayKeyOf, saveShare, shareStatus, withEarlierChoices } from './share-records.ts'
+import {
+  expiredShareOf,
+  forgetShare,
+  gatewayKeyOf,
+  saveShare,
+  shareStatus,
+  withEarlierChoices,
+} from './share-records.ts'
 
 const SEND_MS = 90_000
 const REFRESH_MS = 60_000
@@ -88,6 +95,14 @@ async function postShare(
   { failure, sections }: { failure: Texts; sections?: NotesSections },
 ): Promise<ShareRecord> {
   const known = shareStatus(sourceKeyOf(target))
+  const expired = expiredShareOf(target)
+  if (expired) {
+    if (copy.recipients.length === 0) throw new ErrorForUser(NOBODY_HAS_IT)
+    // The gateway would add new people to the old share, whose links are dead. If these worked again, the people from
+    // before would also get the new copy.
+    await endAtGateway(expired, failure)
+    forgetShare(expired)
+  }
   const key = { kind: target.kind, source_key: gatewayKeyOf(target), sender_name: getShareSenderName() }
   const post = async (body: object, timeoutMs: number, unsure?: Texts) =>
     saveShare(

@@ -5,6 +5,7 @@ import { isRecord, parsedJson } from '../../shared/untrusted.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { gatewayFetch } from '../gateway/gateway.ts'
 import { GATEWAY_UNREACHED } from '../gateway/online.ts'
+import { replyOf } from '../gateway/reply.ts'
 
 interface GatewayRequest {
   method?: 'GET' | 'POST' | 'DELETE'
@@ -49,6 +50,18 @@ export async function sendToGateway(
     const why = (mayHaveArrived && unsure) || GATEWAY_UNREACHED
     throw new ErrorForUser(why, { cause: error })
   }
+}
+
+const STOP_MS = 10_000
+
+/** Ends a share: nobody can open it any more. */
+export async function endAtGateway(id: string, failure: Texts): Promise<void> {
+  const path = `/v1/share/${encodeURIComponent(id)}`
+  const response = await sendToGateway(path, { method: 'DELETE', timeoutMs: STOP_MS })
+  // The gateway doesn't know a share that has already ended.
+  const hasEnded = response.ok || response.status === 404
+  if (!hasEnded) throw await refusalFrom(response, failure)
+  if (!(await replyOf(response))) throw new ErrorForUser(GATEWAY_UNREACHED)
 }
 
 /** Errors that mean that there was no connection, so the gateway can't have received the request. */

@@ -3,7 +3,7 @@
 
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import type { NotesSections, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
-import { sourceKeyOf } from '../../shared/knowledge/share-target.ts'
+import { hasExpired, sourceKeyOf } from '../../shared/knowledge/share-target.ts'
 import { byCharacters, errMsg } from '../../shared/text.ts'
 import { flag, list, number, onlyText, record, rowsIn, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -30,12 +30,23 @@ const shares = stateFile(
 /** Returns who has a page or meeting, or null if nobody has it. */
 export function shareStatus(sourceKey: string): ShareRecord | null {
   const share = shares.read()[sourceKey]
-  // The last recipient may have been removed while the gateway could not be reached to end the share.
-  if (!share || share.recipients.length === 0) return null
+  if (!share || !isHeld(share)) return null
   const meetingId = meetingIn(sourceKey)
   if (!share.notesEmail || share.sections || !meetingId) return share
   // Earlier versions stored only with the meeting what its e-mail contained.
   return { ...share, sections: lastSentNotes(meetingId)?.sections }
+}
+
+/** Whether anybody can open a share. */
+function isHeld(share: StoredShare): boolean {
+  // The last recipient may have been removed while the gateway could not be reached to end the share.
+  return share.recipients.length > 0 && !hasExpired(share)
+}
+
+/** Returns the id of the share that a page or meeting had until its links expired, or null. */
+export function expiredShareOf(target: ShareTarget): string | null {
+  const share = shares.read()[sourceKeyOf(target)]
+  return share && hasExpired(share) ? share.id : null
 }
 
 function meetingIn(sourceKey: string): string | undefined {
@@ -44,7 +55,7 @@ function meetingIn(sourceKey: string): string | undefined {
 
 /** Returns all shares that somebody has, the latest first. The page or meeting itself may have been deleted here. */
 export function listShares(): ShareRecord[] {
-  const records = Object.values(shares.read()).filter(({ recipients }) => recipients.length > 0)
+  const records = Object.values(shares.read()).filter(isHeld)
   return records.sort((one, other) => byCharacters(other.updatedAt, one.updatedAt))
 }
 
@@ -53,9 +64,7 @@ export function listShares(): ShareRecord[] {
  * was last shared.
  */
 export function copiesOfEarlierVersions(): { copy: ShareRecord; page: PagePlace }[] {
-  const records = Object.values(shares.read()).filter(
-    ({ isAsShown, recipients }) => !isAsShown && recipients.length > 0,
-  )
+  const records = Object.values(shares.read()).filter((share) => !share.isAsShown && isHeld(share))
   return records.flatMap((copy) => {
     const page = pageIn(copy.sourceKey) ?? pageIn(copy.gatewayKey ?? '')
     return page ? [{ copy, page }] : []
