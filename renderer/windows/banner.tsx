@@ -6,6 +6,7 @@ import { type MouseEvent, type ReactElement, type ReactNode, useEffect, useState
 import type { BannerPayload } from '../../src/shared/contract/banner.ts'
 import type { StartResult } from '../../src/shared/contract/calendar.ts'
 import { timeLeft, timeOfDay } from '../../src/shared/dates/day-labels.ts'
+import { retold } from '../../src/shared/dates/retold.ts'
 import { shownTitle } from '../../src/shared/meetings/shown-title.ts'
 import { followState } from '../app/late-answers.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
@@ -267,8 +268,11 @@ function EndedCard({ title, starting, startError, start }: { title: string } & S
   )
 }
 
-function ReminderCard({ title, text }: { title: string; text: string }) {
+function ReminderCard({ at, ...said }: { title: string; text: string; at: number }) {
   const texts = TEXTS[useLanguage()]
+  const now = useNow()
+  const title = retold(said.title, new Date(at), now)
+  const text = retold(said.text, new Date(at), now)
   // If the text ends with the title, the title is not shown a second time, and the text gets more room.
   const isTitleAll = text.endsWith(title)
   return (

@@ -94,7 +94,9 @@ test('a check-in speaks once when something needs the user, and looks again only
   play('The offer for Lena is due today.\n>>> Draft it', 'The offer for Lena is due today.', 'HEARTBEAT_OK')
   await playUntil('2026-12-01T10:00')
   expect(looks).toEqual(['Mon 10:30'])
-  expect(banners).toEqual([{ kind: 'reminder', title: 'Ombrel', text: 'The offer for Lena is due today.' }])
+  expect(banners).toMatchObject([
+    { kind: 'reminder', title: 'Ombrel', text: 'The offer for Lena is due today.' },
+  ])
   expect((await conversation()).rows).toMatchObject([
     { role: 'assistant', suggestions: ['Draft it'], quotesOthers: true },
   ])

@@ -92,7 +92,7 @@ test('a reminder rings exactly on time, and only once', async () => {
   await pass(39 * SECOND)
   expect(await rung()).toEqual([])
   await pass(2 * SECOND)
-  expect(ombrel.getBannerPayload()).toEqual({ kind: 'reminder', title: 'Tea', text: 'Reminder: Tea' })
+  expect(ombrel.getBannerPayload()).toMatchObject({ kind: 'reminder', title: 'Tea', text: 'Reminder: Tea' })
   expect(stored(tea)).toMatchObject({ enabled: false, lastRunAt: expect.any(Number) })
   expect(stored(tea)).not.toHaveProperty('retryAt')
   await pass(HOUR)

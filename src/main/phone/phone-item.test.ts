@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { clipPageText, clipTitle } from './clip-page.ts'
 import { applyMeta, filesToFetch, logId, mailboxItem, type PhoneItem } from './phone-item.ts'
 import { notesWithPhotos, phonePhotos } from './phone-photos.ts'
@@ -47,6 +47,16 @@ test('the texts in a description are shortened to one line, and only web address
     url: '',
   })
   expect(logId(item.id)).toBe('2026-10-02/10-00-00')
+})
+
+test.each([
+  ['2026-10-02T23:30:00Z', '2026-10-03'],
+  ['2026-10-02', '2026-10-02'],
+])('a clip of %s has the day %s in Tokyo', (captured, day) => {
+  vi.stubEnv('TZ', 'Asia/Tokyo')
+  const item = mailboxItem(entry, 'clips')!
+  expect(applyMeta(item, JSON.stringify({ files: [], captured_at: captured })).day).toBe(day)
+  vi.unstubAllEnvs()
 })
 
 test('photos are added to the notes once, in the order of the phone’s list', () => {

@@ -126,7 +126,7 @@ describe('the consent notice', () => {
 test('a new card covers the visible one in the banner, which shows again afterwards', async () => {
   const banner = await load<typeof import('./banner-window.ts')>('./banner-window.ts')
   const offer = { kind: 'meeting', app: 'Zoom' } as const
-  const reminder = (title: string) => ({ kind: 'reminder', title, text: 'It is time' }) as const
+  const reminder = (title: string) => ({ kind: 'reminder', title, text: 'It is time', at: 0 }) as const
   const [tea, call] = [reminder('Tea'), reminder('Call Lena')]
   banner.showBanner(offer)
   const page = desk.seat.openPage(windowOf('banner'))
@@ -169,7 +169,7 @@ describe('a window whose page has crashed', () => {
     const consent = await load<typeof import('./consent-window.ts')>('./consent-window.ts')
     const onClosed = vi.fn()
     const routes = ['', 'live', 'dictation', 'banner', 'consent']
-    const card = { kind: 'reminder', title: 'Tea', text: 'It is time' } as const
+    const card = { kind: 'reminder', title: 'Tea', text: 'It is time', at: 0 } as const
     main.createMainWindow()
     live.showLiveWindow()
     overlay.showDictationOverlay()

@@ -11,7 +11,8 @@ export type OfferToRecord =
 
 export type BannerPayload =
   | OfferToRecord
-  | { kind: 'reminder'; title: string; text: string }
+  /** `at` is when this was said: the card may stay overnight, and "tomorrow" is another day then. */
+  | { kind: 'reminder'; title: string; text: string; at: number }
   /** The recording will end by itself at this time, because nobody speaks. */
   | { kind: 'silence'; title: string; endsAt: number }
   | { kind: 'notes'; meetingId: string; title: string; count: number }

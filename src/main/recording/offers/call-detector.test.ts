@@ -190,7 +190,7 @@ test('a card stays until a user who was away has seen it, but an offer disappear
   vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] })
   const { desk } = ombrel
   ombrel.watchScreenLock()
-  const reminder = { kind: 'reminder', title: 'Call Lena', text: 'Reminder: Call Lena' } as const
+  const reminder = { kind: 'reminder', title: 'Call Lena', text: 'Reminder: Call Lena', at: 0 } as const
   const touch = () => desk.seat.pointAt({ x: 1, y: 1 })
 
   for (const [goAway, comeBack] of [

@@ -61,7 +61,7 @@ test('the recording of a call that was offered is named after its application, a
 
 test('a click that arrives after a reminder has covered the offer starts nothing', async () => {
   showBanner(event)
-  showBanner({ kind: 'reminder', title: 'Tea', text: 'Reminder: Tea' })
+  showBanner({ kind: 'reminder', title: 'Tea', text: 'Reminder: Tea', at: 0 })
   expect(await startFromBanner()).toEqual({ ok: false, cancelled: true })
   expect([starts(), isBannerVisible()]).toEqual([[], true])
 })

@@ -129,7 +129,7 @@ test.each([
   'if another banner is closed in minute %i, the last one on the screen is for %s',
   async (minutes, expected) => {
     storeFinishedMeeting()
-    showBanner({ kind: 'reminder', title: 'Call Bo', text: 'Call Bo' })
+    showBanner({ kind: 'reminder', title: 'Call Bo', text: 'Call Bo', at: 0 })
     banner()
     vi.useFakeTimers({ toFake: ['setTimeout'] })
     const looks = vi.spyOn(globalThis, 'setTimeout')

@@ -10,7 +10,7 @@ const CARD_CHARS = 200
 export function showResultBanner(title: string, body: string): void {
   const text = bannerText(body)
   try {
-    showBanner({ kind: 'reminder', title, text })
+    showBanner({ kind: 'reminder', title, text, at: Date.now() })
   } catch (error) {
     console.warn('[notify] no banner could be shown:', error)
     notify(`Ombrel — ${title}`, text)
