@@ -6,6 +6,8 @@ test.each([
   ['周五之前发给我', true],
   ['I will follow-up on that', true],
   ['I will think about it', false],
+  ['You get the offer on the 5th', true],
+  ['You got the offer last week', false],
   // The first is too short, the second too long for one spoken sentence.
   [' 约会吗 ', false],
   [`tomorrow ${'x'.repeat(392)}`, false],

@@ -1,20 +1,27 @@
 // Judges the words of lines and suggestions in a running meeting, for the core and for the live window.
 
 import type { LiveActionSuggestion } from '../contract/recording.ts'
+import { readTimes, type TimePhrase } from '../dates/read-times.ts'
+import { localDateStamp } from '../text.ts'
 import { CHINESE_CHARACTER, HAN } from '../words/east-asian.ts'
 import { tellsApart, withoutDates } from '../words/particulars.ts'
 import { likenessOf, pairsIn } from '../words/terms.ts'
 
 const LEAST_CHARS = 6
 const MOST_CHARS = 400
-/** People hardly ever commit themselves to something without one of these words. */
+/** People hardly ever commit themselves to something without one of these words, or a time that is to come. */
 const TRIGGER =
-  /安排|约|[拉开]个?会|提醒|记得|别忘|跟进|回头|发给|发一下|下周|周[一二三四五六日天]|明天|后天|今晚|schedule|remind|set up|book|invite|follow.? ?up|next (?:week|mon|tue|wed|thu|fri)|tomorrow|by (?:mon|tue|wed|thu|fri|eod|end of)/i
+  /安排|约|[拉开]个?会|提醒|记得|别忘|跟进|回头|发给|发一下|schedule|remind|set up|book|invite|follow.? ?up/i
 
 /** Whether a line of the transcript may contain a commitment, so that it is worth asking a model. Most lines don't. */
 export function mayHoldAction(line: string): boolean {
   const { length } = line.trim()
-  return length >= LEAST_CHARS && length <= MOST_CHARS && TRIGGER.test(line)
+  if (length < LEAST_CHARS || length > MOST_CHARS) return false
+  return TRIGGER.test(line) || readTimes(line).some(isAhead)
+}
+
+function isAhead({ to, said }: TimePhrase): boolean {
+  return to !== undefined && (to > localDateStamp() || said.part === 'evening')
 }
 
 type Matter = Pick<LiveActionSuggestion, 'title' | 'whenISO'>
@@ -49,14 +56,12 @@ function gramsOf(text: string): Set<string> {
 
 const LEAST_CHINESE_CHARS = 9
 const LEAST_WORDS = 4
-const DAY =
-  '(?:下周|下个?月|明天|后天|今天|周[一二三四五六日天]|next \\w+|tomorrow|today|later)\\s*[一二三四五六日天]?\\s*'
 const CHECKING =
   '(?:查看|检查|看一?下|确认一?下|跟进(?:一?下)?|回顾|同步(?:一?下)?|了解一?下|check(?: on)?|follow ?up(?: on)?|look into|review|sync(?: on)?|confirm)'
 const SOMETHING =
   '\\s*(?:一?下|效果|结果|情况|进展|数据|this|that|it|the (?:results?|numbers|data|status|progress))'
 /** Matches titles such as "Check the results on Monday": a week later, nobody knows which results. */
-const ONLY_CHECKING = new RegExp(`^(?:${DAY})?${CHECKING}(?:${SOMETHING})?$`, 'i')
+const ONLY_CHECKING = new RegExp(`^(?:later )?${CHECKING}(?:${SOMETHING})?$`, 'i')
 
 /** Whether a title says too little to be understood days later on a sticky note. */
 export function looksVague(title: string): boolean {
@@ -64,5 +69,5 @@ export function looksVague(title: string): boolean {
   const isShort = CHINESE_CHARACTER.test(words)
     ? words.length < LEAST_CHINESE_CHARS
     : words.split(/\s+/).length < LEAST_WORDS
-  return isShort || ONLY_CHECKING.test(words)
+  return isShort || ONLY_CHECKING.test(withoutDates(words).trim())
 }

@@ -263,9 +263,7 @@ function sharedTerms(asked: Set<string>, text: string): number {
 
 /** A capitalised word that is not the first of a sentence. */
 const CAPITALIZED = /(?<!^|[.!?:] )\b[A-Z][a-z]{2,}\b/g
-const NO_NAMES = new Set(
-  'Meeting Call Summary Yesterday Today Monday Tuesday Wednesday Thursday Friday Saturday Sunday'.split(' '),
-)
+const NO_NAMES = ['Meeting', 'Call', 'Summary']
 
 const LONGEST_NAME = 80
 
@@ -276,9 +274,9 @@ function namesIn(message: string, meetings: Recorded[]): string[] {
     .map((name) => ({ name, aliases: [], kind: 'person' }))
   const given = new Map(people.map((person) => [person, person.name.trim().split(/\s+/)[0]!]))
   const named = [...nameFinder(people, given)(message).keys()].map(({ name }) => name)
-  const words = new Set(message.match(CAPITALIZED))
+  const words = new Set(withoutDays(message).match(CAPITALIZED))
   const isName = (word: string) =>
-    !NO_NAMES.has(word) &&
+    !NO_NAMES.includes(word) &&
     !named.some((name) => mentionsName(name, word)) &&
     (message.includes(`with ${word}`) || meetings.some(({ title }) => mentionsName(title, word)))
   return [...named, ...[...words].filter(isName)]

@@ -1,7 +1,7 @@
+import { MONTH_NAME, WEEKDAY_NAMES } from '../../../src/shared/dates/calendar-words.ts'
 import type { Sentence } from './speech.ts'
 
-const CALENDAR =
-  /^(?:(?:Mon|Tues|Wednes|Thurs|Fri|Satur|Sun)days?|January|February|March|April|May|June|July|August|September|October|November|December|English|Chinese|I)$/
+const NO_NAME = new RegExp(`^(?:(?:${WEEKDAY_NAMES.join('|')})s?|${MONTH_NAME}|English|Chinese|I)$`, 'i')
 // Finds words with a capital, except at the beginning of a sentence, where every word has one.
 const CAPITALISED =
   /(?<=(?:(?<!\p{L})\p{Ll}[\p{L}'’]*|\p{N}|\p{Script=Han}|[,;:]) ?)\p{Lu}[\p{L}\p{N}]+(?: \p{Lu}[\p{L}\p{N}]+)*/gu
@@ -23,7 +23,7 @@ export function companiesIn(speech: Sentence[]): string[] {
 
 function byFrequency(names: string[]): string[] {
   const count = Map.groupBy(
-    names.filter((name) => !CALENDAR.test(name)),
+    names.filter((name) => !NO_NAME.test(name)),
     (name) => name,
   )
   return [...count.keys()].sort((a, b) => count.get(b)!.length - count.get(a)!.length)

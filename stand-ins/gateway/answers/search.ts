@@ -1,5 +1,6 @@
 // Finds the passage that answers a question best, or none: no answer is better than a wrong one.
 
+import { readTimes } from '../../../src/shared/dates/read-times.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { isDecision, isQuestion, weight } from './kinds.ts'
 import type { Passage } from './passages.ts'
@@ -14,7 +15,7 @@ const CHINESE_ASKING = /什么时候|什么|多少|几个|怎么|哪[些个天�
 interface Kind {
   asks: RegExp
   /** What an answer to this kind of question contains, besides the question's own words. */
-  tells: RegExp
+  tells: Pick<RegExp, 'test'>
   /** An answer without this is useless: "Let's talk about the price" doesn't answer a question about the price. */
   isNeeded?: true
 }
@@ -27,8 +28,7 @@ const KINDS: Kind[] = [
   },
   {
     asks: /\bwhen\b|date|deadline|what day|什么时候|几号|哪天|时间/i,
-    tells:
-      /\b\w+day\b|\d(?:st|nd|rd|th)\b|-\d\d-|\b(?:tomorrow|tonight|January|February|March|April|May|June|July|August|September|October|November|December)\b|月|周[一二三四五]|明天/,
+    tells: { test: (text) => readTimes(text).length > 0 },
     isNeeded: true,
   },
   {

@@ -13,6 +13,7 @@ test('finds requests for scheduled tasks', () => {
     'have codex run the test suite every night',
     'Every Friday, codex sums up the week',
     'schedule claude to run the tests tomorrow at 9',
+    'schedule claude to run the tests on Friday',
     'create a routine: antigravity reads the news each morning',
     '取消那个定时任务',
     '把喝水提醒改到下午 3 点',

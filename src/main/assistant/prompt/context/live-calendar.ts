@@ -4,25 +4,29 @@ import type { CalendarEvent, UpcomingResult } from '../../../../shared/contract/
 import { counted } from '../../../../shared/counts.ts'
 import { longDate, timeOfDay } from '../../../../shared/dates/day-labels.ts'
 import { eventLocalDate } from '../../../../shared/dates/event-times.ts'
+import { readTimes, replaceTimes } from '../../../../shared/dates/read-times.ts'
 import { CHINESE_MEETING, ENGLISH_MEETING } from '../../../../shared/meetings/meeting-words.ts'
-import { clip, excerpt, inOneLine } from '../../../../shared/text.ts'
+import { clip, excerpt, inOneLine, localDateStamp } from '../../../../shared/text.ts'
 import { EVENT_SOURCES } from '../../../calendar/event-sources.ts'
 import { getUpcoming } from '../../../calendar/upcoming.ts'
 import { getCalendarSource } from '../../../foundation/settings.ts'
 import { workspaceStatus } from '../../../google/workspace-status.ts'
 
-/** "Schedule a call" and "安排一个会" must not match: they don't ask for events, and reading the calendar takes time. */
+/**
+ * "Schedule a call" and "安排一个会" must not match: they don't ask for events, and reading the calendar takes time. "Today" stands for
+ * all words for coming days.
+ */
 const ASKS_FOR_CALENDAR = new RegExp(
   [
     ...['日程', '日历', '行程', '\\b(?:calendar|agenda)\\b'],
     // 明天有什么会 ("what meetings are there tomorrow")
-    `(?:今天|明天|这周)(?!.{0,6}安排[一个在到好和跟]).{0,6}(?:${CHINESE_MEETING}|安排)`,
-    "\\b(?:what['’]s|what is|what do i have) (?:on )?(?:today|tomorrow|this week)\\b",
-    '\\bmeetings? (?:today|tomorrow|this (?:week|afternoon|morning))\\b',
-    '\\bfree (?:today|tomorrow|this afternoon)\\b',
+    `today(?!.{0,6}安排[一个在到好和跟]).{0,6}(?:${CHINESE_MEETING}|安排)`,
+    "\\b(?:what['’]s|what is|what do i have) (?:on )?today\\b",
+    '\\bmeetings? (?:on )?today\\b',
+    '\\bfree (?:on )?today\\b',
     // "Ann's travel schedule"
     "\\b(?:my|our|the|your|\\w{1,20}['’]s) (?:\\w{1,20} )?schedule\\b",
-    '\\bschedule (?:for|today|tomorrow|this week|next week)\\b',
+    '\\bschedule (?:for|today)\\b',
     '^\\W{0,5}schedule\\W{0,5}$',
     // "Remind me before my call with Ann" needs the time of the call.
     `\\b(?:before|after) (?:the|my|our) (?:\\w{1,20} ){0,2}${ENGLISH_MEETING}\\b`,
@@ -31,10 +35,15 @@ const ASKS_FOR_CALENDAR = new RegExp(
   'i',
 )
 
+function withToday(message: string): string {
+  const coming = readTimes(message).filter(({ to, repeats }) => to && to >= localDateStamp() && !repeats)
+  return replaceTimes(message, coming, 'today')
+}
+
 /** Returns a text for the model, which is empty when the message is about something else or no calendar is chosen. */
 export async function liveCalendar(message: string): Promise<string> {
   const source = getCalendarSource()
-  if (source === 'off' || !ASKS_FOR_CALENDAR.test(message)) return ''
+  if (source === 'off' || !ASKS_FOR_CALENDAR.test(withToday(message))) return ''
   const linked = EVENT_SOURCES[source]
   // If the message names another calendar than the chosen one, the model has to read that one with its tools.
   const isMeant = (calendar: typeof linked) => calendar.mention.test(message)
