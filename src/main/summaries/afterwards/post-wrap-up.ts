@@ -16,10 +16,10 @@ export async function postMeetingWrapUp(id: string, { staysHere = false } = {}):
   if (!id || posted.has(id)) return
   posted.add(id)
   const askedAt = Date.now()
-  await ensureSummary(id).catch(() => {})
+  const { reason } = await ensureSummary(id).catch(() => ({ reason: 'error' as const }))
   const meeting = await getMeeting(id)
   if (!meeting) return
   const isSoon = Date.now() - askedAt < SOON_MS
-  await postWrapUpCard(meeting)
+  await postWrapUpCard(meeting, reason)
   if (isSoon && !staysHere) sendToMainWindow('open-chat')
 }

@@ -80,7 +80,10 @@ test.each([
     await Promise.all([1, 2].map(() => postMeetingWrapUp(id, { staysHere: true })))
     await refreshMeetingWrapUp(id)
     const head = '📝 Meeting wrapped up: **Pilot**'
-    expect(await cards()).toEqual([summary ? `${head}\n\nA first look.` : head])
+    const [card] = await cards()
+    expect(card).toMatch(
+      summary ? /\n\nA first look\.$/ : /\n\nThe recording is safe, but its summary couldn't/,
+    )
 
     store(id, { summary: 'The whole story.' })
     await Promise.all([refreshMeetingWrapUp(id), refreshMeetingWrapUp(id)])

@@ -6,6 +6,7 @@ import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { isAutoMeetingTitle } from '../../../shared/meetings/meeting-titles.ts'
 import { shownTitle } from '../../../shared/meetings/shown-title.ts'
 import { stripMoments } from '../../../shared/meetings/summary-anchors.ts'
+import { type ModelFailure, noSummaryText } from '../../../shared/model-failure.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { conversation } from '../../chat/conversation.ts'
@@ -21,24 +22,24 @@ const TEXTS = {
   en: {
     head: (title: string) => `📝 Meeting wrapped up: **${title}**`,
     tooShort: '(Too little was said to summarize — the full transcript is in the meeting page.)',
+    soon: 'The summary isn’t written yet. It will appear here.',
     items: '**Action items:**',
   },
   zh: {
     head: (title: string) => `📝 会议已结束：**${title}**`,
     tooShort: '（说话内容太少，没有生成总结——完整转写在会议详情里。）',
+    soon: '纪要还没写好，写好后会出现在这里。',
     items: '**待办：**',
   },
 }
 
 type ShownSummary = Pick<MeetingRecord, 'title' | 'summary' | 'summaryTooShort' | 'actionItems' | 'followUps'>
 
-export function wrapUpCard({
-  title,
-  summary = '',
-  summaryTooShort,
-  actionItems,
-  followUps,
-}: ShownSummary): string {
+/** `failure` says why the meeting has no summary. */
+export function wrapUpCard(
+  { title, summary = '', summaryTooShort, actionItems, followUps }: ShownSummary,
+  failure?: ModelFailure,
+): string {
   const words = `${isAutoMeetingTitle(title) ? '' : title} ${summary}`
   const language = words.trim() ? languageOfText(words) : resolveUiLanguage()
   const texts = TEXTS[language]
@@ -47,7 +48,8 @@ export function wrapUpCard({
     .map((item) => `- ${inOneLine(stripMoments(item))}`)
   const card = [
     texts.head(escapeMarkdown(inOneLine(shownTitle(title, language)))),
-    stripMoments(summary).trim() || (summaryTooShort ? texts.tooShort : ''),
+    stripMoments(summary).trim() ||
+      (summaryTooShort ? texts.tooShort : failure ? noSummaryText(failure, language) : texts.soon),
     items.length > 0 ? [texts.items, ...items].join('\n') : '',
   ]
   // Text from a meeting must not create buttons in the chat.
@@ -57,8 +59,8 @@ export function wrapUpCard({
 /** For each meeting, the time stamp of a card that still waits for the final summary. */
 const unfinished = new Map<string, number>()
 
-export async function postWrapUpCard(meeting: MeetingRecord): Promise<void> {
-  const row = await postAssistantNotice(wrapUpCard(meeting), { quotesOthers: true })
+export async function postWrapUpCard(meeting: MeetingRecord, failure?: ModelFailure): Promise<void> {
+  const row = await postAssistantNotice(wrapUpCard(meeting, failure), { quotesOthers: true })
   if (!row || isFinal(meeting)) return
   unfinished.set(meeting.id, row.ts)
   // The final summary may have come while the card was being posted.
