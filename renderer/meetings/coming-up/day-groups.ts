@@ -1,10 +1,10 @@
 import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import { weekdayAndDate } from '../../../src/shared/dates/day-labels.ts'
+import { atLocal, dayOf, shiftDay } from '../../../src/shared/dates/days.ts'
 import { daysFromToday } from '../../../src/shared/dates/due-dates.ts'
-import { eventEnd, eventLocalDate, lastsForDays } from '../../../src/shared/dates/event-times.ts'
+import { eventEnd, eventStart, lastDayOf, lastsForDays } from '../../../src/shared/dates/event-times.ts'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
-import { localDateStamp } from '../../../src/shared/text.ts'
 
 interface DayGroup {
   /** YYYY-MM-DD, local. */
@@ -13,7 +13,13 @@ interface DayGroup {
   events: CalendarEvent[]
 }
 
-/** Groups the events that are not over yet by their days. Events that began on an earlier day are listed under today. */
+/** The calendar is read for a week, so later days of a long holiday would stand there alone. */
+const DAYS_AHEAD = 7
+
+/**
+ * Groups the events that are not over yet by their days. Those of several days are listed under each, from today on, and one that began
+ * last night under today.
+ */
 export function groupByDay(
   events: CalendarEvent[],
   now = new Date(),
@@ -21,19 +27,22 @@ export function groupByDay(
 ): DayGroup[] {
   const groups = new Map<string, DayGroup>()
   for (const event of events) {
-    const begun = eventLocalDate(event.startISO)
-    if (!begun || eventEnd(event) <= now.getTime()) continue
-    const start = localDateStamp(begun) < localDateStamp(now) ? now : begun
-    const day = localDateStamp(start)
-    const group = groups.get(day) ?? {
-      day,
-      label: dayName(start, daysFromToday(day, now), language),
-      events: [],
+    const start = eventStart(event)
+    if (!Number.isFinite(start) || eventEnd(event) <= now.getTime()) continue
+    for (const day of daysOf(event, dayOf(now.getTime()))) {
+      const label = dayName(new Date(atLocal(day)), daysFromToday(day, now), language)
+      const group = groups.get(day) ?? { day, label, events: [] }
+      group.events.push(event)
+      groups.set(day, group)
     }
-    group.events.push(event)
-    groups.set(day, group)
   }
   return [...groups.values()].sort((one, other) => one.day.localeCompare(other.day))
+}
+
+function daysOf(event: CalendarEvent, today: string): string[] {
+  const first = dayOf(Math.max(eventStart(event), atLocal(today)))
+  const week = Array.from({ length: DAYS_AHEAD + 1 }, (_, ahead) => shiftDay(today, ahead))
+  return [first, ...week.filter((day) => day > first && day <= lastDayOf(event))]
 }
 
 function dayName(date: Date, daysFromToday: number, language: InterfaceLanguage): string {

@@ -26,7 +26,7 @@ test('groups events by their days in local time', () => {
   ])
 })
 
-test('lists running events of several days under today, and leaves out events that are over', () => {
+test('lists events of several days under each of them from today on, and leaves out events that are over', () => {
   const conference = { ...event('2026-09-27T09:00', 'Conference'), endISO: '2026-10-01T17:00' }
   const holidays = { ...event('2026-09-28', 'Holidays'), endISO: '2026-10-03' }
   const over = { ...event('2026-09-28T10:00', 'Yesterday'), endISO: '2026-09-28T11:00' }
@@ -36,9 +36,9 @@ test('lists running events of several days under today, and leaves out events th
   )
   expect(collapsed.shown.map(({ label, events }) => [label, events.map(({ title }) => title)])).toEqual([
     ['Today', ['Conference', 'Holidays']],
-    ['Tomorrow', ['Design sync']],
+    ['Tomorrow', ['Conference', 'Holidays', 'Design sync']],
   ])
-  expect(collapsed.more).toBe('1 more meeting · Thursday')
+  expect(collapsed.more).toBe('1 more meeting · Thursday, Friday')
 
   const inChinese = groupByDay([event('2026-09-30T09:00'), event('2026-10-01T09:00')], now, 'zh')
   expect(inChinese.map(({ label }) => label)).toEqual(['明天', '星期四 · 10月1日'])

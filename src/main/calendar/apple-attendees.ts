@@ -6,6 +6,7 @@ import {
   type Invitee,
   isRoomAddress,
   namesAddress,
+  shortened,
   userHasNotAnswered,
 } from '../../shared/meetings/invitees.ts'
 import { inOneLine } from '../../shared/text.ts'
@@ -18,7 +19,6 @@ import { isOnNow } from './pick-event.ts'
 
 const TIMEOUT_MS = 15_000
 const MOST_ASKED = 4
-const MOST_INVITEES = 60
 const NAME_CHARS = 200
 /** An address doesn't need a dot, since it may belong to a company's own network. */
 const ADDRESS = /^[^\s@]+@[^\s@]+$/
@@ -80,16 +80,14 @@ async function attendeesOf(
  * in their calendar.
  */
 function appleInvitees(attendees: unknown, { address, names }: OwnIdentity, places: string[]): Invitee[] {
-  const invitees = list(attendees)
-    .flatMap((attendee) => invitee(record(attendee), address, places))
-    .slice(0, MOST_INVITEES)
-  if (invitees.length === 0 || invitees.some(({ self }) => self)) return invitees
+  const invitees = list(attendees).flatMap((attendee) => invitee(record(attendee), address, places))
+  if (invitees.length === 0 || invitees.some(({ self }) => self)) return shortened(invitees)
   // Many people are invited by another address than that of their account. With two of the name, one is somebody else.
   const [user, ...namesakes] = invitees.filter(({ name }) => names.includes(name.toLowerCase()))
   if (user && namesakes.length === 0) {
-    return invitees.map((one) => (one === user ? { ...user, self: true } : one))
+    return shortened(invitees.map((one) => (one === user ? { ...user, self: true } : one)))
   }
-  return [...invitees, { name: '', self: true }]
+  return shortened([...invitees, { name: '', self: true }])
 }
 
 /**

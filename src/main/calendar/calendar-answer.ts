@@ -2,6 +2,7 @@
 // text.
 
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
+import { shiftDay } from '../../shared/dates/days.ts'
 import { byStart } from '../../shared/dates/event-times.ts'
 import { withoutMailFilters } from '../../shared/link-hosts.ts'
 import { callService } from '../../shared/meetings/call-apps.ts'
@@ -27,9 +28,19 @@ export function readAnswer(answer: string): CalendarAnswer {
   const { error, items, events } = record(value)
   if (typeof error === 'string') return { error: friendlyError(error) }
   const entries = Array.isArray(items) ? items.map(flattened) : Array.isArray(events) ? events : value
-  if (Array.isArray(entries)) return { events: entries.flatMap(asEvent).sort(byStart) }
+  if (Array.isArray(entries)) return { events: withEndsAfter(entries.flatMap(asEvent)).sort(byStart) }
   const lines = answer.split('\n').flatMap(eventInLine).sort(byStart)
   return lines.length > 0 ? { events: lines } : { events: [], unparsed: true }
+}
+
+/**
+ * For whole days, most calendars give the day after the last one as the end, but some the last one itself. They show that by an event
+ * of a single day.
+ */
+function withEndsAfter(events: CalendarEvent[]): CalendarEvent[] {
+  const isDay = (event: CalendarEvent) => event.allDay && /^\d{4}-\d{2}-\d{2}$/.test(event.endISO ?? '')
+  if (!events.some((event) => isDay(event) && event.endISO === event.startISO)) return events
+  return events.map((event) => (isDay(event) ? { ...event, endISO: shiftDay(event.endISO!, 1) } : event))
 }
 
 /** Turns an entry of Google's list into a simple record. The record is empty when the user doesn't attend the event. */

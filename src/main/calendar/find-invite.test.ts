@@ -8,7 +8,7 @@ import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
 import { setWhoIsSpeakingSettings } from '../foundation/settings.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { findInvite } from './find-invite.ts'
-import { setSource } from './upcoming.ts'
+import { getUpcoming, setSource } from './upcoming.ts'
 
 useFreshHome()
 useBareDesktop()
@@ -85,6 +85,21 @@ test('a title that the user enters while the calendar is being asked stays', asy
   await findInvite(id, 'Meeting')
   expect(readSession(folderForId(id))?.title).toBe('Budget with Bo')
   expect(readData(`data/note-taking/${id}/invite.json`)).toContain('bo@a.example')
+})
+
+test('an event that is in two calendars is listed once, and a stranger’s copy doesn’t take its place', async () => {
+  const eve = { display_name: 'Eve', email: 'eve@x.example' }
+  const me = { email: 'me@a.example', participation_status: 'pending' }
+  const crowd = Array.from({ length: 70 }, (_, number) => ({ email: `p${number}@a.example` }))
+  const accepted = { ...me, participation_status: 'accepted' }
+  const copies = [on('stranger', 'Sync'), { ...on('real', 'Sync') }]
+  copies[1]!.start_date = copies[0]!.start_date
+  playCalendar(copies, { stranger: [eve, me], real: [bo, ...crowd, accepted] })
+  expect((await getUpcoming(true)).events).toHaveLength(1)
+  storeMeeting(id, { title: 'Sync' })
+  await findInvite(id, 'Sync')
+  const { eventId, invitees } = JSON.parse(readData(`data/note-taking/${id}/invite.json`))
+  expect([eventId, invitees.length]).toEqual(['real', 60])
 })
 
 test('only a few events are asked for their invitees, and a deleted meeting doesn’t come back', async () => {

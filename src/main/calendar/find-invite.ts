@@ -6,7 +6,7 @@ import { setMeetingTitle } from '../meetings/meeting-store.ts'
 import { pushToAll } from '../windows/push.ts'
 import { EVENT_SOURCES } from './event-sources.ts'
 import { isCalled, pickEvent } from './pick-event.ts'
-import { getUpcoming } from './upcoming.ts'
+import { getUpcomingCopies } from './upcoming.ts'
 
 const TITLE_CHARS = 120
 
@@ -16,7 +16,7 @@ const TITLE_CHARS = 120
  */
 export async function findInvite(id: string, title: string): Promise<void> {
   try {
-    const { source, events } = await getUpcoming()
+    const { source, events } = await getUpcomingCopies()
     if (source === 'off') return
     const now = Date.now()
     const withPeople = await EVENT_SOURCES[source].addPeople?.(events, now)

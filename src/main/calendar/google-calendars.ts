@@ -4,22 +4,34 @@
 import type { CalendarChoice } from '../../shared/contract/calendar.ts'
 import { onlyText, record } from '../../shared/untrusted.ts'
 import { getGoogleCalendars } from '../foundation/settings.ts'
+import { presentSignIn } from '../google/service-checks.ts'
 import { mcpToolCall } from '../service/tool-client.ts'
 
 const FRESH_MS = 24 * 60 * 60 * 1000
 const TIMEOUT_MS = 20_000
 const MOST_CALENDARS = 30
 
-interface GoogleCalendar {
+export interface GoogleCalendar {
+  /** For the calendar of a person, this is their address. */
   id: string
   name: string
   primary: boolean
+  /** The main calendar, or another one that the user has created. */
+  isOwn: boolean
 }
 
 /** The main calendar, with the id that Google accepts while its own is not known. */
-const MAIN: GoogleCalendar = { id: 'primary', name: 'My calendar', primary: true }
+const MAIN: GoogleCalendar = { id: 'primary', name: 'My calendar', primary: true, isOwn: true }
 
-let listed: { at: number; calendars: GoogleCalendar[] } | null = null
+/** A colleague who lets the user change everything in their calendar makes them its owner too, but its id is their address. */
+const CREATED = /@group\.calendar\.google\.com$/
+
+/** The calendars that Google has listed, and the sign-in to which they belong. */
+let listed: { signIn: string; at: number; calendars: GoogleCalendar[] } | null = null
+
+function known(): GoogleCalendar[] | undefined {
+  return listed?.signIn === presentSignIn() ? listed.calendars : undefined
+}
 
 /** Returns the main calendar and those that the user has added. */
 export async function calendarsToRead(): Promise<GoogleCalendar[]> {
@@ -30,14 +42,17 @@ export async function calendarsToRead(): Promise<GoogleCalendar[]> {
 }
 
 async function googleCalendars(): Promise<GoogleCalendar[]> {
-  if (listed && Date.now() - listed.at < FRESH_MS) return listed.calendars
+  const calendars = known()
+  if (calendars && Date.now() - listed!.at < FRESH_MS) return calendars
+  const signIn = presentSignIn()
   try {
     const reply = await mcpToolCall('ombrel__call', CALENDAR_LIST, TIMEOUT_MS)
     const { items } = record(JSON.parse(reply.text))
     if (reply.isError || !Array.isArray(items)) return []
-    const calendars = items.flatMap(asCalendar).sort((a, b) => Number(b.primary) - Number(a.primary))
-    listed = { at: Date.now(), calendars: calendars.length > 0 ? calendars.slice(0, MOST_CALENDARS) : [MAIN] }
-    return listed.calendars
+    const found = items.flatMap(asCalendar).sort((a, b) => Number(b.primary) - Number(a.primary))
+    const calendars = found.length > 0 ? found.slice(0, MOST_CALENDARS) : [MAIN]
+    listed = { signIn, at: Date.now(), calendars }
+    return calendars
   } catch {
     // Without the list, the main calendar can still be read.
     return []
@@ -59,10 +74,11 @@ const CALENDAR_LIST = {
 }
 
 function asCalendar(item: unknown): GoogleCalendar[] {
-  const { id, summary, summaryOverride, selected, primary } = record(item)
+  const { id, summary, summaryOverride, selected, primary, accessRole } = record(item)
   if (typeof id !== 'string' || selected === false) return []
   if (primary === true) return [{ ...MAIN, id }]
-  return [{ id, name: onlyText(summaryOverride) || onlyText(summary) || id, primary: false }]
+  const name = onlyText(summaryOverride) || onlyText(summary) || id
+  return [{ id, name, primary: false, isOwn: accessRole === 'owner' && CREATED.test(id) }]
 }
 
 /** Returns the calendars for the user to choose from, and asks Google again for them. */
@@ -75,8 +91,8 @@ export async function freshGoogleCalendarChoices(): Promise<CalendarChoice[]> {
 export async function googleCalendarChoices(): Promise<CalendarChoice[]> {
   await googleCalendars()
   const chosen = getGoogleCalendars()
-  return (listed?.calendars ?? []).map((calendar) => ({
-    ...calendar,
-    on: calendar.primary || chosen.includes(calendar.id),
+  return (known() ?? []).map(({ id, name, primary }) => ({
+    ...{ id, name, primary },
+    on: primary || chosen.includes(id),
   }))
 }

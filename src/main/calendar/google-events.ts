@@ -1,12 +1,13 @@
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
-import { byStart, eventStart } from '../../shared/dates/event-times.ts'
-import { userHasNotAnswered } from '../../shared/meetings/invitees.ts'
+import { byStart } from '../../shared/dates/event-times.ts'
+import { type Invitee, userHasDeclined } from '../../shared/meetings/invitees.ts'
 import { askCalendar, type FoundEvents } from './ask-calendar.ts'
-import { calendarsToRead } from './google-calendars.ts'
+import { withoutCopies } from './event-copies.ts'
+import { calendarsToRead, type GoogleCalendar } from './google-calendars.ts'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
-/** Returns the events of all chosen calendars. An event that is in several of them is returned once. */
+/** Returns the events of all chosen calendars. */
 export async function googleEvents(days: number): Promise<FoundEvents> {
   const calendars = await calendarsToRead()
   const results = await Promise.all(calendars.map(({ id }) => eventsOf(id, days)))
@@ -14,32 +15,40 @@ export async function googleEvents(days: number): Promise<FoundEvents> {
   // but the most important ones would be missing.
   if (results[0]!.error) return results[0]!
 
-  const distinct = new Map<string, CalendarEvent>()
-  for (const [index, { events }] of results.entries()) {
-    const calendar = calendars.length > 1 ? { calendarName: calendars[index]!.name } : {}
-    for (const event of events) {
-      if (hasDeclined(event, calendars[0]!.id)) continue
-      // The events are compared by their moment, since each calendar writes the time in its own time zone.
-      const key = `${eventStart(event)}|${event.title}`
-      const known = distinct.get(key)
-      // A stranger's invitation may have the title and the time of a meeting. The one that the user has answered counts.
-      const isUsers = userHasNotAnswered(known?.invitees) && !userHasNotAnswered(event.invitees)
-      if (!known || isUsers) distinct.set(key, { ...event, ...calendar })
-    }
-  }
+  const address = calendars[0]!.id.toLowerCase()
+  const events = calendars.flatMap((calendar, index) =>
+    results[index]!.events.map((event) => ({
+      ...(calendar.primary ? event : asTheUsers(event, calendar, address)),
+      ...(calendars.length > 1 && { calendarName: calendar.name }),
+    })),
+  )
   const isUnparsed = results.some(({ unparsed }) => unparsed)
   return {
-    events: [...distinct.values()].sort(byStart),
+    events: withoutCopies(events.filter(({ invitees }) => !userHasDeclined(invitees))).sort(byStart),
     ...(isUnparsed && { unparsed: true }),
   }
 }
 
 /**
- * Whether the user has declined an event that another of the calendars also lists. The id of the main calendar is the user's
- * address.
+ * Says what an event of another calendar than the main one is to the user. Google marks the owner of the calendar as "self" there,
+ * so the user is only recognised by their address, which is the id of their main calendar.
  */
-function hasDeclined({ invitees = [] }: CalendarEvent, address: string): boolean {
-  return invitees.some(({ email, declined }) => declined && email === address.toLowerCase())
+function asTheUsers(event: CalendarEvent, { id, isOwn }: GoogleCalendar, address: string): CalendarEvent {
+  const { invitees: invited = [], ...plain } = event
+  const invitees = invited
+    // A calendar that the user has created may be a guest of its own events.
+    .filter(({ email }) => !isOwn || email !== id.toLowerCase())
+    .map(
+      ({ self: _, ...invitee }): Invitee =>
+        invitee.email === address ? { ...invitee, self: true } : invitee,
+    )
+  const isInvited = invitees.some(({ self }) => self)
+  if (isOwn && invitees.length > 0 && !isInvited) invitees.push({ name: '', self: true })
+  return {
+    ...plain,
+    ...(invitees.length > 0 && { invitees }),
+    ...(!isOwn && !isInvited && { isOthers: true }),
+  }
 }
 
 function eventsOf(calendarId: string, days: number): Promise<FoundEvents> {

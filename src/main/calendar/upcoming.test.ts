@@ -2,8 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import { writeMeta } from '../google/google-account.ts'
 import { freshGoogleCalendarChoices } from './google-calendars.ts'
-import { fetchEvents, getUpcoming, setChosenCalendars, setSource } from './upcoming.ts'
+import { fetchEvents, getOwnEvents, getUpcoming, setChosenCalendars, setSource } from './upcoming.ts'
 
 useFreshHome()
 useBareDesktop()
@@ -150,6 +151,64 @@ test('the events of the main and the chosen calendars are merged, each event onc
     events: [],
     error: 'Calendar usage limits exceeded',
   })
+})
+
+const [bea, bo, me] = ['bea', 'bo', 'me'].map((name) => `${name}@a.example`) as [string, string, string]
+const CLIENTS = 'c_1@group.calendar.google.com'
+
+test.each([
+  ['a colleague’s meeting', bea, [bea, bo], false, []],
+  ['a colleague’s appointment', bea, [], false, []],
+  ['a colleague’s meeting to which the user is invited', bea, [bea, me], true, [me]],
+  ['a meeting in a calendar that the user has created', CLIENTS, [CLIENTS, bo], true, [undefined]],
+  ['an appointment in a calendar that the user has created', CLIENTS, [], true, []],
+  ['a meeting with more guests than are kept', me, [...Array(80).fill(bo), me], true, [me]],
+])(
+  'only the user’s own calendar says who they are and what they attend: %s',
+  async (_, id, guests, isOwn, self) => {
+    const calendars = [
+      { id: me, primary: true },
+      ...[bea, CLIENTS].map((one) => ({ id: one, accessRole: 'owner' })),
+    ]
+    const attendees = guests.map((email) => ({ email, self: email === id }))
+    const none = reply({ items: [] })
+    const found = reply({ items: [{ summary: 'Salary round', start: at('10T09:00'), attendees }] })
+    playGoogle(calendars, { [me]: none, [bea]: none, [CLIENTS]: none, [id]: found })
+    setSource('google')
+    await freshGoogleCalendarChoices()
+    await setChosenCalendars([bea, CLIENTS])
+    const [event] = (await getUpcoming()).events
+    expect(event?.invitees?.filter((one) => one.self).map(({ email }) => email) ?? []).toEqual(self)
+    expect(await getOwnEvents()).toEqual(isOwn ? [event] : [])
+  },
+)
+
+test('with another Google account, nothing of the former one is left', async () => {
+  const eventsOf = (account: string) => {
+    const events = reply({ items: [{ summary: `Of ${account}`, start: at('10T09:00') }] })
+    playGoogle([{ id: account, primary: true }], { [account]: events })
+  }
+  setSource('google')
+  for (const [account, connectedAt] of [
+    [bea, '2026-10-09T07:00:00Z'],
+    [bo, '2026-10-09T07:30:00Z'],
+  ] as const) {
+    writeMeta({ connectedAt })
+    eventsOf(account)
+    expect((await getUpcoming()).events).toMatchObject([{ title: `Of ${account}` }])
+  }
+})
+
+test('whole days end alike, whether a calendar gives their last day as the end or the day after', async () => {
+  const day = (title: string, start_date: string, end_date: string) => ({ title, start_date, end_date })
+  const [fair, trip] = [day('Fair', '2026-10-10', '2026-10-10'), day('Trip', '2026-10-11', '2026-10-13')]
+  answer('POST /mcp', reply([fair, trip]), reply([{ ...fair, end_date: '2026-10-11' }, trip]))
+  setSource('apple')
+  const ends = async () => (await getUpcoming(true)).events.map(({ endISO }) => endISO)
+  expect([await ends(), await ends()]).toEqual([
+    ['2026-10-11', '2026-10-14'],
+    ['2026-10-11', '2026-10-13'],
+  ])
 })
 
 test('an answer that comes after another calendar was chosen is not used again', async () => {

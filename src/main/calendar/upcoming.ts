@@ -1,8 +1,15 @@
 // Returns the user's events of the next days, from the calendar that they have chosen.
 
-import type { CalendarChoice, CalendarSource, UpcomingResult } from '../../shared/contract/calendar.ts'
+import type {
+  CalendarChoice,
+  CalendarEvent,
+  CalendarSource,
+  UpcomingResult,
+} from '../../shared/contract/calendar.ts'
 import { isLinkedCalendar } from '../../shared/linked-calendars.ts'
 import { getCalendarSource, setCalendarSource, setGoogleCalendars } from '../foundation/settings.ts'
+import { presentSignIn } from '../google/service-checks.ts'
+import { withoutCopies } from './event-copies.ts'
 import { EVENT_SOURCES } from './event-sources.ts'
 import { googleCalendarChoices } from './google-calendars.ts'
 
@@ -11,30 +18,48 @@ const MOST_DAYS = 60
 const FRESH_MS = 5 * 60 * 1000
 
 /**
- * The latest answers. After a change of the settings, this map is replaced and not just emptied, so that an answer that
- * was asked for before the change ends up in the old one.
+ * The latest answers, by the calendar and its account. After a change of the settings, this map is replaced and not just emptied, so
+ * that an answer that was asked for before the change ends up in the old one.
  */
-let known = new Map<CalendarSource, { at: number; result: UpcomingResult }>()
+let known = new Map<string, { at: number; result: UpcomingResult }>()
+
+interface Freshness {
+  /** An answer is used again for five minutes, or for this long if it is longer. */
+  maxAgeMs?: number
+}
+
+/** Returns the events of the next seven days. */
+export async function getUpcoming(refresh = false, freshness: Freshness = {}): Promise<UpcomingResult> {
+  const result = await getUpcomingCopies(refresh, freshness)
+  return { ...result, events: withoutCopies(result.events) }
+}
+
+/** Returns those events of the next seven days that the user attends, and not those of colleagues whose calendars they see. */
+export async function getOwnEvents(freshness?: Freshness): Promise<CalendarEvent[]> {
+  const { events } = await getUpcoming(false, freshness)
+  return events.filter(({ isOthers }) => !isOthers)
+}
 
 /**
- * Returns the events of the next seven days. An answer is used again for five minutes, or for `maxAgeMs` if that is
- * longer.
+ * Returns the same events, but one that is in several calendars of the Mac as often as there. That calendar has to be asked who is
+ * invited, and only this tells the user's meeting from an invitation of a stranger that looks like it.
  */
-export async function getUpcoming(
+export async function getUpcomingCopies(
   refresh = false,
-  { maxAgeMs = 0 }: { maxAgeMs?: number } = {},
+  { maxAgeMs = 0 }: Freshness = {},
 ): Promise<UpcomingResult> {
   const source = getCalendarSource()
   if (refresh) known = new Map()
   const remembered = known
-  const last = remembered.get(source)
+  const account = source === 'google' ? `${source} ${presentSignIn()}` : source
+  const last = remembered.get(account)
   if (last && Date.now() - last.at < Math.max(FRESH_MS, maxAgeMs)) return last.result
   const result = await fetchSource(source, LOOKAHEAD_DAYS)
-  if (!result.error) remembered.set(source, { at: Date.now(), result })
+  if (!result.error) remembered.set(account, { at: Date.now(), result })
   return result
 }
 
-/** Returns the events of up to sixty days, and always asks the calendar again. */
+/** Returns the events of up to sixty days, also with their copies, and always asks the calendar again. */
 export async function fetchEvents(days: number): Promise<UpcomingResult> {
   return fetchSource(getCalendarSource(), Math.min(MOST_DAYS, Math.max(1, Math.trunc(days))))
 }

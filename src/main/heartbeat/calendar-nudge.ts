@@ -113,7 +113,7 @@ async function nextToOffer(): Promise<CalendarEvent | null> {
 }
 
 function isToOffer(event: CalendarEvent): boolean {
-  if (!isBeginning(event)) return false
+  if (event.isOthers || !isBeginning(event)) return false
   const { offeredEvents } = heartbeatState.read()
   return !keysOf(event).some((key) => offeredEvents.includes(key))
 }

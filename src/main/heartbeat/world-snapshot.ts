@@ -5,7 +5,7 @@ import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import type { Todo } from '../../shared/contract/todos.ts'
 import { atLocal, dayOf, minutesOf } from '../../shared/dates/days.ts'
 import { eventStart } from '../../shared/dates/event-times.ts'
-import { getUpcoming } from '../calendar/upcoming.ts'
+import { getOwnEvents } from '../calendar/upcoming.ts'
 import { listMeetings } from '../meetings/meeting-store.ts'
 import { listOpenActions } from '../tasks/action-items.ts'
 import { readSchedules } from '../tasks/schedules/schedule-store.ts'
@@ -58,7 +58,7 @@ function dueBucket(
 
 /** The events of today that begin before the next look. */
 async function eventsBefore(nextLookAt: number): Promise<CalendarEvent[]> {
-  const { events } = await getUpcoming(false, { maxAgeMs: CALENDAR_AGE_MS })
+  const events = await getOwnEvents({ maxAgeMs: CALENDAR_AGE_MS })
   const today = dayOf(Date.now())
   return events.filter((event) => eventStart(event) <= nextLookAt && dayOf(eventStart(event)) <= today)
 }

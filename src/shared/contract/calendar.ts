@@ -8,6 +8,7 @@ export interface CalendarEvent {
   title: string
   /** A date and time with its offset, or a bare date for a whole day. */
   startISO: string
+  /** In the same form. The end of whole days is the day after the last one. */
   endISO?: string
   location?: string
   meetingUrl?: string
@@ -17,6 +18,8 @@ export interface CalendarEvent {
   invitees?: Invitee[]
   /** Present only if several calendars are read. */
   calendarName?: string
+  /** The event is in the calendar of a colleague or a group, and the user isn't invited. They only want to see it. */
+  isOthers?: true
 }
 
 export type CalendarSource = 'off' | LinkedCalendar

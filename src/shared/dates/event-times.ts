@@ -1,6 +1,7 @@
 // When events of the calendar begin and end. Their times are texts with the time zone of the place where the event is.
 
 import type { CalendarEvent } from '../contract/calendar.ts'
+import { atLocal, dayOf, shiftDay } from './days.ts'
 
 type Times = Pick<CalendarEvent, 'startISO' | 'endISO' | 'allDay'>
 
@@ -21,11 +22,11 @@ export function eventStart({ startISO }: Times): number {
   return eventLocalDate(startISO)?.getTime() ?? Number.POSITIVE_INFINITY
 }
 
+/** When the event ends, in milliseconds. Whole days end with the day before the one that the calendar gives as their end. */
 export function eventEnd(event: Times): number {
-  const end = eventLocalDate(event.endISO ?? '')?.getTime()
-  // For whole days, some calendars give the last day as the end, others the day after it.
-  if (event.allDay) return (end ?? eventStart(event)) + DAY_MS
-  return end ?? eventStart(event) + USUAL_LENGTH_MS
+  const [start, end] = [eventStart(event), eventLocalDate(event.endISO ?? '')?.getTime()]
+  if (!event.allDay || !Number.isFinite(start)) return end ?? start + USUAL_LENGTH_MS
+  return end && end > start ? end : atLocal(shiftDay(dayOf(start), 1))
 }
 
 export function byStart(one: CalendarEvent, other: CalendarEvent): number {
@@ -35,4 +36,15 @@ export function byStart(one: CalendarEvent, other: CalendarEvent): number {
 /** Whether an event takes a whole day or longer, such as a holiday or a conference, so that nobody records all of it. */
 export function lastsForDays(event: Times): boolean {
   return event.allDay || eventEnd(event) - eventStart(event) >= DAY_MS
+}
+
+/** The last day that an event takes. One that is shorter than a day counts for the day on which it begins. */
+export function lastDayOf(event: Times): string {
+  return dayOf(lastsForDays(event) ? eventEnd(event) - 1 : eventStart(event))
+}
+
+/** Whether an event takes a day, which may be in the middle of a holiday. */
+export function isOnDay(event: Times, day: string): boolean {
+  const start = eventStart(event)
+  return Number.isFinite(start) && dayOf(start) <= day && day <= lastDayOf(event)
 }

@@ -40,7 +40,14 @@ export function isRoomAddress(address: string): boolean {
 
 /** The invitees of a calendar event, from the attendees in the form of any calendar. */
 export function normalizeInvitees(attendees: unknown): Invitee[] {
-  return list(attendees).flatMap(asInvitee).slice(0, MOST_INVITEES)
+  return shortened(list(attendees).flatMap(asInvitee))
+}
+
+/** Cuts a long list of invitees, but never the user out of it: they would count as not invited. */
+export function shortened(invitees: Invitee[]): Invitee[] {
+  const user = invitees.find(({ self }) => self)
+  const first = invitees.slice(0, MOST_INVITEES)
+  return user && !first.includes(user) ? [user, ...first.slice(1)] : first
 }
 
 function asInvitee(attendee: unknown): Invitee[] {

@@ -1,7 +1,7 @@
 // Collects what the planning of reminders depends on besides the loop itself: the time, the calendar and the mode.
 
 import { eventLocalDate } from '../../../shared/dates/event-times.ts'
-import { getUpcoming } from '../../calendar/upcoming.ts'
+import { getOwnEvents } from '../../calendar/upcoming.ts'
 import type { FollowUpLedger } from '../ledger.ts'
 import type { LoopKind } from '../loop.ts'
 import { type FollowUpMode, followUpMode } from '../mode.ts'
@@ -43,7 +43,7 @@ function recentDrops(drops: FollowUpLedger['drops'], now: number): PlanContext['
 
 /** Returns the meetings of today and the next days. Empty when the calendar can't be read. */
 export async function planEvents(): Promise<PlanEvent[]> {
-  const { events } = await getUpcoming(false, { maxAgeMs: CALENDAR_MAX_AGE_MS })
+  const events = await getOwnEvents({ maxAgeMs: CALENDAR_MAX_AGE_MS })
   return events.flatMap(({ id, title, startISO, allDay, attendees = [] }) => {
     const start = eventLocalDate(startISO)
     if (allDay || !start) return []

@@ -3,7 +3,7 @@
 import type { CalendarEvent } from '../../../shared/contract/calendar.ts'
 import { WEEKDAY_NAMES, WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
 import { shortDate, timeOfDay } from '../../../shared/dates/day-labels.ts'
-import { dayOf, shiftDay } from '../../../shared/dates/days.ts'
+import { atLocal, dayOf, shiftDay } from '../../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { candidateName, type MemoryCandidate, withUniqueNames } from './memory-candidate.ts'
 import { peopleOfCalendar } from './people-met.ts'
@@ -113,9 +113,10 @@ function datedEvents(events: PlannedEvent[]): MemoryCandidate[] {
 const nameOfDate = ({ title, start }: PlannedEvent) => candidateName(`date-${dayOf(start)}`, title)
 
 function datedEvent(planned: PlannedEvent): MemoryCandidate {
-  const { title, start, event } = planned
+  const { title, start, lastDay, event } = planned
   const day = dayOf(start)
-  const when = event.allDay ? dateOf(start) : `${dateOf(start)} ${timeOf(start)}`
+  const begin = event.allDay ? dateOf(start) : `${dateOf(start)} ${timeOf(start)}`
+  const when = lastDay > day ? `${begin} – ${dateOf(atLocal(lastDay))}` : begin
   const location = excerpt(inOneLine(event.location ?? ''), 0, LOCATION_CHARS)
   return {
     name: nameOfDate(planned),
@@ -125,7 +126,7 @@ function datedEvent(planned: PlannedEvent): MemoryCandidate {
       ...(location ? [`Where: ${location}.`] : []),
       'From the calendar.',
     ].join('\n'),
-    expires: day,
+    expires: lastDay,
     aliases: [title, day, WEEKDAY_NAMES[new Date(start).getDay()]!],
     type: 'event',
   }

@@ -4,7 +4,7 @@ import type { BotMessage } from '../../../shared/contract/chat.ts'
 import type { MeetingListItem } from '../../../shared/contract/meetings.ts'
 import { dayWords, shortDate, timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { atLocal, dayOf, shiftDay } from '../../../shared/dates/days.ts'
-import { eventStart } from '../../../shared/dates/event-times.ts'
+import { eventStart, isOnDay, lastsForDays } from '../../../shared/dates/event-times.ts'
 import { type InterfaceLanguage, languageOfCode } from '../../../shared/interface-language.ts'
 import { DOC_SECTION, SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { isLive } from '../../../shared/meetings/meeting-status.ts'
@@ -12,7 +12,7 @@ import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { mayQuoteMail } from '../../../shared/memory-source.ts'
 import { clip, inOneLine } from '../../../shared/text.ts'
 import { mayQuoteOthers } from '../../assistant/trust/others-words.ts'
-import { getUpcoming } from '../../calendar/upcoming.ts'
+import { getOwnEvents } from '../../calendar/upcoming.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { listHistory } from '../../dictation/history.ts'
 import { closedLinesOf } from '../../followups/closed-lines.ts'
@@ -296,12 +296,12 @@ async function pagesIn(span: Span): Promise<string[]> {
 }
 
 async function eventsOn(day: string): Promise<string[]> {
-  const { events } = await getUpcoming()
+  const events = await getOwnEvents()
   return events
-    .filter((event) => Number.isFinite(eventStart(event)) && dayOf(eventStart(event)) === day)
+    .filter((event) => isOnDay(event, day))
     .slice(0, 12)
     .map((event) => {
-      const time = event.allDay ? 'all day' : timeOfDay(new Date(eventStart(event)))
+      const time = lastsForDays(event) ? 'all day' : timeOfDay(new Date(eventStart(event)))
       const place = event.location ? ` @ ${line(event.location, 60)}` : ''
       return `- ${time} ${line(event.title, 100)}${place}`
     })

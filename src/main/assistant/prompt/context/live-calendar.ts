@@ -3,7 +3,8 @@
 import type { CalendarEvent, UpcomingResult } from '../../../../shared/contract/calendar.ts'
 import { counted } from '../../../../shared/counts.ts'
 import { longDate, timeOfDay } from '../../../../shared/dates/day-labels.ts'
-import { eventLocalDate } from '../../../../shared/dates/event-times.ts'
+import { dayOf } from '../../../../shared/dates/days.ts'
+import { eventEnd, eventLocalDate } from '../../../../shared/dates/event-times.ts'
 import { readTimes, replaceTimes } from '../../../../shared/dates/read-times.ts'
 import { CHINESE_MEETING, ENGLISH_MEETING } from '../../../../shared/meetings/meeting-words.ts'
 import { clip, excerpt, inOneLine, localDateStamp } from '../../../../shared/text.ts'
@@ -82,7 +83,7 @@ const SHOWN = 40
 function eventsBlock(name: string, events: CalendarEvent[]): string {
   const lines = events.slice(0, SHOWN).map(eventLine)
   const tags = events.some(({ calendarName }) => calendarName)
-    ? " Events are tagged [calendar name] because the account has more than one calendar — mention the calendar when it matters (a shared calendar, a colleague's)."
+    ? ` Events are tagged [calendar name] because the account has more than one calendar — mention the calendar when it matters (a shared calendar, a colleague's). The user doesn't attend what is marked as "not invited", and is free then.`
     : ''
   return [
     `LIVE CALENDAR — ${name}, read just now for this question (from now, next 7 days; ${counted(events.length, 'event')}):`,
@@ -95,12 +96,13 @@ const ATTENDEES = 4
 const WORDS_CHARS = 200
 
 /** Anybody can send an invitation, so its texts are put into one line and can't pass for other lines of the request. */
-function eventLine({ title, location, attendees = [], calendarName, ...event }: CalendarEvent): string {
+function eventLine(event: CalendarEvent): string {
+  const { title, location, attendees = [], calendarName, isOthers } = event
   const words = (text: string) => clip(inOneLine(text), WORDS_CHARS)
   const people = attendees.slice(0, ATTENDEES).map(words).join(', ')
   return [
     `- ${timeOf(event)} ${words(title)}`,
-    calendarName && `[${words(calendarName)}]`,
+    calendarName && `[${words(calendarName)}${isOthers ? ', not invited' : ''}]`,
     location && `@ ${words(location)}`,
     people && `(${people})`,
   ]
@@ -108,11 +110,16 @@ function eventLine({ title, location, attendees = [], calendarName, ...event }: 
     .join(' ')
 }
 
-/** Returns, for example, "Saturday, Dec 26, 18:05–19:00". */
-function timeOf({ startISO, endISO, allDay }: Pick<CalendarEvent, 'startISO' | 'endISO' | 'allDay'>): string {
+/** Returns, for example, "Saturday, Dec 26, 18:05–19:00", or "Thursday, Dec 24 – Saturday, Dec 26 (all day)". */
+function timeOf(event: CalendarEvent): string {
+  const { startISO, endISO, allDay } = event
   const start = eventLocalDate(startISO)
   if (!start) return inOneLine(excerpt(startISO, 0, WORDS_CHARS))
-  if (allDay) return `${longDate(start)} (all day)`
+  const last = new Date(eventEnd(event) - 1)
+  const isOneDay = dayOf(last.getTime()) <= dayOf(start.getTime())
+  if (allDay) return `${longDate(start)}${isOneDay ? '' : ` – ${longDate(last)}`} (all day)`
+  const begin = `${longDate(start)}, ${timeOfDay(start)}`
   const end = eventLocalDate(endISO ?? '')
-  return `${longDate(start)}, ${timeOfDay(start)}${end ? `–${timeOfDay(end)}` : ''}`
+  if (!end) return begin
+  return isOneDay ? `${begin}–${timeOfDay(end)}` : `${begin} – ${longDate(end)}, ${timeOfDay(end)}`
 }
