@@ -21,6 +21,9 @@ interface StepProps {
   isNext: boolean
 }
 
+/** Google may also reject the client that is there. */
+const hasClient = ({ status, login }: GoogleSetupSnapshot) => status.clientReady && !login.needsClient
+
 export const isSimple = ({ status }: GoogleSetupSnapshot) => status.clientSource === 'bundled'
 
 const stepsOf = (setup: GoogleSetupSnapshot) =>
@@ -28,10 +31,10 @@ const stepsOf = (setup: GoogleSetupSnapshot) =>
 
 /** Returns which step comes next, counted from 1, and how many there are. */
 export function placeInSetup(setup: GoogleSetupSnapshot): { next: number; total: number } {
-  const { progress, status } = setup
+  const { progress } = setup
   const done = isSimple(setup)
     ? [isSignedIn(setup)]
-    : [progress.project, progress.consent, status.clientReady, isSignedIn(setup)]
+    : [progress.project, progress.consent, hasClient(setup), isSignedIn(setup)]
   const next = done.indexOf(false)
   return { next: (next < 0 ? done.length : next) + 1, total: done.length + 1 }
 }
@@ -166,14 +169,16 @@ function MarkedStep({ setup, mark, texts, pages, ...step }: MarkedStepProps) {
 }
 
 function ClientStep({ setup, ...place }: StepProps) {
-  const { status, lang, watching } = setup
+  const { status, login, lang, watching } = setup
   const { client: texts } = STEP_TEXTS[lang]
+  const pick = <LinkButton onClick={() => void pickClient()}>{texts.pick}</LinkButton>
   return (
     <Step
       {...place}
       {...texts}
       language={lang}
-      isDone={status.clientReady}
+      isDone={hasClient(setup)}
+      redo={!status.signedIn && pick}
       primary={
         <SetupButton variant="primary" isPage action="open_console" argument="client">
           {texts.open}
@@ -181,7 +186,7 @@ function ClientStep({ setup, ...place }: StepProps) {
       }
       others={
         <>
-          <LinkButton onClick={() => void pickClient()}>{texts.pick}</LinkButton>
+          {pick}
           {watching && <span role="status">{texts.watching}</span>}
         </>
       }
@@ -191,7 +196,11 @@ function ClientStep({ setup, ...place }: StepProps) {
         { ...texts.name, values: [{ field: texts.name.field, value: NAME }] },
         texts.download,
       ]}
-    />
+    >
+      <p role="alert" className="mt-2 text-pretty text-accent empty:hidden">
+        {login.needsClient && login.error}
+      </p>
+    </Step>
   )
 }
 

@@ -26,6 +26,17 @@ beforeEach(async () => {
 const state = () => calendar.useCalendar.getState()
 const titles = () => state().upcoming?.events.map(({ title }) => title)
 
+test('with another Google account, the events of the former one are gone at once', async () => {
+  core.answers['calendar:getSource'] = () => 'google'
+  const stop = calendar.followCalendar()
+  await vi.waitFor(() => expect(titles()).toEqual(['Known']))
+  core.answers['calendar:upcoming'] = () => result('Of the new account')
+  core.push('connections-changed')
+  expect(titles()).toBeUndefined()
+  await vi.waitFor(() => expect(titles()).toEqual(['Of the new account']))
+  stop()
+})
+
 test('shows the answer to the latest request, whichever comes last', async () => {
   await calendar.showCalendar()
   expect(titles()).toEqual(['Known'])

@@ -5,6 +5,7 @@ import { create } from 'zustand'
 import type { CalendarSource, UpcomingResult } from '../../../src/shared/contract/calendar.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { newestOnly } from '../../app/late-answers.ts'
+import { together } from '../../app/subscriptions.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { languageNow } from '../../ui/language.ts'
@@ -35,7 +36,14 @@ const AGAIN_MS = 5 * 60_000
 export function followCalendar(): () => void {
   void showCalendar()
   const timer = setInterval(lookAgain, AGAIN_MS)
-  return () => clearInterval(timer)
+  return together(ombrel.account.onConnectionsChanged(startAnew), () => clearInterval(timer))
+}
+
+/** The user may have signed in to another Google account, whose calendar has other events. */
+function startAnew(): void {
+  if (useCalendar.getState().source !== 'google') return
+  useCalendar.setState({ upcoming: null })
+  void loadEvents()
 }
 
 /** Reads which calendar is linked, and its events. */

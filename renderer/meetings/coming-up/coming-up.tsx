@@ -33,7 +33,9 @@ const TEXTS = {
     none: 'No upcoming events in the next 7 days.',
     noGoogle: 'Google Calendar isn’t connected yet.',
     noCalendar: 'This calendar isn’t connected yet.',
+    expired: 'Google no longer accepts the sign-in.',
     setUpGoogle: 'Set up Google in Chat',
+    signInAgain: 'Sign in again in Chat',
     useApple: 'Use Apple Calendar',
     useAppleMore: 'Reads every account in your Mac’s Calendar app, Google included, with no sign-in',
   },
@@ -51,7 +53,9 @@ const TEXTS = {
     none: '接下来 7 天没有日程。',
     noGoogle: '还没连接 Google 日历。',
     noCalendar: '还没连接这个日历。',
+    expired: 'Google 不再接受这次登录。',
     setUpGoogle: '在聊天里设置 Google',
+    signInAgain: '在聊天里重新登录',
     useApple: '改用苹果日历',
     useAppleMore: '读取 Mac 上「日历」应用里的所有账号，包括 Google，不用登录',
   },
@@ -142,7 +146,16 @@ function Linked() {
   if (!upcoming || (isLoading && !upcoming.events.length && !upcoming.error)) {
     return <Line>{texts.loading}</Line>
   }
-  if (upcoming.error === 'not_connected') return <NotConnected isGoogle={upcoming.source === 'google'} />
+  const isGoogle = upcoming.source === 'google'
+  if (upcoming.error === 'not_connected') return <NotConnected isGoogle={isGoogle} />
+  if (upcoming.error === 'expired' && isGoogle) {
+    return (
+      <Line>
+        {texts.expired}
+        <LinkButton onClick={() => void setUpGoogle()}>{texts.signInAgain}</LinkButton>
+      </Line>
+    )
+  }
   if (upcoming.error) {
     return (
       <Card>

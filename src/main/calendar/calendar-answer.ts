@@ -123,9 +123,13 @@ export function isNotReady(message: string): boolean {
   return /Skill '[^']*' not found|ombrel__use/i.test(message)
 }
 
-/** Returns a sentence for the user, or the code "not_connected", for which pages offer to connect a calendar. */
+/** Google lets a sign-in expire, or the user has not allowed Ombrel to read the calendar. Both need a new sign-in. */
+const REFUSED = /invalid_grant|\bexpired\b|authError|insufficient.{0,30}(?:scope|permission)/i
+
+/** Returns a sentence for the user, or a code for which pages offer a way on: to connect a calendar, or to sign in again. */
 export function friendlyError(message: string): string {
   if (isNotReady(message)) return SERVICE_STATES.starting[resolveUiLanguage()]
+  if (REFUSED.test(message)) return 'expired'
   if (/not connected|isn't connected|connect it at|not authorized|sign[ -]in|logged in/i.test(message)) {
     return 'not_connected'
   }

@@ -288,6 +288,8 @@ test.each([
   [reply("Google isn't connected. Connect it at https://a.example", true), 'not_connected'],
   [reply({ error: 'Please sign in first' }, true), 'not_connected'],
   [reply({ error: 'You are not logged in' }), 'not_connected'],
+  [reply({ error: 'invalid_grant: Bad Request' }, true), 'expired'],
+  [reply('The Google sign-in has expired. Sign in again.', true), 'expired'],
   [reply('Error: Expected parameters: days (number)', true), 'Unknown error'],
   [reply(`\n  Error: ${'x'.repeat(300)}\nmore`, true), `${'x'.repeat(159)}…`],
   [reply({ error: { code: 7 } }, true), '{"code":7}'],

@@ -30,7 +30,7 @@ const clientPath = (folder: string) => join(folder, 'client_secret.json')
 
 /** Returns null when there is no client in the folder, or an unreadable one. */
 export function readClient(folder = gwsConfigDir()): Record<string, unknown> | null {
-  return installedIn(clientPath(folder))
+  return clientIn(clientPath(folder))
 }
 
 export function saveClient(client: GoogleClient, folder = gwsConfigDir()): void {
@@ -43,14 +43,15 @@ export function deleteClient(): void {
   rmSync(clientPath(gwsConfigDir()), { force: true })
 }
 
-function installedIn(path: string): Record<string, unknown> | null {
+/** Returns the client in a file of the form in which Google gives it. */
+export function clientIn(path: string): Record<string, unknown> | null {
   const { installed } = record(readJson(path))
   return isRecord(installed) ? installed : null
 }
 
 /** Returns the client that belongs to this build; null when it has none. */
 export function readBundledClient(): GoogleClient | null {
-  const client = installedIn(findHelperProgram('google/client.json') ?? '')
+  const client = clientIn(findHelperProgram('google/client.json') ?? '')
   // Without a project, Google counts the requests for the project that the client belongs to.
   return isClient(client) ? { ...client, project_id: '' } : null
 }

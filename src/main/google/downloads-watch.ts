@@ -7,6 +7,7 @@ import type { ClientImport } from '../../shared/contract/google.ts'
 import { errMsg } from '../../shared/text.ts'
 import { readText } from '../foundation/read-text.ts'
 import { importClientSecret } from './client-choice.ts'
+import { clientFolder, clientIn, readClient } from './client-file.ts'
 
 /** What became of a client that was found. */
 export type DownloadImportEvent = ClientImport & { file: string }
@@ -63,7 +64,17 @@ export function isWatchingDownloads(): boolean {
   return current?.watcher !== undefined
 }
 
-/** Returns the newest client that was downloaded a short while ago; null when there is none. */
+/** Imports the client that the user has chosen. One that is downloaded later doesn't replace it. */
+export function importChosenClient(json: string): ClientImport {
+  const outcome = importClientSecret(json)
+  if (outcome.ok) stopDownloadsWatch()
+  return outcome
+}
+
+/**
+ * Returns the newest client that was downloaded a short while ago; null when there is none. The one that is imported already may be why
+ * the user needs another.
+ */
 function recentClientSecretDownload(): string | null {
   const dir = desktop.application.downloadsFolder()
   try {
@@ -71,7 +82,9 @@ function recentClientSecretDownload(): string | null {
       .filter((name) => CLIENT_JSON_RE.test(name))
       .map((name) => ({ path: join(dir, name), at: statSync(join(dir, name)).mtimeMs }))
       .filter(({ at }) => Date.now() - at < RECENT_MS)
-    return files.sort((a, b) => b.at - a.at)[0]?.path ?? null
+    const newest = files.sort((a, b) => b.at - a.at)[0]?.path
+    const imported = readClient(clientFolder())?.client_id
+    return newest && (!imported || clientIn(newest)?.client_id !== imported) ? newest : null
   } catch {
     return null
   }
@@ -81,7 +94,6 @@ function importFound(own: Watch, file: string): void {
   if (current !== own) return
   const json = readText(file)
   if (!json.trim()) return
-  const outcome = importClientSecret(json)
-  if (outcome.ok) stopDownloadsWatch()
+  const outcome = importChosenClient(json)
   own.found({ ...outcome, file })
 }

@@ -90,6 +90,9 @@ export const WRONG_TYPE: Texts = {
   zh: '这个客户端不是「Desktop app」类型——在 Google Cloud 里新建一个这种类型的，再导入它的 JSON。',
 }
 
+/** Failures that end once the user has imported another client. */
+export const NEED_CLIENT: readonly Texts[] = [CLIENT_MISSING, CLIENT_REJECTED, WRONG_TYPE]
+
 export const NO_JSON: Texts = {
   en: "That doesn't look like the JSON Google gave you — open the downloaded file and try again.",
   zh: '这不像是 Google 给你的 JSON——请用下载下来的那个文件再试。',

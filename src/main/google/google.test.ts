@@ -9,9 +9,10 @@ import { consoleLines } from '../../testing/console-lines.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { STAND_IN_RESOURCES } from '../../testing/stand-in-resources.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
+import { delay } from '../foundation/delay.ts'
 import { adoptStockConfig, importClientSecret, useBundledClient, useOwnClient } from './client-choice.ts'
 import { consoleUrl, openConsoleUrl } from './console-pages.ts'
-import { startDownloadsWatch } from './downloads-watch.ts'
+import { importChosenClient, isWatchingDownloads, startDownloadsWatch } from './downloads-watch.ts'
 import { gwsConfigDir, readMeta } from './google-account.ts'
 import { probeService, verifyServices } from './service-checks.ts'
 import { getGoogleSetup } from './setup-progress.ts'
@@ -236,6 +237,29 @@ test('what a check finds out about a former sign-in is not stored for the presen
   await disconnectGoogle()
   expect(await check).toEqual({ state: 'expired' })
   expect(readMeta()).toEqual({ clientSource: 'own' })
+})
+
+test('after Google has rejected a client, another one is awaited, and none replaces the one that the user chooses', async () => {
+  const folder = join(homedir(), 'Downloads')
+  mkdirSync(folder)
+  const download = (name: string, client_id: string) =>
+    writeFileSync(
+      join(folder, `client_secret_${name}.json`),
+      JSON.stringify({ installed: { ...OWN, client_id } }),
+    )
+  download('rejected', OWN.client_id)
+  importClientSecret(JSON.stringify(OWN))
+  tellGws({ fault: 'rejected client' })
+  await startLogin([])
+  expect(loginState()).toMatchObject({ state: 'failed', needsClient: true })
+
+  const found = vi.fn()
+  startDownloadsWatch(found)
+  await delay(50)
+  expect([found.mock.calls, loginState().needsClient]).toEqual([[], true])
+  const chosen = { ...OWN, client_id: '78-chosen.apps.googleusercontent.com' }
+  expect(importChosenClient(JSON.stringify(chosen))).toMatchObject({ ok: true })
+  expect([isWatchingDownloads(), loginState().state]).toEqual([false, 'idle'])
 })
 
 test('a client is imported as soon as it is downloaded', async () => {

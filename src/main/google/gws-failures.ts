@@ -89,7 +89,7 @@ export function whyNotSignedIn(result: GwsRunResult): Texts {
   // The tool ends with the same exit code when the user cancels the sign-in and when it has expired, so the words come first.
   if (BLOCKED.test(message)) return texts.BLOCKED[client]
   if (CANCELLED.test(message)) return texts.CANCELLED
-  if (/invalid_client|unauthorized_client/i.test(message)) return texts.CLIENT_REJECTED
+  if (/(?:invalid|unauthorized|deleted)_client/i.test(message)) return texts.CLIENT_REJECTED
   if (/redirect_uri/i.test(message)) return texts.WRONG_TYPE
   return kind === 'expired' ? texts.EXPIRED : texts.UNKNOWN
 }

@@ -192,6 +192,7 @@ export async function tellSignIn(outcome: LoginOutcome): Promise<void> {
   setupChanged()
   if (outcome.ok) return tell(words.signedIn(outcome.email))
   const failure = textIn(resolveUiLanguage(), words.notCompleted(outcome.error))
+  if (inSetup() && ownClientChosen() && loginState().needsClient && !isWatchingDownloads()) watchDownloads()
   if (inSetup()) return postSystemNotice(failure)
   // Without the panel, the user needs a button to try again.
   const again = textIn(resolveUiLanguage(), words.RECONNECT)

@@ -20,7 +20,7 @@ import {
   ownClientFolder,
   tokenStoredAt,
 } from './client-file.ts'
-import { CLIENT_FIRST, NEED_TESTERS, UNFINISHED } from './failure-texts.ts'
+import { CLIENT_FIRST, NEED_CLIENT, NEED_TESTERS, UNFINISHED } from './failure-texts.ts'
 import { readMeta, writeMeta } from './google-account.ts'
 import { findGoogleLink } from './google-links.ts'
 import { CANCELLED, forLog, gwsErrorCopy, whyNotSignedIn } from './gws-failures.ts'
@@ -57,8 +57,8 @@ export const loginEnded = createHook<[outcome: LoginOutcome]>()
 
 export function loginState(): GoogleSignIn {
   if (!current) return { state: 'idle' }
-  const { state, error, needsTesters, email, authUrl } = current
-  return { state, error, needsTesters, email, authUrl }
+  const { state, error, needsTesters, needsClient, email, authUrl } = current
+  return { state, error, needsTesters, needsClient, email, authUrl }
 }
 
 /**
@@ -156,7 +156,8 @@ async function addressOf(services: GoogleService[]): Promise<string | undefined>
 
 function fail(run: LoginRun, why: Texts): void {
   const error = textIn(resolveUiLanguage(), why)
-  Object.assign(run, { state: 'failed', error, needsTesters: NEED_TESTERS.includes(why) })
+  const [needsTesters, needsClient] = [NEED_TESTERS.includes(why), NEED_CLIENT.includes(why)]
+  Object.assign(run, { state: 'failed', error, needsTesters, needsClient })
   loginEnded.emit({ ok: false, error })
 }
 

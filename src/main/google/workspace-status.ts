@@ -13,7 +13,7 @@ import {
 } from './client-file.ts'
 import { readMeta } from './google-account.ts'
 import { gwsBin } from './gws-tool.ts'
-import { expiredSinceSignIn, probeService } from './service-checks.ts'
+import { expiredSinceSignIn, presentSignIn, probeService } from './service-checks.ts'
 import { loginState } from './sign-in.ts'
 
 const HEALTH_EVERY_MS = 10 * 60_000
@@ -39,13 +39,15 @@ export function workspaceStatus(): GoogleStatus {
   }
 }
 
-let checkedAt = 0
+/** The last check, and the sign-in to which it belongs. */
+let last = { signIn: '', at: 0 }
 
 /** Returns the status, after asking Google whether the sign-in still works. This happens at most every ten minutes. */
 export async function googleHealth(): Promise<GoogleStatus> {
   const status = workspaceStatus()
-  if (!status.signedIn || isWithin(HEALTH_EVERY_MS, checkedAt)) return status
-  checkedAt = Date.now()
+  const signIn = presentSignIn()
+  if (!status.signedIn || (last.signIn === signIn && isWithin(HEALTH_EVERY_MS, last.at))) return status
+  last = { signIn, at: Date.now() }
   const { services } = status
   const service = services.includes('calendar')
     ? 'calendar'

@@ -35,7 +35,7 @@ export interface CalendarChoice {
 export interface UpcomingResult {
   source: CalendarSource
   events: CalendarEvent[]
-  /** A sentence for the user, or "not_connected". */
+  /** A sentence for the user, "not_connected", or "expired" when the user has to sign in again. */
   error?: string
   /** The source answered, but no event could be read from it. */
   unparsed?: true

@@ -35,6 +35,8 @@ export interface GoogleSignIn {
   error?: string
   /** It has failed until the user enters themselves among the people who may test their project. */
   needsTesters?: boolean
+  /** It has failed until the user imports another client. */
+  needsClient?: boolean
   /** The account of a sign-in that is done. */
   email?: string
   /** Google's page, while the sign-in waits for the user. */

@@ -6,7 +6,7 @@ import { flag, text } from '../../../shared/untrusted.ts'
 import { removeAnsweredChips } from '../../chat/answered-chips.ts'
 import { readTextFile } from '../../foundation/read-text.ts'
 import { getGoogleProxy, resolveUiLanguage, setGoogleProxy } from '../../foundation/settings.ts'
-import { importClientSecret } from '../../google/client-choice.ts'
+import { importChosenClient } from '../../google/downloads-watch.ts'
 import { UNREADABLE } from '../../google/failure-texts.ts'
 import { verifyServices } from '../../google/service-checks.ts'
 import { setSetupEmail, setSetupServices, setupSnapshot } from '../../google/setup.ts'
@@ -34,7 +34,7 @@ async function pickClientSecret(): Promise<ClientImport | { ok: false; cancelled
   } catch {
     return { ok: false, error: textIn(resolveUiLanguage(), UNREADABLE) }
   }
-  return importClientSecret(json)
+  return importChosenClient(json)
 }
 
 /** Returns null for the actions of the set-up. */

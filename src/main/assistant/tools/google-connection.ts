@@ -7,9 +7,8 @@ import { GOOGLE_SERVICES, type GoogleService } from '../../../shared/google-serv
 import { allServicesWork } from '../../../shared/google-setup.ts'
 import { parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
 import { readText } from '../../foundation/read-text.ts'
-import { importClientSecret } from '../../google/client-choice.ts'
 import { openConsole } from '../../google/console-pages.ts'
-import { isWatchingDownloads, stopDownloadsWatch } from '../../google/downloads-watch.ts'
+import { importChosenClient, isWatchingDownloads, stopDownloadsWatch } from '../../google/downloads-watch.ts'
 import { looksLikeTestingProject } from '../../google/service-checks.ts'
 import { normaliseServices, servicesForClient } from '../../google/service-scopes.ts'
 import {
@@ -172,8 +171,7 @@ export const googleImportClientJson: Tool = {
   run(args, turn) {
     const sent = sentClient(args, turn)
     if ('problem' in sent) return didNot(sent.problem)
-    const outcome = importClientSecret(sent.json)
-    if (outcome.ok) stopDownloadsWatch()
+    const outcome = importChosenClient(sent.json)
     return { text: JSON.stringify(outcome), done: outcome.ok }
   },
 }

@@ -59,20 +59,19 @@ export async function liveCalendar(message: string): Promise<string> {
   return eventsBlock(name, upcoming.events)
 }
 
-const REFUSED = /expired|invalid_grant|scope/i
-
 /** Asks for the button that helps: to set Google up, or only to renew a sign-in that no longer suffices. */
 function googleWayOn(error = ''): string {
   const { signedIn, expired } = workspaceStatus()
   const chip = (words: string) => ` End your reply with the line ">>> ${words}".`
   if (error === 'not_connected' && !signedIn) return chip('[setup:start] Set up Google Workspace')
-  return expired || REFUSED.test(error) ? chip('[reconnect] Reconnect Google') : ''
+  return expired || error === 'expired' ? chip('[reconnect] Reconnect Google') : ''
 }
 
 const ERROR_CHARS = 200
 
 function troubleOf({ error, unparsed, events }: UpcomingResult): string | null {
   if (error === 'not_connected') return 'is the chosen source but is not connected on this Mac'
+  if (error === 'expired') return 'is connected, but the sign-in has expired or does not cover the calendar'
   const asked = 'was asked just now for this question and answered'
   if (error) return `${asked} with an error: ${clip(inOneLine(error), ERROR_CHARS).replace(/\.$/, '')}`
   return unparsed && events.length === 0 ? `${asked}, but its answer could not be read` : null
