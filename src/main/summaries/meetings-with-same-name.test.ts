@@ -111,12 +111,13 @@ test.each<[string, () => unknown, shown: RegExp]>([
   expect(readData(PAGE)).toContain('New.')
 })
 
-test('a search by day finds a meeting by its own day, not by when its page was changed', async () => {
-  writeData(PAGE, pageOf(OLD, 'Pricing'))
+test('a search by day finds the meeting of that day first, whenever its page was changed', async () => {
+  writeData(PAGE, pageOf(NEW, 'Pricing'))
+  writeData(OLD_PAGE, pageOf(OLD, 'Pricing'))
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-02T12:00:00Z') })
   const found = await Promise.all(
     ['pricing yesterday', 'pricing today'].map((query) => searchWikiPages(query)),
   )
   vi.useRealTimers()
-  expect(found.map((hits) => hits.length)).toEqual([1, 0])
+  expect(found.map(([first]) => `wiki/work/${first?.relPath}`)).toEqual([OLD_PAGE, PAGE])
 })
