@@ -1,6 +1,7 @@
 // What an open loop is: a matter that the user will have to come back to, since something was promised, is awaited, is
 // due or has to be prepared or decided. Loops are found in meetings, chats, mails and to-dos, and stored in the ledger.
 
+import { wordedOn } from '../../shared/dates/due-dates.ts'
 import { retold } from '../../shared/dates/retold.ts'
 
 export const KINDS = ['mine', 'waiting', 'deadline', 'prep', 'decision'] as const
@@ -61,8 +62,11 @@ export interface FollowUpLoop extends Matter {
 }
 
 /** What is to be done, as one says it now: its words are those of the day on which it was first mentioned. */
-export function matterNow({ what, evidence, createdAt }: FollowUpLoop): string {
-  return retold(what, new Date(evidence[0]?.at ?? createdAt))
+export function matterNow(loop: FollowUpLoop, now = new Date()): string {
+  const { what, due, evidence, links, createdAt } = loop
+  const { key, at } = evidence[0] ?? { at: createdAt }
+  const isTodo = key === `todo:${links?.todoId}`
+  return retold(what, isTodo ? wordedOn(what, at, due) : new Date(at), now)
 }
 
 /** What others have said about a promise of the user, who is then asked whether it is so. */

@@ -30,6 +30,20 @@ test('each open loop is listed with what it is, when it is due and whether to me
   ])
 })
 
+test('"tomorrow" in a loop is the day that was meant when it was said, or to which its to-do was moved', () => {
+  const what = 'Call Bo tomorrow'
+  const evidence = [{ key: 'todo:t1', label: 'your to-do list', at: at('2026-11-05T15:00') }]
+  const loops = [
+    loopOf('aaaaaaaa', { what, due: '2026-11-11' }),
+    loopOf('bbbbbbbb', { what, due: '2026-11-10', evidence, links: { todoId: 't1' } }),
+  ]
+  expect(
+    digestLines(loops, context)
+      .map((line) => /: ([^·]+) ·/.exec(line)![1])
+      .sort(),
+  ).toEqual(['Call Bo on Nov 6', 'Call Bo today'])
+})
+
 test('only eight loops are listed, and of those that are due together the most important first', () => {
   const loops = Array.from({ length: 12 }, (_, at) => loopOf('aaaaaaaa', { what: `Matter ${at}` }))
   loops.push(loopOf('bbbbbbbb', { stakes: 3 }))

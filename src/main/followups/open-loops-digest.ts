@@ -81,7 +81,7 @@ function digestLine(loop: FollowUpLoop, plan: RaisePlan | null, { now, mode }: P
   const label = evidence[0]?.label
 
   const parts = [
-    `[${id}] ${KIND_WORDS[kind]}${isWaiting && people ? ` ${people}` : ''}: ${matterNow(loop)}`,
+    `[${id}] ${KIND_WORDS[kind]}${isWaiting && people ? ` ${people}` : ''}: ${matterNow(loop, new Date(now))}`,
     due && `due ${due}${dueTime ? ` ${dueTime}` : ''}${due < today ? ' (past)' : ''}`,
     !isWaiting && people && `with ${people}`,
     label && `from ${label}`,
