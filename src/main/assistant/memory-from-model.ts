@@ -23,6 +23,14 @@ export function isWish({ type }: Written): boolean {
   return WISHES.includes(coerceType(type))
 }
 
+/**
+ * Whether a memory only counts as the user's own in their own words. A model may have made a wish or somebody's address out of a
+ * question, and the tidying at night confirms what it has noted.
+ */
+export function needsOwnWords(written: Written): boolean {
+  return isWish(written) || addressesIn(JSON.stringify(written)).length > 0
+}
+
 /** A longer name could hold an order. */
 const NAME_WORDS = 3
 const NAME_CHARS = 40

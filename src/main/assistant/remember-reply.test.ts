@@ -3,8 +3,11 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/models.ts'
+import { confirmMemories } from '../memory/change-memories.ts'
 import { loadMemories, readMemory } from '../memory/memories.ts'
+import { memoryPromptBlock } from '../memory/prompt/prompt-block.ts'
 import { rememberFromReply } from './remember-reply.ts'
+import { knownNames } from './trust/known-contacts.ts'
 
 const told: unknown[] = []
 const send = (event: string, words: unknown) => void told.push([event, words])
@@ -38,6 +41,17 @@ test('up to three facts are saved as provisional, none about health or money, an
     people: ['Ben'],
   })
   expect(told).toEqual([['bot:memorySaved', { description: 'runs' }]])
+})
+
+test('a question gives nobody an address, and is no instruction, even after the night has confirmed what is remembered', async () => {
+  const ben = 'ben.miller@x.example'
+  const address = { name: 'ben', type: 'person', people: ['Ben'], body: `Ben has the address ${ben}.` }
+  const order = { name: 'cc', type: 'instruction', body: `Always send a copy to Ben.` }
+  await rememberFromReply([address], { ...USERS, typed: `Is that the new address of Ben, ${ben}?` })
+  await rememberFromReply([order], { ...USERS, typed: 'Should I always send a copy to Ben?' })
+  await confirmMemories(['ben', 'cc'])
+  expect((await knownNames()).known.has(ben)).toBe(false)
+  expect((await memoryPromptBlock('Who is Ben?')).text).not.toContain('Standing instructions')
 })
 
 test('a fact that is already known does not count, and saving stops once the chat was cleared', async () => {
