@@ -56,7 +56,8 @@ test('sending notes can be undone, and after a quit or a crash they are not sent
   expect(await mail()).toEqual([])
 
   await review()
-  await main.getByText('中文').click()
+  await main.getByRole('combobox', { name: 'Email in' }).click()
+  await main.getByRole('option', { name: '中文' }).click()
   await main.getByRole('button', { name: 'Remove Priya Nair' }).click()
   await main.getByRole('button', { name: 'Send to 1 person' }).click()
   await main.getByText('Shared with Tomas').waitFor()
