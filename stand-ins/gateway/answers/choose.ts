@@ -2,6 +2,7 @@ import { confirmCommitment, findCommitment } from './commitments.ts'
 import { reviewDay } from './day-review.ts'
 import { answerDictated, cleanUp, translateDictated } from './dictations.ts'
 import { describeClip, describeDocument } from './documents.ts'
+import { answerFromEarlier } from './earlier-meetings.ts'
 import { lessonsOfEdit } from './edits.ts'
 import { readMeeting } from './meeting.ts'
 import { arrangeMemories, fileMemory, labelFacts } from './memories.ts'
@@ -158,7 +159,7 @@ export function answerOf(asked: Asked): string {
 function answerAboutMeeting({ instructions, given, opening }: Asked): string {
   const [, question = ''] = /: (.*)/.exec(given.slice(given.lastIndexOf('QUESTION'))) ?? []
   const [context = ''] = opening.split(/^QUESTION[A-Z ]*: /m)
-  const { text, sources } = answerQuestion(question, context)
+  const { text, sources } = answerFromEarlier(question, context) ?? answerQuestion(question, context)
   if (!instructions.includes('SOURCES: ')) return text
   return `${text}\nSOURCES: ${sources.filter(Boolean).join(', ') || 'none'}`
 }

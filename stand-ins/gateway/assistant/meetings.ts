@@ -24,6 +24,12 @@ export function withMeeting(answer: (meeting: string, talk: Talk) => string) {
 }
 
 function findMeeting(talk: Talk): Move {
+  if (talk.context.includes('MEETING REFERENCE — NONE')) {
+    return textIn(talk.language, {
+      en: 'No meeting was recorded on that day.',
+      zh: '那天没有会议记录。',
+    })
+  }
   if (talk.context.includes('MEETING REFERENCE — AMBIGUOUS')) {
     const buttons = [...talk.context.matchAll(CANDIDATE)].map(([, title, when]) => `>>> ${title} — ${when}`)
     return [
@@ -83,7 +89,7 @@ export function sectionsOf(meeting: string): { heading: string; text: string }[]
 }
 
 /** The answer from the sections of a meeting's summary; null if they say nothing about it. */
-function answerFromSections(question: string, meeting: string): string | null {
+export function answerFromSections(question: string, meeting: string): string | null {
   const sections = sectionsOf(meeting)
   const [, topic] = /\babout (.+)|关于(.+?)(?:的|决定|[，。？?])/i.exec(question) ?? []
   const said = saidBy(question, meeting)
