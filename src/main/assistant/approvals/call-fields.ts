@@ -3,6 +3,7 @@
 // generous for that reason: an event with fifty guests has more than a hundred fields.
 
 import { isUtf8 } from 'node:buffer'
+import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { COLON, type InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { isRecord, list, text } from '../../../shared/untrusted.ts'
@@ -98,8 +99,13 @@ function fieldsIn(value: unknown, name: string, depth = 0): Field[] {
   return [field(name, words.filter(Boolean).join(', '))]
 }
 
+/** A moment in any time zone. */
+const MOMENT = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}(?::\d{2}(?:\.\d{1,9})?)?(?:Z|[+-]\d{2}:?\d{2})$/
+
 /** An empty value is shown too, since it may delete something, such as the guests of an event. */
 function field(name: string, value: string): Field {
+  // The user compares it with the time that stands above, and knows only their own time zone.
+  if (MOMENT.test(value) && Date.parse(value)) return { name, value: stampOf(Date.parse(value)) }
   return { name, value: value.trim() ? value : '—' }
 }
 

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { stampOf } from '../../../shared/dates/day-labels.ts'
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { record } from '../../../shared/untrusted.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
@@ -250,8 +251,34 @@ test.each<[what: string, inner: object, found: unknown, seen: string[] | null]>(
     ['event: Dentist', 'on now: 2026-11-20', 'guests: ann@acme.example'],
   ],
   [
+    'a whole series that moves',
+    {
+      ...{ service: 'calendar', resource: 'events', method: 'patch', params: { eventId: 'e1' } },
+      json: { start: { dateTime: '2026-11-20T15:00:00+05:00' } },
+    },
+    {
+      ...{
+        id: 'e1',
+        summary: 'Sync',
+        recurrence: ['RRULE:FREQ=WEEKLY'],
+        attendees: [{ email: 'ann@acme.example' }],
+      },
+      start: { dateTime: new Date(2026, 0, 6, 9).toISOString() },
+    },
+    ['every date from: 2026-01-06 09:00', stampOf(Date.parse('2026-11-20T10:00:00Z'))],
+  ],
+  [
+    'an event of a colleague',
+    {
+      ...{ service: 'calendar', resource: 'events', method: 'patch' },
+      params: { calendarId: 'bea@acme.example', eventId: 'e1' },
+    },
+    { id: 'e1', summary: 'Dentist', start: { date: '2026-11-20' } },
+    ['guests: bea@acme.example'],
+  ],
+  [
     'an event that nobody can find',
-    { service: 'calendar', resource: 'events', method: 'delete', params: { eventId: 'e1' } },
+    { service: 'calendar', resource: 'events', method: 'patch', params: { eventId: 'e1' } },
     {},
     null,
   ],

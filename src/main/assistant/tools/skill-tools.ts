@@ -123,7 +123,8 @@ export const callSkill: Tool = {
   status: (args) => statusOf(skillCallOf(args)),
   writes(args, turn) {
     const call = skillCallOf(args)
-    return isServerCall(call) ? serverCallWrites(call, turn) : skillToolWrites(call)
+    if (isServerCall(call)) return serverCallWrites(call, turn)
+    return !knownSkill(call)?.refuses?.(call) && skillToolWrites(call)
   },
   onCard: ({ args }, language) => callOnCard(skillCallOf(args), language),
   explainIds,
@@ -157,6 +158,8 @@ export const callSkill: Tool = {
     if (readsMail(call)) markMail(turn)
     if (isServerCall(call)) return runServerCall(call, turn)
     const skill = knownSkill(call)
+    const refusal = skill?.refuses?.(call)
+    if (refusal) return didNot(refusal)
     const instead = skill?.instead?.(call)
     if (instead) return instead
     const problem = await skillBlockReason(call.skillId)

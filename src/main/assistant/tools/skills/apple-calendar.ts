@@ -22,9 +22,12 @@ export const appleCalendar: KnownSkill = {
 async function findEvent(uid: string): Promise<Record<string, unknown> | null> {
   if (!uid) return null
   const { events } = await lookUp('apple-calendar', 'list_upcoming', { days: LOOKAHEAD_DAYS })
-  const event = list(events)
+  const dates = list(events)
     .map(record)
-    .find((one) => text(one.uid) === uid)
+    .filter((one) => text(one.uid) === uid)
   const { attendees } = await lookUp('apple-calendar', 'list_attendees', { event_uid: uid })
-  return event && Array.isArray(attendees) ? { ...event, attendees } : null
+  const [event] = dates
+  // All dates of a series have the same id.
+  const recurrence = dates.slice(1)
+  return event && Array.isArray(attendees) ? { recurrence, ...event, attendees } : null
 }

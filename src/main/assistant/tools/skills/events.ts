@@ -16,18 +16,21 @@ export function invitesNobody({ inner }: SkillCall): boolean {
 export interface EventOfCall {
   title: string
   when: string
+  /** The call changes all dates of a series, of which `when` is the first one that is known. */
+  isSeries: boolean
   /** The guests are told about each change. */
   guests: string[]
 }
 
 /** Reads an event in the form of Apple Calendar or of Google Calendar. */
 export function eventIn(found: Record<string, unknown>): EventOfCall {
-  const { summary, title, start, start_date, attendees } = found
+  const { summary, title, start, start_date, attendees, recurrence } = found
   const { dateTime, date } = record(start)
   const begins = text(start_date ?? dateTime ?? date)
   return {
     title: inOneLine(text(summary ?? title)),
     when: begins.includes('T') ? stampOf(Date.parse(begins)) : begins,
+    isSeries: list(recurrence).length > 0,
     guests: list(attendees)
       .map(record)
       .filter(({ self }) => self !== true)

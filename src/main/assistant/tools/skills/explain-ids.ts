@@ -30,5 +30,7 @@ export async function explainIds(args: Args): Promise<Record<string, string> | n
   const skill = knownSkill(call)
   if (!skill?.findEvent?.(call)) return skill?.explainIds ? skill.explainIds(call) : {}
   const event = await eventOfCall(args)
-  return event && { event: event.title, 'on now': event.when, guests: event.guests.join(', ') }
+  if (!event) return null
+  const { title, when, isSeries, guests } = event
+  return { event: title, [isSeries ? 'every date from' : 'on now']: when, guests: guests.join(', ') }
 }

@@ -55,6 +55,8 @@ export interface KnownSkill {
   /** Whether the assistant may prepare a call while the user is away. */
   mayBePrepared?(call: SkillCall): boolean
 
+  /** Returns why Ombrel never makes such a call, or null. Nobody is asked for a go-ahead then. */
+  refuses?(call: SkillCall): string | null
   /** Handles a call in Ombrel itself instead of sending it to the skill. */
   instead?(call: SkillCall): Promise<ToolResult> | null
   /** Runs right before the skill is called. */
