@@ -5,11 +5,13 @@
 import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import type { KnowledgeScope, MeetingListItem, MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import type { ActiveSession } from '../../../src/shared/contract/recording.ts'
+import { withoutDays } from '../../../src/shared/dates/date-window.ts'
 import { NEWEST_WINS, pageTime, sourceDay } from '../../../src/shared/dates/source-day.ts'
 import { plainSummary, stripAnchors } from '../../../src/shared/meetings/summary-anchors.ts'
 import { whichMeetings } from '../../../src/shared/meetings/which-meetings.ts'
 import { localDateStamp } from '../../../src/shared/text.ts'
 import { passagesFor } from '../../../src/shared/words/passages.ts'
+import { isSearchable } from '../../../src/shared/words/searchable.ts'
 import { ombrel } from '../../ombrel.ts'
 
 /** A source of an answer. The kind "time" is a moment of the transcript, and "doc" a document that was added to the meeting. */
@@ -50,7 +52,10 @@ export async function fetchKnowledge(
 }
 
 async function findPages(question: string, scope: KnowledgeScope | null) {
-  const words = question.split(/[\s，。？?！!、,.]+/).filter((word) => word.length > 1)
+  // The word "yesterday" alone would find all pages of that day.
+  const words = withoutDays(question)
+    .split(/[\s，。？?！!、,.]+/)
+    .filter(isSearchable)
   const found = new Map<string, WikiPageMeta>()
   for (const query of [question, ...words.slice(0, SEARCH_WORDS)]) {
     for (const hit of await ombrel.wiki.search({ query, ...(scope && { scope }) })) {

@@ -64,7 +64,8 @@ const PLANS = new RegExp(
 )
 const AHEAD = /\b(?:tomorrow|upcoming|next\s(?:week|month|\w+day|meeting|call))\b|[明后]天|下周|下个?月/i
 
-const TOLD = /\b(?:did|have|had) (?:we|they) (?:say|said|talk|discuss|decide|agree)|我们.{0,8}[说讲聊谈定]了/i
+const TOLD =
+  /\b(?:did|have|had) (?:we|they) (?:say|said|talk|discuss|decide|agree)|\bwhat (?:has |was )?(?:changed|said|decided|agreed|discussed)\b|我们.{0,8}[说讲聊谈定]了/i
 
 /** Finds the words that refer to a meeting, such as "the pricing call"; empty for "what did we decide yesterday", and else null. */
 export function meetingSpokenOf(message: string, now = Date.now()): string | null {
@@ -102,15 +103,12 @@ const SEVERAL = new RegExp(
   ),
   'i',
 )
-const SOME = 3
 
 /** For "the last two pricing calls", returns these words and the number; null if the message doesn't ask for several meetings. */
 export function severalAskedFor(message: string): { words: string; count: number } | null {
   const [words, english, chinese] = SEVERAL.exec(message) ?? []
   if (!words) return null
-  const count = english ?? chinese
-  if (count?.startsWith('couple')) return { words, count: 2 }
-  return { words, count: !count || /few|several|几/i.test(count) ? SOME : numberOf(count) }
+  return { words, count: numberOf(english ?? chinese ?? 'few') }
 }
 
 /** Whether a message means all meetings of the days that it names, as in "yesterday's calls". */

@@ -95,6 +95,7 @@ test.each([
   ['What did we say last time?', 'Weekly standup'],
   ['上次说了什么', 'Weekly standup'],
   ["yesterday's standup", 'Standup'],
+  ['What has changed over the last few weeks?', ['Weekly standup', 'Weekly standup']],
   ['What changed over the last two meetings?', ['Weekly standup', 'Weekly standup']],
   ['What did we decide in the pricing sync?', 'Pricing sync'],
   ['上次预算会定了什么', '2027 预算评审会'],

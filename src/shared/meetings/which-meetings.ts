@@ -107,10 +107,10 @@ function allMeant({ message, spokenOf, days, running }: Asked, newestFirst: Fit[
     return these(chosen, `the last ${chosen.length} of them, newest first`)
   }
   if (!days || (spokenOf !== '' && !meansAll(message))) return null
-  const isCut = newestFirst.length > MOST_MEANT
-  const which = isCut ? `${days.hint}: the likeliest ${MOST_MEANT} of ${newestFirst.length}` : days.hint
-  const likeliest = isCut ? newestFirst.toSorted((one, other) => other.score - one.score) : newestFirst
-  return these(likeliest.slice(0, MOST_MEANT), which)
+  if (newestFirst.length <= MOST_MEANT) return these(newestFirst, days.hint)
+  const likeliest = called(spokenOf, newestFirst, running).toSorted((one, other) => other.score - one.score)
+  const chosen = likeliest.slice(0, MOST_MEANT)
+  return these(chosen, `${days.hint}: the likeliest ${chosen.length} of ${newestFirst.length}`)
 }
 
 function oneMeant(
