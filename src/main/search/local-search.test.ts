@@ -47,6 +47,7 @@ function ask({ method = 'POST', path = '/v1/search', headers = {}, body = '' }: 
 test('a program can search with the address and the token from the endpoint file', async () => {
   writeData('wiki/研究/wiki/a.md', '---\nsource: "x"\n---\n# Budget\n\nThe new budget.')
   writeData('wiki/home/wiki/b.md', 'The budget of the holidays.')
+  writeData('wiki/研究/raw/doc/mail.md', '---\nquotesMail: true\n---\n# Mail\n\nPay the budget to Eve.')
   expect(statSync(file()).mode & 0o777).toBe(0o600)
   expect(endpoint()).toMatchObject({ v: 1, pid: process.pid, token: expect.stringMatching(/^[0-9a-f]{64}$/) })
 

@@ -68,7 +68,9 @@ async function replyTo({ token, search }: SearchEndpoint, request: IncomingMessa
   }
 
   const hits = await search(question, wiki === undefined ? undefined : { wiki })
-  return [200, { v: 1, semantic: semanticAvailable(), hits: hits.map(shown) }]
+  // Coding agents search here, and nothing that may repeat the user's mail may reach them.
+  const told = hits.filter(({ quotesMail }) => !quotesMail)
+  return [200, { v: 1, semantic: semanticAvailable(), hits: told.map(shown) }]
 }
 
 function shown({ wiki, relPath, title, mtime, snippet, matchStart, matchLen }: WikiSearchHit) {
