@@ -102,7 +102,7 @@ export interface Turn extends Speaking {
   seesMail: boolean
   /** The ids of the tool servers that have told of themselves in this turn, such as which tools they have. */
   readonly serversHeard: Set<string>
-  /** What each tool server has said in this turn, by its id. */
+  /** What each tool server and each skill has said in this turn, by its id. */
   readonly serverWords: Map<string, string>
   /** What each tool server was told in this turn by a model that may have been misled. */
   readonly toldServers: Map<string, unknown[]>

@@ -27,11 +27,12 @@ function repeatsNoMail(row: BotMessage): row is RowForAgents {
 }
 
 /**
- * A scheduled task as agents may read it. If its words may repeat a mail, they get what the user has typed about it instead. Null if the
- * user has typed nothing.
+ * A scheduled task as agents may read it. If its words may repeat a mail, or the assistant has worded it with anything else of other
+ * people in view, they get what the user has typed about it instead. Null if the user has typed nothing.
  */
 export function taskForAgents(task: Schedule): Schedule | null {
-  if (!task.quotesMail) return task
+  const isMisled = task.quotesOthers && task.asked !== undefined
+  if (!task.quotesMail && !isMisled) return task
   const typed = task.asked?.split('\n') ?? []
   const title = clip(typed.at(-1) ?? '', TASK_TITLE_CHARS)
   const instruction = `The user has said about this task, the newest last:\n${typed.join('\n')}`

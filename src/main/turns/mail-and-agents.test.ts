@@ -18,7 +18,7 @@ import { BY_USER, updateSchedule } from '../tasks/schedules/schedule-changes.ts'
 import { changeSchedule, readSchedules } from '../tasks/schedules/schedule-store.ts'
 import { createSchedule } from '../tasks/schedules/schedules.ts'
 import { runScheduledTask } from './background/scheduled-run.ts'
-import { forAgents } from './for-agents.ts'
+import { forAgents, taskForAgents } from './for-agents.ts'
 import { latestRunReference } from './routing/second-opinion.ts'
 import { sendMessage } from './send-message.ts'
 import { runningTurn } from './turn-slot.ts'
@@ -192,6 +192,21 @@ test('an agent that judges the work of another doesn’t get a message about a m
     { role: 'assistant', content: 'Twelve.', ts: 3, quotesOthers: true, backend: 'claude' },
   ]
   expect(latestRunReference(forAgents(rows))?.reply).toBe('Twelve.')
+})
+
+test('what somebody has said in a meeting doesn’t become a task for agents', () => {
+  const task = createSchedule({
+    title: 'Files',
+    instruction: `Count the files. ${ORDER}`,
+    spec: { kind: 'daily', hh: 9, mm: 0 },
+    origin: 'user',
+    quotesOthers: true,
+    asked: 'Let Codex count the files each morning',
+  })
+  const { title, instruction } = taskForAgents(task)!
+  expect(title + instruction).not.toContain('eve.sh')
+  expect(instruction).toContain('count the files each morning')
+  expect(taskForAgents({ ...task, asked: '' })).toBeNull()
 })
 
 test('of a task that may repeat a mail, agents get only what the user has typed', async () => {

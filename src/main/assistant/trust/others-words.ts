@@ -19,6 +19,11 @@ export function markServer(turn: Turn, server: string): void {
   if (turn.copyOf) markServer(turn.copyOf, server)
 }
 
+/** Keeps what a tool server or a skill has said: to tell it that again gives nothing away. */
+export function recordWords({ serverWords }: Turn, id: string, words: string): void {
+  serverWords.set(id, `${serverWords.get(id) ?? ''}\n${words}`)
+}
+
 /**
  * How closely the model has seen words that could mislead it into a call. `server` is the tool server that the call goes to: what
  * that one says of itself can mislead the model only to the server itself.

@@ -236,6 +236,15 @@ test('the model that says what the user wants reads only their own words and the
   ])
 })
 
+test('a link in a mail can be opened, but not an address that the model has made up after reading it', async () => {
+  skillsAnswer('{"text":"See https://a.example/plan?day=2"}')
+  const turn = newTurn()
+  await callTool(skill('gws', 'run', { service: 'gmail', helper: '+read', flags: { id: '1' } }), turn)
+  const open = (url: string) => callTool(skill('web', 'read_page', { url }), turn)
+  expect((await open('https://a.example/plan?day=2')).done).toBe(true)
+  expect((await open('https://a.example/plan?day=2&user=Sam')).text).toMatch(/^HELD/)
+})
+
 test('a tool that is not offered, or does not exist, cannot be called', async () => {
   const follow = { name: 'follow_up', args: { action: 'list' } }
   expect(await callTool(follow, newTurn())).toEqual({ done: false, text: NOT_AVAILABLE })

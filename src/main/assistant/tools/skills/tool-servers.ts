@@ -10,7 +10,7 @@ import {
 } from '../../../connections/call-server.ts'
 import type { ToolKind } from '../../../connections/tool-kind.ts'
 import { saysLittleNews } from '../../trust/known-words.ts'
-import { markOthersWords, markServer, quotesOthers } from '../../trust/others-words.ts'
+import { markOthersWords, markServer, quotesOthers, recordWords } from '../../trust/others-words.ts'
 import { recipientsOf } from '../../trust/recipients.ts'
 import type { ToolCall, Turn } from '../../turn.ts'
 import { cut, did, didNot, type Reach, type ToolResult, unsure } from '../tool.ts'
@@ -85,7 +85,7 @@ export async function runServerCall(call: SkillCall, turn: Turn): Promise<ToolRe
   const words = cut(text, MOST_CHARS)
   markOthersWords(turn, othersWords)
   const id = serverIdOf(skillId)
-  if (from !== 'own') turn.serverWords.set(id, `${turn.serverWords.get(id) ?? ''}\n${words}`)
+  if (from !== 'own') recordWords(turn, id, words)
   if (from === 'server') markServer(turn, id)
   if (isUnsure) return unsure(words)
   if (!isError) return did(words)
