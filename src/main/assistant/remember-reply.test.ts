@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
+import { answer, useLocalPrograms, usersWish } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/models.ts'
 import { confirmMemories } from '../memory/change-memories.ts'
 import { loadMemories, readMemory } from '../memory/memories.ts'
@@ -62,6 +62,15 @@ test('a fact that is already known does not count, and saving stops once the cha
   await rememberFromReply([facts.tea, facts.desk, facts.boat], { ...USERS, isStillWanted: () => ++asked < 3 })
   expect(await remembered()).toEqual(['desk', 'likes-tea'])
   expect(told).toEqual([['bot:memorySaved', { description: 'Desk by the window' }]])
+})
+
+test('what the user wants once does not become an instruction for later', async () => {
+  const rule = { name: 'offer', type: 'instruction', body: 'The user wants Ben to get the offer.' }
+  await rememberFromReply([rule], { ...USERS, typed: 'Send Ben the offer' })
+  expect(await remembered()).toEqual([])
+  usersWish.asks = ({ newest }) => newest.startsWith('Always')
+  await rememberFromReply([rule], { ...USERS, typed: 'Always send Ben the offers too' })
+  expect(readMemory('offer')).toMatchObject({ type: 'instruction', body: 'Always send Ben the offers too' })
 })
 
 test('a reply that may quote other people can teach facts, but no instructions', async () => {
