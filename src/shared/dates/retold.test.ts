@@ -30,6 +30,7 @@ describe.each([
       'See the dentist in 5 days': 'See the dentist tomorrow',
       'Call Ann on Oct 5': 'Call Ann on Oct 5',
       下周一交报告: '今天交报告',
+      下周一之前交报告: '10月5日之前交报告',
       下周写计划: '这周写计划',
       每周一开会: '每周一开会',
     },
@@ -73,6 +74,8 @@ test.each([
   '唱明天会更好',
   '周五的报告',
   'Mañana llama a Ana',
+  '明日15時に歯医者',
+  'Sum up the calls of the last week',
 ])('"%s" stays whole', (text) => {
   expect(retold(text, at(1), at(4))).toBe(text)
 })
