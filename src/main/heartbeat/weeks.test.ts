@@ -193,7 +193,9 @@ function expectKeptPromises(kept: string[]): void {
     // After days away, there can be more than fits into one message. What a crash has lost comes on the next day.
     const isLost = crashes.some(({ at, lost }) => lost > 0 && dayOf(at) === day)
     const latest = day === due && !isLost ? day : nextGoodDay(shiftDay(day, 1))
-    if (latest < end) expect([day, latest], promise).toContain(raisedOn(loop!))
+    // What is due at the weekend comes up on the Friday before.
+    const friday = isWeekend(due) && [1, 2].map((days) => shiftDay(due, -days)).find((one) => !isWeekend(one))
+    if (latest < end) expect([friday, day, latest], promise).toContain(raisedOn(loop!))
   }
 }
 
