@@ -131,3 +131,26 @@ test('what the user has written into a section, or corrected there, stays', asyn
   expect(moved).toContain(`${users}- Leads the shipyard [[Plan]]\n- Rows [[Plan]]\n\n## History`)
   expect(moved).toContain('- Was in Rome [[Trip]]\n- Swam [[Plan]]\n')
 })
+
+test('what the user has deleted from a section does not come back, in other words neither, while news do', async () => {
+  page('wiki/people/ann', '# Ann\n', 90)
+  page('raw/doc/plan', '# Plan\n\nAnn leads the harbor.', 60)
+  const lines = ['- Leads the harbor in Bergen [[Plan]]', '- Sails [[Plan]]']
+  answer(IN_HOUSE, saying({ current: lines.join('\n'), history: '- Was paid late [[Plan]]' }))
+  expect(await synthesizeEntityPages()).toBe(1)
+  const kept = person('ann')
+    .replace(`${lines[0]}\n`, '')
+    .replace(/- Was paid.*\n/, '')
+  page('wiki/people/ann', kept, 30)
+
+  const again = '- Leads the Bergen harbor [[Plan]]\n- Sails [[Plan]]\n- Leads the harbor in Oslo [[Plan]]'
+  answer(IN_HOUSE, saying({ current: again, history: '- Was paid late [[Plan]]' }))
+  for (const hours of [1, 2]) {
+    page('raw/doc/plan', `# Plan\n\nAnn leads the harbor. ${hours}`, -60 * hours + 1)
+    vi.setSystemTime(now + hours * 3_600_000)
+    expect(await synthesizeEntityPages()).toBe(1)
+    expect(person('ann')).toContain('- Sails [[Plan]]\n- Leads the harbor in Oslo [[Plan]]')
+    expect(person('ann')).not.toMatch(/Bergen|paid/)
+    expect(requests.at(-1)!.body).toContain('nor in other words):\\n- Leads the harbor in Bergen\\n')
+  }
+})

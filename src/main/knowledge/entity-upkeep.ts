@@ -1,5 +1,5 @@
 // Keeps the pages of people and projects up to date: a model writes their sections "Current" and "History" from what
-// the latest other pages say about them. What the user has written into these sections stays.
+// the latest other pages say about them. What the user has written into these sections stays, and what they have deleted there doesn't come back.
 
 import { existsSync } from 'node:fs'
 import type { KnowledgeEntity, WikiSearchHit } from '../../shared/contract/knowledge.ts'
@@ -13,7 +13,14 @@ import { changePage } from './change-pages.ts'
 import { rebuildEntityPage, sectionText, verifiedAt } from './entity-layout.ts'
 import { latestMentions } from './entity-links.ts'
 import { resolveWikiPath } from './wikis.ts'
-import { type PartedSection, partedSection, partsToWrite, recordWritten } from './written-parts.ts'
+import {
+  deletedParts,
+  type PartedSection,
+  partedSection,
+  partsToWrite,
+  recordShown,
+  recordWritten,
+} from './written-parts.ts'
 
 const SYNTH_SYSTEM = `You maintain the "Current" section of a knowledge page about ONE entity
 (a person or project), synthesized ONLY from the dated evidence lines
@@ -91,7 +98,8 @@ async function duePages(max: number): Promise<DuePage[]> {
 async function synthesize({ entity, evidence, latest, page }: DuePage, readAt: number): Promise<boolean> {
   const [current, history] = [partedSection(entity, page, 'Current'), partedSection(entity, page, 'History')]
   const sections = [current, history]
-  const question = questionAbout(entity, sections, evidence)
+  const deleted = deletedParts(entity, sections)
+  const question = questionAbout(entity, sections, deleted, evidence)
   const reply = await assistJson(
     [
       { role: 'system', content: SYNTH_SYSTEM },
@@ -100,7 +108,7 @@ async function synthesize({ entity, evidence, latest, page }: DuePage, readAt: n
     { fast: true },
   )
   const partsIn = (text: unknown) =>
-    partsToWrite(withoutHeadings(text), sections).filter((part) => namesSource(part, question))
+    partsToWrite(withoutHeadings(text), sections, deleted).filter((part) => namesSource(part, question))
   const [now, before] = [partsIn(reply.current), partsIn(reply.history)]
   if (now.length === 0) {
     writtenNothingFor.set(pathOf(entity), latest)
@@ -125,12 +133,15 @@ async function synthesize({ entity, evidence, latest, page }: DuePage, readAt: n
   if (!existsSync(pathOf(entity))) return false
   // With the earlier parts, since those stay on the page when it can't be changed.
   recordWritten(entity, [...current.written, ...history.written, ...now, ...before])
-  return changePage({ wiki, relPath, change })
+  if (!changePage({ wiki, relPath, change })) return false
+  recordShown(entity, [...now, ...(before.length > 0 ? before : history.written)], deleted)
+  return true
 }
 
 function questionAbout(
   { name, kind }: KnowledgeEntity,
   sections: PartedSection[],
+  deleted: string[],
   evidence: WikiSearchHit[],
 ): string {
   const sources = evidence.map(
@@ -145,11 +156,18 @@ function questionAbout(
       textOf(written) || '(none)',
     ]),
     ...(users.length > 0 ? ['', "THE USER'S OWN LINES (they stay; do not repeat them):", ...users] : []),
+    ...(deleted.length > 0
+      ? ['', 'DELETED BY THE USER (never write this again, nor in other words):', withoutSources(deleted)]
+      : []),
     '',
     'EVIDENCE (newest first):',
     ...sources,
   ].join('\n')
 }
+
+/** Without their links, a model can't cite a page that it only knows from here. */
+const withoutSources = (parts: string[]) =>
+  parts.map((part) => part.replace(/\[\[[^[\]]*\]\]/g, '').trim()).join('\n')
 
 const textOf = (parts: string[]) => parts.join('').trimEnd()
 

@@ -4,6 +4,8 @@
 import { createHash } from 'node:crypto'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { rowsOf, texts } from '../../shared/untrusted.ts'
+import { tellsApart } from '../../shared/words/particulars.ts'
+import { likenessOf, terms } from '../../shared/words/terms.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { sectionText, verifiedAt } from './entity-layout.ts'
@@ -15,11 +17,25 @@ export interface PartedSection {
   written: string[]
 }
 
-/** The hashes of the parts that Ombrel has written, by page. */
-const file = stateFile<{ pages: Record<string, string[]> }>(
+interface Written {
+  /** The hashes of the parts that Ombrel has written, by page. */
+  pages: Record<string, string[]>
+  /** The parts themselves that stood on each page after it was last written. */
+  shown: Record<string, string[]>
+  /** What the user has deleted of them. */
+  deleted: Record<string, string[]>
+}
+
+const file = stateFile<Written>(
   () => dataPath('bot', 'entity-pages.json'),
-  ({ pages }) => ({ pages: rowsOf(pages, (hashes) => texts(hashes)) }),
+  ({ pages, shown, deleted }) => ({
+    pages: rowsOf(pages, (hashes) => texts(hashes)),
+    shown: rowsOf(shown, (parts) => texts(parts)),
+    deleted: rowsOf(deleted, (parts) => texts(parts)),
+  }),
 )
+
+const MOST_DELETED = 100
 
 export function partedSection(place: PagePlace, page: string, title: string): PartedSection {
   const hashes = file.read().pages[keyOf(place)]
@@ -34,27 +50,59 @@ function partsOf(text: string): string[] {
   return text.split(/^(?=\S)/m).filter((part) => part.trim())
 }
 
-/** Returns the parts of a text, without those that the user has already written into one of the sections. */
-export function partsToWrite(text: string, sections: PartedSection[]): string[] {
-  const users = new Set(sections.flatMap((section) => section.users).map(hashOf))
-  return partsOf(text).filter((part) => !users.has(hashOf(part)))
+/** Returns what Ombrel had written into these sections of a page and the user has deleted or replaced there since, the latest last. */
+export function deletedParts(place: PagePlace, sections: PartedSection[]): string[] {
+  const { shown, deleted } = file.read()
+  const present = new Set(sections.flatMap(({ users, written }) => [...users, ...written]).map(hashOf))
+  const known = [...(deleted[keyOf(place)] ?? []), ...(shown[keyOf(place)] ?? [])]
+  return known.filter((part) => !present.has(hashOf(part))).slice(-MOST_DELETED)
 }
 
-/** Records all parts of a page that Ombrel has written. */
+/**
+ * Returns the parts of a text, without those that the user has already written into one of the sections, and those that say what
+ * they have deleted.
+ */
+export function partsToWrite(text: string, sections: PartedSection[], deleted: string[]): string[] {
+  const users = new Set(sections.flatMap((section) => section.users).map(hashOf))
+  return partsOf(text).filter((part) => !users.has(hashOf(part)) && !deleted.some(saysTheSameAs(part)))
+}
+
+/** From this share of common words on, a model has only worded a part in another way. */
+const SAME_MATTER = 0.6
+
+function saysTheSameAs(part: string): (other: string) => boolean {
+  const words = new Set(terms(withoutLinks(part)))
+  const isApart = tellsApart(withoutLinks(part))
+  return (other) =>
+    hashOf(other) === hashOf(part) ||
+    (likenessOf(words, new Set(terms(withoutLinks(other)))) >= SAME_MATTER && !isApart(withoutLinks(other)))
+}
+
+/** Records all parts of a page that Ombrel has written, or is about to write. */
 export function recordWritten(place: PagePlace, parts: string[]): void {
   file.change(({ pages }) => {
     pages[keyOf(place)] = parts.map(hashOf)
   })
 }
 
+/** Records which of Ombrel's parts a page now has, so that it shows later which of them the user has deleted. */
+export function recordShown(place: PagePlace, parts: string[], gone: string[]): void {
+  file.change(({ shown, deleted }) => {
+    shown[keyOf(place)] = parts
+    deleted[keyOf(place)] = gone
+  })
+}
+
 /** To be called when a page has moved. */
 export function followMovedParts(from: PagePlace, to: PagePlace): void {
-  const hashes = file.read().pages[keyOf(from)]
   // A person who got another name also has that name in the parts, which then have other hashes.
-  if (!hashes || from.relPath !== to.relPath) return
-  file.change(({ pages }) => {
-    delete pages[keyOf(from)]
-    pages[keyOf(to)] = hashes
+  if (!file.read().pages[keyOf(from)] || from.relPath !== to.relPath) return
+  file.change((written) => {
+    for (const rows of [written.pages, written.shown, written.deleted]) {
+      const parts = rows[keyOf(from)]
+      if (parts) rows[keyOf(to)] = parts
+      delete rows[keyOf(from)]
+    }
   })
 }
 
@@ -62,6 +110,9 @@ const keyOf = ({ wiki, relPath }: PagePlace) => `${wiki}/${relPath}`
 
 /** Leaves out the links, since these change by themselves when their pages get other names. */
 function hashOf(part: string): string {
-  const words = part.replace(/\[\[[^[\]]*\]\]/g, '').trim()
-  return createHash('sha1').update(words).digest('hex').slice(0, 12)
+  return createHash('sha1').update(withoutLinks(part)).digest('hex').slice(0, 12)
+}
+
+function withoutLinks(part: string): string {
+  return part.replace(/\[\[[^[\]]*\]\]/g, '').trim()
 }
