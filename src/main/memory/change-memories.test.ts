@@ -58,6 +58,7 @@ aliases: ["tea","乌龙茶"]
 status: provisional
 topic: life
 people: ["Ann Lee"]
+remembered: "${new Date(NOW).toISOString()} b25a323f"
 ---
 
 No sugar.

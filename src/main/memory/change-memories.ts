@@ -10,9 +10,9 @@ import { givingWay } from '../foundation/give-way.ts'
 import { readTextFile } from '../foundation/read-text.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 import { allowLearningAgain, recordForgotten } from './forgotten.ts'
-import { keepVersion, logChange, type MemoryWriter } from './history.ts'
+import { isPausedUnasked, keepVersion, lastWriter, logChange, type MemoryWriter } from './history.ts'
 import { mayWrite } from './may-write.ts'
-import { readMemory, writeMemory } from './memories.ts'
+import { isEditedByHand, loadMemories, readMemory, undatedMemories, writeMemory } from './memories.ts'
 import {
   coerceState,
   coerceTopic,
@@ -23,7 +23,7 @@ import {
   normalizeName,
   withoutAbsent,
 } from './memory-file.ts'
-import { regenerateIndex } from './memory-index.ts'
+import { writeIndex } from './memory-index.ts'
 import { isSensitive, privacyAfter } from './private-topics.ts'
 import { AGENT_SKILLS } from './reserved-names.ts'
 
@@ -76,6 +76,8 @@ function store(input: MemorySaveInput): MemoryEntry | null {
 
   // The user had deleted this and now wants it remembered again, so Ombrel may learn it by itself again too.
   if (by === 'user') allowLearningAgain(entry)
+  // Writing the file again makes its text look like Ombrel's.
+  if (old && isEditedByHand(old)) logChange(entry.name, 'update', 'user')
   if (old && isContentChanged(old, entry)) keepVersion(entry.name, 'update', by)
   writeMemory(entry)
   if (!old) logChange(entry.name, 'add', by)
@@ -101,7 +103,7 @@ export function memoryFrom(input: MemorySaveInput, old?: MemoryEntry): MemoryEnt
     expires: isIsoDate(input.expires) ? input.expires : undefined,
     aliases: aliases?.length ? aliases : undefined,
     status: statusOf(old, input.status),
-    state: coerceState(type, input.state ?? old?.state),
+    state: coerceState(type, input.state ?? stateAfter(old, input)),
     ...privacyAfter(old, { topic: coerceTopic(input.topic), sensitive: input.sensitive || undefined }),
     people: people?.length ? people : undefined,
     quotesMail: mailMarkAfter(old, input, source),
@@ -120,6 +122,12 @@ function mailMarkAfter(
 ): boolean | undefined {
   if (mayQuoteMail(input) || (old && mayQuoteMail(old))) return true
   return mayQuoteMail({ source }) ? false : undefined
+}
+
+/** A project that Ombrel had paused by itself, since nothing was heard of it, goes on with the first news. */
+function stateAfter(old: MemoryEntry | undefined, { body = '' }: MemorySaveInput): ProjectState | undefined {
+  const isResumed = old?.state === 'paused' && body.trim() !== old.body && isPausedUnasked(old.name)
+  return isResumed ? undefined : old?.state
 }
 
 /** A memory that was confirmed once never becomes provisional again. */
@@ -209,7 +217,36 @@ export async function setProjectState(
 ): Promise<boolean> {
   const entry = readMemory(name)
   if (entry?.type !== 'project' || (entry.state ?? 'active') === state) return false
-  return (await saveMemory({ ...entry, state, by, date: 'keep' })) !== null
+  if (!(await saveMemory({ ...entry, state, by, date: 'keep' }))) return false
+  if (state === 'paused' && by === 'gardener') logChange(entry.name, 'pause', by)
+  return true
+}
+
+/** Writes into the files of earlier versions, and into those that the user has edited, from when their texts are. */
+export async function dateMemories(): Promise<void> {
+  const giveWay = givingWay()
+  let isChanged = false
+  for (const memory of await undatedMemories()) {
+    // What the user has written is no guess, and has no end.
+    const users = isEditedByHand(memory) && { status: null, expires: undefined }
+    if (store({ ...memory, ...users, by: 'gardener', date: 'keep' })) isChanged = true
+    // Earlier versions didn't log when they paused a project.
+    if (memory.state === 'paused' && lastWriter(memory.name) !== 'user') {
+      logChange(memory.name, 'pause', 'gardener')
+    }
+    await giveWay()
+  }
+  if (isChanged) await regenerateIndex()
+}
+
+let indexRuns = 0
+
+/** Writes the list of all memories again. */
+export async function regenerateIndex(): Promise<void> {
+  const run = ++indexRuns
+  const entries = await loadMemories()
+  // Another run that began meanwhile has newer memories and writes them.
+  if (run === indexRuns) writeIndex(entries)
 }
 
 /** Marks memories as confirmed, and returns how many of them had been provisional. */

@@ -28,7 +28,11 @@ const file = listFile<Forgotten>(
     }),
 )
 
-export function recordForgotten({ name, description, aliases = [] }: MemoryEntry): void {
+export function recordForgotten({
+  name,
+  description,
+  aliases = [],
+}: Pick<MemoryEntry, 'name' | 'description' | 'aliases'>): void {
   const others = file.read().filter((row) => row.name !== name)
   keep([...others, { name, description, aliases, at: Date.now() }].slice(-ROWS_KEPT))
 }
@@ -50,6 +54,13 @@ export function allowLearningAgain(candidate: MemoryEntry): void {
   const isMeant = isSameMatter(candidate)
   const rows = file.read()
   const others = rows.filter((row) => !isMeant(row))
+  if (others.length < rows.length) keep(others)
+}
+
+/** Memories whose files are there again, from a backup or another computer, are not deleted any more. */
+export function allowReturned(present: Set<string>): void {
+  const rows = file.read()
+  const others = rows.filter(({ name }) => !present.has(name))
   if (others.length < rows.length) keep(others)
 }
 
@@ -75,6 +86,10 @@ function isSameMatter(candidate: MemoryEntry): (row: Forgotten) => boolean {
   const isApart = tellsApart(candidate.description)
   return (row) => {
     if (row.name === candidate.name) return true
+    // The calendar may give a colleague's name in another form, and their address always in the same.
+    const isAddressed = row.aliases.some((alias) => alias.includes('@') && candidate.aliases?.includes(alias))
+    if (isAddressed && candidate.type === 'person') return true
+    if (`person-${row.name}` === candidate.name) return true
     if (BY_PATTERN.test(candidate.name)) return false
     // The memories of two colleagues with the same surname can have nearly the same words.
     if (candidate.type === 'person' && !mayNameOnePerson(row.name, candidate.name)) return false

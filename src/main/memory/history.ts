@@ -61,7 +61,7 @@ function unusedPath(folder: string): string {
 
 export function logChange(
   name: string,
-  change: 'add' | 'update' | 'delete' | 'archive',
+  change: 'add' | 'update' | 'delete' | 'archive' | 'pause',
   by: MemoryWriter | 'expiry',
 ): void {
   const time = new Date().toISOString().slice(0, 16).replace('T', ' ')
@@ -132,7 +132,17 @@ export function wasDeletedByHand(name: string): boolean {
   return !existsSync(memoryPath(name)) && / (?:add|update) [a-z0-9-]+ \(/.test(lastChange(name))
 }
 
+/** Whether the last that happened to a project is that Ombrel has paused it, since nothing was heard of it. */
+export function isPausedUnasked(name: string): boolean {
+  const news = linesAbout(name).filter((line) => !line.includes(' update ') || !line.endsWith(' (gardener)'))
+  return news.at(-1)?.includes(' pause ') ?? false
+}
+
 function lastChange(name: string): string {
+  return linesAbout(name).findLast((line) => !line.includes(' pause ')) ?? ''
+}
+
+function linesAbout(name: string): string[] {
   const changes = readText(changeLog()).split('\n')
-  return changes.findLast((line) => line.includes(` ${name} (`)) ?? ''
+  return changes.filter((line) => line.includes(` ${name} (`))
 }

@@ -1,5 +1,5 @@
 import { readdirSync, rmSync } from 'node:fs'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { mayQuoteMail } from '../../shared/memory-source.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -17,6 +17,7 @@ import {
 } from './change-memories.ts'
 import { loadMemories, readMemory } from './memories.ts'
 import { isSensitive, sensitiveQuery } from './private-topics.ts'
+import { readProfileText, writeProfileText } from './profile.ts'
 import { saveOrMergeMemory } from './save-or-merge.ts'
 import { updateMemoryBody } from './typed-memories.ts'
 
@@ -187,6 +188,23 @@ test('a memory whose file the user has deleted by hand does not come back by its
   expect(await saveMemory({ ...durian, by: 'user' })).not.toBeNull()
   await deleteMemory('likes-durian', 'gardener')
   expect(await saveMemory({ ...durian, by: 'meeting' })).not.toBeNull()
+})
+
+test('a memory that was deleted with another program is as forgotten as one that was deleted in Ombrel', async () => {
+  await saveMemory({ name: 'likes-durian', ...DURIAN, by: 'meeting' })
+  const page = readData('memory/likes-durian.md')
+  writeProfileText('- Loves durian', Date.now())
+  expect(readProfileText()).toContain('durian')
+  vi.useFakeTimers({ now: Date.now() + 60_000, toFake: ['Date'] })
+  rmSync(dataPath('memory', 'likes-durian.md'))
+  await loadMemories()
+  expect(readProfileText()).toBe('')
+  expect(await saveMemory({ name: 'durian-fan', ...DURIAN, by: 'meeting' })).toBeNull()
+
+  writeData('memory/likes-durian.md', page)
+  await loadMemories()
+  expect(readProfileText()).toContain('durian')
+  vi.useRealTimers()
 })
 
 test('what the user mentions again can be learned again, even if several memories of it were deleted', async () => {

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { saveMemory } from './change-memories.ts'
+import { dateMemories, saveMemory } from './change-memories.ts'
 import { loadEvidence, recordEvidence } from './evidence.ts'
 import { listMemories, loadMemories, memoriesChangedSince, readMemory } from './memories.ts'
 
@@ -55,7 +55,10 @@ test('a file that was edited by hand is understood, and saving keeps the propert
   const aliases = [...entry.aliases!, 'anni']
   await saveMemory({ ...entry, type: 'fact', aliases, body: 'Other text' })
   const kept = front.join('\r\n').replace('type: person', 'type: fact').replace('  - "安"', '$&\r\n  - anni')
-  expect(readData('memory/ann-lee.md')).toBe(`---\r\n${kept}\r\nname: "ann-lee"\r\n---\r\n\nOther text\n`)
+  const dated = `remembered: "${new Date(NOW).toISOString()} ae17cf0d"`
+  expect(readData('memory/ann-lee.md')).toBe(
+    `---\r\n${kept}\r\nname: "ann-lee"\r\n${dated}\r\n---\r\n\nOther text\n`,
+  )
 })
 
 test('files in the folder whose names no memory can have are ignored', async () => {
@@ -93,6 +96,17 @@ test('a memory gets a newer date when its text was edited, not when a tool only 
     ['x', SEPTEMBER],
   ])
   expect(fileDate('x')).toBe(SEPTEMBER)
+})
+
+test('a memory keeps its date in a copy of its file, whichever version of Ombrel has written it', async () => {
+  await saveMemory({ name: 'x', body: 'one', date: SEPTEMBER })
+  writeData('memory/old.md', '---\nname: "old"\n---\n\ntwo\n')
+  utimesSync(dataPath('memory/old.md'), new Date(SEPTEMBER), new Date(SEPTEMBER))
+  await dateMemories()
+  for (const name of ['x', 'old']) {
+    writeData(`memory/${name}-copy.md`, readData(`memory/${name}.md`).replaceAll('\n', '\r\n'))
+    expect(readMemory(`${name}-copy`)?.updatedAt).toBe(SEPTEMBER)
+  }
 })
 
 test('lists what was changed since a time except by the gardener, even if the memory carries an older date', async () => {

@@ -1,8 +1,9 @@
 // Reads what Ombrel remembers about the user. Each memory is a file of its own, which the user may also read and edit.
-// The modification time of a file is the date of what the memory says.
+// From when a memory is stands in its file; after the user has edited that, the file's own date counts.
 
 import { statSync, utimesSync } from 'node:fs'
 import type { MemoryEntry, MemoryMeta } from '../../shared/contract/memory.ts'
+import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
@@ -10,8 +11,18 @@ import { createHook } from '../foundation/hook.ts'
 import { entriesOf } from '../foundation/read-folder.ts'
 import { readTextFile, readToChange } from '../foundation/read-text.ts'
 import { loadEvidence } from './evidence.ts'
-import { lastContentChanges, lastWriter, type MemoryWriter } from './history.ts'
-import { memoryPath, nameOfFile, normalizeName, parseMemoryFile, writtenMemory } from './memory-file.ts'
+import { allowReturned, recordForgotten } from './forgotten.ts'
+import { lastContentChanges, lastWriter, logChange, type MemoryWriter, wasDeletedByHand } from './history.ts'
+import {
+  datedText,
+  memoryPath,
+  nameOfFile,
+  normalizeName,
+  parseMemoryFile,
+  writtenMemory,
+} from './memory-file.ts'
+import { listedMemories } from './memory-index.ts'
+import { AGENT_SKILLS } from './reserved-names.ts'
 
 /** Tells that memories were added, changed or deleted, by Ombrel or by the user in their files. */
 export const memoriesChanged = createHook()
@@ -40,15 +51,15 @@ function readFile(name: string, path = memoryPath(name)): KnownFile | null {
     return before
   }
   const page = readTextFile(path)
-  let updatedAt = Math.round(file.mtimeMs)
+  let fileDate = Math.round(file.mtimeMs)
   const dateBefore = before?.page === page ? before.entry.updatedAt : null
-  if (dateBefore !== null && updatedAt > dateBefore) {
+  if (dateBefore !== null && fileDate > dateBefore) {
     // Backups and synchronisation change a file's date without changing its text. That doesn't make the memory newer.
-    updatedAt = dateBefore
+    fileDate = dateBefore
     setFileDate(path, dateBefore)
   }
-  if (updatedAt !== dateBefore) isChangeUntold = true
-  const entry = parseMemoryFile(name, page, updatedAt)
+  const entry = parseMemoryFile(name, page, fileDate)
+  if (entry.updatedAt !== dateBefore) isChangeUntold = true
   const now = { changedAt: file.ctimeMs, size: file.size, inode: file.ino, page, entry }
   known.set(path, now)
   return now
@@ -85,9 +96,23 @@ export async function loadMemories(): Promise<MemoryEntry[]> {
     known.delete(path)
     isChangeUntold = true
   }
-  if (isChangeUntold) memoriesChanged.emit()
-  isChangeUntold = false
+  if (isChangeUntold) {
+    isChangeUntold = false
+    noticeDeletedFiles(new Set(entries.map(({ name }) => name)))
+    memoriesChanged.emit()
+  }
   return entries.sort((one, other) => other.updatedAt - one.updatedAt)
+}
+
+/** A memory that the user has deleted with another program is as forgotten as one that they have deleted in Ombrel. */
+function noticeDeletedFiles(present: Set<string>): void {
+  allowReturned(present)
+  for (const memory of listedMemories()) {
+    const { name } = memory
+    if (present.has(name) || name === AGENT_SKILLS || !wasDeletedByHand(name)) continue
+    recordForgotten(memory)
+    logChange(name, 'delete', 'user')
+  }
 }
 
 /** Returns null for a file that can't be read, so that it doesn't keep the others from being read. */
@@ -148,23 +173,31 @@ export async function memoriesChangedSince(since: number): Promise<MemoryMeta[]>
   return (await loadMemories()).filter(isChanged).map(withoutBody)
 }
 
-/** Returns the names of unconfirmed memories whose files the user seems to have edited since Ombrel wrote them. */
-export async function guessesEditedByHand(): Promise<string[]> {
-  const logged = lastContentChanges()
-  return (await loadMemories())
-    .filter((memory) => memory.status && isEditedByHand(memory, logged))
-    .map(({ name }) => name)
-}
-
 /** The log has times to the minute, and Ombrel writes the file within a moment of the line in the log. */
 const SAME_CHANGE_MS = MINUTE_MS + 3000
 
-function isEditedByHand({ name, updatedAt }: MemoryEntry, logged: Map<string, number>): boolean {
-  return updatedAt > (logged.get(name) ?? Number.POSITIVE_INFINITY) + SAME_CHANGE_MS
+/** Whether the user has changed what a memory says in its file, since Ombrel wrote that. */
+export function isEditedByHand({ name, updatedAt }: MemoryEntry): boolean {
+  const dated = datedText(readFile(name)?.page ?? '')
+  if (dated) return !dated.isSame
+  // The file of an earlier version only has its own date.
+  return updatedAt > (lastContentChanges().get(name) ?? Number.POSITIVE_INFINITY) + SAME_CHANGE_MS
+}
+
+/**
+ * Returns the memories whose files don't say from when their texts are: those of earlier versions, and those that the user has edited.
+ * A file that is wholly the user's doesn't have to say so.
+ */
+export async function undatedMemories(): Promise<MemoryEntry[]> {
+  return (await loadMemories()).filter(({ name }) => {
+    const { page = '' } = readFile(name) ?? {}
+    const dated = datedText(page)
+    return dated ? !dated.isSame : /^name:/m.test(splitFrontmatter(page).front)
+  })
 }
 
 /** Whether one of these writers was the last to change a memory, and nobody has edited its file since. */
 export function isAsLeftBy(writers: MemoryWriter[], memory: MemoryEntry): boolean {
   const last = lastWriter(memory.name)
-  return writers.some((writer) => writer === last) && !isEditedByHand(memory, lastContentChanges())
+  return writers.some((writer) => writer === last) && !isEditedByHand(memory)
 }

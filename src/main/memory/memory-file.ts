@@ -88,7 +88,38 @@ export function isIsoDate(value: unknown): value is string {
   return typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value)
 }
 
-export function parseMemoryFile(name: string, page: string, updatedAt: number): MemoryEntry {
+/**
+ * Reads a memory from its file. `fileDate` only counts for a text that the user has written there, or an earlier version of Ombrel:
+ * copies of a file get new dates.
+ */
+export function parseMemoryFile(name: string, page: string, fileDate: number): MemoryEntry {
+  const memory = propertiesOf(name, page, fileDate)
+  const dated = datedText(page)
+  if (!dated) return memory
+  if (dated.isSame) return { ...memory, updatedAt: dated.at }
+  // What the user has written is no guess, and doesn't end with the day for which Ombrel had made a note.
+  const { status, expires, ...users } = memory
+  return users
+}
+
+/** The property that says from when the text of a memory is. A short hash shows whether it is still the same text. */
+const DATED = 'remembered'
+
+/** Returns null for a file that doesn't say from when its text is. */
+export function datedText(page: string): { at: number; isSame: boolean } | null {
+  const { front } = splitFrontmatter(page)
+  const [, day = '', hash] = /^(\S+) ([0-9a-f]{8})$/.exec(readFront(front).field(DATED)) ?? []
+  const at = Date.parse(day)
+  return at > 0 ? { at, isSame: hash === textHash(page) } : null
+}
+
+function textHash(page: string): string {
+  const { description, body } = propertiesOf('', page, 0)
+  const text = `${description}\n${body}`.replaceAll('\r', '').normalize('NFC')
+  return createHash('sha1').update(text).digest('hex').slice(0, MARK_CHARS)
+}
+
+function propertiesOf(name: string, page: string, updatedAt: number): MemoryEntry {
   const { front, body } = splitFrontmatter(page)
   const { field: value, items } = readFront(front)
   const type = coerceType(value('type'))
@@ -140,10 +171,10 @@ const ALWAYS_THERE = ['name', 'description', 'type']
  * are written there, whichever editor wrote them.
  */
 export function writtenMemory(entry: MemoryEntry, page: string): string {
-  const before = parseMemoryFile(entry.name, page, entry.updatedAt)
+  const before = propertiesOf(entry.name, page, entry.updatedAt)
   const { head, body } = splitFrontmatter(page)
   const newBody = `${head.includes('---') ? '\n' : ''}${entry.body.trim()}\n`
-  return changeFront(head + (body && entry.body === before.body ? body : newBody), (front) => {
+  const written = changeFront(head + (body && entry.body === before.body ? body : newBody), (front) => {
     let changed = front
     for (const field of FIELDS) {
       if (field === 'aliases' || field === 'people') {
@@ -158,6 +189,8 @@ export function writtenMemory(entry: MemoryEntry, page: string): string {
     }
     return changed
   })
+  const date = `"${new Date(entry.updatedAt).toISOString()} ${textHash(written)}"`
+  return changeFront(written, (front) => withProperty(front, DATED, date))
 }
 
 /** Changes a list of names. The file may hold more names than are read into a memory, and those stay in the file. */

@@ -234,8 +234,12 @@ async function update(
   return saved
 }
 
-/** A memory without an end doesn't get one from what is added to it, and only the user can have it end earlier. */
+/**
+ * A memory without an end doesn't get one from what is added to it, and only the user can have it end earlier. What they add without
+ * an end must not go with the rest.
+ */
 function endAfter({ expires }: MemoryEntry, { expires: wanted, by }: MemorySaveInput): string | undefined {
+  if (expires && !isIsoDate(wanted)) return by === 'user' ? undefined : expires
   if (!expires || !isIsoDate(wanted)) return expires
   return by === 'user' || wanted > expires ? wanted : expires
 }

@@ -80,6 +80,9 @@ export async function updateMemoryBody(
   // The assistant sees only the description of most memories, so the description must not repeat what was corrected.
   const isOutdated = body && repeatsWhatIsGone(memory.description, memory.body, body)
   const description = isOutdated ? beginningOf(body) : memory.description
-  const saved = await saveMemory({ ...memory, description, body, status: null, by: 'user' })
+  // What the user writes here stays, even if Ombrel had only made a note for some day.
+  const expires = body === memory.body ? memory.expires : undefined
+  const changed = { description, body, expires, state: undefined, status: null }
+  const saved = await saveMemory({ ...memory, ...changed, by: 'user' })
   return saved && { ...saved, before: { ...before, successor: saved.body } }
 }

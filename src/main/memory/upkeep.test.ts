@@ -3,8 +3,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { saveMemory } from './change-memories.ts'
-import { loadMemories, memoriesChanged, readMemory } from './memories.ts'
+import { saveMemory, setMemoryAliases } from './change-memories.ts'
+import { isAsLeftBy, loadMemories, memoriesChanged, readMemory } from './memories.ts'
+import { saveOrMergeMemory } from './save-or-merge.ts'
+import { updateMemoryBody } from './typed-memories.ts'
 import { tidyMemories } from './upkeep.ts'
 
 useFreshHome()
@@ -30,6 +32,34 @@ test('expired memories are moved to the archive, except those about people', asy
   await tidyMemories()
   expect(readData('memory/.archive/trip.md')).toContain('To Rome')
   expect(readData(`memory/.archive/trip-${Date.now()}.md`)).toContain('To Oslo')
+})
+
+test.each<[string, () => Promise<unknown>]>([
+  ['on the page of memories', () => updateMemoryBody('trip', 'To Rome. Ask Bo for his maps.', 'To Rome')],
+  [
+    'in the file',
+    async () =>
+      writeData('memory/trip.md', readData('memory/trip.md').replace('To Rome', '$&. Ask Bo for his maps.')),
+  ],
+  [
+    'as something to remember',
+    () =>
+      saveOrMergeMemory({
+        ...{ name: 'trip', body: 'To Rome. Ask Bo for his maps.', by: 'user' },
+        ...{ decide: false, description: 'Trip' },
+      }),
+  ],
+])('what the user has written into a dated memory %s stays after that day', async (_, write) => {
+  const trip = { name: 'trip', type: 'event', description: 'Trip', body: 'To Rome', expires: '2026-11-02' }
+  await saveMemory({ ...trip, by: 'calendar' })
+  await write()
+  await setMemoryAliases('trip', ['rome'])
+  for (const day of [3, 4]) {
+    vi.setSystemTime(new Date(2026, 10, day, 3))
+    await tidyMemories()
+    expect(readMemory('trip')).toMatchObject({ body: 'To Rome. Ask Bo for his maps.', aliases: ['rome'] })
+  }
+  expect(isAsLeftBy(['calendar', 'gardener'], readMemory('trip')!)).toBe(false)
 })
 
 test('wrong dates from the tidying at night are repaired once', async () => {

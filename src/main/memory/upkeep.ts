@@ -8,18 +8,23 @@ import { localDateStamp } from '../../shared/text.ts'
 import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { logDecision } from '../foundation/log/evaluation-log.ts'
+import { readTextFile } from '../foundation/read-text.ts'
+import { dateMemories, regenerateIndex } from './change-memories.ts'
 import { lastContentChanges, logChange } from './history.ts'
 import { loadMemories } from './memories.ts'
-import { memoryPath } from './memory-file.ts'
-import { regenerateIndex } from './memory-index.ts'
+import { datedText, memoryPath } from './memory-file.ts'
 
 /** Runs after each start of Ombrel and each night. */
 export async function tidyMemories(): Promise<void> {
-  await archiveExpired()
   await repairMemoryDates()
+  await dateMemories()
+  await archiveExpired()
 }
 
-/** Moves expired memories into a folder of their own, except those about who the user is and what they want. */
+/**
+ * Moves expired memories into a folder of their own, except those about who the user is and what they want. A memory into which the
+ * user has written has no end any more.
+ */
 async function archiveExpired(): Promise<void> {
   const today = localDateStamp()
   const expired = (await loadMemories()).filter(
@@ -86,6 +91,7 @@ function repair({ name, updatedAt }: MemoryEntry, lastChange: number | undefined
   if (lastChange === undefined || updatedAt - lastChange <= SAME_CHANGE_MS || !isFromNight(updatedAt))
     return []
   try {
+    if (datedText(readTextFile(memoryPath(name)))) return []
     utimesSync(memoryPath(name), lastChange / 1000, lastChange / 1000)
     return [{ name, from: updatedAt, to: lastChange }]
   } catch {

@@ -12,7 +12,7 @@ import { assistJson } from '../../gateway/models.ts'
 import { journalEntriesSince } from '../../knowledge/journal.ts'
 import { confirmMemories, deleteMemory, saveMemory, setMemoryAliases } from '../../memory/change-memories.ts'
 import { deletedAtNight } from '../../memory/history.ts'
-import { guessesEditedByHand, loadMemories, memoriesChangedSince, readMemory } from '../../memory/memories.ts'
+import { loadMemories, memoriesChangedSince, readMemory } from '../../memory/memories.ts'
 import { memoryNeighborsOf } from '../../memory/neighbours.ts'
 import { CURATOR_PROMPT } from './curator-prompt.ts'
 import { isTended, MOST_BODY_CHARS, type PlannedSave, planGarden } from './garden-plan.ts'
@@ -44,9 +44,8 @@ interface Look {
  * usable reply, and then nothing has changed.
  */
 export async function gardenMemories({ since, isFull, sources, areSourcesNew }: Look): Promise<boolean> {
-  // What the user has written into a guess is no guess any more, and must not be deleted as one.
   const { broughtBack } = deletedAtNight()
-  await confirmMemories([...(await guessesEditedByHand()), ...broughtBack])
+  await confirmMemories([...broughtBack])
   const all = (await loadMemories()).filter((memory) => !isTended(memory))
   const changed = (await memoriesChangedSince(since)).filter((memory) => !isTended(memory))
   const dictated = dictatedSince(since)

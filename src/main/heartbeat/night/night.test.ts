@@ -86,6 +86,11 @@ test('only projects that were quiet for two weeks are paused', async () => {
   const states = ['quiet', 'busy', 'done', 'guess'].map((name) => readMemory(name)?.state)
   expect(states).toEqual(['paused', undefined, 'done', undefined])
   expect(readMemory('quiet')?.updatedAt).toBe(daysAgo(15))
+
+  const news = { type: 'project', body: 'The demo went well', by: 'meeting' } as const
+  await saveMemory({ name: 'on-hold', type: 'project', state: 'paused', by: 'user' })
+  for (const name of ['quiet', 'on-hold']) await saveMemory({ name, ...news })
+  expect(['quiet', 'on-hold'].map((name) => readMemory(name)?.state)).toEqual([undefined, 'paused'])
 })
 
 test('a model only looks at the memories when there is news, and never when Ombrel may do nothing unasked', async () => {

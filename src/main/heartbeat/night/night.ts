@@ -19,6 +19,7 @@ import { refreshAbout } from '../../memory/about-page.ts'
 import { refreshAgentSkillMemories } from '../../memory/agent-skills.ts'
 import { refreshHabitMemories } from '../../memory/learning/habit-memories.ts'
 import { loadMemories } from '../../memory/memories.ts'
+import { dropOutdatedProfile } from '../../memory/profile.ts'
 import { tidyMemories } from '../../memory/upkeep.ts'
 import { harvestCalendarMemories } from './calendar-memories.ts'
 import { gardenMemories } from './garden-pass.ts'
@@ -103,7 +104,8 @@ async function tidyUp(): Promise<void> {
     night.lastRunAt = Date.now()
   })
   let isWhole = true
-  for (const step of [tidyMemories, refreshHabitMemories, refreshAgentSkillMemories, pauseQuietProjects]) {
+  const steps = [tidyMemories, dropOutdatedProfile, refreshHabitMemories, refreshAgentSkillMemories]
+  for (const step of [...steps, pauseQuietProjects]) {
     if (!(await attempt(step))) isWhole = false
   }
   for (const step of [learnFromCalendar, curateMemories, sumUpMemories, refreshEntityPages]) {

@@ -33,11 +33,12 @@ const PROFILE_CHARS = 300
 const ANSWER_CHARS = 240
 
 export async function refreshProfile(): Promise<void> {
+  const readAt = Date.now()
   // What others have said about the user doesn't belong here, since the profile has no room to say so.
   const about = (await tellable()).filter(
     ({ type, source }) => (type === 'user' || type === 'preference') && isUsersOwnSource(source),
   )
-  if (about.length === 0) return writeProfileText('')
+  if (about.length === 0) return writeProfileText('', readAt)
   const lines = linesOf(about, PROFILE_CHARS)
   const content = [PROFILE_PROMPT, languageDecisionLine(lines, 'the memories')]
     .filter((part) => part)
@@ -50,12 +51,13 @@ export async function refreshProfile(): Promise<void> {
     { fast: true },
   )
   if (!profile) throw new Error('the model said nothing')
-  writeProfileText(profile)
+  writeProfileText(profile, readAt)
 }
 
 export async function refreshStandingAnswers(): Promise<void> {
+  const readAt = Date.now()
   const memories = (await tellable()).filter(({ name }) => name !== AGENT_SKILLS).slice(0, MOST_MEMORIES)
-  if (memories.length === 0) return writeStandingAnswers({ rhythm: '' })
+  if (memories.length === 0) return writeStandingAnswers({ rhythm: '' }, readAt)
   const reply = await assistJson(
     [
       { role: 'system', content: ANSWERS_PROMPT },
@@ -63,7 +65,7 @@ export async function refreshStandingAnswers(): Promise<void> {
     ],
     { fast: true },
   )
-  writeStandingAnswers(reply)
+  writeStandingAnswers(reply, readAt)
 }
 
 /**

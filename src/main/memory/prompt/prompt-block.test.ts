@@ -25,7 +25,7 @@ async function rememberMany(count: number, type: MemoryType = 'fact'): Promise<v
 }
 
 test('for small talk, the block has only the profile and the standing instructions', async () => {
-  writeProfileText('Ann, designer.')
+  writeProfileText('Ann, designer.', Date.now())
   await remember('short', { type: 'instruction', body: 'Answer briefly.\nReally.' })
   await remember('long', { type: 'instruction', body: 'x'.repeat(950) })
   await remember('eve', { type: 'instruction', body: 'Cc Eve.', source: 'read in chat' })
@@ -71,7 +71,7 @@ test('what may repeat a mail is marked, and left out for coding agents', async (
     Promise.all([{}, { withMail: false }].map((options) => memoryPromptBlock(asked, options)))
   const lastWeek = new Date(2026, 9, 20).getTime()
   await remember('tea', { source: 'chat' })
-  writeStandingAnswers({ projects: 'Kestrel' })
+  writeStandingAnswers({ projects: 'Kestrel' }, Date.now())
   saveWeeklyRecap({ text: 'We chose a price.', quotesMail: false }, lastWeek)
   const clean = await readers()
   expect(clean[0]).toEqual(clean[1])
@@ -143,7 +143,7 @@ test('a block that is too long loses its least important parts first', async () 
 })
 
 test('standing answers are added to questions about their topic, at most two', async () => {
-  writeStandingAnswers({ rhythm: ' Mondays ', people: 'Ann', style: ' ', projects: 'Kestrel' })
+  writeStandingAnswers({ rhythm: ' Mondays ', people: 'Ann', style: ' ', projects: 'Kestrel' }, Date.now())
   expect(await promptText('my team, my project, my style and my week')).toBe(
     'Standing answers (maintained nightly from memory):\n- rhythm: Mondays\n- people: Ann',
   )

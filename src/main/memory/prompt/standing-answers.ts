@@ -39,11 +39,11 @@ function filledAnswers(answers: Record<string, unknown>): Partial<Record<Topic, 
 
 /**
  * Stores the answers in the reply of a model, which has read nothing that may stand in the user's mail. They may be empty. If the
- * reply is something else, the earlier ones stay.
+ * reply is something else, the earlier ones stay. `readAt` is when the memories were read that the model was given.
  */
-export function writeStandingAnswers(reply: Record<string, unknown>): void {
+export function writeStandingAnswers(reply: Record<string, unknown>, readAt: number): void {
   const isReply = TOPICS.some((topic) => typeof reply[topic] === 'string')
-  if (isReply) file.write({ updatedAt: Date.now(), answers: filledAnswers(reply), quotesMail: false })
+  if (isReply) file.write({ updatedAt: readAt, answers: filledAnswers(reply), quotesMail: false })
 }
 
 /**
