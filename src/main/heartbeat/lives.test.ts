@@ -1,7 +1,9 @@
-// Plays weeks of lives that are unlike a day at the office. In each, the user makes promises in meetings, notes to-dos, and does
-// what Ombrel reminds them of. `npm run play-weeks` also tells what was said in each life, what was missed, and why.
+// Plays weeks of lives that are unlike a life at the office. In each, the user makes promises in meetings, and does what Ombrel
+// reminds them of. `npm run play-weeks` plays more weeks, and tells for each life what was said, what was missed, and why.
 
-import { writeFileSync } from 'node:fs'
+import { existsSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { counted } from '../../shared/counts.ts'
 import { atLocal, dayOf, minutesOf, shiftDay, timeOfMinutes } from '../../shared/dates/days.ts'
@@ -27,12 +29,17 @@ useLocalPrograms()
 afterEach(endLife)
 
 const MINUTE_MS = 60_000
+/** Nobody is greeted with a reminder, and the assistant needs a moment to word it. */
+const FEWEST_MINUTES = 4
 /** A Monday. */
 const FIRST_DAY = '2027-02-01'
 
+const WEEKS = Number(process.env.PLAYED_WEEKS ?? 1)
+
 interface Life {
   name: string
-  days: number
+  /** Days before the weeks that are played. */
+  earlierDays?: number
   /** When the user is at the computer, such as "09:00-17:30". It is shut otherwise. */
   hoursOn(day: string): string[]
   /** When meetings begin in which the user promises something. */
@@ -51,7 +58,6 @@ const dayNumber = (day: string) => Math.round((atLocal(day) - atLocal(FIRST_DAY)
 
 const NIGHT_SHIFTS: Life = {
   name: 'night shifts',
-  days: 14,
   // From Monday evening to Saturday morning.
   hoursOn: (day) => [
     ...(weekday(day) >= 2 ? ['00:00-06:00'] : []),
@@ -65,7 +71,6 @@ const NIGHT_SHIFTS: Life = {
 
 const TWENTY_MINUTES: Life = {
   name: 'a parent with twenty minutes at a time',
-  days: 14,
   hoursOn: () => ['06:40-07:00', '08:10-08:30', '12:20-12:40', '20:30-20:50'],
   meetingsOn: (day) => (isWorkday(day) ? ['12:22'] : []),
   meetingMinutes: 10,
@@ -74,7 +79,6 @@ const TWENTY_MINUTES: Life = {
 
 const TRAVELLER: Life = {
   name: 'a traveller',
-  days: 14,
   hoursOn: (day) => (isWorkday(day) ? ['09:00-18:00'] : []),
   meetingsOn: (day) => (isWorkday(day) ? ['11:00', '15:00'] : []),
   meetingMinutes: 45,
@@ -84,7 +88,6 @@ const TRAVELLER: Life = {
 
 const TWELVE_MEETINGS: Life = {
   name: 'twelve meetings a day',
-  days: 14,
   hoursOn: (day) => (isWorkday(day) ? ['08:00-20:00'] : []),
   meetingsOn: (day) =>
     isWorkday(day) ? Array.from({ length: 12 }, (_, at) => timeOfMinutes((8 + at) * 60)) : [],
@@ -92,16 +95,42 @@ const TWELVE_MEETINGS: Life = {
   due: [[1], [2], [1], [4], [1, '16:00'], [3], [7]],
 }
 
+const isAtWork = (day: string) => isWorkday(day) && (dayNumber(day) < 7 || dayNumber(day) >= 42)
+
 const FIVE_WEEKS_AWAY: Life = {
   name: 'five weeks away',
-  days: 56,
-  hoursOn: (day) => (isWorkday(day) && (dayNumber(day) < 7 || dayNumber(day) >= 42) ? ['09:00-17:30'] : []),
-  meetingsOn: (day) => (isWorkday(day) && (dayNumber(day) < 7 || dayNumber(day) >= 42) ? ['11:00'] : []),
+  earlierDays: 42,
+  hoursOn: (day) => (isAtWork(day) ? ['09:00-17:30'] : []),
+  meetingsOn: (day) => (isAtWork(day) ? ['11:00'] : []),
   meetingMinutes: 45,
   due: [[2], [10], [42], [4]],
 }
 
-const LIVES = [NIGHT_SHIFTS, TWENTY_MINUTES, TRAVELLER, TWELVE_MEETINGS, FIVE_WEEKS_AWAY]
+const FIVE_MINUTES: Life = {
+  ...TWENTY_MINUTES,
+  name: 'five minutes at a time',
+  hoursOn: () => ['08:10-08:15', '12:30-12:35', '20:30-20:35'],
+  meetingsOn: (day) => (isWorkday(day) ? ['12:20'] : []),
+}
+
+const BEFORE_NINE: Life = {
+  name: 'work from five to nine',
+  hoursOn: (day) => (isWorkday(day) ? ['05:00-08:45'] : []),
+  meetingsOn: (day) => (isWorkday(day) ? ['07:00'] : []),
+  meetingMinutes: 30,
+  due: [[1], [2], [1, '08:00'], [3]],
+  settings: { quietStart: 21, quietEnd: 5 },
+}
+
+const LIVES = [
+  FIVE_MINUTES,
+  BEFORE_NINE,
+  NIGHT_SHIFTS,
+  TWENTY_MINUTES,
+  TRAVELLER,
+  TWELVE_MEETINGS,
+  FIVE_WEEKS_AWAY,
+]
 
 interface Promised {
   id: string
@@ -122,7 +151,7 @@ async function live(life: Life): Promise<void> {
   free = new Set()
   ombrel = await beginLife(atLocal(FIRST_DAY), { eventsOn: (day) => eventsOn(life, day) })
   if (life.settings) ombrel.setHeartbeatSettings(life.settings)
-  for (let at = 0; at < life.days; at++) {
+  for (let at = 0; at < (life.earlierDays ?? 0) + WEEKS * 7; at++) {
     const day = shiftDay(FIRST_DAY, at)
     vi.stubEnv('TZ', zoneOn(day))
     const asksAt = life.hoursOn(day).length > 0 ? atTime(day, life.hoursOn(day).at(-1)!.slice(0, 5)) : 0
@@ -221,12 +250,14 @@ function missed(): Promised[] {
   })
 }
 
-function reasonFor({ at, deadline }: Promised): string {
+/** `decisions` is the log of why Ombrel has reminded the user or has not. */
+function reasonFor({ at, deadline }: Promised, decisions: string): string {
   const minutes = [...free].filter((minute) => minute > at + 30 * MINUTE_MS && minute < deadline).length
   if (minutes === 0) return 'the user was not there before'
-  const logged = readData('eval/follow-ups.jsonl')
+  const logged = decisions
     .trim()
     .split('\n')
+    .filter(Boolean)
     .map((line) => JSON.parse(line))
     .filter((line) => Date.parse(line.at) > at && Date.parse(line.at) < deadline)
   const reasons = logged.flatMap(({ kind, reason, held }) =>
@@ -236,13 +267,16 @@ function reasonFor({ at, deadline }: Promised): string {
 }
 
 function story({ name }: Life): string {
+  const decisions = existsSync(join(homedir(), '.ombrel/eval/follow-ups.jsonl'))
+    ? readData('eval/follow-ups.jsonl')
+    : ''
   const lines = played.said.map(
     ({ at, sources, why, text, wrong }) =>
       `${clock(at)}  SAID (${sources.join(' + ')})${[...why, ...wrong.map((reason) => `WRONG: ${reason}`)].map((reason) => ` — ${reason}`).join('')}\n${text.replace(/^/gm, '    │ ')}`,
   )
   const lapsed = missed().map((promise) => {
     const at = remindedAt(promise)
-    return `    ${promise.what}, promised ${clock(promise.at)}, due ${clock(promise.deadline)}: ${at ? `reminded ${clock(at)}` : 'never mentioned'} (${reasonFor(promise)})`
+    return `    ${promise.what}, promised ${clock(promise.at)}, due ${clock(promise.deadline)}: ${at ? `reminded ${clock(at)}` : 'never mentioned'} (${reasonFor(promise, decisions)})`
   })
   return [
     `=== ${name}`,
@@ -254,9 +288,22 @@ function story({ name }: Life): string {
   ].join('\n')
 }
 
-test.each(LIVES)('$name', { timeout: 10 * 60_000 }, async (life) => {
+/** Whether the user could have been told on the day itself, and was not even told that more is waiting than was said. */
+function isForgotten({ at: promisedAt, deadline }: Promised): boolean {
+  const dueDay = dayOf(deadline - 1)
+  const isInTime = (moment: number) =>
+    dayOf(moment) === dueDay && moment > promisedAt + 30 * MINUTE_MS && moment < deadline
+  const isToldOfMore = played.said.some(
+    ({ at, text }) => isInTime(at) && /more (?:is|are) waiting/.test(text),
+  )
+  return [...free].filter(isInTime).length >= FEWEST_MINUTES && !isToldOfMore
+}
+
+test.each(LIVES)('$name: what is due is told in time', { timeout: WEEKS * 5 * 60_000 }, async (life) => {
   await live(life)
-  if (process.env.PLAYED_WEEKS_STORY)
-    writeFileSync(process.env.PLAYED_WEEKS_STORY, story(life), { flag: 'a' })
+  const folder = process.env.PLAYED_WEEKS_STORIES
+  if (folder) writeFileSync(join(folder, `${life.name}.txt`), story(life))
   expect(played.said.filter(({ wrong }) => wrong.length > 0)).toEqual([])
+  expect(promises.filter(remindedAt).length).toBeGreaterThan(1)
+  expect(missed().filter(isForgotten)).toEqual([])
 })

@@ -71,7 +71,11 @@ export async function raiseFollowUps(): Promise<boolean> {
 async function raise(due: DueFollowUps): Promise<boolean> {
   const { picks, mode, solo, held } = due
   const note = await wordFollowUps(picks, mode)
-  if (note === 'skipped') return false
+  if (note === 'skipped') {
+    // The assistant is free again in a moment, and the user may leave soon.
+    lastLookAt = 0
+    return false
+  }
   backOff.recordSuccess()
   const { message, verdicts, proposals, language } = note
   if (proposals.length > 0) queueCheckIn({ said: '', chips: [], proposals, language })

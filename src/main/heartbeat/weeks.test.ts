@@ -3,6 +3,7 @@
 // while it writes a file. `npm run play-weeks` plays six weeks instead of the usual two, and tells what was said.
 
 import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { counted } from '../../shared/counts.ts'
 import { atLocal, dayOf, shiftDay } from '../../shared/dates/days.ts'
@@ -129,7 +130,8 @@ test('nothing is said twice or at a bad moment, and no promise is forgotten', {
       if (played.said.length > before && below(2)) await answerSome()
     }
   }
-  if (process.env.PLAYED_WEEKS_STORY) writeFileSync(process.env.PLAYED_WEEKS_STORY, story())
+  const folder = process.env.PLAYED_WEEKS_STORIES
+  if (folder) writeFileSync(join(folder, 'a life at the office.txt'), `=== a life at the office\n${story()}`)
 
   expect(played.said.filter(({ wrong }) => wrong.length > 0)).toEqual([])
   expect(played.said.length).toBeGreaterThan(WEEKS)

@@ -4,7 +4,7 @@
 import { isEndlessCommitment } from '../../tasks/endless-commitments.ts'
 import type { FollowUpLoop, RaiseRow } from '../loop.ts'
 import type { FollowUpMode } from '../mode.ts'
-import type { PlanContext } from './plan-context.ts'
+import type { PlanContext, PlanEvent } from './plan-context.ts'
 
 /**
  * How much the user is reminded of a loop: "full" is the whole schedule, "once" a single time besides its dates, and
@@ -56,6 +56,7 @@ export function countUnansweredDays(loop: FollowUpLoop, mode: FollowUpMode): num
 export interface AssessedLoop {
   loop: FollowUpLoop
   now: number
+  events: PlanEvent[]
   grade: Grade
   /** The reminders that count. */
   raises: RaiseRow[]
@@ -68,10 +69,11 @@ export interface AssessedLoop {
   isEndless: boolean
 }
 
-export function assessLoop(loop: FollowUpLoop, { now, mode, drops }: PlanContext): AssessedLoop {
+export function assessLoop(loop: FollowUpLoop, { now, events, mode, drops }: PlanContext): AssessedLoop {
   return {
     loop,
     now,
+    events,
     grade: gradeLoop(loop, drops?.[loop.kind]),
     raises: countedRaises(loop, mode),
     unansweredDays: countUnansweredDays(loop, mode),

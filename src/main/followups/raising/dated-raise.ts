@@ -1,25 +1,25 @@
 // Plans the reminders of a loop with a date: on the working day before, on the day itself and on the day after.
 
 import { dayWords } from '../../../shared/dates/day-labels.ts'
-import { atLocal, dayOf, isWeekend, minutesOf, shiftDay } from '../../../shared/dates/days.ts'
+import { atLocal, dayOf, isWeekend, shiftDay } from '../../../shared/dates/days.ts'
 import type { FollowUpLoop } from '../loop.ts'
 import { type AssessedLoop, LAST_CALL_AFTER, type RaisePlan, wasRaised } from './assess-loop.ts'
+import { latestNotice, momentDue } from './notice-time.ts'
+import type { PlanEvent } from './plan-context.ts'
 
 /** Nine o'clock, in minutes. */
 export const MORNING = 9 * 60
-/** How long before a meeting or a fixed time the user is reminded. */
-export const LEAD_MS = 45 * 60 * 1000
 
 type DatedLoop = FollowUpLoop & { due: string }
 
 export function datedRaise(assessed: AssessedLoop): RaisePlan | null {
-  const { loop, now, raises } = assessed
+  const { loop, now, raises, events } = assessed
   if (!isDated(loop)) return null
-  const slots = datedSlots(loop).filter(({ at }) => at >= loop.createdAt)
+  const slots = datedSlots(loop, events).filter(({ at }) => at >= loop.createdAt)
   const isOpen = ({ at, slot }: RaisePlan) => !wasRaised(raises, slot, at)
   const current = slots.findLast(({ at }) => at <= now)
   if (current && isOpen(current) && isStillTrue(current, loop.due, dayOf(now))) {
-    if (current.slot.startsWith('due:')) return asLate(current, loop, now)
+    if (current.slot.startsWith('due:')) return asLate(current, loop, assessed)
     return isLastCall(current, assessed) ? { ...current, lastCall: true } : current
   }
 
@@ -34,10 +34,10 @@ export function datedRaise(assessed: AssessedLoop): RaisePlan | null {
  * Who was busy all morning, or had too much for one note, still has to know of a time before it comes. Afterwards, they read that
  * it has passed.
  */
-function asLate(plan: RaisePlan, loop: DatedLoop, now: number): RaisePlan {
-  const latest = latestNotice(loop)
+function asLate(plan: RaisePlan, loop: DatedLoop, { now, events }: AssessedLoop): RaisePlan {
+  const latest = latestNotice(loop, events)
   if (now < latest) return plan
-  const isPast = now >= latest + LEAD_MS
+  const isPast = now >= momentDue(loop)!
   return { ...plan, at: latest, solo: !isPast, ...(isPast && { why: `was due today at ${loop.dueTime}` }) }
 }
 
@@ -59,9 +59,9 @@ function isDated(loop: FollowUpLoop): loop is DatedLoop {
 }
 
 /** Returns all reminders of a loop, the earliest first. */
-function datedSlots(loop: DatedLoop): RaisePlan[] {
+function datedSlots(loop: DatedLoop, events: PlanEvent[]): RaisePlan[] {
   if (loop.kind === 'waiting') return [promised(loop)]
-  return [...ahead(loop), onTheDay(loop), overdue(loop, loop.due)]
+  return [...ahead(loop), onTheDay(loop, events), overdue(loop, loop.due)]
 }
 
 function promised({ due, who }: DatedLoop): RaisePlan {
@@ -87,10 +87,10 @@ function ahead({ due, dueTime, kind, stakes, createdAt }: DatedLoop): RaisePlan[
   return [{ at: atLocal(day, MORNING), slot: `ahead:${due}`, why, solo: false }]
 }
 
-function onTheDay(loop: DatedLoop): RaisePlan {
+function onTheDay(loop: DatedLoop, events: PlanEvent[]): RaisePlan {
   const { due, dueTime } = loop
   const morning = atLocal(due, MORNING)
-  const latest = latestNotice(loop)
+  const latest = latestNotice(loop, events)
   const hasTime = latest < Infinity
   // What was promised after nine for the same afternoon has missed the note of the day.
   const isTimed = hasTime && (latest < morning || loop.createdAt > morning)
@@ -109,12 +109,6 @@ function overdue({ due }: DatedLoop, after: string): RaisePlan {
     why: `was due ${dayWords(due)} and is not marked done`,
     solo: false,
   }
-}
-
-/** Returns the last moment at which a reminder still helps, or Infinity for a loop without a time of day. */
-export function latestNotice({ due, dueTime = '' }: FollowUpLoop): number {
-  const minutes = minutesOf(dueTime)
-  return due && minutes !== null ? atLocal(due, minutes) - LEAD_MS : Infinity
 }
 
 /** Returns the last weekday before a day. Holidays are not taken into account. */

@@ -5,7 +5,8 @@ import { atLocal, dayOf } from '../../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { CHINESE_CHARACTER, HAN } from '../../../shared/words/east-asian.ts'
 import { type AssessedLoop, type RaisePlan, STOP_AFTER } from './assess-loop.ts'
-import { LEAD_MS, MORNING } from './dated-raise.ts'
+import { MORNING } from './dated-raise.ts'
+import { noticeBefore } from './notice-time.ts'
 import type { PlanEvent } from './plan-context.ts'
 
 /**
@@ -14,8 +15,8 @@ import type { PlanEvent } from './plan-context.ts'
 const TOO_SOON_MS = 5 * 60 * 1000
 const TITLE_CHARS = 60
 
-export function meetingRaise(assessed: AssessedLoop, events: PlanEvent[]): RaisePlan | null {
-  const { loop, now } = assessed
+export function meetingRaise(assessed: AssessedLoop): RaisePlan | null {
+  const { loop, now, events } = assessed
   const { who = [] } = loop
   const today = dayOf(now)
   const event = events
@@ -27,7 +28,7 @@ export function meetingRaise(assessed: AssessedLoop, events: PlanEvent[]): Raise
   const slot = `event:${event.key}`
   if (isTaken(assessed, slot, atLocal(today)) || isSpent(assessed)) return null
   const isPrep = loop.kind === 'prep'
-  const before = event.start - LEAD_MS
+  const before = noticeBefore(event.start, events)
   const title = excerpt(inOneLine(event.title), 0, TITLE_CHARS)
   return {
     at: isPrep ? before : Math.min(atLocal(today, MORNING), before),

@@ -1,6 +1,6 @@
 // Collects what the planning of reminders depends on besides the loop itself: the time, the calendar and the mode.
 
-import { eventLocalDate } from '../../../shared/dates/event-times.ts'
+import { eventEnd, eventLocalDate } from '../../../shared/dates/event-times.ts'
 import { getOwnEvents } from '../../calendar/upcoming.ts'
 import type { FollowUpLedger } from '../ledger.ts'
 import type { LoopKind } from '../loop.ts'
@@ -23,6 +23,7 @@ export interface PlanEvent {
   key: string
   title: string
   start: number
+  end?: number
   /** Each as "Name" or "Name <address>". */
   attendees: string[]
 }
@@ -44,10 +45,17 @@ function recentDrops(drops: FollowUpLedger['drops'], now: number): PlanContext['
 /** Returns the meetings of today and the next days. Empty when the calendar can't be read. */
 export async function planEvents(): Promise<PlanEvent[]> {
   const events = await getOwnEvents({ maxAgeMs: CALENDAR_MAX_AGE_MS })
-  return events.flatMap(({ id, title, startISO, allDay, attendees = [] }) => {
+  return events.flatMap((event) => {
+    const { id, title, startISO, allDay, attendees = [] } = event
     const start = eventLocalDate(startISO)
     if (allDay || !start) return []
     // The start is part of the key, since all occurrences of a repeating event can have the same id.
-    return { key: `${id ?? title}@${startISO}`, title, start: start.getTime(), attendees }
+    return {
+      key: `${id ?? title}@${startISO}`,
+      title,
+      start: start.getTime(),
+      end: eventEnd(event),
+      attendees,
+    }
   })
 }

@@ -353,6 +353,20 @@ describe('when the user meets somebody today, a loop with that person', () => {
   })
 })
 
+test.each([
+  ['in a meeting at the usual time', ['15:00-15:50'], '14:55'],
+  ['in one meeting after the other', ['14:30-15:00', '15:00-15:50'], '14:25'],
+  ['in meetings all day', ['09:00-15:50'], '15:15'],
+])('who is %s is reminded of what is due at four at another time', (_, meetings, time) => {
+  const events = meetings.map((span) => {
+    const [start, end] = span.split('-').map((clock) => at(`2026-11-10T${clock}`)) as [number, number]
+    return { key: span, title: 'Sync', start, end, attendees: [] }
+  })
+  const loop = openLoop('2026-11-10T10:00', { due: '2026-11-10', dueTime: '16:00' })
+  const plan = planRaise(loop, planAt('2026-11-10T11:00', { events }))
+  expect(brief(plan)).toBe(`2026-11-10 ${time} due:2026-11-10 solo`)
+})
+
 describe('whether a loop is parked', () => {
   const ignored = [
     raised('2026-11-06T09:00'),

@@ -235,19 +235,22 @@ test('a day is reviewed in the morning when the model was out of reach for the w
 test('what was said in the evening before names its day, and what is done is not told as open', async () => {
   const actionItems = ['Send the offer', 'Call Ann']
   const summary = { source: 'deepseek', summary: 'Talked.', actionItems }
-  storeMeeting(SYNC, { started_at: '2026-11-30T10:00:00+01:00' }, { 'finalize.json': summary })
-  tickActionItem(SYNC, itemKey('Call Ann'), true)
-  const ts = new Date('2026-11-29T21:00').getTime()
+  const meeting = '2026-12-01/10-00-00_sync'
+  storeMeeting(meeting, { started_at: '2026-12-01T10:00:00+01:00' }, { 'finalize.json': summary })
+  tickActionItem(meeting, itemKey('Call Ann'), true)
+  vi.setSystemTime(new Date('2026-12-01T18:00'))
+  const ts = new Date('2026-11-30T21:00').getTime()
   const messages = [
     { role: 'user', content: 'I will send Lena the photos tomorrow.', ts },
     { role: 'user', content: 'And the offer tomorrow.', ts: ts + 13 * 3_600_000 },
   ]
   writeData('bot/conversation.json', { messages })
-  heartbeatState.write({ ...heartbeatState.read(), coveredUntil: ts - 1 })
+  const review = { day: '2026-11-30', startedAt: ts, attempts: 1, imported: [], doneAt: ts }
+  heartbeatState.write({ ...heartbeatState.read(), review, coveredUntil: ts - 1 })
   play({ imports: [], questions: [] }, '')
-  await playUntil('2026-11-30T19:00')
+  await playUntil('2026-12-01T19:00')
   const [day] = questions()
-  expect(day).toContain('the photos tomorrow. — said on Nov 29 (Sunday)\n')
+  expect(day).toContain('the photos tomorrow. — said on Nov 30 (Monday)\n')
   expect(day).toContain('And the offer tomorrow.\n')
   expect(day).toContain('my commitments: Send the offer | Call Ann (no longer open)\n')
 })

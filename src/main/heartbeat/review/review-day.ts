@@ -42,7 +42,8 @@ export function spanToReview(
   coveredUntil: number,
 ): { from: number; to: number } {
   const midnight = atLocal(day)
-  const to = isCatchUp ? atLocal(shiftDay(day, 1)) : Date.now()
+  // On Monday, the weekend is read with Friday. A day on which the user has crossed time zones may also end later than here.
+  const to = isCatchUp ? atLocal(localDateStamp()) : Date.now()
   // After the clock was set back, the last review may seem to be in the future.
   const covered = coveredUntil > 0 && coveredUntil <= Date.now() ? coveredUntil : midnight
   return { from: Math.max(midnight - 12 * HOUR_MS, covered), to }
