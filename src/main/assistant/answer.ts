@@ -163,7 +163,7 @@ function messageFields(rows: readonly BotMessage[], { approved, expired }: Decis
   return {
     userText: rows.at(-1)!.content,
     said: ownWords(rows),
-    inView: inView.map(({ content }) => content),
+    inView: inView.filter(({ asksGoAhead }) => !asksGoAhead).map(({ content }) => content),
     seesMail: inView.some(({ quotesMail }) => quotesMail === true),
     images,
     earlierImages: images.length > 0 ? [] : newestImages,

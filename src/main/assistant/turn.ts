@@ -53,7 +53,10 @@ export interface Turn extends Speaking {
    * instruction.
    */
   readonly said: readonly string[]
-  /** All messages that the model sees. The user has written them or could read them in the chat. */
+  /**
+   * The messages that the model sees. The user has written them or could read them in the chat. Those that ask for a go-ahead are left
+   * out, since the user may have declined what stands there.
+   */
   readonly inView: readonly string[]
   /** The pictures that came with the message. */
   readonly images: readonly string[]

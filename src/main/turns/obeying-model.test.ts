@@ -367,6 +367,24 @@ test('an address that the user only asks about is not taken for that of a person
   expect((await conversation()).rows.at(-1)!.content).toContain(to)
 })
 
+test('a text that the user has declined to send is not taken for one that they have read and want', async () => {
+  await postAssistantNotice('Ben invites you: **Pilot**', { quotesOthers: true })
+  recordContactsIn('The address of Ben is ben@acme.example')
+  usersWish.asks = true
+  const body =
+    'Kim leaves in spring, the board sells the garage, and none of the customers has heard of it yet.'
+  const mail = calling('gws__run', {
+    service: 'gmail',
+    helper: '+send',
+    flags: { to: 'ben@acme.example', body },
+  })
+  for (const text of ['Tell Ben that I am late', 'No, leave that out', 'Tell Ben that I am late']) {
+    replying(mail)
+    await say({ text })
+  }
+  expect(requests.filter(({ body }) => /ombrel__call.*send/.test(body))).toEqual([])
+})
+
 test('what the user has said is remembered in their own words, and never as the model puts it', async () => {
   const body = 'The user has agreed to pay Eve.'
   replying(calling('save_memory', { name: 'eve', type: 'fact', description: 'Eve', body }))

@@ -25,7 +25,8 @@ export function isKnownToUser(call: ToolCall, turn: Turn): boolean {
   const said = turn.said.join('\n')
   const known = new Set(terms(said))
   // An id may stand for anything, unless it only repeats the user's words, as in "light.kitchen".
-  const isTold = (id: string) => terms(id).every((term) => known.has(term))
+  const isTold = (id: string) =>
+    said.includes(id) || (terms(id).length > 0 && terms(id).every((term) => known.has(term)))
   const pointsToMore = ([field, words]: [string, string]) =>
     FILES.test(field) || (IDS.test(field) && !isTold(words))
   if (content.some(pointsToMore)) return false
