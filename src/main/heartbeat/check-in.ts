@@ -132,7 +132,9 @@ export function queueCheckIn({ said, chips, proposals, language }: CheckedIn): v
 
 /** Records what the user got to read, which is said only once. */
 export function recordSentCheckIn(items: OutboxItem[], at: number): void {
-  const texts = items.filter(({ source }) => source === 'check-in').map(({ text }) => ({ at, text }))
+  const texts = items
+    .filter(({ source }) => source === 'check-in' || source === 'approval')
+    .map(({ text }) => ({ at, text }))
   if (texts.length === 0) return
   heartbeatState.change((state) => {
     const known = state.told.filter((one) => at - one.at < TOLD_LIVES_MS)

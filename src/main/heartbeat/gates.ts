@@ -11,6 +11,7 @@ import { isWithin } from '../foundation/is-within.ts'
 import { isUserBusy } from '../foundation/running-work.ts'
 import { isQuietHour } from '../foundation/settings.ts'
 import { isBrief } from '../tasks/schedules/briefs.ts'
+import { computeNextRun } from '../tasks/schedules/next-run.ts'
 import { MISSED_GRACE_MS, nextCheckAt } from '../tasks/schedules/run-state.ts'
 import { readSchedules } from '../tasks/schedules/schedule-store.ts'
 import { isTurnTaken } from '../turns/turn-slot.ts'
@@ -70,8 +71,10 @@ export function isBriefSoon(): boolean {
 }
 
 /** Whose computer was shut when the last brief was due may soon shut it again. Nothing can wait for the next one then. */
-function cameLate({ lastRunAt, nextRunAt }: Schedule): boolean {
-  if (!lastRunAt) return false
-  const minutes = minuteOfDay(new Date(lastRunAt)) - minuteOfDay(new Date(nextRunAt))
-  return Math.abs(minutes) > USUAL_DELAY_MINUTES
+function cameLate({ spec, createdAt, lastRunAt, nextRunAt, deferredFromAt }: Schedule): boolean {
+  if (deferredFromAt) return false
+  const wasSkipped = computeNextRun(spec, lastRunAt ?? createdAt) < nextRunAt
+  if (wasSkipped || !lastRunAt) return wasSkipped
+  const delay = minuteOfDay(new Date(lastRunAt)) - minuteOfDay(new Date(nextRunAt))
+  return Math.abs(delay) > USUAL_DELAY_MINUTES
 }

@@ -118,8 +118,7 @@ const BEFORE_NINE: Life = {
   hoursOn: (day) => (isWorkday(day) ? ['05:00-08:45'] : []),
   meetingsOn: (day) => (isWorkday(day) ? ['07:00'] : []),
   meetingMinutes: 30,
-  due: [[1], [2], [1, '08:00'], [3]],
-  settings: { quietStart: 21, quietEnd: 5 },
+  due: [[1], [2], [1, '08:30'], [3]],
 }
 
 const LIVES = [

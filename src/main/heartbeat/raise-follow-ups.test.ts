@@ -15,6 +15,7 @@ import { setRunningWork } from '../foundation/running-work.ts'
 import { setHeartbeatSettings, setOnboarded } from '../foundation/settings.ts'
 import { answerLoopChip } from '../turns/background/follow-up-chips.ts'
 import { recordSentFollowUps } from './raise-follow-ups.ts'
+import { keepForMorning } from './review/pending-review.ts'
 
 vi.mock('../windows/banner-window.ts', () => ({ showBanner: () => {}, isBannerVisible: () => false }))
 
@@ -92,6 +93,26 @@ test('the last message of a day is kept for a promise that is due', async () => 
   await answerLoopChip('loop_done', 'abcdefgh')
   await playUntil('2026-12-22T12:00')
   expect((await said()).at(-1)).toBe('Yesterday was fine.')
+})
+
+test('the note of the morning also says which pages the evening review has saved', async () => {
+  keep(DUE)
+  vi.setSystemTime(new Date('2026-12-02T07:00'))
+  const imported = [{ title: 'The blue logo', relPath: 'raw/doc/logo.md' }]
+  keepForMorning({
+    day: '2026-12-01',
+    message: '',
+    imported,
+    questions: [],
+    zh: false,
+    reviewedAt: Date.now(),
+  })
+  answer(IN_HOUSE, verdicts('The contract for Lena is due today.', [{ id: 'abcdefgh', state: 'open' }]))
+  await playUntil('2026-12-02T10:00')
+  expect((await said()).slice(0, 2)).toEqual([
+    '📌 Follow-ups',
+    'The contract for Lena is due today.\n\nAlso, I went through Dec 1 and saved 1 note to Knowledge: “The blue logo”.',
+  ])
 })
 
 test('a note says how many matters it has no room for, and how to see them', async () => {

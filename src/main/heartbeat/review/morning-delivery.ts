@@ -35,11 +35,12 @@ export async function deliverReview(): Promise<boolean> {
 
   const gates = await gatesNow()
   if (!gates.isForced) {
-    if (gates.isBriefSoon) {
+    // Behind a brief, or behind the last message of the day, there is still room for a few lines.
+    if (gates.isBriefSoon || !hasRoomToday('review')) {
       if (!queuedAt && fitsBrief(pending)) queueReview(pending)
       return false
     }
-    if (gates.isQuietTime || gates.isAway || gates.isCrowded || !hasRoomToday('review')) return false
+    if (gates.isQuietTime || gates.isAway || gates.isCrowded) return false
   }
   if (gates.isBusy || gates.isTurnRunning) return false
   const isOld = !pending.refreshedAt && Date.now() - pending.reviewedAt > OLD_MS
