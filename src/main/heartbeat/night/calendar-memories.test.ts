@@ -1,5 +1,6 @@
 import { rmSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { dayOf } from '../../../shared/dates/days.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
@@ -147,6 +148,33 @@ test('a date that is moved or called off is not remembered any more, unless the 
   plan('Lunch', ['2026-10-09'])
   await harvestCalendarMemories()
   expect(await names()).toHaveLength(1)
+})
+
+test('a memory that the user has deleted does not come back when its meeting moves', async () => {
+  plan('Design sync', WEDNESDAYS)
+  await harvestCalendarMemories()
+  await deleteMemory(SYNC, 'user')
+  for (const time of ['15:00', '13:00']) {
+    plan('Design sync', WEDNESDAYS, time)
+    expect(await harvestCalendarMemories()).toBe(0)
+  }
+  const thursdays = WEDNESDAYS.map((day) => dayOf(Date.parse(day) + 36 * 3_600_000))
+  plan('Design sync', thursdays, '13:00')
+  expect(await harvestCalendarMemories()).toBe(0)
+  plan('Design sync', [...thursdays, '2026-10-02', '2026-10-09'], '13:00')
+  expect(await harvestCalendarMemories()).toBe(1)
+  expect(await names()).toEqual(['rhythm-design-sync-fri-1300'])
+
+  plan('去罗马的航班', ['2026-10-08'])
+  await harvestCalendarMemories()
+  const flight = (await names()).find((name) => name.startsWith('date-'))!
+  rmSync(dataPath(`memory/${flight}.md`))
+  for (const day of ['2026-10-09', '2026-10-12']) {
+    plan('去罗马的航班', [day])
+    expect(await harvestCalendarMemories()).toBe(0)
+  }
+  plan('去巴黎的航班', ['2026-10-09'])
+  expect(await harvestCalendarMemories()).toBe(1)
 })
 
 test('a colleague has one memory, under whichever name and address they are invited', async () => {

@@ -54,6 +54,7 @@ export async function harvestCalendarMemories(): Promise<number> {
   const colleagues = await withKnownNames(people)
   const names = new Set(colleagues.map(({ name }) => name))
   const met = await withKnownNames(planMeetingPeople(await listMeetings(MEETINGS_READ), self))
+  followDeleted(plan)
   let count = 0
   for (const candidate of met.filter(({ name }) => !names.has(name))) {
     if (await attempt(candidate, 'meeting')) count++
@@ -111,8 +112,13 @@ async function upsert(candidate: MemoryCandidate, source: 'calendar' | 'meeting'
   const row = ledger.read().written[name]
   const memory = readMemory(name)
   if (!memory) {
-    // The memory was deleted, or merged into another one. One that has only expired may come back.
-    if (row && lastWriter(name) !== 'expiry') return false
+    if (row && isDeleted(name)) {
+      // The row has to last as long as the meeting.
+      ledger.change(({ written }) => {
+        written[name] = { ...row, expires }
+      })
+      return false
+    }
     return save({ ...candidate, source })
   }
   // Ombrel may have ended after it wrote the memory, and before it recorded that.
@@ -136,6 +142,34 @@ async function upsert(candidate: MemoryCandidate, source: 'calendar' | 'meeting'
   return true
 }
 
+/** Whether a memory was deleted, or merged into another one. One that has only expired may come back. */
+const isDeleted = (name: string) => !readMemory(name) && lastWriter(name) !== 'expiry'
+
+/** When a meeting has moved whose memory was deleted, its new time gets no memory either. */
+function followDeleted(plan: CalendarMemoryPlan): void {
+  const { written } = ledger.read()
+  const deleted = Object.entries(written).filter(([name, row]) => isGone(name, row, plan) && isDeleted(name))
+  const slots = new Set(plan.rhythms.map(({ name }) => dayOfSlot(name)))
+  const before = ({ name, description }: MemoryCandidate) =>
+    deleted.filter(([other, row]) =>
+      name.startsWith('rhythm-')
+        ? // A meeting on each working day has a memory for each of them.
+          dayOfSlot(other) === dayOfSlot(name) ||
+          (withoutTime(other) === withoutTime(name) && !slots.has(dayOfSlot(other)))
+        : other.startsWith('date-') && titleIn(row.description) === titleIn(description),
+    )
+  const moved = [...plan.rhythms, ...plan.dated].filter(
+    (candidate) => !written[candidate.name] && !readMemory(candidate.name) && before(candidate).length > 0,
+  )
+  if (moved.length === 0) return
+  ledger.change((now) => {
+    for (const [name] of moved.flatMap(before)) delete now.written[name]
+    for (const { name, expires, description } of moved) now.written[name] = { expires, description }
+  })
+}
+
+const titleIn = (description = '') => description.replace(/ · [^·]*$/, '')
+
 async function save(candidate: MemoryCandidate): Promise<boolean> {
   const { name, expires, body, description } = candidate
   if (!(await saveMemory({ ...candidate, by: 'calendar' }))) return false
@@ -158,16 +192,9 @@ function isUnchanged({ body, description, expires }: MemoryEntry, row: Written):
  * Deletes the memory of a date that was moved or called off, and that of a recurring meeting which now takes place at another
  * time. While the user travels, the latter would otherwise leave a copy of each meeting for each time zone.
  */
-async function dropMoved({ rhythms, dates }: CalendarMemoryPlan): Promise<void> {
-  const names = new Set(rhythms.map(({ name }) => name))
-  const series = new Set(rhythms.map(({ name }) => withoutTime(name)))
-  const today = dayOf(Date.now())
-  // A full calendar is only read up to some day. What comes later may still take place.
-  const last = [...dates].sort(byCharacters).at(-1) ?? ''
+async function dropMoved(plan: CalendarMemoryPlan): Promise<void> {
   for (const [name, row] of Object.entries(ledger.read().written)) {
-    const isDateGone = name.startsWith('date-') && row.expires > today && name < last && !dates.has(name)
-    const isMoved = name.startsWith('rhythm-') && !names.has(name) && series.has(withoutTime(name))
-    const memory = isDateGone || isMoved ? readMemory(name) : null
+    const memory = isGone(name, row, plan) ? readMemory(name) : null
     if (!memory || !isUnchanged(memory, row)) continue
     await deleteMemory(name, 'calendar')
     ledger.change(({ written }) => {
@@ -176,7 +203,21 @@ async function dropMoved({ rhythms, dates }: CalendarMemoryPlan): Promise<void> 
   }
 }
 
+/** Whether a meeting doesn't take place any more on the day, or at the time, for which its memory is named. */
+function isGone(name: string, { expires }: Written, { rhythms, dates }: CalendarMemoryPlan): boolean {
+  if (name.startsWith('rhythm-')) {
+    const isSeries = rhythms.some((rhythm) => withoutTime(rhythm.name) === withoutTime(name))
+    return isSeries && rhythms.every((rhythm) => rhythm.name !== name)
+  }
+  // A full calendar is only read up to some day. What comes later may still take place.
+  const last = [...dates].sort(byCharacters).at(-1) ?? ''
+  return name.startsWith('date-') && expires > dayOf(Date.now()) && name < last && !dates.has(name)
+}
+
+/** "rhythm-standup-mon-0930" without "-mon-0930" */
 const withoutTime = (name: string) => name.replace(/-[a-z]{3}-\d{4}$/, '')
+/** "rhythm-standup-mon-0930" without "-0930" */
+const dayOfSlot = (name: string) => name.replace(/-\d{4}$/, '')
 
 function forgetOldRows(): void {
   const oldest = shiftDay(dayOf(Date.now()), -ROWS_KEPT_DAYS)
