@@ -10,7 +10,7 @@ import {
 
 const ann = { name: 'Ann Lee', kind: 'person', verifiedAt: new Date('2026-03-02T03:00:00Z') }
 const STAMP = 'last_verified: 2026-03-02T03:00:00.000Z'
-const rebuilt = (page: string, current = '- New [[Sync]]', history = '') =>
+const rebuilt = (page: string, current = '- New [[Sync]]', history?: string) =>
   rebuildEntityPage(page, { ...ann, current, history })
 
 const FULL = `---

@@ -81,8 +81,8 @@ interface EntityPageUpdate {
   kind: string
   /** The new section "Current", in Markdown. */
   current: string
-  /** The new section "History", in Markdown. When empty, the page keeps the one it has. */
-  history: string
+  /** The new section "History", in Markdown. Without one, the page keeps what it has. */
+  history?: string
   /** When the sources of both sections were read. */
   verifiedAt: Date
 }
@@ -91,7 +91,7 @@ interface EntityPageUpdate {
 export function rebuildEntityPage(page: string, update: EntityPageUpdate): string {
   const { front, heading, preamble, sections, log } = withoutLog(layoutOf(page))
   const current = { title: 'Current', text: update.current.trim() }
-  const past = update.history.trim() || (sections.find(isTitled('History'))?.text ?? '')
+  const past = update.history?.trim() ?? sections.find(isTitled('History'))?.text
   const history = past ? [{ title: 'History', text: past }] : []
   const rebuilt = sections.flatMap((section) => {
     if (isTitled('Current')(section)) return current

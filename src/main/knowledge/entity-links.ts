@@ -12,6 +12,7 @@ import { excerpt, inOneLine, wordStart } from '../../shared/text.ts'
 import { givenNames, nameFinder } from '../../shared/words/names-in-text.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { isEntityPage, listEntities } from './entities.ts'
+import { withoutEvents } from './journal.ts'
 import { listWikiPages } from './page-list.ts'
 import { pageText } from './page-text.ts'
 
@@ -35,7 +36,8 @@ export async function entitiesInText(text: string): Promise<KnowledgeEntity[]> {
 /**
  * Returns for each person and project the latest pages that mention them, for the model that writes their pages. The pages of
  * people and projects are left out, since their text was itself written from the other pages. So are those that others have shared
- * or that may repeat a mail: on a page of the user's, their words would look like what the user knows.
+ * or that may repeat a mail: on a page of the user's, their words would look like what the user knows. The events in the journal only
+ * repeat what has a page of its own, and would go on telling of a meeting that the user has deleted.
  */
 export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity, WikiSearchHit[]>> {
   const find = nameFinder(await listEntities())
@@ -43,7 +45,8 @@ export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity
   const mentions = new Map<KnowledgeEntity, WikiSearchHit[]>()
   for (const page of await listWikiPages()) {
     const isLeftOut = isEntityPage(page) || page.wiki === SHARED_WIKI || page.quotesMail
-    const text = isLeftOut ? '' : (pageText(page) ?? '')
+    const all = isLeftOut ? '' : (pageText(page) ?? '')
+    const text = page.section === 'raw/journal' ? withoutEvents(all) : all
     for (const [entity, found] of find(text)) {
       const hits = mentions.get(entity) ?? []
       mentions.set(entity, hits)

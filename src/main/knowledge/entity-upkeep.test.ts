@@ -9,6 +9,7 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { addToLog } from './entity-page.ts'
 import { synthesizeEntityPages } from './entity-upkeep.ts'
 import { moveWikiPage } from './move-page.ts'
+import { deleteWikiPage } from './pages.ts'
 import { followMovedParts } from './written-parts.ts'
 
 useFreshHome()
@@ -153,4 +154,28 @@ test('what the user has deleted from a section does not come back, in other word
     expect(person('ann')).not.toMatch(/Bergen|paid/)
     expect(requests.at(-1)!.body).toContain('nor in other words):\\n- Leads the harbor in Bergen\\n')
   }
+})
+
+test('what only a deleted meeting has said goes with the next update, and is not read from the journal', async () => {
+  page('wiki/people/ann', '# Ann\n', 90)
+  page('raw/meetings/2026-02-20_sync', '# Sync\n\nAnn will resign.', 60)
+  page('raw/doc/plan', '# Plan\n\nAnn sails.', 70)
+  const event = '- **10:00** — 🎙 Sync — Ann will resign\n  in May'
+  page('raw/journal/2026-02-20', `# Journal\n\n${event}\n- **11:00** — Call Ann\n`, 55)
+  answer(
+    IN_HOUSE,
+    saying({ current: '- Will resign [[Sync]]\n- Sails [[Plan]]', history: '- Led it [[Sync]]' }),
+  )
+  expect(await synthesizeEntityPages()).toBe(1)
+  expect(person('ann')).toMatch(/resign[\s\S]*Led it/)
+
+  await deleteWikiPage('default', 'raw/meetings/2026-02-20_sync.md')
+  page('raw/doc/plan', '# Plan\n\nAnn sails again.', -1)
+  answer(IN_HOUSE, saying({ current: '- Will resign [[Sync]]\n- Sails [[Plan]]' }))
+  vi.setSystemTime(now + 3_600_000)
+  expect(await synthesizeEntityPages()).toBe(1)
+  expect(requests.at(-1)!.body).toContain('Call Ann')
+  expect(requests.at(-1)!.body).not.toMatch(/resign|Led it/)
+  expect(person('ann')).toContain('## Current\n\n- Sails [[Plan]]\n')
+  expect(person('ann')).not.toMatch(/resign|Led it/)
 })

@@ -12,9 +12,11 @@ import { assistJson } from '../gateway/models.ts'
 import { changePage } from './change-pages.ts'
 import { rebuildEntityPage, sectionText, verifiedAt } from './entity-layout.ts'
 import { latestMentions } from './entity-links.ts'
+import { listWikiPages } from './page-list.ts'
 import { resolveWikiPath } from './wikis.ts'
 import {
   deletedParts,
+  isFromDeleted,
   type PartedSection,
   partedSection,
   partsToWrite,
@@ -96,10 +98,14 @@ async function duePages(max: number): Promise<DuePage[]> {
 
 /** Has a model update a page. Returns whether the page has changed. */
 async function synthesize({ entity, evidence, latest, page }: DuePage, readAt: number): Promise<boolean> {
+  const titles = new Set((await listWikiPages()).map(({ title }) => title))
   const [current, history] = [partedSection(entity, page, 'Current'), partedSection(entity, page, 'History')]
   const sections = [current, history]
   const deleted = deletedParts(entity, sections)
-  const question = questionAbout(entity, sections, deleted, evidence)
+  const isGone = isFromDeleted(entity, titles)
+  const kept = (section: PartedSection) => section.written.filter((part) => !isGone(part))
+  const known = sections.map((section) => ({ ...section, written: kept(section) }))
+  const question = questionAbout(entity, known, deleted, evidence)
   const reply = await assistJson(
     [
       { role: 'system', content: SYNTH_SYSTEM },
@@ -115,12 +121,14 @@ async function synthesize({ entity, evidence, latest, page }: DuePage, readAt: n
     return false
   }
 
+  const past = before.length > 0 ? before : kept(history)
+  const isPastSame = before.length === 0 && past.length === history.written.length
   const { wiki, relPath, name, kind } = entity
   const update = {
     name,
     kind,
     current: joined(current.users, now),
-    history: before.length > 0 ? joined(history.users, before) : '',
+    history: isPastSame ? undefined : joined(history.users, past),
     // `latest` can lie in the future if a page comes from a computer whose clock is ahead. With the current time alone,
     // this page would then be updated again and again.
     verifiedAt: new Date(Math.max(readAt, latest)),
@@ -134,7 +142,7 @@ async function synthesize({ entity, evidence, latest, page }: DuePage, readAt: n
   // With the earlier parts, since those stay on the page when it can't be changed.
   recordWritten(entity, [...current.written, ...history.written, ...now, ...before])
   if (!changePage({ wiki, relPath, change })) return false
-  recordShown(entity, [...now, ...(before.length > 0 ? before : history.written)], deleted)
+  recordShown(entity, [...now, ...past], deleted)
   return true
 }
 

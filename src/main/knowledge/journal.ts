@@ -36,6 +36,11 @@ export function appendTimelineEvent(icon: string, text: string, at = new Date())
   appendLine(`${icon} `, text, at)
 }
 
+/** Returns what was dictated and what the user has written, of a page or an entry. */
+export function withoutEvents(text: string): string {
+  return text.replace(/^- \*\*[^*\n]*\*\* — \p{Extended_Pictographic}.*(?:\n {2}.*)*\n?/gmu, '')
+}
+
 /** Changes the name with which an event of this moment begins. */
 export function renameTimelineEvent(icon: string, from: string, to: string, at: Date): void {
   const path = resolveWikiPath(COMMON_WIKI, pageOf(at))

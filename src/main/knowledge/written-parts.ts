@@ -50,6 +50,15 @@ function partsOf(text: string): string[] {
   return text.split(/^(?=\S)/m).filter((part) => part.trim())
 }
 
+/** Tells whether Ombrel has a part of this page only from pages that the user has deleted since. */
+export function isFromDeleted(place: PagePlace, titles: Set<string>): (part: string) => boolean {
+  const shown = new Set((file.read().shown[keyOf(place)] ?? []).map(hashOf))
+  return (part) => {
+    const sources = [...part.matchAll(/\[\[([^[\]|#]+)[^[\]]*\]\]/g)].map(([, title = '']) => title.trim())
+    return shown.has(hashOf(part)) && sources.length > 0 && !sources.some((title) => titles.has(title))
+  }
+}
+
 /** Returns what Ombrel had written into these sections of a page and the user has deleted or replaced there since, the latest last. */
 export function deletedParts(place: PagePlace, sections: PartedSection[]): string[] {
   const { shown, deleted } = file.read()

@@ -9,7 +9,7 @@ import { mayBeginUnasked } from '../../foundation/running-work.ts'
 import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
 import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { assistJson } from '../../gateway/models.ts'
-import { journalEntriesSince } from '../../knowledge/journal.ts'
+import { journalEntriesSince, withoutEvents } from '../../knowledge/journal.ts'
 import { confirmMemories, deleteMemory, saveMemory, setMemoryAliases } from '../../memory/change-memories.ts'
 import { deletedAtNight } from '../../memory/history.ts'
 import { loadMemories, memoriesChangedSince, readMemory } from '../../memory/memories.ts'
@@ -108,7 +108,7 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
 /** Leaves out the events in the journal, since their titles are often from other people. */
 function dictatedSince(since: number): string[] {
   const entries = journalEntriesSince(Math.max(since, Date.now() - DICTATED_DAYS * DAY_MS))
-  const dictated = entries.filter((entry) => !/^- \*\*[^*]*\*\* — \p{Extended_Pictographic}/u.test(entry))
+  const dictated = entries.filter(withoutEvents)
   const latest: string[] = []
   let room = DICTATED_CHARS
   for (const entry of dictated.reverse()) {
