@@ -36,7 +36,7 @@ import { identityRead } from '../service/local-service.ts'
 import { skillUsed } from '../service/tool-client.ts'
 import { offerNotes } from '../sharing/notes/notes-banner.ts'
 import { followMovedPage, keepShareOfDeleted } from '../sharing/share-records.ts'
-import { retitleMeetingLines } from '../summaries/afterwards/meeting-lines.ts'
+import { dropLineOfDeleted, retitleMeetingLines } from '../summaries/afterwards/meeting-lines.ts'
 import { refreshMeetingWrapUp } from '../summaries/afterwards/wrap-up-card.ts'
 import { resumePendingSummaries } from '../summaries/catch-up.ts'
 import { summaryReady } from '../summaries/summary-events.ts'
@@ -67,6 +67,7 @@ export function connectRooms(): void {
   loginEnded.on(tellSignIn)
   meetingDeleted.on(deleteMeetingNudges)
   meetingDeleted.on(dropDeletedMeeting)
+  meetingDeleted.on(dropLineOfDeleted)
   meetingDeleted.on((id) => keepShareOfDeleted({ kind: 'meeting', id }))
   meetingRenamed.on(renameTodoOrigin)
   meetingRenamed.on(retitleMeetingLines)

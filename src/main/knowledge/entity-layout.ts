@@ -167,8 +167,8 @@ export function newEntityPage(tag: EntityTag, name: string, entries: string[]): 
 
 export type EntityTag = 'person' | 'project' | 'company'
 
-/** Returns which line of a page an entry should replace, or -1 when it is a new one. */
-export type FindEarlier = (lines: string[]) => number
+/** Returns which line of a page an entry should replace, -1 when it is a new one, or null when the user has deleted it. */
+export type FindEarlier = (lines: string[]) => number | null
 
 /** Adds an entry to the log of a page. A page without any sections gets it at the end. */
 export function withEntry(page: string, entry: string, findEarlier?: FindEarlier): string {
@@ -177,7 +177,8 @@ export function withEntry(page: string, entry: string, findEarlier?: FindEarlier
 
 function pageWithEntry(page: string, entry: string, findEarlier?: FindEarlier): string {
   const lines = page.split('\n')
-  const earlier = findEarlier?.(lines) ?? -1
+  const earlier = findEarlier ? findEarlier(lines) : -1
+  if (earlier === null) return page
   if (earlier >= 0) return lines.with(earlier, entry).join('\n')
   const log = /^## log[ \t]*$/im.exec(page)
   const next = log ? page.indexOf('\n## ', log.index + log[0].length) : -1

@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs'
+import { readdirSync, rmSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -8,6 +8,7 @@ import { vocabularyItems } from '../../knowledge/vocabulary.ts'
 import { loadMemories } from '../../memory/memories.ts'
 import { parseSummaryReply } from '../model/reply.ts'
 import { fileSummary } from './filing.ts'
+import { dropLineOfDeleted } from './meeting-lines.ts'
 
 useFreshHome()
 useBareDesktop()
@@ -169,6 +170,24 @@ test('the line of a new summary replaces that of the earlier one', async () => {
   expect(candidates().harbor).toMatchObject({ dates: ['2026-03-01'], lines: lines.trim().split('\n') })
   expect(readData('wiki/default/raw/journal/2026-03-01.md').match(/🎙/g)).toHaveLength(2)
   expect(() => readData('wiki/default/raw/journal/2026-03-02.md')).toThrow('ENOENT')
+})
+
+test('a line or a page that the user has deleted does not come back, nor does a deleted meeting on a new page', async () => {
+  const meeting = { id: ID, people: ['Ana', 'Tom'] }
+  await file(1, { summary: 'Draft.', entities: [GATE] }, meeting)
+  writeData('wiki/default/wiki/people/ana.md', '# Ana\n')
+  rmSync(dataPath('wiki/default/wiki/people/tom.md'))
+  await file(1, { summary: 'Polished.', entities: [GATE] }, { ...meeting, people: ['Ana', 'Tom', 'Kim'] })
+  expect(page('people/ana.md')).toBe('# Ana\n')
+  expect(page('people/kim.md')).toContain('Polished.')
+  await file(2, { summary: 'Next.' }, { people: ['Ana', 'Tom'] })
+  expect(page('people/ana.md')).toBe('# Ana\n- 2026-03-02 — Weekly sync: Next.\n')
+  expect(() => page('people/tom.md')).toThrow('ENOENT')
+
+  dropLineOfDeleted(ID)
+  for (const day of [9, 16]) await file(day, { entities: [GATE] })
+  expect(page('projects/gate.md')).toContain('2026-03-16 — ')
+  expect(page('projects/gate.md')).not.toContain('Polished')
 })
 
 test('only words that were really said are added to the vocabulary', async () => {

@@ -31,12 +31,14 @@ const GIST_CHARS = 100
 
 /** The line about a meeting. It replaces the line that an earlier summary of the same meeting has left. */
 export interface MeetingLine {
+  /** The id of the meeting. */
+  id: string
   /** The day of the meeting. */
   day: string
   text: string
   /** Whether an earlier summary of this meeting has already left a line. */
   isRepeated: boolean
-  findEarlier: FindEarlier
+  findEarlier: (lines: string[]) => number
 }
 
 const MEETINGS_KEPT = 2000
@@ -63,11 +65,44 @@ export function meetingLine(
     lastLines.write(Object.fromEntries([...others.slice(1 - MEETINGS_KEPT), [id, itemKey(text)]]))
   })
   return {
+    id,
     day,
     text,
     isRepeated: earlier !== undefined,
     findEarlier: (lines) => (earlier ? findLine(lines, earlier, opening) : -1),
   }
+}
+
+/** For each meeting, the pages on which it has left its line. */
+const linedPages = stateFile<Record<string, string[]>>(
+  () => dataPath('wiki', '.meeting-line-pages.json'),
+  (stored) => rowsOf(stored, (pages) => texts(pages)),
+)
+
+/**
+ * Leaves the line of a meeting on the page of a person or project. What the user has deleted doesn't come back: neither the line, when
+ * the meeting gets another summary, nor the page. `create` is called when there has never been a page; it returns whether there is one
+ * now.
+ */
+function leaveLine(
+  line: MeetingLine,
+  kind: 'person' | 'project',
+  name: string,
+  known: KnowledgeEntity[],
+  create: () => boolean,
+): void {
+  const page = `${kind}/${slugify(name)}`
+  const lined = linedPages.read()
+  const own = lined[line.id] ?? []
+  const findEarlier: FindEarlier = (lines) => {
+    const at = line.findEarlier(lines)
+    return at < 0 && own.includes(page) ? null : at
+  }
+  const hadPage = () => Object.values(lined).some((pages) => pages.includes(page))
+  if (!addToLog(kind, name, line.text, known, findEarlier) && (hadPage() || !create())) return
+  if (own.includes(page)) return
+  const others = Object.entries(lined).filter(([id]) => id !== line.id)
+  linedPages.write(Object.fromEntries([...others.slice(1 - MEETINGS_KEPT), [line.id, [...own, page]]]))
 }
 
 const openingOf = (day: string, title: string) => `- ${day} — ${title}`
@@ -114,18 +149,16 @@ export async function retitleMeetingLines(id: string, from: string, to: string):
 }
 
 /** Adds the line to the pages of the participants. `known` are all pages of people and projects. */
-export function appendPersonPages(
-  { text, findEarlier }: MeetingLine,
-  participants: string[],
-  known: KnowledgeEntity[],
-): void {
+export function appendPersonPages(line: MeetingLine, participants: string[], known: KnowledgeEntity[]): void {
   const names = participants.slice(0, MAX_PEOPLE).map(inOneLine)
   const isNobody = (name: string) => /^(?:you|me|我|你|您)$/i.test(name) || isPlaceholderSpeaker(name)
   const people = names.filter((name) => isPageName(name) && !isNobody(name))
   for (const name of onePerPage(people, (person) => person)) {
-    attempt(() => {
-      if (!addToLog('person', name, text, known, findEarlier)) createEntityPage('person', name, [text])
-    })
+    const create = () => {
+      createEntityPage('person', name, [line.text])
+      return true
+    }
+    attempt(() => leaveLine(line, 'person', name, known, create))
   }
 }
 
@@ -161,15 +194,13 @@ export function appendProjectPages(
 ): void {
   const projects = entities.filter(({ name }) => isPageName(name))
   for (const project of onePerPage(projects, ({ name }) => name)) {
-    attempt(() => {
-      if (!addToLog('project', project.name, line.text, known, line.findEarlier)) {
-        addToCandidate(project, line)
-      }
-    })
+    attempt(() => leaveLine(line, 'project', project.name, known, () => addToCandidate(project, line)))
   }
 }
 
-function addToCandidate({ name, kind }: MeetingEntity, { day, text, findEarlier }: MeetingLine): void {
+/** Returns whether the project has a page now. */
+function addToCandidate({ name, kind }: MeetingEntity, { day, text, findEarlier }: MeetingLine): boolean {
+  let hasPage = false
   candidates.change((known) => {
     const slug = slugify(name)
     const { dates, lines, ...candidate } = known[slug] ?? { kind, dates: [], lines: [] }
@@ -183,7 +214,22 @@ function addToCandidate({ name, kind }: MeetingEntity, { day, text, findEarlier 
     if (!isRecurring(seen)) return
     createEntityPage(seen.kind, name, seen.lines)
     delete known[slug]
+    hasPage = true
   })
+  return hasPage
+}
+
+/** The page of a project that gets one later must not tell of a meeting that was deleted. */
+export function dropLineOfDeleted(id: string): void {
+  const key = lastLines.read()[id]
+  if (!key) return
+  attempt(() =>
+    candidates.change((known) => {
+      for (const candidate of Object.values(known)) {
+        candidate.lines = candidate.lines.filter((line) => itemKey(line) !== key)
+      }
+    }),
+  )
 }
 
 /**
