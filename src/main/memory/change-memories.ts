@@ -229,7 +229,8 @@ export async function dateMemories(): Promise<void> {
   for (const memory of await undatedMemories()) {
     // What the user has written is no guess, and has no end.
     const users = isEditedByHand(memory) && { status: null, expires: undefined }
-    if (store({ ...memory, ...users, by: 'gardener', date: 'keep' })) isChanged = true
+    if (!store({ ...memory, ...users, by: 'gardener', date: 'keep' })) continue
+    isChanged = true
     // Earlier versions didn't log when they paused a project.
     if (memory.state === 'paused' && lastWriter(memory.name) !== 'user') {
       logChange(memory.name, 'pause', 'gardener')

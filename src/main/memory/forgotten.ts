@@ -1,11 +1,13 @@
 // Remembers which memories the user has deleted, so that Ombrel doesn't learn the same things again by itself.
 
+import { existsSync } from 'node:fs'
 import type { MemoryEntry } from '../../shared/contract/memory.ts'
 import { isRecord, text, texts } from '../../shared/untrusted.ts'
 import { tellsApart } from '../../shared/words/particulars.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { listFile } from '../foundation/state-file.ts'
 import { likenessTo } from './likeness.ts'
+import { memoryPath } from './memory-file.ts'
 import { mayNameOnePerson } from './same-person.ts'
 
 interface Forgotten {
@@ -58,9 +60,9 @@ export function allowLearningAgain(candidate: MemoryEntry): void {
 }
 
 /** Memories whose files are there again, from a backup or another computer, are not deleted any more. */
-export function allowReturned(present: Set<string>): void {
+export function allowReturned(): void {
   const rows = file.read()
-  const others = rows.filter(({ name }) => !present.has(name))
+  const others = rows.filter(({ name }) => !existsSync(memoryPath(name)))
   if (others.length < rows.length) keep(others)
 }
 

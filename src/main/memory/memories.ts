@@ -98,18 +98,18 @@ export async function loadMemories(): Promise<MemoryEntry[]> {
   }
   if (isChangeUntold) {
     isChangeUntold = false
-    noticeDeletedFiles(new Set(entries.map(({ name }) => name)))
+    noticeDeletedFiles()
     memoriesChanged.emit()
   }
   return entries.sort((one, other) => other.updatedAt - one.updatedAt)
 }
 
 /** A memory that the user has deleted with another program is as forgotten as one that they have deleted in Ombrel. */
-function noticeDeletedFiles(present: Set<string>): void {
-  allowReturned(present)
+function noticeDeletedFiles(): void {
+  allowReturned()
   for (const memory of listedMemories()) {
     const { name } = memory
-    if (present.has(name) || name === AGENT_SKILLS || !wasDeletedByHand(name)) continue
+    if (name === AGENT_SKILLS || !wasDeletedByHand(name)) continue
     recordForgotten(memory)
     logChange(name, 'delete', 'user')
   }

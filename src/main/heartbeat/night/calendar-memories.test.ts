@@ -44,10 +44,11 @@ test('a memory follows the calendar until somebody else changes it', async () =>
   expect(await harvestCalendarMemories()).toBe(0)
   expect(readMemory(SYNC)).toMatchObject({ source: 'calendar', expires: '2026-10-28' })
 
-  await saveMemory({ ...readMemory(SYNC)!, type: 'commitment', topic: 'life', by: 'user' })
+  const aliases = ['design sync', 'drawings']
+  await saveMemory({ ...readMemory(SYNC)!, type: 'commitment', topic: 'life', aliases, by: 'user' })
   plan('Design sync', WEDNESDAYS.slice(0, 3))
   expect(await harvestCalendarMemories()).toBe(1)
-  const kept = { type: 'commitment', topic: 'life' }
+  const kept = { type: 'commitment', topic: 'life', aliases }
   expect(readMemory(SYNC)).toMatchObject({ ...kept, body: expect.stringContaining('3 times') })
 
   await saveMemory({ ...readMemory(SYNC)!, body: 'Bring the drawings.', by: 'user' })

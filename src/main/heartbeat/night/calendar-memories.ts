@@ -6,7 +6,7 @@ import type { CalendarEvent } from '../../../shared/contract/calendar.ts'
 import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { dayOf, shiftDay } from '../../../shared/dates/days.ts'
 import { byCharacters, errMsg } from '../../../shared/text.ts'
-import { onlyText, rowsIn, text } from '../../../shared/untrusted.ts'
+import { onlyText, rowsIn, text, texts } from '../../../shared/untrusted.ts'
 import { EVENT_SOURCES } from '../../calendar/event-sources.ts'
 import { fetchEvents } from '../../calendar/upcoming.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
@@ -29,6 +29,8 @@ interface Written {
   /** Tells whether the text is still the one that was written here. */
   hash?: string
   description?: string
+  /** The search words that came with it. Those that are missing now were deleted by the user. */
+  aliases?: string[]
 }
 
 const MEETINGS_READ = 150
@@ -38,10 +40,11 @@ const ROWS_KEPT_DAYS = 30
 const ledger = stateFile<{ written: Record<string, Written> }>(
   () => dataPath('bot', 'calendar-memory.json'),
   ({ written }) => ({
-    written: rowsIn(written, ({ expires, hash, description }) => ({
+    written: rowsIn(written, ({ expires, hash, description, aliases }) => ({
       expires: text(expires),
       hash: onlyText(hash),
       description: onlyText(description),
+      aliases: texts(aliases),
     })),
   }),
 )
@@ -125,11 +128,12 @@ async function upsert(candidate: MemoryCandidate, source: 'calendar' | 'meeting'
   const isOurs = (row && isUnchanged(memory, row)) || isAsLeftBy(['calendar'], memory)
   if (isOurs && memory.body !== candidate.body.trim()) {
     const { type, topic, aliases = [], people = [] } = memory
+    const newAliases = candidate.aliases.filter((alias) => !row?.aliases?.includes(alias))
     return save({
       ...candidate,
       type,
       topic,
-      aliases: [...aliases, ...candidate.aliases],
+      aliases: [...aliases, ...newAliases],
       people: [...people, ...(candidate.people ?? [])],
     })
   }
@@ -174,7 +178,8 @@ async function save(candidate: MemoryCandidate): Promise<boolean> {
   const { name, expires, body, description } = candidate
   if (!(await saveMemory({ ...candidate, by: 'calendar' }))) return false
   ledger.change(({ written }) => {
-    written[name] = { expires, hash: hashOf(body), description }
+    const aliases = [...new Set([...(written[name]?.aliases ?? []), ...candidate.aliases])]
+    written[name] = { expires, hash: hashOf(body), description, aliases }
   })
   return true
 }

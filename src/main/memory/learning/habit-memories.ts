@@ -110,18 +110,18 @@ interface Habit {
 }
 
 async function saveHabit({ type = 'preference', topic = 'ombrel', ...habit }: Habit): Promise<void> {
-  const { name, body, description, aliases } = habit
+  const { name, body, description } = habit
   try {
     const memory = readMemory(name)
     if (!isWanted(habit, memory)) return
     const saving = saveMemory({
       ...{ ...habit, type, topic, source: 'usage', status: null, by: 'usage' },
-      // The user may have given the memory another kind, an end or more search words.
+      // The user may have given the memory another kind, an end or other search words.
       ...(memory && {
         type: memory.type,
         topic: memory.topic,
         expires: memory.expires,
-        aliases: [...(memory.aliases ?? []), ...aliases],
+        aliases: memory.aliases ?? [],
       }),
     })
     // The memory's file is already written at this point. What `saving` still waits for is the list of all memories,
