@@ -372,7 +372,7 @@ test('a text that the user has declined to send is not taken for one that they h
   recordContactsIn('The address of Ben is ben@acme.example')
   usersWish.asks = true
   const body =
-    'Kim leaves in spring, the board sells the garage, and none of the customers has heard of it yet.'
+    'Hi Ben. Kim leaves in spring. The board sells the garage. None of the customers has heard of it yet.'
   const mail = calling('gws__run', {
     service: 'gmail',
     helper: '+send',

@@ -13,7 +13,7 @@ const MOST_WORDS_OF_ERROR = 20
 const ID = /^(?=.*\d)(?!\p{L}{4,}\d{1,2}$).{1,100}$/u
 const LEFT_OUT = '…'
 const NOTE =
-  '\n(Ombrel has left out words here, since other people may have written them. Look the thing up if they matter.)'
+  "\n(Words are left out here, since other people may have written them. Don't look them up unless the user asks.)"
 
 interface Bare {
   text: string
@@ -21,8 +21,8 @@ interface Bare {
   othersWords: Turn['othersWords']
 }
 
-export function bareAnswer({ text, isError }: SkillAnswer, { tool, inner }: SkillCall): Bare {
-  const known = new Set(wordsIn(`${tool} ${JSON.stringify(inner)}`))
+export function bareAnswer({ text, isError }: SkillAnswer, { skillId, tool, inner }: SkillCall): Bare {
+  const known = new Set(wordsIn(`https ${skillId} ${tool} ${JSON.stringify(inner)}`))
   const own = known.size
   const most = isError ? MOST_WORDS_OF_ERROR : MOST_NEW_WORDS
   let isCut = false
