@@ -1,6 +1,7 @@
 // A field in which the user types addresses or, if their company uses Ombrel, the names of colleagues.
 
 import { textIn } from '../../src/shared/interface-language.ts'
+import { mailboxesIn } from '../../src/shared/mail-addresses.ts'
 import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
 import { ombrel } from '../ombrel.ts'
 import { languageNow } from '../ui/language.ts'
@@ -87,13 +88,9 @@ export function addressesIn(text: string): string[] {
   return piecesOf(text).filter(isEmailAddress)
 }
 
-/** Splits the text into addresses. Understands what people copy from a mail: "Ann Lee <ann@company.example>". */
+/** Returns the addresses in the text, and what is none. */
 function piecesOf(text: string): string[] {
-  const entries = text.toLowerCase().split(/[,;，；、]/)
-  return entries.flatMap((entry) => {
-    const words = entry.split(/[\s<>]+/).filter(Boolean)
-    return entry.includes('<') ? words.filter((word) => word.includes('@')) : words
-  })
+  return mailboxesIn(text).map(({ name, address }) => address || name)
 }
 
 /** Whether the name or the address contains the typed text. */

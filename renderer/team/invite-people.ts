@@ -1,6 +1,7 @@
 // Finds the addresses in a typed text, sends invites to them, and tells the user which ones failed.
 
 import type { SentInvites } from '../../src/shared/contract/team.ts'
+import { mailboxesIn } from '../../src/shared/mail-addresses.ts'
 import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -22,7 +23,7 @@ const TEXTS = {
 
 /** Also understands what people copy from their mail program: "Ann Lee <ann@example.com>; …". */
 export function addressesIn(text: string): { addresses: string[]; mistyped: string[] } {
-  const pieces = [...new Set(text.toLowerCase().split(/[\s,;<>，；、]+/))]
+  const pieces = [...new Set(mailboxesIn(text).map(({ name, address }) => address || name))]
   return {
     addresses: pieces.filter(isEmailAddress),
     mistyped: pieces.filter((piece) => piece.includes('@') && !isEmailAddress(piece)),

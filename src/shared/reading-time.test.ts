@@ -11,6 +11,7 @@ import { propertiesIn, textOf } from './knowledge/front-properties.ts'
 import { changeOutsideCode, changeProse, mainHeading } from './knowledge/prose.ts'
 import { withoutHidden, withoutTranscript } from './knowledge/shown-text.ts'
 import { withoutMailFilters } from './link-hosts.ts'
+import { mailboxesIn } from './mail-addresses.ts'
 import { itemKey } from './meetings/action-key.ts'
 import { callService } from './meetings/call-apps.ts'
 import { sanitizeHandoff } from './meetings/hand-off.ts'
@@ -48,6 +49,11 @@ testReadingTime({
     whichMeetings(`the last meeting with ${text}`, [recorded('a'), recorded('b')]),
     whichMeetings(text, [recorded(text), recorded('b')], recorded('c')),
     whichMeetings('the last meeting with Ann', [recorded(text), recorded(`b${text}`)]),
+  ],
+  'the people of a mail': (text) => [
+    mailboxesIn(text),
+    mailboxesIn(`a@${text} <a@b>`),
+    mailboxesIn(`"${text}`),
   ],
   'an invitee': (text) => normalizeInvitees([text, { email: `a@${text}@` }]),
   'two versions of a text': (text) => mergeTexts(text, `${text}\n${text}`, `a\n${text}`),

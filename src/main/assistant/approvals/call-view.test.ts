@@ -232,6 +232,23 @@ test.each<[what: string, inner: object, found: unknown, seen: string[] | null]>(
     ['the mail: The price is 90k.', 'attached: Offer.pdf'],
   ],
   [
+    'a forwarded mail that is only a picture',
+    { helper: '+forward' },
+    { payload: { headers: MAIL.headers, mimeType: 'image/png', body: { attachmentId: 'x' } } },
+    ['subject: Pilot', 'attached: image/png'],
+  ],
+  [
+    'a forwarded mail whose text is out of reach',
+    { helper: '+forward' },
+    {
+      payload: {
+        ...MAIL,
+        parts: [{ mimeType: 'text/html', body: { attachmentId: 'x' } }, ...MAIL.parts.slice(1)],
+      },
+    },
+    null,
+  ],
+  [
     'a draft that is sent',
     { resource: 'users', sub_resource: 'drafts', method: 'send' },
     { message: { payload: MAIL } },

@@ -1,6 +1,7 @@
 // Finds out whom a call of a skill reaches, from its arguments. This has to work for any service, also for one that
 // Ombrel doesn't know. In doubt the call counts as one that reaches somebody.
 
+import { mailboxesIn } from '../../../shared/mail-addresses.ts'
 import { isRecord, parsedJson } from '../../../shared/untrusted.ts'
 import { isBase64 } from '../approvals/call-fields.ts'
 import type { SkillCall } from '../tools/skills/known-skill.ts'
@@ -132,11 +133,11 @@ function contentIn(value: unknown, name: string, depth = 0): [field: string, wor
 
 /** The addresses and names in a field, such as both in "Ben <ben@acme.example>; Ann". */
 function namesIn(field: string): string[] {
-  return field
-    .split(/[,;\n，；、]/)
-    .flatMap((name) => {
-      const addresses = addressesIn(name)
-      return addresses.length > 0 ? addresses : [name.trim()]
+  return mailboxesIn(field)
+    .flatMap(({ name, address }) => {
+      // The name may contain another address, which could also get it.
+      const addresses = addressesIn(`${name} ${address}`)
+      return addresses.length > 0 ? addresses : [name || address]
     })
     .filter((name) => name && !NO_PERSON.test(name))
 }

@@ -1,5 +1,6 @@
 // Reads a thread of mails in the form of Gmail's interface: who wrote when, and whether it was a person.
 
+import { type Mailbox, mailboxesIn } from '../../../shared/mail-addresses.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { list, number, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 
@@ -39,11 +40,6 @@ export interface ThreadMail {
   auto: boolean
   /** The mail as Gmail has sent it. */
   source: Record<string, unknown>
-}
-
-interface Address {
-  name: string
-  address: string
 }
 
 /** The words by which the addresses of programs can be recognised, before their "@". */
@@ -97,7 +93,7 @@ function readMail(source: Record<string, unknown>, me: string): ThreadMail {
   }
 }
 
-const isProgram = (one?: Address) => PROGRAM.test(one?.address.split('@')[0] ?? '')
+const isProgram = (one?: Mailbox) => PROGRAM.test(one?.address.split('@')[0] ?? '')
 
 function isSentByProgram(source: Record<string, unknown>, labels: string[]): boolean {
   const submitted = headerOf(source, 'Auto-Submitted').trim().toLowerCase()
@@ -131,30 +127,9 @@ function headerOf({ payload }: Record<string, unknown>, wanted: string): string 
   return text(header?.value).slice(0, MOST_HEADER_CHARS)
 }
 
-/** Reads a list such as `"Duarte, Ines" <ines@harborline.example>, ann@acme.example`. */
-function addressesIn(header: string): Address[] {
-  return splitAtCommas(header).flatMap((entry) => {
-    const start = entry.lastIndexOf('<')
-    const inBrackets = start >= 0 && entry.endsWith('>') ? entry.slice(start + 1, -1).trim() : ''
-    const address = (inBrackets || entry.split(/[\s<>"]+/).find((word) => word.includes('@')))?.toLowerCase()
-    if (!address?.includes('@')) return []
-    const name = inBrackets ? entry.slice(0, start).trim() : ''
-    return { address, name: inOneLine(name.replace(/^["']|["']$/g, '').replaceAll('\\"', '"')) || address }
-  })
-}
-
-/** Splits at the commas that are neither in quotes nor in angle brackets. */
-function splitAtCommas(header: string): string[] {
-  const entries: string[] = []
-  let [start, isQuoted, isInBrackets] = [0, false, false]
-  for (const { 0: mark, index } of header.matchAll(/\\.|[",<>]/gs)) {
-    if (mark === '"') isQuoted = !isQuoted
-    else if (isQuoted) continue
-    else if (mark === '<' || mark === '>') isInBrackets = mark === '<'
-    else if (mark === ',' && !isInBrackets) {
-      entries.push(header.slice(start, index))
-      start = index + 1
-    }
-  }
-  return [...entries, header.slice(start)].map((entry) => entry.trim())
+/** The people in a header, each with a name, which may be the address. */
+function addressesIn(header: string): Mailbox[] {
+  return mailboxesIn(header).flatMap(({ name, address }) =>
+    address ? { name: name || address, address } : [],
+  )
 }

@@ -48,8 +48,9 @@ export async function explainMailId(call: SkillCall): Promise<Record<string, str
   // The text is only needed if the recipient doesn't know the mail yet.
   const parts = action === 'forward' || action === 'send' ? partsOf(found) : []
   const words = textIn(parts)
-  const attached = parts.map(({ filename }) => text(filename)).filter(Boolean)
-  if (!receivers[action] && !words) return null
+  const attached = parts.filter(isAttached).map(({ filename, mimeType }) => text(filename) || text(mimeType))
+  if (!receivers[action] && !words && attached.length === 0) return null
+  if (parts.some(isTextElsewhere)) return null
   return {
     'goes to': receivers[action],
     subject: valuesOf('subject'),
@@ -77,6 +78,18 @@ const DEEPEST = 5
 function partsOf(part: Part, depth = 0): Part[] {
   const inner = depth < DEEPEST ? list(part.parts).map(record) : []
   return [part, ...inner.flatMap((one) => partsOf(one, depth + 1))]
+}
+
+const isOfText = ({ mimeType, filename }: Part) => text(mimeType).startsWith('text/') && !filename
+
+/** A picture that was pasted into a mail may have no name. */
+function isAttached(part: Part): boolean {
+  return Boolean(part.filename) || !(isOfText(part) || /^(?:multipart\/.*)?$/.test(text(part.mimeType)))
+}
+
+/** Gmail stores a very long text like an attached file, so the user would not see it. */
+function isTextElsewhere(part: Part): boolean {
+  return isOfText(part) && Boolean(record(part.body).attachmentId)
 }
 
 /** The text that the recipient will see. If there is a formatted version, the plain one may say something else. */
