@@ -64,7 +64,7 @@ const OUTCOMES: Record<string, Outcome[]> = {
       zh: () => '没有找到这样的例行任务。',
     },
   ],
-  save_memory: [{ result: /^Saved/, en: () => "I'll remember that.", zh: () => '记住了。' }],
+  save_memory: [{ result: /^(?:Saved|Noted)/, en: () => "I'll remember that.", zh: () => '记住了。' }],
   forget_memory: [
     {
       result: /^Forgotten: (.*?)\. It won't/s,

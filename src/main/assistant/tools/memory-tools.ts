@@ -113,13 +113,15 @@ export const saveMemoryTool: Tool = {
   },
 }
 
+const NOT_LEARNED =
+  'Nothing was saved: it is known already, or it is private or was once deleted, and the user has not said it themselves. If they want it remembered, ask them to say it in their own words.'
+
 /**
  * Saves a memory that doesn't come from the user as provisional, like those that the assistant learns from its replies.
  */
 async function learn(memory: MemorySaveInput): Promise<ToolResult> {
   const saved = await saveOrMergeMemory({ ...memory, status: 'provisional', by: 'meeting' })
-  if (saved.action === 'noop')
-    return didNot('Nothing was saved: it is known already, or not to be learned unasked.')
+  if (saved.action === 'noop') return didNot(NOT_LEARNED)
   return did(`Noted as "${saved.name}" (${saved.type}), until the user confirms it.`)
 }
 
