@@ -7,7 +7,7 @@ import { terms } from '../../shared/words/terms.ts'
 import { plainNames, skillIdOf } from './call-server.ts'
 import { problemOf } from './connection-problem.ts'
 import { fingerprint } from './open-server.ts'
-import { connectionOf, ensure } from './server-connections.ts'
+import { changeWatcher, connectionOf, ensure } from './server-connections.ts'
 import type { ToolInfo } from './tool-listing.ts'
 import { enabledConfigs, type McpServerConfig } from './tool-servers.ts'
 
@@ -64,17 +64,19 @@ function firstNames(tools: ToolInfo[], most: number): string {
   return plainNames(tools).slice(0, most).join(', ') + (tools.length > most ? ', …' : '')
 }
 
-/** The tools that servers had when they were last connected, so that not every search has to start all servers again. */
-const lastTools = new Map<string, { fingerprint: string; tools: ToolInfo[] }>()
+/**
+ * The tools that servers had when they were last connected, so that not every search has to start all servers again. Another account
+ * may have others.
+ */
+const lastTools = new Map<string, { isCurrent: () => boolean; tools: ToolInfo[] }>()
 
 function knownTools(cfg: McpServerConfig): ToolInfo[] | undefined {
-  const current = fingerprint(cfg)
   const connection = connectionOf(cfg.id)
-  if (connection?.fingerprint === current) {
-    lastTools.set(cfg.id, { fingerprint: current, tools: connection.tools })
+  if (connection?.fingerprint === fingerprint(cfg)) {
+    lastTools.set(cfg.id, { isCurrent: changeWatcher(cfg), tools: connection.tools })
   }
   const known = lastTools.get(cfg.id)
-  return known?.fingerprint === current ? known.tools : undefined
+  return known?.isCurrent() ? known.tools : undefined
 }
 
 /** Servers that were still connecting when an earlier search gave up waiting for them. */

@@ -8,6 +8,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { addServer, listServers, removeServer, updateServer } from './manage-servers.ts'
 import { callTool, closeAllMcp, disconnect, ensure, testServer } from './server-connections.ts'
+import { connectedLine } from './server-discovery.ts'
 import { cancelSignIn, signInServer, signOutServer } from './server-sign-in.ts'
 import { recordOf } from './sign-in-records.ts'
 
@@ -68,7 +69,10 @@ test('after one sign-in, a server stays connected until the user signs out', asy
   expect(authOf(id)).toBe('needs-sign-in')
   browser = press('allow')
   expect(await signInServer(id)).toMatchObject({ ok: true })
+  expect(connectedLine()).toContain('book_room')
   await signOutServer(id)
+  // Another account may have other tools.
+  expect(connectedLine()).not.toContain('book_room')
   expect(recordOf(id, url)).toEqual({ url, lapsed: true })
   expect(authOf(id)).toBe('needs-sign-in')
   expect(await testServer(id)).toMatchObject({ ok: false, needsSignIn: true })
