@@ -203,6 +203,10 @@ const RULES: Rule[] = [
   },
   { asks: [/lunar/i, /农历/], move: lunarDate },
   {
+    asks: [/\bprepare me for .*?\b(?:with|about) (.+?)\W*$/i],
+    move: (talk, about) => lookUp({ ...talk, question: about }),
+  },
+  {
     asks: [
       /\bwhat did \w+ (?:say|think|want)\b|说了(?:什么|啥)/i,
       /\b(?:meetings?|call|decided?|agreed?|action items?|summar\w+|promised?)\b/i,
