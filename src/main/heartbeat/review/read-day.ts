@@ -118,7 +118,7 @@ async function orElse<Result>(otherwise: Result, read: () => Result | Promise<Re
 }
 
 const isIn = ({ from, to }: Span, moment: number) => moment >= from && moment < to
-/** A review begins in the evening before its day. "Tomorrow" is another day there, so these lines name theirs. */
+/** A review begins before its day. "Tomorrow" was another day then, so these lines name theirs. */
 const dayUnless = (day: string, moment: number) =>
   dayOf(moment) === day ? '' : ` — said on ${dayWords(dayOf(moment))}`
 const line = (text: string, length: number) => clip(inOneLine(text), length)

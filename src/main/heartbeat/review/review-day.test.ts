@@ -26,19 +26,18 @@ test.each([
   expect(dayToReview()).toEqual(day)
 })
 
-test('no hour is read twice, the late evening belongs to the next day, and the weekend to Friday', () => {
+test('no hour is read twice, and the late evening and the weekend belong to the next day', () => {
   vi.useFakeTimers({ now: new Date('2026-11-27T19:00'), toFake: ['Date'] })
   const at = (local: string) => new Date(local).getTime()
   const today = { day: '2026-11-27', isCatchUp: false }
   const from = (coveredUntil: number) => spanToReview(today, coveredUntil).from
   expect(from(at('2026-11-26T20:00'))).toBe(at('2026-11-26T20:00'))
   expect(from(at('2026-11-20T20:00'))).toBe(at('2026-11-26T12:00'))
-  vi.setSystemTime(new Date('2026-11-30T09:00'))
-  expect(spanToReview({ ...today, isCatchUp: true }, at('2026-11-27T19:00'))).toEqual({
-    from: at('2026-11-27T19:00'),
-    to: at('2026-11-30T00:00'),
-  })
   expect([from(0), from(at('2027-11-26T20:00'))]).toEqual(Array(2).fill(at('2026-11-27T00:00')))
+  vi.setSystemTime(new Date('2026-11-30T19:00'))
+  expect(spanToReview({ day: '2026-11-30', isCatchUp: false }, at('2026-11-27T19:00')).from).toBe(
+    at('2026-11-27T19:00'),
+  )
 })
 
 test('of a long day, what matters least is left out first', () => {

@@ -3,7 +3,7 @@
 import { atLocal, isWeekend, minuteOfDay, minutesOf, shiftDay } from '../../../shared/dates/days.ts'
 import { localDateStamp } from '../../../shared/text.ts'
 
-const HOUR_MS = 60 * 60 * 1000
+const NOON = 12 * 60
 const REVIEW_AT = '18:30'
 /** On Monday morning, the last working day is three days ago. */
 const MOST_DAYS_BACK = 4
@@ -22,13 +22,18 @@ function reviewTime(): { minutes: number; withWeekends: boolean } {
 
 /** Null on a weekend, when the user has the evening off. */
 export function dayToReview(): ReviewedDay | null {
-  const { withWeekends } = reviewTime()
-  const isFree = (day: string) => !withWeekends && isWeekend(new Date(atLocal(day)))
   const today = localDateStamp()
   if (minutesSinceReviewTime() >= 0) return isFree(today) ? null : { day: today, isCatchUp: false }
-  let day = shiftDay(today, -1)
-  for (let back = 1; isFree(day) && back < MOST_DAYS_BACK; back++) day = shiftDay(day, -1)
-  return { day, isCatchUp: true }
+  return { day: lastDayBefore(today), isCatchUp: true }
+}
+
+const isFree = (day: string) => !reviewTime().withWeekends && isWeekend(new Date(atLocal(day)))
+
+/** The last day that is reviewed before this one. */
+function lastDayBefore(day: string): string {
+  let before = shiftDay(day, -1)
+  for (let back = 1; isFree(before) && back < MOST_DAYS_BACK; back++) before = shiftDay(before, -1)
+  return before
 }
 
 /** Negative before the time of today's review. */
@@ -36,15 +41,17 @@ export function minutesSinceReviewTime(): number {
   return minuteOfDay(new Date()) - reviewTime().minutes
 }
 
-/** The part of the day that no review has read yet. It begins in the evening before, after the review of that day. */
+/**
+ * The part of the day that no review has read yet. It begins after the review of the last day, so what was done late in its evening or
+ * at a weekend isn't lost.
+ */
 export function spanToReview(
   { day, isCatchUp }: ReviewedDay,
   coveredUntil: number,
 ): { from: number; to: number } {
   const midnight = atLocal(day)
-  // On Monday, the weekend is read with Friday. A day on which the user has crossed time zones may also end later than here.
-  const to = isCatchUp ? atLocal(localDateStamp()) : Date.now()
+  const to = isCatchUp ? atLocal(shiftDay(day, 1)) : Date.now()
   // After the clock was set back, the last review may seem to be in the future.
   const covered = coveredUntil > 0 && coveredUntil <= Date.now() ? coveredUntil : midnight
-  return { from: Math.max(midnight - 12 * HOUR_MS, covered), to }
+  return { from: Math.max(atLocal(lastDayBefore(day), NOON), covered), to }
 }
