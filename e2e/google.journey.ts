@@ -35,6 +35,15 @@ async function agree(page: Page): Promise<void> {
   await page.close()
 }
 
+async function downloadClient(page: Page, folder: string): Promise<void> {
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('button', { name: 'Create and download JSON' }).click(),
+  ])
+  await page.close()
+  await download.saveAs(join(folder, download.suggestedFilename()))
+}
+
 /** Returns whether the user sees the middle of an element. */
 const isSeen = (locator: Locator) =>
   locator.evaluate((element) => {
@@ -84,14 +93,17 @@ test('a newcomer connects Gmail with a project of their own, across a restart', 
   const clientPage = await openPage(() => button('Open the client page').click())
   await panel().getByText('Watching Downloads…').waitFor()
   await ombrel.quit()
-  const [download] = await Promise.all([
-    clientPage.waitForEvent('download'),
-    clientPage.getByRole('button', { name: 'Create and download JSON' }).click(),
-  ])
-  await clientPage.close()
-  await download.saveAs(join(downloads, download.suggestedFilename()))
+  await downloadClient(clientPage, downloads)
   await ombrel.start()
   await ombrel.goTo('Chat')
+
+  // The step with the client opens again, and waits for another one.
+  tellGws({ fault: 'rejected client' })
+  await button('Sign in with Google').click()
+  await panel().getByText('Google rejected the client JSON').waitFor()
+  await panel().getByText('Watching Downloads…').waitFor()
+  tellGws()
+  await downloadClient(await openPage(() => button('Open the client page').click()), downloads)
 
   await agree(await openPage(() => button('Sign in with Google').click()))
   await button('Check').click()
