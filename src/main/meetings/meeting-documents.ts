@@ -32,10 +32,6 @@ export function readDocumentTexts(folder: string): string {
   return readText(contextPath(folder))
 }
 
-export function hasDocumentTexts(folder: string): boolean {
-  return existsSync(contextPath(folder))
-}
-
 function contextPath(folder: string): string {
   return join(folder, 'context.md')
 }

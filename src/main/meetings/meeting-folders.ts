@@ -2,7 +2,7 @@
 // local service writes that file while it records, so Ombrel changes only single fields and leaves the others as they
 // are.
 
-import { existsSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { isLive } from '../../shared/meetings/meeting-status.ts'
 import { flag, onlyText, record, texts } from '../../shared/untrusted.ts'
@@ -10,6 +10,7 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { stateFile } from '../foundation/state-file.ts'
+import { transcriptPath } from './transcript.ts'
 
 export function meetingsRoot(): string {
   return dataPath('data', 'note-taking')
@@ -122,15 +123,20 @@ export function changeSession(folder: string, fields: Partial<SessionMeta>): voi
 }
 
 /**
- * Marks a running meeting as closed in its record. Returns false when it was closed already or the record can't be
- * changed.
+ * Marks a running meeting as closed in its record. It ended with its last words: the computer may have been off since
+ * then. Returns false when it was closed already or the record can't be changed.
  */
 export function closeSessionOnDisk(id: string, reason: string): boolean {
-  return changeSessionIf(id, isRunning, {
+  return changeSessionIf(id, isRunning, (folder) => ({
     status: 'closed',
-    ended_at: new Date().toISOString(),
+    ended_at: new Date(lastWordsAt(folder)).toISOString(),
     ended_reason: reason,
-  })
+  }))
+}
+
+function lastWordsAt(folder: string): number {
+  const [file] = [transcriptPath(folder), sessionPath(folder)].filter((path) => existsSync(path))
+  return Math.min(Date.now(), file ? statSync(file).mtimeMs : Number.POSITIVE_INFINITY)
 }
 
 /**
@@ -140,19 +146,23 @@ export function closeSessionOnDisk(id: string, reason: string): boolean {
 export function reopenSessionOnDisk(id: string): boolean {
   const wasLost = (session: SessionMeta) =>
     session.status === 'closed' && session.ended_reason === 'daemon_lost'
-  return changeSessionIf(id, wasLost, { status: 'recording', ended_at: undefined, ended_reason: undefined })
+  return changeSessionIf(id, wasLost, () => ({
+    status: 'recording',
+    ended_at: undefined,
+    ended_reason: undefined,
+  }))
 }
 
 function changeSessionIf(
   id: string,
   condition: (session: SessionMeta) => boolean,
-  fields: Partial<SessionMeta>,
+  fields: (folder: string) => Partial<SessionMeta>,
 ): boolean {
   try {
     const folder = folderForId(id)
     const session = readSession(folder)
     if (!session || !condition(session)) return false
-    changeSession(folder, fields)
+    changeSession(folder, fields(folder))
     return true
   } catch {
     return false

@@ -7,6 +7,7 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { getActiveSessionOrThrow } from '../service/active-session.ts'
 import { closeSessionOnDisk, reopenSessionOnDisk } from './meeting-folders.ts'
 import { deleteMeeting, getMeeting, listMeetings, meetingDeleted, setMeetingTitle } from './meeting-store.ts'
+import { markRecordedHere } from './recorded-here.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -201,8 +202,10 @@ test('a running meeting can be deleted only when nobody has spoken for half an h
 })
 
 test('a record that says that its meeting is running is closed once the local service surely doesn’t record it', async () => {
-  const start = (minutes: number) =>
+  const start = (minutes: number) => {
     storeMeeting(ID, { status: 'recording', started_at: minutesAgo(minutes).toISOString() })
+    markRecordedHere(folderOf(ID))
+  }
   const statusNow = async () => (await listMeetings())[0]!.status
 
   start(16)
@@ -218,7 +221,7 @@ test('a record that says that its meeting is running is closed once the local se
   writeTranscript(ID, '## mic\nHi', minutesAgo(1))
   expect(await statusNow()).toBe('recording')
   writeTranscript(ID, '## mic\nHi', minutesAgo(16))
-  expect((await listMeetings())[0]).toMatchObject({ status: 'closed', endedAt: NOON.toISOString() })
+  expect((await listMeetings())[0]).toMatchObject({ status: 'closed', endedAt: minutesAgo(16).toISOString() })
   expect(recordOf(ID).ended_reason).toBe('orphaned_start')
   expect(await ids()).toEqual([ID])
 })
@@ -227,6 +230,7 @@ test('a recording that the local service doesn’t list for a moment stays open'
   const id = '2026-09-16/10-30-00_quiet'
   const started_at = minutesAgo(5).toISOString()
   storeMeeting(id, { status: 'recording', started_at })
+  markRecordedHere(folderOf(id))
   await serviceRecords(id)
   vi.setSystemTime(minutesAgo(-2))
   await serviceRecords()
@@ -245,9 +249,12 @@ test.each([
   ['sound', { 'audio.m4a': 'x' }, true],
   ['documents', { 'context.md': '## plan.pdf' }, true],
   ['a summary that the user wrote', { 'finalize.json': { userEdited: true, summary: 'Postponed' } }, true],
+  ['a summary by a model', { 'finalize.json': { summary: 'Postponed' } }, true],
+  ['a transcript that a cloud drive has not brought yet', { 'transcript.md': '' }, true],
   ['a transcript that cannot be read', { 'transcript.md/part': '' }, true],
 ])('whether the folder of a recording that never began is kept with %s', async (_, files, isKept) => {
   storeMeeting(ID, { status: 'not_recording', started_at: minutesAgo(4).toISOString() }, files)
+  markRecordedHere(folderOf(ID))
   vi.setSystemTime(minutesAgo(1))
   await serviceRecords()
   vi.setSystemTime(NOON)
@@ -257,27 +264,47 @@ test.each([
   await vi.waitFor(() => expect(existsSync(folderOf(ID))).toBe(isKept))
 })
 
-test('a meeting whose record was cut off by a crash keeps its transcript', async () => {
-  const id = '2026-09-16/10-00-00_cut-off'
-  storeMeeting(id, {}, { 'transcript.md': '\ufeff## mic\n\nHi\n', 'session.json': '{"title": "Sy' })
-  vi.setSystemTime(minutesAgo(1))
+test('what another computer records is neither closed nor deleted here while it may still go on', async () => {
+  const empty = '2026-09-16/10-30-00_empty'
+  const started_at = minutesAgo(70).toISOString()
+  storeMeeting(ID, { status: 'recording', started_at })
+  storeMeeting(empty, { status: 'not_recording', started_at })
   await serviceRecords()
-  vi.setSystemTime(NOON)
-  expect(await ids()).toEqual([])
-  await serviceRecords(id)
-  expect(await ids()).toEqual([])
-  vi.setSystemTime(minutesAgo(-3))
+  expect(await listMeetings()).toMatchObject([{ id: ID, status: 'recording' }])
+  expect(existsSync(folderOf(empty))).toBe(true)
+  vi.setSystemTime(minutesAgo(-24 * 60))
   await serviceRecords()
-  expect(await getMeeting(id)).toMatchObject({
-    title: 'Untitled meeting',
-    startedAt: new Date('2026-09-16T10:00').toISOString(),
-    status: 'closed',
-    segments: [{ text: 'Hi' }],
-  })
-  await setMeetingTitle(id, 'Sync')
-  expect(await listMeetings()).toMatchObject([{ title: 'Sync', status: 'closed' }])
-  expect(readdirSync(folderOf(id))).toContainEqual(expect.stringMatching(/^session\.json\.bad-/))
+  expect(await listMeetings()).toMatchObject([{ id: ID, status: 'closed' }])
 })
+
+const HEAD = '# Weekly\n\nwiki: work\nparticipants: [Tom, Ann]\n\n'
+
+test.each(['{"title": "Sy', ''])(
+  'a meeting whose record is only %j keeps what its transcript says',
+  async (record) => {
+    const id = '2026-09-16/10-00-00_cut-off'
+    storeMeeting(id, {}, { 'transcript.md': `\ufeff${HEAD}## mic\n\nHi\n`, 'session.json': record })
+    vi.setSystemTime(minutesAgo(1))
+    await serviceRecords()
+    vi.setSystemTime(NOON)
+    expect(await ids()).toEqual([])
+    await serviceRecords(id)
+    expect(await ids()).toEqual([])
+    vi.setSystemTime(minutesAgo(-3))
+    await serviceRecords()
+    expect(await getMeeting(id)).toMatchObject({
+      title: 'Weekly',
+      wiki: 'work',
+      participants: ['Tom', 'Ann'],
+      startedAt: new Date('2026-09-16T10:00').toISOString(),
+      status: 'closed',
+      segments: [{ text: 'Hi' }],
+    })
+    await setMeetingTitle(id, 'Sync')
+    expect(await listMeetings()).toMatchObject([{ title: 'Sync', status: 'closed' }])
+    expect(readdirSync(folderOf(id))).toContainEqual(expect.stringMatching(/^session\.json\.bad-/))
+  },
+)
 
 test('a recording that was lost with the local service is open again when the local service is back', () => {
   storeMeeting(ID, { status: 'recording', extra: 1 })

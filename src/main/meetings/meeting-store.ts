@@ -33,6 +33,7 @@ import {
 import { pagesOfMeeting } from './meeting-page.ts'
 import { retitleMeetingPage } from './meeting-page-blocks.ts'
 import { isNotesOfferDismissed } from './notes-offer.ts'
+import { isRecordedHere } from './recorded-here.ts'
 import { readScreenText } from './screen-text.ts'
 import { shownSelfNames, storedSpeakers } from './speakers/shown-names.ts'
 import { applySpeakerNames, PLACEHOLDER_NAME, withSpeakerNames } from './speakers/speaker-names.ts'
@@ -107,11 +108,11 @@ export async function readListItem(id: string, folder: string): Promise<MeetingL
   const session = readSession(folder) ?? mendRecord(id, folder)
   if (!session) return null
   if (isEmptyStart(id, folder, session)) {
-    void removeEmptyStart(id, session)
+    if (isRecordedHere(folder)) void removeEmptyStart(id, session)
     return null
   }
   const transcript = statSync(transcriptPath(folder), { throwIfNoEntry: false })
-  const isOrphaned = isOrphanedStart(id, session, transcript?.mtimeMs)
+  const isOrphaned = isOrphanedStart(id, folder, session, transcript?.mtimeMs)
   if (isOrphaned && closeSessionOnDisk(id, 'orphaned_start')) {
     console.warn(`[sessions] ${id}: closed an orphaned "recording" session the daemon never listed`)
     Object.assign(session, readSession(folder))

@@ -118,10 +118,6 @@ export async function saveNoteImage(id: string, dataUrl: string): Promise<string
   return path
 }
 
-export function hasNoteImages(folder: string): boolean {
-  return existsSync(join(folder, 'images'))
-}
-
 export async function readNoteImage(id: string, path: string): Promise<string> {
   const folder = folderForId(id)
   if (!NOTE_IMAGE_REL_RE.test(path)) throw new Error('bad image path')

@@ -2,19 +2,32 @@
 // that a meeting is running although the local service has forgotten it, and a crash may leave half a record. They are
 // put in order when the folder is read, and only when it is known what is being recorded now.
 
-import { existsSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, statSync } from 'node:fs'
+import { readFront, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { readTextFile } from '../foundation/read-text.ts'
 import { mayBeRecorded } from '../service/active-session.ts'
-import { hasDocumentTexts } from './meeting-documents.ts'
 import { changeSession, hasSession, isRunning, readSession, type SessionMeta } from './meeting-folders.ts'
-import { hasNoteImages, notesPath } from './notes.ts'
-import { hasSound } from './sound.ts'
-import { readSummaryFile } from './summary/summary-file.ts'
+import { notesPath } from './notes.ts'
+import { isRecordedHere, MACHINE_FILE } from './recorded-here.ts'
 import { transcriptPath } from './transcript.ts'
 
 /** After a start, the local service may take this long to list the recording. */
 const START_GRACE_MS = 3 * 60_000
 const TRANSCRIPT_IDLE_MS = 2 * 60_000
+/** Another computer may be recording for hours, while its files arrive here late. */
+const ELSEWHERE_IDLE_MS = 24 * 60 * 60_000
+
+/** All that the folder of a meeting has in it when neither the user nor a model has written anything. */
+const FILES_OF_A_START = new Set([
+  'session.json',
+  'transcript.md',
+  'notes.md',
+  'health.json',
+  'invite.json',
+  'meeting-type.json',
+  MACHINE_FILE,
+  '.DS_Store',
+])
 
 /** Whether the recording never ran, and deleting its folder would lose neither words nor anything by the user. */
 export function isEmptyStart(id: string, folder: string, session: SessionMeta): boolean {
@@ -22,15 +35,33 @@ export function isEmptyStart(id: string, folder: string, session: SessionMeta): 
     neverRecorded(session) &&
     isForgotten(id, session) &&
     !hasUtterances(folder) &&
-    !hasUserContent(id, folder)
+    holdsNothingWritten(id, folder)
+  )
+}
+
+/**
+ * Whether a folder has nothing in it but what each start makes, apart from the words of the transcript. A file that is
+ * unknown here counts as written by somebody. So does an empty transcript: a recording has none until somebody speaks,
+ * but a cloud drive puts such a file in the place of one that is still on its way.
+ */
+export function holdsNothingWritten(id: string, folder: string): boolean {
+  const transcript = statSync(transcriptPath(folder), { throwIfNoEntry: false })
+  return (
+    transcript?.size !== 0 &&
+    readdirSync(folder).every((name) => FILES_OF_A_START.has(name)) &&
+    !mayHold(notesPath(id), /\S/)
   )
 }
 
 /** Whether the record says that the meeting is running although nobody is recording it. */
-export function isOrphanedStart(id: string, session: SessionMeta, transcriptChangedAt = 0): boolean {
-  return (
-    isRunning(session) && isForgotten(id, session) && Date.now() - transcriptChangedAt >= TRANSCRIPT_IDLE_MS
-  )
+export function isOrphanedStart(
+  id: string,
+  folder: string,
+  session: SessionMeta,
+  transcriptChangedAt = Date.parse(session.started_at ?? ''),
+): boolean {
+  const idleMs = isRecordedHere(folder) ? TRANSCRIPT_IDLE_MS : ELSEWHERE_IDLE_MS
+  return isRunning(session) && isForgotten(id, session) && Date.now() - transcriptChangedAt >= idleMs
 }
 
 /**
@@ -41,6 +72,7 @@ export function mendRecord(id: string, folder: string): SessionMeta | null {
   const transcript = statSync(transcriptPath(folder), { throwIfNoEntry: false })
   if (!transcript || !hasSession(folder) || !hasUtterances(folder)) return null
   const known = {
+    ...factsInHead(readTextFile(transcriptPath(folder))),
     started_at: (startIn(id) ?? transcript.mtime).toISOString(),
     ended_at: transcript.mtime.toISOString(),
     status: 'closed',
@@ -53,6 +85,22 @@ export function mendRecord(id: string, folder: string): SessionMeta | null {
     return null
   }
   return readSession(folder)
+}
+
+/** Returns what the lines above the first utterance say about the meeting. */
+function factsInHead(transcript: string): Partial<SessionMeta> {
+  const { front, body } = splitFrontmatter(transcript)
+  const head = body.slice(0, body.search(/^## /m))
+  const [, heading = ''] = /^# (.+)/m.exec(head) ?? []
+  const said = readFront(`${front}\n${head}`)
+  const title = said.field('title') || heading.trim()
+  const wiki = said.field('wiki')
+  const participants = said.items('participants')
+  return {
+    ...(title && title !== 'Transcript' && { title }),
+    ...(wiki && { wiki }),
+    ...(participants.length > 0 && { participants }),
+  }
 }
 
 /** Reads the local time at the beginning of a meeting's folder name; null for any other name. */
@@ -78,16 +126,6 @@ function isForgotten(id: string, session: Pick<SessionMeta, 'started_at'>): bool
 
 function hasUtterances(folder: string): boolean {
   return mayHold(transcriptPath(folder), /^## /m)
-}
-
-function hasUserContent(id: string, folder: string): boolean {
-  return (
-    mayHold(notesPath(id), /\S/) ||
-    readSummaryFile(folder)?.userEdited === true ||
-    hasNoteImages(folder) ||
-    hasDocumentTexts(folder) ||
-    hasSound(folder)
-  )
 }
 
 /** Whether a file contains this pattern. A file that can't be read counts as if it did. */

@@ -10,6 +10,7 @@ import { pagesChanged } from '../knowledge/pages.ts'
 import { folderForId, leafOf, readSession, UNFINISHED } from '../meetings/meeting-folders.ts'
 import { createMeetingPage, hasMeetingPage } from '../meetings/meeting-page.ts'
 import { storeMeetingType } from '../meetings/meeting-type.ts'
+import { markRecordedHere } from '../meetings/recorded-here.ts'
 import { ensureSummary } from '../summaries/ensure-summary.ts'
 import { adoptImportedSummary } from '../summaries/imported-summary.ts'
 import { markSummaryPending } from '../summaries/pending.ts'
@@ -47,6 +48,7 @@ export async function importMeeting(item: WithKey<PhoneItem>): Promise<string> {
   })
   if (readSession(staging)?.kind === 'note') await storeMeetingType(id + UNFINISHED, 'memo')
   movePhotosToNotes(staging)
+  markRecordedHere(staging)
 
   // Marked before the folder gets its name: if the application ends in between, the next start writes the summary.
   markSummaryPending(id)

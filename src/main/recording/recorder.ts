@@ -6,6 +6,7 @@ import type { ActiveSession } from '../../shared/contract/recording.ts'
 import { createHook, type Hook } from '../foundation/hook.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
+import { markRecordedHere } from '../meetings/recorded-here.ts'
 import {
   getActiveSession,
   markServiceLost,
@@ -89,6 +90,7 @@ export const recorder = {
       current = recordOf(id)
       setRunningWork({ isRecording: true })
     }
+    markRecordedHere(folderForId(id))
     return Object.assign(current, { title: titleOf(session), startedAt })
   },
   /** Nothing is being recorded any more. */

@@ -9,6 +9,7 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { setErrorReports } from '../foundation/settings.ts'
 import { deleteMeeting, getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
 import { saveNotes } from '../meetings/notes.ts'
+import { markRecordedHere } from '../meetings/recorded-here.ts'
 import { renameSpeaker } from '../meetings/speakers/rename-speaker.ts'
 import { loadMemories } from '../memory/memories.ts'
 import { getActiveSession } from '../service/active-session.ts'
@@ -53,6 +54,7 @@ function addMeeting(session: object = {}, files: Record<string, unknown> = {}): 
     { title: 'Untitled meeting', ...times, ...session },
     { 'transcript.md': talk(8), ...files },
   )
+  markRecordedHere(dataPath(FOLDER))
   markSummaryPending(ID)
 }
 
@@ -335,6 +337,12 @@ test.each<[string, object, Record<string, unknown>]>([
   addMeeting({ ...ended('01:30'), ...session }, { 'transcript.md': NO_WORDS, ...files })
   expect(await ensureSummary(ID)).not.toHaveProperty('discarded')
   expect(existsSync(dataPath(FOLDER, 'transcript.md'))).toBe(true)
+})
+
+test('a short recording of another computer is kept, since its words may still be on their way', async () => {
+  addMeeting(ended('01:30'), { 'transcript.md': NO_WORDS })
+  writeData(`${FOLDER}/recorded-on.txt`, 'another computer')
+  expect(await ensureSummary(ID)).not.toHaveProperty('discarded')
 })
 
 test('a short recording is kept when its notes could not be stored yet', async () => {

@@ -5,10 +5,10 @@ import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { isAutoMeetingTitle } from '../../shared/meetings/meeting-titles.ts'
 import { errMsg } from '../../shared/text.ts'
 import { readInvite } from '../meetings/invite.ts'
-import { hasDocumentTexts } from '../meetings/meeting-documents.ts'
 import { deleteMeeting } from '../meetings/meeting-store.ts'
-import { hasNoteImages, readNotes } from '../meetings/notes.ts'
-import { hasSound } from '../meetings/sound.ts'
+import { readNotes } from '../meetings/notes.ts'
+import { isRecordedHere } from '../meetings/recorded-here.ts'
+import { holdsNothingWritten } from '../meetings/stray-starts.ts'
 import { pushToAll } from '../windows/push.ts'
 import { spokenContent } from './too-short.ts'
 
@@ -24,7 +24,7 @@ export async function isThrowaway(meeting: MeetingRecord): Promise<boolean> {
   if (participants.some((name) => name.trim())) return false
   // `readNotes` also knows notes that could not be stored yet, as on a full disk.
   if (readNotes(id).trim()) return false
-  if (hasDocumentTexts(folder) || hasNoteImages(folder) || hasSound(folder)) return false
+  if (!isRecordedHere(folder) || !holdsNothingWritten(id, folder)) return false
   // Every word counts, since a price or a phone number is said in a few seconds.
   return !spokenContent(transcriptRaw)
 }
