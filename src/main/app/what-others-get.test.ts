@@ -14,7 +14,11 @@ import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.
 import { newTurn } from '../../testing/turn.ts'
 import { callTool } from '../assistant/trust/write-gate.ts'
 import { conversation } from '../chat/conversation.ts'
+import type { DaySource } from '../heartbeat/review/read-day.ts'
+import type { ReviewedDay } from '../heartbeat/review/review-day.ts'
+import { savePage } from '../heartbeat/review/save-pages.ts'
 import { moveWikiPage } from '../knowledge/move-page.ts'
+import { listWikiPages } from '../knowledge/page-list.ts'
 import { deleteWikiPage } from '../knowledge/pages.ts'
 import { createWiki } from '../knowledge/wikis.ts'
 import { writeSummaryOnPage } from '../meetings/meeting-page-blocks.ts'
@@ -149,6 +153,19 @@ test.each<[string, () => Promise<unknown>]>([
     async () => {
       await rewrite((summary) => `${summary}\n- Call the headhunter back`)
       await mail()
+    },
+  ],
+  [
+    'on a page that the evening review has made of the meeting',
+    async () => {
+      const body = '- The price goes up.\n- Ask Lena for a raise of ten percent.'
+      const source = { label: 'Pricing', day: '2026-12-01' } as DaySource
+      await savePage({ day: '2026-12-01' } as ReviewedDay, [`meeting:${ID}`, source], {
+        title: 'Price',
+        body,
+      })
+      const { relPath } = (await listWikiPages()).find(({ title }) => title.startsWith('Price 2026'))!
+      await share(page(relPath), [ANN])
     },
   ],
   [

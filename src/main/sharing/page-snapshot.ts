@@ -5,14 +5,14 @@ import { extOf } from '../../shared/documents.ts'
 import { stripFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { isMeetingPage, SHARED_WIKI, samePage } from '../../shared/knowledge/page-place.ts'
 import { withoutHidden, withoutTranscript } from '../../shared/knowledge/shown-text.ts'
-import { textForOthers, withMarksOf } from '../../shared/meetings/own-notes.ts'
+import { textForOthers } from '../../shared/meetings/own-notes.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { freeName } from '../foundation/file-name.ts'
 import { listWikiPages } from '../knowledge/page-list.ts'
 import { readWikiPage } from '../knowledge/pages.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
 import { meetingOfPage } from '../meetings/meeting-page.ts'
-import { resolveSummary } from '../meetings/summary/summary-source.ts'
+import { withMarksOfMeeting } from '../meetings/summary/keep-marks.ts'
 import { imagesIn, renameImages } from './linked-images.ts'
 import { imageTypeOf, isPlainName, isTooLong, roomForImages } from './share-limits.ts'
 
@@ -64,17 +64,10 @@ export async function hidesText(page: PagePlace): Promise<boolean> {
 async function textOf(page: PagePlace): Promise<{ body: string; shown: string }> {
   const { content } = await readWikiPage(page.wiki, page.relPath)
   const body = stripFrontmatter(content)
-  const copied = isMeetingPage(page) ? withSummaryMarks(page, withoutTranscript(body)) : body
-  return { body, shown: textForOthers(withoutHidden(copied)) }
-}
-
-/** Earlier versions copied summaries to their pages without the marks of what only the user's notes say. */
-function withSummaryMarks(page: PagePlace, text: string): string {
+  if (!isMeetingPage(page)) return { body, shown: textForOthers(withoutHidden(body)) }
   const id = meetingOfPage(page)
-  if (!id) return text
-  const { summary = '', actionItems, waitingOn, followUps } = resolveSummary(id)
-  const items = [...actionItems, ...waitingOn, ...followUps].map((item) => `- ${item}`)
-  return withMarksOf([summary, ...items].join('\n'), text)
+  const copied = withoutTranscript(body)
+  return { body, shown: textForOthers(withoutHidden(id ? withMarksOfMeeting(id, copied) : copied)) }
 }
 
 /**

@@ -14,7 +14,7 @@ import { generate, resumePolishing } from './generate.ts'
 import { isOutdated } from './outdated.ts'
 import { clearSummaryPending, isRefusal, saveFailure } from './pending.ts'
 import { isPolishing } from './polish.ts'
-import { isStored, readStoredSummary, updateStoredSummary } from './stored-summary.ts'
+import { hasFinalSummary, isStored, readStoredSummary, updateStoredSummary } from './stored-summary.ts'
 import { summaryReady } from './summary-events.ts'
 import { discardThrowaway, isThrowaway } from './throwaway.ts'
 
@@ -51,10 +51,11 @@ async function runAfter(
   force: boolean,
 ): Promise<FinalizeResult> {
   if (earlier) await earlier.catch(() => {})
+  const isReplaced = force && hasFinalSummary(id)
   const result = await writeIfNeeded(id, force)
   // A draft stays marked as waiting until its polished version has come, if necessary after the next start.
   if (result.source !== 'none' && !result.draft) clearSummaryPending(id)
-  if (result.generated && !result.draft && !force) summaryReady.emit(id)
+  if (result.generated && !result.draft && !isReplaced) summaryReady.emit(id)
   else if (result.reason) saveFailure(id, result.reason)
   return result
 }

@@ -2,10 +2,13 @@
 
 import { shortDate } from '../../../shared/dates/day-labels.ts'
 import { atLocal } from '../../../shared/dates/days.ts'
+import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { COMMON_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { errMsg, withoutSigns } from '../../../shared/text.ts'
 import { saveTextToKnowledge } from '../../capture/save-to-knowledge.ts'
+import { changePage } from '../../knowledge/change-pages.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
+import { withMarksOfMeeting } from '../../meetings/summary/keep-marks.ts'
 import { heartbeatState } from '../heartbeat-state.ts'
 import type { DaySource } from './read-day.ts'
 import type { ReviewedDay } from './review-day.ts'
@@ -39,6 +42,14 @@ export async function savePage(
       state.importedKeys = Object.fromEntries(keys.slice(-MOST_KEYS))
       state.review?.imported.push({ title: saved.title, relPath: saved.relPath })
     })
+    const [, meetingId] = /^meeting:(.+)/s.exec(key) ?? []
+    if (meetingId) {
+      const change = (page: string) => {
+        const { head, body: text } = splitFrontmatter(page)
+        return head + withMarksOfMeeting(meetingId, text)
+      }
+      changePage({ wiki, relPath: saved.relPath, change, isMinor: true })
+    }
   } catch (error) {
     console.warn(`[heartbeat] the review could not save a page: ${errMsg(error)}`)
   }

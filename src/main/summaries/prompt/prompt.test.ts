@@ -64,7 +64,7 @@ test('the model gets everything that belongs to a meeting, in a fixed order', as
       'session.json': { also_spoken: ['zh'] },
       'meeting-type.json': { type: 'sales' },
       'context.md': `Price list${'.'.repeat(9000)}`,
-      'notes.md': 'Ask Tom ![x](images/note-1.png)\n',
+      'notes.md': 'Ask Tom ![x](images/note-1.png)\n\n## Summary revisions\n\n### 2026-12-04\n\n> Wrong\n',
       'screen-text.md': CAPTURES,
     },
     language: 'en',
