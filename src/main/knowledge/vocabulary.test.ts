@@ -82,12 +82,19 @@ test('a term is trusted after two meetings, or if the user added it, or if it is
   expect(terms()).toEqual(['Atlas', 'Vega'])
 })
 
-test('a removed term can be restored exactly', () => {
+test('a removed term can be restored exactly, and no meeting brings it back', () => {
   record('m1', 'Vega')
   const before = vocabularyItems()
   removeVocabularyTerm('Vega')
   restoreVocabularyTerm('Vega')
   expect(vocabularyItems()).toEqual(before)
+
+  removeVocabularyTerm('Vega', { forGood: true })
+  record('m2', 'Vega')
+  expect(terms()).toEqual([])
+  addVocabularyTerm('Vega')
+  record('m3', 'Vega')
+  expect(vocabularyItems()).toMatchObject([{ term: 'Vega', meetings: 1 }])
 })
 
 test('a spelling with capitals replaces one without, and the last 20 meetings of a term are kept', () => {

@@ -19,6 +19,13 @@ interface VocabularyTerm {
   manual?: true
 }
 
+interface Vocabulary {
+  /** The terms by their keys. */
+  terms: Record<string, VocabularyTerm>
+  /** The keys of what the user has removed, which no meeting adds again. */
+  removed: string[]
+}
+
 const FILE = 'vocabulary.json'
 const MAX_TERMS = 400
 const MAX_PER_MEETING = 40
@@ -27,10 +34,13 @@ const MAX_MEETINGS = 20
 const file = vocabularyIn(() => dataPath('bot', FILE))
 
 function vocabularyIn(path: () => string) {
-  return stateFile<{ terms: Record<string, VocabularyTerm> }>(path, ({ terms }) => {
+  return stateFile<Vocabulary>(path, ({ terms, removed }) => {
     const known = Object.entries(record(terms)).filter(([, entry]) => text(record(entry).term))
     // An object without a prototype, since a term can be called "constructor".
-    return { terms: Object.assign(Object.create(null), Object.fromEntries(known.map(asTerm))) }
+    return {
+      terms: Object.assign(Object.create(null), Object.fromEntries(known.map(asTerm))),
+      removed: texts(removed),
+    }
   })
 }
 
@@ -108,6 +118,7 @@ export function recordMeetingVocabulary(
   transcript: string,
 ): string[] {
   const accepted = termsFoundIn(transcript.toLowerCase(), candidates)
+  for (const key of file.read().removed) accepted.delete(key)
   if (accepted.size === 0) return []
   const lastSeen = new Date().toISOString()
   file.change(({ terms }) => {
@@ -159,8 +170,10 @@ function prune(terms: Record<string, VocabularyTerm>): void {
 export function addVocabularyTerm(raw: string): VocabularyTerm | null {
   const term = usableVocabTerm(raw)
   if (!term) return null
-  return file.change(({ terms }) => {
+  return file.change((vocabulary) => {
+    const { terms } = vocabulary
     const key = keyOf(term)
+    vocabulary.removed = vocabulary.removed.filter((one) => one !== key)
     const meetings = terms[key]?.meetings ?? []
     const added: VocabularyTerm = { term, meetings, lastSeen: new Date().toISOString(), manual: true }
     terms[key] = added
@@ -169,23 +182,33 @@ export function addVocabularyTerm(raw: string): VocabularyTerm | null {
 }
 
 /** The terms that the user has removed since Ombrel was started, so that they can be restored. */
-const removed = new Map<string, VocabularyTerm>()
+const restorable = new Map<string, VocabularyTerm>()
 
-/** Removes a term. Returns false when there was no such term. */
-export function removeVocabularyTerm(raw: string): boolean {
+/**
+ * Removes a term. Returns false when there was no such term. With `forGood`, no meeting brings it back: the user doesn't want it, where
+ * otherwise only a speaker has got another name.
+ */
+export function removeVocabularyTerm(raw: string, { forGood = false } = {}): boolean {
   const key = keyOf(raw)
   const entry = file.read().terms[key]
   if (!entry) return false
-  file.change(({ terms }) => delete terms[key])
-  removed.set(key, entry)
+  file.change((vocabulary) => {
+    delete vocabulary.terms[key]
+    if (forGood) vocabulary.removed = [...vocabulary.removed, key].slice(-MAX_TERMS)
+  })
+  restorable.set(key, entry)
   return true
 }
 
 /** Restores a term that was removed. */
 export function restoreVocabularyTerm(raw: string): void {
   const key = keyOf(raw)
-  const entry = removed.get(key)
-  if (entry) file.change(({ terms }) => (terms[key] ??= entry))
+  const entry = restorable.get(key)
+  if (!entry) return
+  file.change((vocabulary) => {
+    vocabulary.terms[key] ??= entry
+    vocabulary.removed = vocabulary.removed.filter((one) => one !== key)
+  })
 }
 
 /**

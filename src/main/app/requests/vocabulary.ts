@@ -12,6 +12,6 @@ import type { HandlersOf } from './handlers.ts'
 export const vocabularyHandlers: HandlersOf<VocabularyRequests> = {
   'vocab:list': async () => vocabularyItems(await entityNames()),
   'vocab:add': (term) => addVocabularyTerm(text(term)) !== null,
-  'vocab:remove': (term) => removeVocabularyTerm(text(term)),
+  'vocab:remove': (term) => removeVocabularyTerm(text(term), { forGood: true }),
   'vocab:restore': (term) => restoreVocabularyTerm(text(term)),
 }
