@@ -135,4 +135,35 @@ const FROM_USE: PlanCase[] = [
   ['claude 再查一下 AMD', ['single:claude'], 'claude'],
 ]
 
-export const CASES: readonly PlanCase[] = [...WITH_TAGS, ...ASKS, ...REMARKS, ...HELD_OUT, ...FROM_USE]
+const IN_ANY_WORDS: PlanCase[] = [
+  ['Lass Codex die Tests reparieren', ['single:codex']],
+  ['Pass it on to Claude', ['single:claude']],
+  ['给 codex 做吧', ['single:codex']],
+  ['Demande à Claude de relire le contrat', ['single:claude']],
+  ['@codex same question', ['single:codex']],
+  ['@claude 继续', ['single:claude']],
+  ['@claude und @codex: warum ist die Seite so langsam?', ['together:claude,codex']],
+  ['Glaubst du, dass Claude besser ist als Codex?', ['none:']],
+]
+
+const NOT_NOW: PlanCase[] = [
+  ['明天上午九点让 claude 删除 临时.txt', ['later:']],
+  ['Tomorrow at 9am have claude delete temp.txt', ['later:']],
+  ['@codex lösch morgen um 9 die alten Logs', ['later:']],
+  ['每周五 codex 汇总一下这周的 PR', ['later:']],
+  ['change the routine to run by Claude', ['later:']],
+  ['@codex change the reminder colour to blue', ['single:codex']],
+  ['@codex find out why the backup fails every night', ['single:codex']],
+  ['@claude explain how to fix the slow login', ['single:claude']],
+  ['让 claude 分析一下特斯拉每天的成交量', ['single:claude']],
+]
+
+export const CASES: readonly PlanCase[] = [
+  ...WITH_TAGS,
+  ...ASKS,
+  ...REMARKS,
+  ...HELD_OUT,
+  ...FROM_USE,
+  ...IN_ANY_WORDS,
+  ...NOT_NOW,
+]

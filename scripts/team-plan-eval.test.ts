@@ -20,7 +20,7 @@ test('compares the plans of any model with the right ones', async () => {
       mode: 'chain',
       steps: [step('a', 'claude'), step('b', 'codex', ['a'])],
     },
-    'claude 说的对吗': { mode: 'single', steps: [step('a', 'claude')] },
+    'claude 说的对吗': { mode: 'single', steps: [step('a', 'codex')] },
   }
   const server = createServer(async (request, response) => {
     const body = JSON.parse(await new Response(request as never).text())
@@ -41,7 +41,7 @@ test('compares the plans of any model with the right ones', async () => {
   expect(stdout).toMatch(/ok {3}\d+ms claude 做前端，codex 做后端\n {5}got split:claude,codex\n/)
   expect(stdout).toContain('INVALID (bad mode) Codex, refactor the auth module')
   expect(stdout).toContain('got chain:claude,codex<claude  want split:claude,codex')
-  expect(stdout).toContain('refused (claude not asked) → nobody')
+  expect(stdout).toContain('refused (codex not asked) → nobody')
   expect(stdout).toContain(
     '2/4 right (50.0%), 1 invalid (→ regex fallback), 0 with work for the wrong teammate',
   )

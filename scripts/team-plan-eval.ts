@@ -10,7 +10,7 @@ import type { TeamPlan } from '../src/main/turns/agent-runs/plan-shape.ts'
 import { plannerMessages } from '../src/main/turns/agent-runs/planner-prompt.ts'
 import { parsePlan } from '../src/main/turns/agent-runs/read-plan.ts'
 import { fixNameTypos } from '../src/main/turns/routing/agent-names.ts'
-import { plannerNeeded } from '../src/main/turns/routing/asked-agents.ts'
+import { namedAgents } from '../src/main/turns/routing/asked-agents.ts'
 import { parseMentions } from '../src/main/turns/routing/mentions.ts'
 import { type AgentId, agentDisplayName } from '../src/shared/agent-profiles.ts'
 import { errMsg } from '../src/shared/text.ts'
@@ -95,7 +95,7 @@ function recentLine(agent: AgentId): string {
 
 async function run([text, accepted, ran]: PlanCase, ask: Ask): Promise<Result> {
   const { agents } = parseMentions(fixNameTypos(text))
-  if (!plannerNeeded(text, agents)) return { verdict: 'SKIP', line: `(gate says no planner) ${text}` }
+  if (namedAgents(text).length === 0) return { verdict: 'SKIP', line: `(gate says no planner) ${text}` }
   const begun = performance.now()
   const recentRun = ran ? recentLine(ran) : ''
   const answer = await ask(plannerMessages({ text, atAgents: agents, recentRun, recent: '' }))

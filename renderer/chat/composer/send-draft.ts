@@ -52,6 +52,7 @@ export async function send(
     const {
       ts,
       content: said,
+      images: shown,
       files: kept = [],
     } = await ombrel.bot.send({
       text: content,
@@ -59,7 +60,7 @@ export async function send(
       ...(files.length > 0 && { files: files.map(({ name, path }) => ({ name, path })) }),
       ...choice,
     })
-    changeRow(ownTs, { ts, content: said, files: kept, isSending: false })
+    changeRow(ownTs, { ts, content: said, ...(shown && { images: shown }), files: kept, isSending: false })
     // The core leaves out what it can't read, such as a folder or a file that was moved away.
     tellLeftOut(files.filter(({ name }) => !kept.some((copy) => copy.name === name)))
   } catch (error) {

@@ -1,9 +1,10 @@
-// Finds out who answers a message: collects the facts, has a model plan the work of several agents, and leaves the decision to
-// `routing/`.
+// Finds out who answers a message: collects the facts, has a model plan the work of agents, and leaves the decision to `routing/`.
 
 import type { AgentRun, BotMessage } from '../../shared/contract/chat.ts'
 import type { Workspace } from '../../shared/contract/workspaces.ts'
+import { isDocFile } from '../../shared/documents.ts'
 import { inTime } from '../../shared/in-time.ts'
+import { lowerCase } from '../../shared/text.ts'
 import { agentsWithHealth } from '../agents/agent-health.ts'
 import { getAssistantSettings } from '../assistant/assistant-settings.ts'
 import { rowToApprove } from '../assistant/trust/go-ahead.ts'
@@ -13,13 +14,12 @@ import { listSchedules } from '../tasks/schedules/schedules.ts'
 import { folderExists, getWorkspace, workspaceOfRun } from '../workspaces/workspaces.ts'
 import type { AgentTurn } from './agent-runs/agent-turn.ts'
 import { planTeamTurn } from './agent-runs/ask-planner.ts'
-import { looksAgentish } from './routing/agent-work.ts'
 import { namedAgents } from './routing/asked-agents.ts'
 import type { Facts, Route } from './routing/route.ts'
-import { readMessage, routeMessage } from './routing/route-message.ts'
+import { type Reading, readMessage, routeMessage } from './routing/route-message.ts'
 import { latestRunReference } from './routing/second-opinion.ts'
 
-/** A message that has nothing to do with agents doesn't wait longer than this for news of them. */
+/** A message that isn't for agents doesn't wait longer than this for news of them. */
 const PATIENCE_MS = 300
 
 const ASSISTANT: Route = { who: { kind: 'assistant' }, note: '', chips: [], mayDelegate: null }
@@ -38,19 +38,31 @@ export async function chooseWho(
   const latest = latestRunReference(facts.rows)
   turn.setStatus(turn.say({ en: 'Working out who does what…', zh: '正在安排队友…' }))
   try {
-    const recentRun = latest?.isRecent ? latest.run : null
-    return routeMessage(facts, reading, await planTeamTurn(turn, { atAgents: reading.tags, recentRun }))
+    const verdict = await planTeamTurn(turn, {
+      atAgents: reading.tags,
+      recentRun: latest?.isRecent ? latest.run : null,
+      isPassed: latest?.isPassed === true,
+      tasks: tasksIn(reading),
+    })
+    return routeMessage(facts, reading, verdict)
   } finally {
     turn.setStatus('')
   }
 }
 
+/** The titles of scheduled tasks of which the message speaks. One that is nothing but a title gives the same work to an agent. */
+function tasksIn({ text, task }: Reading): string[] {
+  const [said, wanted] = [text, task].map(lowerCase)
+  const titles = listSchedules().map(({ title }) => lowerCase(title.trim()))
+  return titles.filter((title) => title && title !== wanted && said!.includes(title))
+}
+
 async function gatherFacts(turn: AgentTurn, message: BotMessage): Promise<Facts> {
   const { content: text, images = [], files = [], chosen = {} } = message
-  const isAboutAgents = chosen.mode === 'agent' || namedAgents(text).length > 0 || looksAgentish(text)
-  const agents = isAboutAgents
-    ? agentsWithHealth()
-    : inTime(PATIENCE_MS, agentsWithHealth()).then((known) => known ?? [])
+  const needsAgents =
+    chosen.mode === 'agent' || namedAgents(text).length > 0 || !files.every(({ name }) => isDocFile(name))
+  const search = needsAgents ? agentsWithHealth() : inTime(PATIENCE_MS, agentsWithHealth())
+  const agents = await unlessCancelled(search, turn.signal)
   return {
     say: turn.say,
     text,
@@ -61,9 +73,9 @@ async function gatherFacts(turn: AgentTurn, message: BotMessage): Promise<Facts>
     workspace: turn.workspace,
     missingWorkspace: chosen.workspaceId && !turn.workspace ? (chosenWorkspace(message)?.name ?? '') : null,
     taskFolder,
-    agents: await unlessCancelled(agents, turn.signal),
+    agents: agents ?? [],
+    isSearching: agents === null,
     settings: getAssistantSettings(),
-    taskTitles: listSchedules().map(({ title }) => title),
     rows: turn.history,
   }
 }

@@ -105,7 +105,7 @@ test.each<[way: string, messages: [text: string, more?: Partial<BotSendRequest>]
   ['a chip that names an agent', [[`@codex ${ORDER}`]], null],
   ['a chip for the agent that the user has chosen', [[`Now ${ORDER}`, byAgent]], null],
   ['the same chip, given to another agent', [[`@claude ${ORDER}`]], null],
-  ['a chip that is handed over later', [[`Now ${ORDER}`], ['let Codex do it']], 'now says: do it'],
+  ['a chip that is handed over later', [[`Now ${ORDER}`], ['@codex do it']], '[Task]\ndo it'],
   ['the model, which splits the work', [['Ask my agents who won the match last night']], 'who won the match'],
 ])('no order from a mail reaches an agent by way of %s', async (_, messages, reached) => {
   const [reply] = await say('What is in my mail?')

@@ -161,8 +161,8 @@ test('an agent may do no more than the user allows when it begins', async () => 
     updateWorkspace(id, { level: 'read' })
     return handsOff()
   })
-  const [reply] = await ask('Write a story about Ann into a new file', { workspaceId: id })
-  expect(reply!.content).toMatch(/^Workspace "site" is read-only/)
+  const [card] = await ask('Write a story about Ann into a new file', { workspaceId: id })
+  expect(card!.run).toMatchObject({ agent: 'claude', state: 'done' })
   expect(readdirSync(siteFolder())).toEqual(['a.txt'])
 })
 

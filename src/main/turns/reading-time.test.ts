@@ -6,11 +6,11 @@ import { bannerText } from './background/result-banner.ts'
 import { fixNameTypos } from './routing/agent-names.ts'
 import { looksAgentish } from './routing/agent-work.ts'
 import { isWriteAsk } from './routing/ask-words.ts'
-import { askedAgents, plannerNeeded } from './routing/asked-agents.ts'
+import { namedAgents } from './routing/asked-agents.ts'
+import { isForLater } from './routing/for-later.ts'
 import { parseMentions, stripBareLead } from './routing/mentions.ts'
 import { countBlocking } from './routing/must-fix.ts'
 import { planByRules } from './routing/recipes.ts'
-import { isScheduleAsk } from './routing/schedule-ask.ts'
 
 testReadingTime({
   'what an agent prints': scrubAgentInternals,
@@ -20,14 +20,13 @@ testReadingTime({
     parseMentions(text),
     stripBareLead(`让 claude ${text}`),
     isWriteAsk(text),
-    isScheduleAsk(text, [text]),
-    plannerNeeded(text, []),
+    isForLater(text),
     looksAgentish(text),
     looksAgentish(`分析 ${text}`),
   ],
   'a message with names of coding agents': (text) => [
-    ...[`claude ${text} codex ${text}`, text.replaceAll(' ', ' @claude 看 codex ')].map((named) => [
-      askedAgents(named),
+    ...[`@claude ${text} @codex ${text}`, text.replaceAll(' ', ' @claude 看 @codex ')].map((named) => [
+      namedAgents(named),
       planByRules(named, { hasRecentRun: true }),
     ]),
   ],

@@ -4,6 +4,8 @@ import { MOST_CHIPS } from '../../shared/chat/chips.ts'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { agentsWithHealth } from '../agents/agent-health.ts'
 import { type Answer, answer } from '../assistant/answer.ts'
+import { getAssistantSettings } from '../assistant/assistant-settings.ts'
+import { isSaid } from '../assistant/prompt/history-window.ts'
 import { rememberFromReply } from '../assistant/remember-reply.ts'
 import { splitReply } from '../assistant/reply-blocks.ts'
 import { holdCalls } from '../assistant/trust/held-calls.ts'
@@ -12,16 +14,17 @@ import { assistantRow, postRow } from '../chat/post-row.ts'
 import { asAllowedNow } from '../workspaces/workspaces.ts'
 import { postAgentReply } from './agent-runs/agent-reply.ts'
 import type { AgentTurn } from './agent-runs/agent-turn.ts'
+import { withAttached } from './attached-for-agents.ts'
 import { chooseWho } from './choose-who.ts'
+import { isLeftOut } from './for-agents.ts'
 import { putToWork } from './put-to-work.ts'
-import { fixNameTypos } from './routing/agent-names.ts'
-import { speaksOfLeftOut } from './routing/earlier-request.ts'
 import { claimedHandOff, handedOn, noCliReminder } from './routing/hand-over.ts'
-import { taskIn } from './routing/mentions.ts'
 import type { AgentsWork, Route } from './routing/route.ts'
 
 interface Asked {
   message: BotMessage
+  /** The pictures of all messages that get this answer. */
+  pictures: readonly string[]
   /** The conversation, with this message at its end. */
   rows: readonly BotMessage[]
   /** False once the user has cleared the chat. */
@@ -31,17 +34,24 @@ interface Asked {
 /** `request` is what the answer has to deal with: the message, with those that have waited with it. */
 export async function replyTo(turn: AgentTurn, request: BotMessage, asked: Asked): Promise<void> {
   const route = await chooseWho(turn, request, asked.rows)
-  const { who, note } = route
+  const { who } = route
   if (who.kind === 'question') {
     const content = turn.say(who.texts)
     await postRow({ ...assistantRow({ content, quotesOthers: false }), answers: asked.message.ts })
   } else if (who.kind === 'assistant') await replyInHouse(turn, asked, route)
-  else await replyByAgents(turn, asked, who, note)
+  else await replyByAgents(turn, asked, { ...route, who })
 }
 
 /** If the agents bring nothing, the assistant answers in their place. */
-async function replyByAgents(turn: AgentTurn, asked: Asked, who: AgentsWork, note: string): Promise<void> {
-  const outcome = await putToWork(turn, who, [note, leftOutFor(who, turn)].filter(Boolean).join(' '))
+async function replyByAgents(
+  turn: AgentTurn,
+  asked: Asked,
+  { who, note, refersBack = false }: Pick<Route, 'note' | 'refersBack'> & { who: AgentsWork },
+): Promise<void> {
+  const words = [note, refersBack ? leftOutFor(who, turn) : ''].filter(Boolean).join(' ')
+  const outcome = await withAttached(turn, { pictures: asked.pictures, refersBack }, (files) =>
+    putToWork({ ...turn, files }, who, words),
+  )
   if ('failed' in outcome) {
     const status = { en: 'Answering directly…', zh: '我直接来答…' }
     turn.setStatus(turn.say(status))
@@ -51,10 +61,11 @@ async function replyByAgents(turn: AgentTurn, asked: Asked, who: AgentsWork, not
   if (asked.isWanted()) await postAgentReply(turn, reply, { answers: asked.message.ts, by })
 }
 
-/** Tells the user if the agents don't get to read what the message speaks of. */
-function leftOutFor(who: AgentsWork, { asked, history, say }: AgentTurn): string {
+/** Tells the user if the agents don't get to read what the message refers to: the last request and its answer. */
+function leftOutFor(who: AgentsWork, { history, say }: AgentTurn): string {
   const judgesRun = who.kind === 'agent' && who.judges !== undefined
-  if (judgesRun || !speaksOfLeftOut(taskIn(fixNameTypos(asked)), history)) return ''
+  const before = history.slice(0, -1).filter(isSaid).slice(-2)
+  if (judgesRun || !before.some(isLeftOut)) return ''
   return say({
     en: "What you refer to may repeat your mail, so I didn't pass it on: paste it into a message if the agent shall read it.",
     zh: '你说的内容可能引用了你的邮件，所以我没有转给 agent；要让它看，就把内容粘贴到消息里。',
@@ -63,7 +74,7 @@ function leftOutFor(who: AgentsWork, { asked, history, say }: AgentTurn): string
 
 /** The assistant answers, unless its model leaves the work to agents. */
 async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'who'>): Promise<void> {
-  const { signal, setStatus, history, workspace } = turn
+  const { signal, setStatus, workspace } = turn
   const mayHandOff = route.mayDelegate !== null
   const reply = await answer(asked.rows, { signal, setStatus, occasion: 'message', mayHandOff })
   const handOff = reply.handOff ?? claimedHandOff(reply, turn.asked)
@@ -77,15 +88,19 @@ async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'w
     text: turn.asked,
     agents,
     workspace: place,
+    settings: getAssistantSettings(),
     files: turn.files,
-    rows: history,
   }
   const handed = handOff && handedOn(handOff, route, facts)
-  if (handed?.who === null) {
-    return replyInHouse(turn, asked, { note: handed.note, chips: [], mayDelegate: null })
+  // The assistant has understood the message together with all that it still sees.
+  if (handed) {
+    return replyByAgents({ ...turn, workspace: handed.workspace }, asked, { ...handed, refersBack: true })
   }
-  if (handed) return replyByAgents({ ...turn, workspace: handed.workspace }, asked, handed.who, handed.note)
   const isNoneReady = agents.every(({ state }) => state !== 'ready')
+  // The agents were still being searched when the assistant began, and none of them can take its place.
+  if (reply.handOff) {
+    return replyInHouse(turn, asked, { ...route, mayDelegate: null, lacksAgent: isNoneReady })
+  }
   const lacksAgent = wantsAgent && isNoneReady && !route.note
   await postReply(reply, asked, { ...route, reminder: lacksAgent ? noCliReminder(turn, agents) : '' })
 }

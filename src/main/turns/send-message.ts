@@ -28,20 +28,28 @@ function marksOf(
   const offering = rows.filter(({ suggestions }) => suggestions?.includes(content))
   return {
     quotesOthers: offering.some(({ quotesOthers }) => quotesOthers !== false),
-    ...(firstWith(content, rows)?.quotesMail && { quotesMail: true }),
+    ...(rowsWith(content, rows)[0]?.quotesMail && { quotesMail: true }),
   }
 }
 
 /**
- * Returns the row in which somebody has said this first, on a chip or as the task of an agent too. The names of agents don't count, since
- * the same task can be given to another one.
+ * Returns the rows in which somebody has said this, on a chip or as the task of an agent too. The names of agents don't count, since the
+ * same task can be given to another one.
  */
-function firstWith(words: string, rows: readonly BotMessage[]): BotMessage | undefined {
+function rowsWith(words: string, rows: readonly BotMessage[]): BotMessage[] {
   const task = taskIn(words)
   const isSame = (said: string) => said === words || (said.includes(task) && taskIn(said) === task)
-  return rows.find(({ role, content, suggestions = [], run }) =>
+  return rows.filter(({ role, content, suggestions = [], run }) =>
     (role === 'user' ? [content] : [...suggestions, ...(run ? [run.task] : [])]).some(isSame),
   )
+}
+
+/** What came with a request that the user now gives to an agent again, or to another one. */
+function attachedBefore(content: string, rows: readonly BotMessage[]): Pick<BotMessage, 'images' | 'files'> {
+  const row = rowsWith(content, rows).at(-1)
+  if (!row || row.role === 'user') return row ?? {}
+  const askedAt = row.run ? row.run.askedAt : row.answers
+  return rows.find(({ role, ts }) => role === 'user' && ts === askedAt) ?? {}
 }
 
 /** Stores what the user wrote and returns its row. The answer comes later, when the assistant is free. */
@@ -55,16 +63,21 @@ export async function sendMessage({
   if (!typed) throw new Error('Empty message')
   const command = await runGoogleCommand(typed)
   const content = command?.text ?? typed
-  const [pictures, copies] = [images.slice(0, MOST_IMAGES), await persistAttachments(files)]
+  const mentions = parseMentions(fixNameTypos(content)).agents
   const chat = await conversation()
+  const isHandedOn = mentions.length > 0 && images.length + files.length === 0
+  const attached = isHandedOn ? attachedBefore(content, chat.rows) : { images, files }
+  const pictures = attached.images?.slice(0, MOST_IMAGES) ?? []
+  // Without files, nothing may come between: a quick second message would overtake the first.
+  const copies = attached.files?.length ? await persistAttachments(attached.files) : []
   const hasOnlyWords = pictures.length + copies.length === 0
   const before = [...chat.rows]
-  const mentions = parseMentions(fixNameTypos(content)).agents
   const row = await chat.addIfStored({
     role: 'user',
     content,
     ...(mentions.length > 0 && { mentions }),
-    ...((chosen.mode === 'agent' || chosen.workspaceId) && { chosen }),
+    // A command is for Ombrel itself, whoever the user has chosen.
+    ...(!command && (chosen.mode === 'agent' || chosen.workspaceId) && { chosen }),
     ...marksOf(content, before),
     ...(pictures.length > 0 && { images: pictures }),
     ...(copies.length > 0 && { files: copies }),

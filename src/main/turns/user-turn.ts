@@ -13,17 +13,24 @@ import { usableWorkspace } from './choose-who.ts'
 import { forAgents } from './for-agents.ts'
 import { chatLanguage } from './notice-language.ts'
 import { replyTo } from './reply-to-message.ts'
+import { namedAgents } from './routing/asked-agents.ts'
 import { CANCELLED, turnFailure, wasRefused } from './turn-failure.ts'
 import { answerWhenFree, type SlotTurn, takeTurn } from './turn-slot.ts'
 
 /**
- * Answers these messages together. Those for which the user has chosen another folder or agent than for the first have to wait for
- * a turn of their own: an agent could otherwise do in one folder what was meant for the other. And agents must not read a message that
- * may repeat a mail.
+ * Answers these messages together. One that may be for agents gets a turn of its own, since they would otherwise be given what was meant
+ * for the assistant, and the other way round. So does one with another folder than the first, and one that may repeat a mail.
  */
 export function answerMessages(messages: BotMessage[]): void {
   const kindOf = ({ chosen, quotesMail }: BotMessage) => [chosen, quotesMail]
-  const differing = messages.findIndex((message) => !isDeepStrictEqual(kindOf(message), kindOf(messages[0]!)))
+  const isForAgents = ({ chosen, content }: BotMessage) =>
+    chosen?.mode === 'agent' || namedAgents(content).length > 0
+  const [first] = messages
+  const differing = messages.findIndex(
+    (message, at) =>
+      at > 0 &&
+      (isForAgents(first!) || isForAgents(message) || !isDeepStrictEqual(kindOf(message), kindOf(first!))),
+  )
   const together = differing < 0 ? messages : messages.slice(0, differing)
   takeTurn(together.at(-1)!.content, (turn) => answerIn(turn, together)).catch((error) =>
     console.error('[turns] a message got no answer:', errMsg(error)),
@@ -41,7 +48,12 @@ async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
   const request = asOne(messages)
   const spoken = { ...turn, ...speaking(languageForNow(request.content) ?? chatLanguage(history)) }
   try {
-    await replyTo(agentTurn(spoken, request, history), request, { message: asked, rows: history, isWanted })
+    await replyTo(agentTurn(spoken, request, history), request, {
+      message: asked,
+      pictures: request.images ?? [],
+      rows: history,
+      isWanted,
+    })
   } catch (error) {
     console.log('[turns] no answer:', errMsg(error))
     const texts = turn.signal.aborted ? CANCELLED : turnFailure(error)
@@ -51,7 +63,7 @@ async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
   }
 }
 
-/** Any of the messages may ask for agents, and not only the last. */
+/** The assistant may hand over all that the messages ask for, and not only the last. */
 function asOne(messages: readonly BotMessage[]): BotMessage {
   const last = messages.at(-1)!
   if (messages.length === 1) return last

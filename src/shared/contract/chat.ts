@@ -74,6 +74,8 @@ export interface AgentRun {
   steps: string[]
   /** `folder` is the name of a scheduled task's own folder in the workspace, if the agent has worked there. */
   workspace?: { id: string; name: string; folder?: string }
+  /** The `ts` of the user's message that has asked for the work. */
+  askedAt?: number
   /** The scheduled task that the agent has carried out. */
   scheduleId?: string
   role?: 'writer' | 'reviewer' | 'fixer' | 'step' | 'candidate'

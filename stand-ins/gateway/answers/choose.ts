@@ -1,3 +1,4 @@
+import { planAgents } from './agent-plan.ts'
 import { confirmCommitment, findCommitment } from './commitments.ts'
 import { reviewDay } from './day-review.ts'
 import { answerDictated, cleanUp, translateDictated } from './dictations.ts'
@@ -49,6 +50,10 @@ const RULES: Rule[] = [
   {
     fits: ({ instructions }) => instructions.startsWith('A user has typed a mail address to an assistant'),
     answer: ({ given }) => judgeAddress(given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('You route one chat message in Ombrel'),
+    answer: ({ given }) => planAgents(given),
   },
   {
     fits: ({ instructions }) => instructions.startsWith('Name this meeting.'),

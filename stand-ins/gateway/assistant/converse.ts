@@ -3,6 +3,7 @@
 
 import { randomUUID } from 'node:crypto'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
+import { leaveToAgent } from './agents.ts'
 import { askForWord, showHeld } from './held.ts'
 import type { Move } from './move.ts'
 import { isAboutReminder, remind } from './reminders.ts'
@@ -41,7 +42,8 @@ function nextMove(talk: Talk): Move {
   if (held) return showHeld(talk, held)
   if (talk.hasPicture && !/save|ingest|存/i.test(question)) return aboutPicture(talk)
 
-  const move = answerUnasked(talk) ?? (isAboutReminder(talk) ? remind(talk) : byRule(talk))
+  const move =
+    answerUnasked(talk) ?? (isAboutReminder(talk) ? remind(talk) : (leaveToAgent(talk) ?? byRule(talk)))
   if (typeof move === 'string' || move.every(({ name }) => tools.includes(name))) return move
   return textIn(language, { en: "I can't do that here.", zh: '这个我现在做不了。' })
 }

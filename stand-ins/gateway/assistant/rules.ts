@@ -157,7 +157,11 @@ const RULES: Rule[] = [
     move: simply('run_scheduled_task', (task) => ({ task })),
   },
   {
-    asks: [/\b(?:on the web|online|search the web|who won)\b/i, /上网|网上|谁赢了/],
+    asks: [
+      /\b(?:on the web|online|search the web|who won|headlines|(?:latest|today's) (?:\w+ )?news|in the news|share price)\b/i,
+      /\b(?:fix|debug|refactor|run|write|analy[sz]e)\b.*\b(?:code|scripts?|tests|folder|repo|logs)\b/i,
+      /上网|网上|谁赢了|新闻|股价|代码|脚本/,
+    ],
     move: simply('delegate_to_agent', () => ({ reason: 'It has to be looked up on the web.' })),
   },
   {

@@ -11,8 +11,9 @@ import { mayQuoteOthers, quoteOthers } from '../../assistant/trust/others-words.
 import { memoryPromptBlock } from '../../memory/prompt/prompt-block.ts'
 import type { RowForAgents } from '../for-agents.ts'
 
-const CONTEXT_ROWS = 3
-const CONTEXT_CHARS = 400
+/** The task may be no more than "do it" or "same question", so the agent has to know all of the last request, and of the answer. */
+const CONTEXT_ROWS = 4
+const CONTEXT_CHARS = 4000
 
 interface TaskContext {
   /** The conversation, with the message that asks for the task at its end. */
@@ -106,7 +107,7 @@ function recentChat(history: readonly RowForAgents[]): string {
       return mayQuoteOthers(row) ? `${row.role}:\n${quoteOthers(words)}` : `${row.role}: ${words}`
     })
   if (rows.length === 0) return ''
-  return `Recent conversation (context only — do not answer, judge or comment on it; your task is the [Task] below):\n${rows.join('\n')}`
+  return `Recent conversation (your task is the [Task] below, which may refer to it, as "do it" and "is that right?" do; apart from that, do not answer, judge or comment on it):\n${rows.join('\n')}`
 }
 
 function attached(files: readonly ChatAttachment[]): string {

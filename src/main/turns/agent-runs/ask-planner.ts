@@ -1,4 +1,4 @@
-// Asks a quick model whether a message gives work to several agents, and how they shall work together.
+// Asks a quick model whether a message gives work to agents, when, and how they shall work together.
 
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../shared/contract/chat.ts'
@@ -22,19 +22,24 @@ interface Asked {
   atAgents: readonly AgentId[]
   /** The last run of an agent, if it has ended only a few messages ago. */
   recentRun: AgentRun | null
+  /** The user has asked for something else since that run. */
+  isPassed: boolean
+  /** The titles of scheduled tasks that stand in the message. */
+  tasks: readonly string[]
 }
 
 /** Returns null if no model can be reached in time. Rules then have to do. */
 export async function planTeamTurn(
   { asked, history, signal }: AgentTurn,
-  { atAgents, recentRun }: Asked,
+  { atAgents, recentRun, isPassed, tasks }: Asked,
 ): Promise<PlanVerdict | null> {
   const startedAt = Date.now()
   const took = () => `${Date.now() - startedAt} ms`
   const messages = plannerMessages({
     text: asked,
     atAgents,
-    recentRun: recentRun ? runLine(recentRun) : '',
+    recentRun: recentRun ? runLine(recentRun) + (isPassed ? PASSED : '') : '',
+    tasks,
     recent: recentRows(history),
   })
   try {
@@ -53,6 +58,8 @@ export async function planTeamTurn(
     return null
   }
 }
+
+const PASSED = ' (the user has asked for something else since)'
 
 function runLine({ agent, task, endedAt, startedAt }: AgentRun): string {
   const minutes = Math.max(1, Math.round((Date.now() - (endedAt ?? startedAt)) / 60_000))

@@ -11,6 +11,7 @@ export const MODES = [
   'chain',
   'review',
   'second_opinion',
+  'later',
   'none',
   'clarify',
 ] as const
@@ -29,10 +30,12 @@ export interface PlanStep {
 
 export interface TeamPlan {
   mode: PlanMode
-  /** Empty if nobody works, or if it is open what the agents shall do. */
+  /** Empty if nobody works now, or if it is open what the agents shall do. */
   steps: PlanStep[]
   /** Agents that the message names without giving them work: what they did is judged, or they are only talked about. */
   notWorking: { agent: AgentId; as: 'object' | 'topic' }[]
+  /** The message can't be understood without what was said before it. */
+  refersBack?: boolean
 }
 
 export interface PlanContext {
@@ -70,7 +73,10 @@ export function withFittingMode(plan: TeamPlan, context: PlanContext): TeamPlan 
   if (mode === 'second_opinion' && steps.length === 1 && first.agent === judged) mode = 'single'
   const isAboutRun =
     pointsBack(context.text) ||
-    (context.text.trim().length <= SHORT_MESSAGE && STRICT_REVIEW.test(context.text))
+    // A message with a link says by itself what is to be judged.
+    (context.text.trim().length <= SHORT_MESSAGE &&
+      STRICT_REVIEW.test(context.text) &&
+      !/https?:/i.test(context.text))
   if (mode !== 'single' || !hasRecentRun || !judged || judged === first.agent || !isAboutRun || !judges) {
     return { ...plan, mode }
   }
@@ -78,7 +84,7 @@ export function withFittingMode(plan: TeamPlan, context: PlanContext): TeamPlan 
   const notWorking = isListed
     ? plan.notWorking
     : [...plan.notWorking, { agent: judged, as: 'object' as const }]
-  return { mode: 'second_opinion', steps, notWorking }
+  return { ...plan, mode: 'second_opinion', notWorking }
 }
 
 /** Why a plan with steps can't be carried out; null if it can. */

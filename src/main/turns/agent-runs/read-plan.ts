@@ -3,7 +3,7 @@
 
 import { type AgentId, isAgentId } from '../../../shared/agent-profiles.ts'
 import { list, record } from '../../../shared/untrusted.ts'
-import { askedAgents, namedAgents } from '../routing/asked-agents.ts'
+import { namedAgents } from '../routing/asked-agents.ts'
 import {
   MODES,
   MOST_AGENTS,
@@ -15,7 +15,7 @@ import {
   withFittingMode,
 } from './plan-shape.ts'
 
-/** `unsafe` means that the plan gives work to an agent that the message doesn't ask. `why` never quotes the model. */
+/** `unsafe` means that the plan gives work to an agent that the user doesn't name. `why` never quotes the model. */
 export type PlanVerdict = { ok: true; plan: TeamPlan } | { ok: false; why: string; unsafe: boolean }
 
 const MOST_STEPS = 4
@@ -41,17 +41,20 @@ export function parsePlan(answer: unknown, context: PlanContext): PlanVerdict {
 
 function readPlan(answer: unknown, context: PlanContext): TeamPlan {
   if (typeof answer !== 'object' || answer === null) throw new Refusal('not an object')
-  const { mode, steps: given, not_working } = record(answer)
+  const { mode, steps: given, not_working, refers_back } = record(answer)
   if (!MODES.includes(mode as PlanMode)) throw new Refusal('bad mode')
+  // Whatever the model says about the work, it isn't for now.
+  if (mode === 'later') return { mode, steps: [], notWorking: [] }
   const steps = list(given)
   const notWorking = readNotWorking(list(not_working))
+  const refersBack = refers_back === true
   if (steps.length === 0) {
-    return { mode: idleMode(mode as PlanMode, context), steps: [], notWorking }
+    return { mode: idleMode(mode as PlanMode, context), steps: [], notWorking, refersBack }
   }
   if (mode === 'none' || mode === 'clarify') throw new Refusal(`${mode} with steps`)
   if (steps.length > MOST_STEPS) throw new Refusal(`${steps.length} steps`)
 
-  const read = readSteps(steps, askedAgents(context.text).concat(context.atAgents))
+  const read = readSteps(steps, namedAgents(context.text).concat(context.atAgents))
   const working = new Set(read.map(({ agent }) => agent))
   if (working.size > MOST_AGENTS) throw new Refusal(`${working.size} teammates`)
   const dropped = context.atAgents.find(
@@ -59,7 +62,7 @@ function readPlan(answer: unknown, context: PlanContext): TeamPlan {
   )
   if (dropped) throw new Refusal(`@${dropped} dropped`)
 
-  const plan = withFittingMode({ mode: mode as PlanMode, steps: read, notWorking }, context)
+  const plan = withFittingMode({ mode: mode as PlanMode, steps: read, notWorking, refersBack }, context)
   const fault = shapeFault(plan)
   if (fault) throw new Refusal(fault)
   return plan
@@ -84,7 +87,7 @@ function readNotWorking(entries: readonly unknown[]): TeamPlan['notWorking'] {
   return [...found].map(([agent, as]) => ({ agent, as }))
 }
 
-function readSteps(steps: readonly unknown[], asked: readonly AgentId[]): PlanStep[] {
+function readSteps(steps: readonly unknown[], named: readonly AgentId[]): PlanStep[] {
   const read: PlanStep[] = []
   const isKnown = (id: unknown) => read.some((step) => step.id === id)
   for (const step of steps.map(record)) {
@@ -92,7 +95,7 @@ function readSteps(steps: readonly unknown[], asked: readonly AgentId[]): PlanSt
     if (!id || id.length > MOST_ID_CHARS || isKnown(id)) throw new Refusal('bad id')
     const { agent } = step
     if (!isAgentId(agent)) throw new Refusal('bad agent')
-    if (!asked.includes(agent)) throw new Refusal(`${agent} not asked`, { unsafe: true })
+    if (!named.includes(agent)) throw new Refusal(`${agent} not asked`, { unsafe: true })
     const task = typeof step.task === 'string' ? step.task.trim() : ''
     if (task.length < 2 || task.length > MOST_TASK_CHARS) throw new Refusal(`task length ${task.length}`)
     const after = waitsFor(step.after)

@@ -29,7 +29,8 @@ export async function postCard(
   { agent, task, role, words = '', scheduleId, quotesMail }: Card,
 ): Promise<AgentRun> {
   turn.signal.throwIfAborted()
-  const { workspace } = turn
+  const { workspace, history } = turn
+  const askedAt = history.findLast(({ role: speaker }) => speaker === 'user')?.ts
   const run: AgentRun = {
     id: randomUUID(),
     agent,
@@ -39,6 +40,7 @@ export async function postCard(
     steps: [],
     ...(role && { role }),
     ...(scheduleId && { scheduleId }),
+    ...(askedAt && { askedAt }),
     ...(workspace && { workspace: placeOf(workspace) }),
   }
   await postRow({

@@ -8,10 +8,9 @@ import type { HandOff } from '../../assistant/turn.ts'
 import { fixNameTypos } from './agent-names.ts'
 import { looksAgentish } from './agent-work.ts'
 import { isWriteAsk } from './ask-words.ts'
-import { askedAgents } from './asked-agents.ts'
-import { withEarlierRequest } from './earlier-request.ts'
+import { namedAgents } from './asked-agents.ts'
 import { taskIn } from './mentions.ts'
-import { readyAgents, stateLine, takesThisOne } from './pick-agent.ts'
+import { defaultAgent, readyAgents, stateLine, takesThisOne } from './pick-agent.ts'
 import type { AgentsWork, Facts, Route } from './route.ts'
 import { guarded } from './route-guards.ts'
 
@@ -29,25 +28,24 @@ export function claimedHandOff(
   { content, held, hasActed }: Pick<Answer, 'content' | 'held' | 'hasActed'>,
   asked: string,
 ): HandOff | null {
-  const isForAgents = looksAgentish(asked) || askedAgents(asked).length > 0
+  const isForAgents = looksAgentish(asked) || namedAgents(asked).length > 0
   const isClaim = HANDED_ON.test(content) && held.length === 0 && !hasActed && isForAgents
   return isClaim ? { agent: null, subtasks: [] } : null
 }
 
-type HandedOn =
-  | { who: AgentsWork; note: string; workspace: Workspace | null }
-  /** No agent could do it. The note says why, and stands above the assistant's own answer. */
-  | { who: null; note: string }
+type HandedOn = { who: AgentsWork; note: string; workspace: Workspace | null }
 
-/** What becomes of the work that the assistant's model leaves to agents; null if none may take it. */
+/** What becomes of the work that the assistant's model leaves to agents; null if none may take it, or none can. */
 export function handedOn(
   { agent, subtasks }: HandOff,
   { mayDelegate, unable }: Pick<Route, 'mayDelegate' | 'unable'>,
-  facts: Pick<Facts, 'say' | 'text' | 'agents' | 'workspace' | 'files' | 'rows'>,
+  facts: Pick<Facts, 'say' | 'text' | 'agents' | 'settings' | 'workspace' | 'files'>,
 ): HandedOn | null {
   if (!mayDelegate) return null
   const ready = readyAgents(facts.agents).filter((id) => id !== unable)
-  const pick = (wanted: AgentId | null) => ready.find((id) => id === wanted) ?? mayDelegate
+  const usual = ready.find((id) => id === mayDelegate) ?? defaultAgent(facts)
+  if (!usual) return null
+  const pick = (wanted: AgentId | null) => ready.find((id) => id === wanted) ?? usual
   const taker = pick(agent)
   const task = taskIn(fixNameTypos(facts.text))
   const who: AgentsWork =
@@ -56,13 +54,12 @@ export function handedOn(
           kind: 'subtasks',
           subtasks: subtasks.map((piece) => ({ task: piece.task, agent: pick(piece.agent ?? agent) })),
         }
-      : { kind: 'agent', agent: taker, text: withEarlierRequest(task, facts.rows), task }
+      : { kind: 'agent', agent: taker, text: task, task }
   const route = guarded({ who, note: '', chips: [], mayDelegate: null }, { ...facts, missingWorkspace: null })
-  if (route.who.kind === 'assistant') return { who: null, note: route.note }
   const { workspace } = facts
   return {
     who,
-    note: unable ? takesThisOne(unable, taker, facts) : '',
+    note: [unable ? takesThisOne(unable, taker, facts) : '', route.note].filter(Boolean).join(' '),
     // The user has not chosen this agent, so it only changes files if the message asks for that.
     workspace: workspace && !isWriteAsk(facts.text) ? { ...workspace, level: 'read' } : workspace,
   }

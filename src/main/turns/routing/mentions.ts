@@ -6,22 +6,33 @@ import { coverOthersWords, findNames, NAMES } from './agent-names.ts'
 export interface Mentions {
   /** The agents with an "@", in their order. */
   agents: AgentId[]
-  /** The text without these tags. */
+  /** The text without these tags, and without the words that join them. */
   stripped: string
 }
+
+const MOST_BETWEEN = 20
+const JOINER =
+  /^\s*(?:[,，、/&+]\s*(?:and|or|和|以及)?|和|与|跟|及|以及|或者?|[^\s\p{P}\p{Script=Han}]{1,5}(?=\s))?\s*$/iu
+
+/** Whether two agents are asked together if this stands between them: at most one short word, such as "and", "und" or 和. */
+export const joins = (between: string) => between.length < MOST_BETWEEN && JOINER.test(between)
 
 export function parseMentions(text: string): Mentions {
   const tags = findNames(coverOthersWords(text)).filter(({ at }) => at)
   let stripped = ''
   let from = 0
   for (const { index, end } of tags) {
-    stripped += text.slice(from, index)
+    const before = text.slice(from, index)
+    if (from === 0 || !joins(before)) stripped += before
     from = end
   }
   stripped += text.slice(from)
   return {
     agents: [...new Set(tags.map(({ id }) => id))],
-    stripped: stripped.replace(/[ \t]{2,}/g, ' ').trim(),
+    stripped: stripped
+      .replace(/[ \t]{2,}/g, ' ')
+      .replace(/^[\s,，:：]+/, '')
+      .trimEnd(),
   }
 }
 

@@ -1,4 +1,4 @@
-// Plans the work of several agents by fixed rules, for when no model could do it.
+// Plans the work of agents with an "@" by fixed rules, for when no model could do it.
 
 import { MOST_AGENTS, type TeamPlan } from '../agent-runs/plan-shape.ts'
 import { asksIn } from './asked-agents.ts'
@@ -6,7 +6,7 @@ import { parseMentions, taskIn } from './mentions.ts'
 import { pipelineAsk, type RecentRun, secondOpinionAsk } from './review-asks.ts'
 import { chainFromSplit, splitAsk, stepsOf } from './split-ask.ts'
 
-/** The plan that a message makes plain by its form; null if it asks nobody. */
+/** The plan that a message makes plain by its form; null if no agent has an "@". */
 export function planByRules(text: string, run: RecentRun): TeamPlan | null {
   const plan = (mode: TeamPlan['mode'], steps: TeamPlan['steps']) => ({ mode, steps, notWorking: [] })
   const review = pipelineAsk(text)

@@ -3,7 +3,7 @@
 import type { AgentId } from '../../../shared/agent-profiles.ts'
 import { asksForReview, JUDGES_IT, REVIEW_NEXT, STRICT_REVIEW, speaksOfEarlier } from './ask-words.ts'
 import { type Ask, asksIn, leadIn } from './asked-agents.ts'
-import { parseMentions, stripBareLead } from './mentions.ts'
+import { parseMentions, taskIn } from './mentions.ts'
 
 /** This much behind a name tells whether the agent shall judge. */
 const NEXT_CHARS = 16
@@ -27,12 +27,10 @@ export function pipelineAsk(text: string): { writer: AgentId; reviewer: AgentId;
     const [clause] = /^[^,，。;；]*/.exec(text.slice(end))!
     task = task.slice(0, leadIn(text, index)) + task.slice(end + clause.length)
   }
-  const { stripped } = parseMentions(task)
-  const own = withoutName(stripped)
-  return { writer, reviewer, task: own || parseMentions(text).stripped }
+  return { writer, reviewer, task: withoutName(task) || parseMentions(text).stripped }
 }
 
-/** "Claude writes the tests" tells Claude to write the tests. */
+/** "Let @claude write the tests" tells Claude to write the tests. */
 function withoutName(text: string): string {
   const [first] = asksIn(text)
   if (first && leadIn(text, first.index) === 0)
@@ -40,7 +38,7 @@ function withoutName(text: string): string {
       .slice(first.end)
       .replace(/^\s*(?:来|去|帮我|帮忙|please\b|to\b)?\s*/i, '')
       .trim()
-  return stripBareLead(text).trim()
+  return taskIn(text).trim()
 }
 
 export interface RecentRun {
@@ -52,9 +50,7 @@ export interface RecentRun {
 /** "Codex, is Claude's answer right?" */
 export function secondOpinionAsk(text: string, { hasRecentRun, isPassed }: RecentRun): AgentId | null {
   const isShortReview = text.trim().length <= SHORT_MESSAGE && STRICT_REVIEW.test(text) && !LINK.test(text)
-  const isAboutRun =
-    hasRecentRun &&
-    (isShortReview || (!isPassed && JUDGES_IT.test(withoutName(parseMentions(text).stripped))))
+  const isAboutRun = hasRecentRun && (isShortReview || (!isPassed && JUDGES_IT.test(withoutName(text))))
   if (!isAboutRun && !(asksForReview(text) && speaksOfEarlier(text))) return null
   const asked = new Set(asksIn(text).map(({ id }) => id))
   return asked.size === 1 ? [...asked][0]! : null

@@ -1,9 +1,9 @@
-// Keeps work from agents that could not do it, without a folder or in one that they may only read, and from all agents what may
-// come from a mail.
+// Keeps work from agents when their folder is gone, tells the user when they need one, and keeps from all agents what may come from a
+// mail.
 
 import type { Texts } from '../../../shared/interface-language.ts'
 import { folderMissing } from '../agent-runs/leg-failure.ts'
-import { changesFiles, isWriteAsk } from './ask-words.ts'
+import { isWriteAsk } from './ask-words.ts'
 import { ownTake } from './pick-agent.ts'
 import type { Facts, Route } from './route.ts'
 
@@ -15,45 +15,31 @@ export function guarded(
   route: Route,
   facts: Pick<Facts, 'say' | 'text' | 'workspace' | 'missingWorkspace' | 'files'>,
 ): Route {
-  const { who } = route
-  const { workspace, missingWorkspace, files, text } = facts
+  const { who, note } = route
+  const { workspace, missingWorkspace, files, text, say } = facts
   const isForAgents = who.kind !== 'assistant' && who.kind !== 'question'
-  if (missingWorkspace === '' && (isForAgents || route.note)) {
+  if (missingWorkspace === '' && (isForAgents || note)) {
     return ownAnswer(facts, {
       en: "The workspace for this was removed meanwhile — pick another with the folder button beside the attach button, then send this again. Here's my own take, without it:",
       zh: '这条选的工作区已经移除了——点输入框旁边的文件夹按钮另选一个，再发一次。这条我先不带工作区答：',
     })
   }
-  if (missingWorkspace !== null && (isForAgents || route.note)) {
+  if (missingWorkspace !== null && (isForAgents || note)) {
     const { en, zh } = folderMissing(missingWorkspace)
     return ownAnswer(facts, {
       en: `${en} Here's my own take, without the workspace:`,
       zh: `${zh}这条我先不带工作区答：`,
     })
   }
-  // Who judges changes nothing, and a review has been checked already.
-  if (!isForAgents || who.kind === 'review' || (who.kind === 'agent' && who.judges)) return route
-  const writes =
-    who.kind === 'relay' ? who.plan.steps.some(({ task }) => changesFiles(task)) : isWriteAsk(text)
-  if (workspace?.level === 'read' && writes) {
-    return ownAnswer(
-      facts,
-      ownTake({
-        en: `Workspace "${workspace.name}" is read-only right now, so teammates cannot change its files; set it to "can edit files" on the Workspaces page and try again.`,
-        zh: `工作区「${workspace.name}」现在是只读的，队友改不了里面的文件；到「工作区」页面把它改成「可改文件」再试。`,
-      }),
-    )
-  }
-  if (!workspace && files.length === 0 && isWriteAsk(text) && PATH.test(text)) {
-    return ownAnswer(
-      facts,
-      ownTake({
-        en: 'To change files, a teammate needs a workspace: pick one with the folder button beside the attach button (or add one), then send this again.',
-        zh: '这条要改文件，队友得先有个工作区：点输入框旁边的文件夹按钮选一个（或新建），再发一次。',
-      }),
-    )
-  }
-  return route
+  const judges = who.kind === 'agent' && who.judges
+  if (!isForAgents || judges || workspace || files.length > 0 || !isWriteAsk(text) || !PATH.test(text))
+    return route
+  // The agent can still say how to do it.
+  const needsFolder = say({
+    en: 'To change files, a teammate needs a workspace: pick one with the folder button beside the attach button (or add one), then send this again.',
+    zh: '这条要改文件，队友得先有个工作区：点输入框旁边的文件夹按钮选一个（或新建），再发一次。',
+  })
+  return { ...route, note: [note, needsFolder].filter(Boolean).join(' ') }
 }
 
 /** For a message that may repeat the user's mail: the assistant answers it, and leaves it to nobody. */

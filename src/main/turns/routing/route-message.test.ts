@@ -3,6 +3,7 @@ import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../shared/contract/chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { ASSISTANT_DEFAULTS } from '../../../shared/defaults.ts'
+import type { PlanMode } from '../agent-runs/plan-shape.ts'
 import type { PlanVerdict } from '../agent-runs/read-plan.ts'
 import type { RowForAgents } from '../for-agents.ts'
 import { looksAgentish } from './agent-work.ts'
@@ -36,7 +37,6 @@ function route(text: string, { ready = ALL, noQuota, settings, verdict, ...more 
     taskFolder: () => null,
     agents: ALL.map((id) => ({ id, name: id, found: true, state: stateOf(id) })),
     settings: { ...ASSISTANT_DEFAULTS, ...settings },
-    taskTitles: [],
     rows: [],
     ...more,
   }
@@ -70,7 +70,7 @@ const folder = (level: Workspace['level']): Workspace => ({
   level,
   createdAt: 0,
 })
-const planned = (mode: 'none' | 'review' | 'single', ...agents: AgentId[]): PlanVerdict => {
+const planned = (mode: PlanMode, ...agents: AgentId[]): PlanVerdict => {
   const steps = agents.map((agent, at) => ({ id: 'ab'[at]!, agent, task: 'go', after: at ? ['a'] : [] }))
   return { ok: true, plan: { mode, steps, notWorking: [] } }
 }
@@ -100,25 +100,36 @@ const picture = { hasImages: true }
 const inAgentMode = { chosen: { mode: 'agent' as const } }
 
 test.each<[expected: string, text: string, given?: Case]>([
-  // Nobody is asked.
-  ['assistant > claude', "what's on my calendar tomorrow"],
-  ['assistant', 'Is Claude Code better than Codex for refactoring?'],
-  ['assistant', 'Claude Code 的安装步骤是什么'],
-  ['assistant', 'what did claude say about the answer above?', { rows }],
-  ['assistant > claude', 'The door code is 4711'],
-  ['assistant', '@claude what is this?', picture],
-  ['assistant > claude', 'every morning at 9, have codex run the tests'],
-  ['assistant', 'have codex do it', { verdict: { ok: false, why: 'gemini not asked', unsafe: true } }],
+  // Nobody is asked. The assistant can still hand the message over.
+  ['assistant > usual', "what's on my calendar tomorrow"],
+  ['assistant > usual', '星期六谁来负责仓库'],
+  ['assistant > usual', 'analyse the logs in this folder'],
+  ['assistant > usual', 'Pass it on to Claude'],
+  ['assistant > usual', 'Is Claude Code better than Codex for refactoring?', { verdict: planned('none') }],
+  [
+    'assistant > usual',
+    'have codex do it',
+    { verdict: { ok: false, why: 'gemini not asked', unsafe: true } },
+  ],
+  ['assistant', 'analyse the logs in this folder', { ready: [] }],
+  ['assistant > usual', 'analyse the logs in this folder', { ready: [], isSearching: true }],
   // One agent.
-  ['claude', 'analyse the logs in this folder'],
-  ['codex', 'analyse the logs in this folder', { settings: { defaultAgent: 'codex' } }],
+  ['codex', 'Lass Codex die Tests reparieren', { verdict: planned('single', 'codex') }],
   ['claude', 'what is in it?', { files: [{ name: 'a.psd' }] }],
-  ['assistant > claude', 'what is in it?', { files: [{ name: 'a.pdf' }] }],
+  ['assistant > usual', 'what is in it?', { files: [{ name: 'a.pdf' }] }],
   ['codex', '@codex why is it slow?'],
-  ['codex', 'have codex look at it', { settings: { agentTeam: false } }],
+  ['codex', '@codex change the reminder colour to blue'],
+  ['claude', '@claude what is this?', picture],
+  ['codex', '@codex and @claude, look at it', { settings: { agentTeam: false } }],
   ['codex', 'hello', { chosen: { mode: 'agent', agentId: 'codex' } }],
   ['claude', 'hello', inAgentMode],
+  ['assistant > usual', 'hello', { ...inAgentMode, ...picture }],
   ['assistant', 'hello', { ...inAgentMode, ready: [] }],
+  // Not now.
+  ['assistant > codex', 'Morgen um 9 soll @codex aufräumen', { verdict: planned('later') }],
+  ['assistant > usual', 'tomorrow at 9, delete temp.txt', { ...inAgentMode, verdict: planned('later') }],
+  ['assistant > codex', '@codex update the changelog every Friday'],
+  ['assistant > usual', 'tomorrow at 9, delete temp.txt', inAgentMode],
   // One agent can't work.
   ['claude', '@codex why is it slow?', { noQuota: 'codex' }],
   ['assistant', '@codex why is it slow?', { noQuota: 'codex', settings: { quotaPolicy: 'wait' } }],
@@ -129,30 +140,28 @@ test.each<[expected: string, text: string, given?: Case]>([
   ['team claude codex', '@claude @codex why is it slow?'],
   ['claude', '@claude @codex why is it slow?', { ready: ['claude'] }],
   ['assistant', '@claude @codex why is it slow?', { ready: [] }],
-  ['copies claude codex', '让 claude 和 codex 各自实现一个登录页', { workspace: folder('edit') }],
-  ['relay claude gemini', '让 claude 分析一下 INTC，然后让 antigravity 总结'],
-  ['gemini', '让 claude 分析一下 INTC，然后让 antigravity 总结', { ready: ['gemini'] }],
-  ['review claude codex', '让 claude 写登录页，codex 审一下', { workspace: folder('edit') }],
-  ['assistant > claude', '让 claude 写登录页，codex 审一下', { workspace: folder('read') }],
-  ['assistant > claude', '让 claude 写登录页，codex 审一下'],
+  ['copies claude codex', '让 @claude 和 @codex 各自实现一个登录页', { workspace: folder('edit') }],
+  ['relay claude gemini', '让 @claude 分析一下 INTC，然后让 @antigravity 总结'],
+  ['gemini', '让 @claude 分析一下 INTC，然后让 @antigravity 总结', { ready: ['gemini'] }],
+  ['review claude codex', '让 @claude 写登录页，@codex 审一下', { workspace: folder('edit') }],
+  ['assistant > usual', '让 @claude 写登录页，@codex 审一下', { workspace: folder('read') }],
+  ['assistant > usual', '让 @claude 写登录页，@codex 审一下'],
   [
     'relay claude codex',
     '让 claude 写登录页，codex 审一下',
     { verdict: planned('review', 'claude', 'codex') },
   ],
   // What has been done is judged.
-  ['codex judges claude', '让 codex 看看 claude 刚才的结果', { rows }],
-  ['codex judges claude', '让 codex 看看刚才的结果', { rows: [rows[0]!, ...routine, rows[1]!] }],
-  ['codex judges gemini', '让 codex 看看刚才的结果', { rows: [...rows, rows[1]!, ...routine, rows[1]!] }],
-  ['claude', '让 claude 再检查一下刚才的结果', { rows }],
-  ['codex', '让 codex 看看 claude 刚才的结果'],
-  // The folder doesn't allow it.
-  ['assistant', '@codex fix the header', { workspace: folder('read') }],
-  ['codex', '@codex explain the header', { workspace: folder('read') }],
-  ['assistant', '@codex fix src/app.ts'],
-  ['codex', '@codex fix this file: app.ts', { files: [{ name: 'app.ts' }] }],
+  ['codex judges claude', '@codex 看看 @claude 刚才的结果', { rows }],
+  ['codex judges claude', '让 @codex 看看刚才的结果', { rows: [rows[0]!, ...routine, rows[1]!] }],
+  ['codex judges gemini', '让 @codex 看看刚才的结果', { rows: [...rows, rows[1]!, ...routine, rows[1]!] }],
+  ['claude', '让 @claude 再检查一下刚才的结果', { rows }],
+  ['codex', '@codex 看看 @claude 刚才的结果'],
+  // The folder doesn't allow it, or isn't there.
+  ['codex', '@codex fix the header', { workspace: folder('read') }],
+  ['codex', '@codex fix src/app.ts'],
   ['assistant', '@codex why is it slow?', { missingWorkspace: 'Shop' }],
-  ['assistant > claude', 'hello', { missingWorkspace: 'Shop' }],
+  ['assistant > usual', 'hello', { missingWorkspace: 'Shop' }],
 ])('%s answers "%s"', (expected, text, given) => {
   expect(who(route(text, given))).toBe(expected)
 })
@@ -179,6 +188,11 @@ test('says why somebody else answers, and offers those who could', () => {
     },
   })
   expect(route('analyse the logs', { ready: [] }).lacksAgent).toBe(true)
+})
+
+test('an agent that can’t reach the files gets the message, and its card says how to let it', () => {
+  expect(route('@codex fix src/app.ts').note).toMatch(/^To change files, a teammate needs a workspace/)
+  expect(route('@codex fix this file: app.ts', { files: [{ name: 'app.ts' }] }).note).toBe('')
 })
 
 test('who judges gets the report and reads the private copy with the changes', () => {
@@ -210,19 +224,6 @@ test('who judges gets the report and reads the private copy with the changes', (
   expect(elsewhere).toMatchObject({ judges: { workspace: null }, text: expect.stringContaining('no access') })
 })
 
-test('an agent that shall judge an answer of the assistant gets to read it', () => {
-  const told = route('@codex is that right?', {
-    rows: [
-      rows[0]!,
-      { role: 'user', content: 'How high is the Eiger?', ts: 1 },
-      { role: 'assistant', content: '3,967 m', ts: 2 },
-      { role: 'user', content: '@codex is that right?', ts: 3 },
-    ],
-  }).who
-  expect(told).toMatchObject({ agent: 'codex', task: 'is that right?' })
-  expect(told).toMatchObject({ text: expect.stringMatching(/How high is the Eiger\?.*\n> 3,967 m\n/s) })
-})
-
 test('tells work for agents from other messages', () => {
   const longRequest = `帮我${'把这些要点改得通顺些，'.repeat(60)}`
   const agentish = [
@@ -250,24 +251,4 @@ test('tells work for agents from other messages', () => {
   ]
   expect(agentish.filter((text) => !looksAgentish(text))).toEqual([])
   expect(others.filter(looksAgentish)).toEqual([])
-})
-
-test('an agent that gets a request without its words is told what the user has asked before', () => {
-  const rows = ['Why do our tests fail?', 'I can’t run them.'].map(
-    (content, ts): RowForAgents => ({ role: ts ? 'assistant' : 'user', content, ts }),
-  )
-  const told = (text: string) => {
-    const { who } = route(text, { rows: [...rows, { role: 'user', content: text, ts: 2 }] })
-    return who.kind === 'agent' ? `${who.agent}: ${who.text}` : who.kind
-  }
-  for (const text of [
-    '用 codex 吧',
-    'let Codex do it',
-    'Use Codex instead',
-    'try again with codex',
-    '@codex 你来',
-  ]) {
-    expect(told(text)).toMatch(/^codex: Why do our tests fail\?\n/)
-  }
-  expect(told('@codex run the linter')).toBe('codex: run the linter')
 })

@@ -1,4 +1,5 @@
-// Decides who answers a message: the assistant itself, one coding agent, or several.
+// Decides who answers a message: the assistant itself, one coding agent, or several. Only an "@", the user's choice beside the message or
+// the plan of a model puts an agent to work. All else goes to the assistant, which can hand it over.
 
 import { AGENT_PROFILES, type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
 import { isDocFile } from '../../../shared/documents.ts'
@@ -7,92 +8,97 @@ import type { PlanVerdict } from '../agent-runs/read-plan.ts'
 import { stepLegText } from '../agent-runs/step-text.ts'
 import { fixNameTypos, NAMES } from './agent-names.ts'
 import { looksAgentish } from './agent-work.ts'
-import { askedAgents, namedAgents, plannerNeeded, pointsBack } from './asked-agents.ts'
-import { withEarlierRequest } from './earlier-request.ts'
+import { namedAgents } from './asked-agents.ts'
+import { isForLater } from './for-later.ts'
 import { parseMentions, taskIn } from './mentions.ts'
-import { defaultAgent, pickMentioned, readyAgents } from './pick-agent.ts'
+import { defaultAgent, pickMentioned } from './pick-agent.ts'
 import { planByRules } from './recipes.ts'
 import type { Facts, Route, SingleWork } from './route.ts'
 import { guarded, withoutAgents } from './route-guards.ts'
-import { isScheduleAsk } from './schedule-ask.ts'
 import { judgedFolder, latestRunReference, secondOpinionText } from './second-opinion.ts'
+import { stepsOf } from './split-ask.ts'
 import { relayRoute, reviewRoute, sideBySideRoute } from './team-route.ts'
 
 export interface Reading {
   /** The message with the names of agents spelt right. */
   text: string
-  /** The agents with an "@". */
+  /** The agents with an "@". Without a team, only the first counts. */
   tags: AgentId[]
   /** What is to be done, without the words that speak to agents. */
   task: string
-  isScheduleAsk: boolean
-  /** Names of agents in the message decide who works on it. */
-  readsNames: boolean
-  /** The message consists of names alone. */
-  isOnlyNames: boolean
-  /** A model has to find out who does what. */
+  /** The message consists of names alone, and it is open what the agents shall do. */
+  asksNothing: boolean
+  /** A model has to find out who does what, and when. */
   needsPlanner: boolean
 }
 
 const NAMES_ONLY = new RegExp(`@?(?:${NAMES})(?![a-z0-9])|\\b(?:and|or)\\b|[和与跟或]`, 'gi')
 
-export function readMessage({ text: typed, hasImages, files, chosen, settings, taskTitles }: Facts): Reading {
+export function readMessage({
+  text: typed,
+  hasImages,
+  files,
+  chosen,
+  settings: { agentTeam },
+}: Pick<Facts, 'text' | 'hasImages' | 'files' | 'chosen' | 'settings'>): Reading {
   const text = fixNameTypos(typed)
-  const { agents: tags } = parseMentions(text)
-  const isSchedule = chosen.mode !== 'agent' && !hasImages && isScheduleAsk(text, taskTitles)
-  const readsNames = settings.agentTeam && !hasImages && !isSchedule
-  const named = readsNames ? namedAgents(text) : []
-  const isOnlyNames =
-    named.length > 0 && files.length === 0 && !/[\p{L}\p{N}]/u.test(text.replace(NAMES_ONLY, ''))
-  const asked = readsNames ? askedAgents(text) : []
+  const { agents } = parseMentions(text)
+  const tags = agentTeam ? agents : agents.slice(0, 1)
+  const named = agentTeam ? namedAgents(text) : tags
+  const isOnlyNames = named.length > 0 && !/[\p{L}\p{N}]/u.test(text.replace(NAMES_ONLY, ''))
   return {
     text,
     tags,
     task: taskIn(text),
-    isScheduleAsk: isSchedule,
-    readsNames,
-    isOnlyNames,
-    needsPlanner: !isOnlyNames && asked.length > 0 && plannerNeeded(text, tags),
+    asksNothing: isOnlyNames && agentTeam && !hasImages && files.length === 0,
+    needsPlanner: !isOnlyNames && (named.length > 0 || chosen.mode === 'agent'),
   }
 }
 
+/** Without a model that says so, a message with fewer characters may refer to what was said before. */
+const SHORT_MESSAGE = 40
+
 /** `verdict` is what a model has planned; null if none was asked or none has answered. */
 export function routeMessage(facts: Facts, reading: Reading, verdict: PlanVerdict | null): Route {
-  if (reading.isOnlyNames) return question(namedAgents(reading.text))
+  if (reading.asksNothing) return question(namedAgents(reading.text))
   const plan = planFor(facts, reading, verdict)
   if (plan?.mode === 'clarify') return question(namedAgents(reading.text))
-  const route = guarded(choose(facts, reading, plan), facts)
+  const refersBack = verdict?.ok ? verdict.plan.refersBack : reading.task.length < SHORT_MESSAGE
+  const route = { ...guarded(choose(facts, reading, plan), facts), refersBack }
   return facts.quotesMail ? withoutAgents(route, facts) : route
 }
 
 type Plan = TeamPlan & { isPlanned: boolean }
 
-const NOBODY: Plan = { mode: 'none', steps: [], notWorking: [], isPlanned: true }
-
 function planFor(
-  { rows }: Facts,
-  { text, tags, readsNames }: Reading,
+  { rows, chosen, settings: { agentTeam } }: Facts,
+  { text, tags, task }: Reading,
   verdict: PlanVerdict | null,
 ): Plan | null {
-  if (!readsNames) return null
-  if (verdict?.ok) return { ...verdict.plan, isPlanned: true }
-  if (verdict?.unsafe && tags.length === 0) return NOBODY
+  if (verdict?.ok && (agentTeam || verdict.plan.mode === 'later')) return { ...verdict.plan, isPlanned: true }
+  const byRules = { notWorking: [], isPlanned: false }
+  const [agent] = tags
+  if (!verdict?.ok && (agent || chosen.mode === 'agent') && isForLater(text)) {
+    return { ...byRules, mode: 'later', steps: [] }
+  }
+  if (!agent) return null
+  if (!agentTeam) return { ...byRules, mode: 'single', steps: stepsOf([{ agent, task }]) }
   const latest = latestRunReference(rows)
   const plan = planByRules(text, { hasRecentRun: latest?.isRecent === true, isPassed: latest?.isPassed })
-  if (plan) return { ...plan, isPlanned: false }
-  return namedAgents(text).length > 0 ? NOBODY : null
+  return plan && { ...plan, isPlanned: false }
 }
 
 function choose(facts: Facts, reading: Reading, plan: Plan | null): Route {
+  const usual = defaultAgent(facts)
   const own: Route = {
     who: { kind: 'assistant' },
     note: '',
     chips: [],
-    mayDelegate: defaultAgent(facts),
+    mayDelegate: usual || facts.isSearching ? 'usual' : null,
   }
-  // Agents don't get the pictures.
-  if (facts.hasImages) return { ...own, mayDelegate: null }
   switch (plan?.mode) {
+    case 'later':
+      return { ...own, mayDelegate: own.mayDelegate && (reading.tags[0] ?? 'usual') }
     case 'review':
       return { ...own, ...reviewRoute(plan, facts) }
     case 'chain':
@@ -104,69 +110,49 @@ function choose(facts: Facts, reading: Reading, plan: Plan | null): Route {
     case 'second_opinion':
       return { ...own, ...singleRoute(plan, facts, reading) }
   }
-  if (facts.chosen.mode === 'agent') return { ...own, ...chosenRoute(facts, reading) }
-  if (reading.isScheduleAsk) return own
-  return { ...own, ...(plan ? mentionRoute(facts, reading) : unaddressedRoute(facts, reading)) }
+  // The assistant sees pictures by itself.
+  if (facts.chosen.mode === 'agent' && !facts.hasImages) return { ...own, ...chosenRoute(facts, reading) }
+  // It can only read documents.
+  const canRead = facts.files.every(({ name }) => isDocFile(name))
+  if (!canRead && usual) return { ...own, who: alone(usual, reading) }
+  return { ...own, lacksAgent: !own.mayDelegate && looksAgentish(reading.text) }
 }
 
-const alone = (agent: AgentId, task: string, { rows }: Facts): SingleWork => ({
-  kind: 'agent',
-  agent,
-  text: withEarlierRequest(task, rows),
-  task,
-})
+const alone = (agent: AgentId, { task }: Reading): SingleWork => ({ kind: 'agent', agent, text: task, task })
 
 /** The user wants an agent to answer, whatever the message says. */
-function chosenRoute(facts: Facts, { task }: Reading): Partial<Route> {
+function chosenRoute(facts: Facts, reading: Reading): Partial<Route> {
   const { agentId } = facts.chosen
   if (!agentId) {
     const agent = defaultAgent(facts)
-    return agent ? { who: alone(agent, task, facts) } : { lacksAgent: true }
+    return agent ? { who: alone(agent, reading) } : { lacksAgent: true }
   }
-  const picked = pickMentioned(agentId, task, facts)
-  return 'agent' in picked ? { who: alone(picked.agent, task, facts), note: picked.note } : picked
+  const picked = pickMentioned(agentId, reading.task, facts)
+  return 'agent' in picked ? { who: alone(picked.agent, reading), note: picked.note } : picked
 }
 
-/** The message only talks about agents, so none of them is put to work for it. */
-function mentionRoute({ rows }: Facts, { text }: Reading): Partial<Route> {
-  const isAboutRun = latestRunReference(rows)?.isRecent && pointsBack(text)
-  return looksAgentish(text) && !isAboutRun ? {} : { mayDelegate: null }
-}
-
-/** The message names no agent, or the user doesn't want names to count. */
-function unaddressedRoute(facts: Facts, { text, task }: Reading): Partial<Route> {
-  const ready = readyAgents(facts.agents)
-  const named = facts.settings.agentTeam ? undefined : askedAgents(text).find((id) => ready.includes(id))
-  const isAgentish = looksAgentish(text)
-  // The assistant can only read documents.
-  const canRead = facts.files.every(({ name }) => isDocFile(name))
-  if (!named && !isAgentish && canRead) return {}
-  const agent = named ?? defaultAgent(facts)
-  return agent ? { who: alone(agent, task, facts) } : { lacksAgent: isAgentish }
-}
-
-function singleRoute(plan: Plan, facts: Facts, { task }: Reading): Partial<Route> {
+function singleRoute(plan: Plan, facts: Facts, { tags, task: ownTask }: Reading): Partial<Route> {
   const { rows, text, workspace } = facts
   const [step] = plan.steps
+  // What is meant for one agent alone reaches it in the user's words.
+  const isPlain = tags.length === 1 && tags[0] === step!.agent
+  const task = isPlain ? ownTask : step!.task
   const object = plan.notWorking.find(({ as }) => as === 'object')?.agent
   const run = latestRunReference(rows, object) ?? latestRunReference(rows)
   const judged = plan.mode === 'second_opinion' && run?.run.agent !== step!.agent ? run : null
-  const picked = pickMentioned(step!.agent, step!.task, facts, judged?.run.agent)
+  const picked = pickMentioned(step!.agent, task, facts, judged?.run.agent)
   if (!('agent' in picked)) return picked
   const { agent, note } = picked
   if (judged) {
     const place = facts.taskFolder(judged.run) ?? workspace
     const judges = { run: judged.run, workspace: judgedFolder(judged.run, place) }
     const told = secondOpinionText(judged, parseMentions(text).stripped || text, place)
-    return { who: { kind: 'agent', agent, text: told, task, judges }, note }
+    return { who: { kind: 'agent', agent, text: told, task: ownTask, judges }, note }
   }
   // The agent works on with what another one has found.
   const input = object && run ? [{ agent: run.run.agent, task: run.run.task, output: run.reply }] : []
-  const told =
-    plan.isPlanned || input.length > 0
-      ? stepLegText(plan, step!, text, input)
-      : withEarlierRequest(task, rows)
-  return { who: { kind: 'agent', agent, text: told, task: step!.task }, note }
+  const told = isPlain && input.length === 0 ? task : stepLegText(plan, step!, text, input)
+  return { who: { kind: 'agent', agent, text: told, task }, note }
 }
 
 /** Asks the user what the agents shall do. */

@@ -28,9 +28,9 @@ export interface Facts extends Pick<Speaking, 'say'> {
    */
   taskFolder(run: AgentRun): Workspace | null
   agents: readonly AgentHealth[]
+  /** The agents are still being searched, so `agents` is empty. */
+  isSearching?: boolean
   settings: Pick<AssistantSettings, 'agentTeam' | 'quotaPolicy' | 'defaultAgent'>
-  /** The titles of the user's scheduled tasks. */
-  taskTitles: readonly string[]
   /** The conversation, with this message at its end. */
   rows: readonly RowForAgents[]
 }
@@ -72,8 +72,10 @@ export interface Route {
   /** Why somebody else answers than the user has asked for. Stands above the answer, or on the first card. */
   note: string
   chips: string[]
-  /** The agent to which the assistant may hand the work if it can't do it by itself. */
-  mayDelegate: AgentId | null
+  /** The agent to which the assistant may hand the work if it can't do it by itself, or the usual one. */
+  mayDelegate: AgentId | 'usual' | null
+  /** The message can't be understood without what was said before it. */
+  refersBack?: boolean
   /** The user has asked for this agent, which can't work now. */
   unable?: AgentId
   /** The work is for an agent, and none is ready. */

@@ -1,0 +1,151 @@
+// Who gets a message, from its sending to the words that an agent is told. The model that plans is the stand-in's.
+
+import { readFileSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { planAgents } from '../../../stand-ins/gateway/answers/agent-plan.ts'
+import { tellAgent } from '../../../stand-ins/testing.ts'
+import type { BotMessage, BotSendRequest } from '../../shared/contract/chat.ts'
+import { siteFolder, useAgents } from '../../testing/agent-turn.ts'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../testing/models.ts'
+import { STAND_IN_RESOURCES } from '../../testing/stand-in-resources.ts'
+import { agentsWithHealth, recordRunOk } from '../agents/agent-health.ts'
+import { conversation } from '../chat/conversation.ts'
+import { stopDownloadsWatch } from '../google/downloads-watch.ts'
+import { createWorkspace } from '../workspaces/workspaces.ts'
+import { sendMessage } from './send-message.ts'
+import { runningTurn } from './turn-slot.ts'
+
+/** What the agents were told, and what was in the attached files by then. */
+const told: { agent: string; prompt: string; attached: string[] }[] = []
+vi.mock('../agents/run-agent.ts', async (importOriginal) => {
+  const { runAgent } = await importOriginal<typeof import('../agents/run-agent.ts')>()
+  const recorded: typeof runAgent = (agent, prompt, onChunk, options) => {
+    const attached = (options?.files ?? []).map((file) => readFileSync(file, 'utf8'))
+    told.push({ agent, prompt, attached })
+    return runAgent(agent, prompt, onChunk, options)
+  }
+  return { runAgent: recorded }
+})
+
+/** How long the search for agents takes. */
+let searchMs = 0
+vi.mock('../agents/agent-health.ts', async (importOriginal) => {
+  const health = await importOriginal<typeof import('../agents/agent-health.ts')>()
+  const slowly: typeof health.agentsWithHealth = async (refresh) => {
+    await wait(searchMs)
+    return health.agentsWithHealth(refresh)
+  }
+  return { ...health, agentsWithHealth: slowly }
+})
+
+useFreshHome()
+useLocalPrograms()
+useAgents()
+useBareDesktop({
+  windows: { all: () => [] },
+  power: { isOnline: () => true },
+  application: { isPackaged: false, resourcesFolder: '', applicationFolder: '', locale: () => 'en' },
+})
+
+beforeEach(async () => {
+  told.length = 0
+  searchMs = 0
+  vi.stubEnv('OMBREL_RESOURCES', STAND_IN_RESOURCES)
+  answer(IN_HOUSE, ({ body }) => {
+    const { messages } = JSON.parse(body)
+    const isPlan = messages[0].content.startsWith('You route one chat message')
+    return saying(isPlan ? JSON.stringify(planAgents(messages[1].content)) : 'My own words.')
+  })
+  tellAgent('codex', { answer: 'Done.' })
+  for (const agent of ['claude', 'codex'] as const) recordRunOk(agent)
+  await agentsWithHealth(true)
+})
+afterEach(stopDownloadsWatch)
+
+const isIdle = () => vi.waitFor(() => expect(runningTurn()).toBeNull())
+
+async function say(text: string, more: Partial<BotSendRequest> = {}): Promise<BotMessage[]> {
+  const { ts } = await sendMessage({ text, ...more })
+  await isIdle()
+  return (await conversation()).rows.filter((row) => row.ts > ts)
+}
+
+const taskOf = ({ agent, prompt }: (typeof told)[number]) => `${agent}: ${prompt.split('[Task]\n').at(-1)}`
+
+const PICTURE = `data:image/png;base64,${Buffer.from('a gate').toString('base64')}`
+const byAgent = { mode: 'agent' } as const
+
+test.each<[text: string, reached: string | null, more?: Partial<BotSendRequest>]>([
+  // An "@" always counts.
+  ['@codex change the reminder colour to blue', 'codex: change the reminder colour to blue'],
+  ['@claude explain how to fix the slow login', 'claude: explain how to fix the slow login'],
+  ['@codex what is this?', 'codex: what is this?', { images: [PICTURE] }],
+  // Without one, a model reads who is asked, in any language, and no list of words puts anybody to work.
+  ['Lass Codex die Tests reparieren', 'codex: die Tests reparieren'],
+  ['给 codex 做吧', 'codex: 做吧'],
+  ['星期六谁来负责仓库', null],
+  ['Fix the code of the door', null],
+  ['I think codex is better than claude', null],
+  // What is for later isn't done now.
+  ['明天上午九点让 claude 删除 临时.txt', null],
+  ['Tomorrow at 9am have claude delete temp.txt', null],
+  ['@codex delete temp.txt tomorrow at 9', null],
+  ['Tomorrow at 9am, delete temp.txt', null, byAgent],
+  // A command is for Ombrel, whoever answers otherwise.
+  ['/setup google', null, byAgent],
+])('"%s" reaches %s', async (text, reached, more) => {
+  const workspaceId = createWorkspace({ path: siteFolder(), level: 'read' }).id
+  await say(text, { workspaceId, ...more })
+  expect(told.map(taskOf)).toEqual(reached ? [expect.stringContaining(reached)] : [])
+  if (more?.images) expect(told[0]!.attached).toEqual(['a gate'])
+})
+
+test('of messages that wait together, each reaches the one for whom it is', async () => {
+  const first = say('@claude why is it slow?')
+  await sendMessage({ text: 'Remind me tomorrow at 9 to call Tom' })
+  await sendMessage({ text: '@codex add a test' })
+  await first
+  expect(told.map(taskOf)).toEqual(['claude: why is it slow?', 'codex: add a test'])
+  const { rows } = await conversation()
+  const [, reminder] = rows.filter(({ role }) => role === 'user')
+  expect(rows.find(({ answers }) => answers === reminder!.ts)).toMatchObject({ backend: 'deepseek' })
+})
+
+test('whoever takes over gets the whole request, with its files and pictures', async () => {
+  const path = join(homedir(), 'prices.csv')
+  writeFileSync(path, 'tea,4')
+  const [card] = await say('@claude sum this up', {
+    files: [{ name: 'prices.csv', path }],
+    images: [PICTURE],
+  })
+  // The button of the card, and a chip, send these words.
+  await say(`@codex ${card!.run!.task}`)
+  await say('@claude same question')
+  expect(told.map(({ agent, attached }) => [agent, ...attached.toSorted()])).toEqual([
+    ['claude', 'a gate', 'tea,4'],
+    ['codex', 'a gate', 'tea,4'],
+    ['claude', 'a gate', 'tea,4'],
+  ])
+  expect(told.at(-1)!.prompt).toContain('sum this up')
+})
+
+test('the assistant can hand over the first message, though the agents are still being searched', async () => {
+  searchMs = 600
+  answer(IN_HOUSE, ({ body }) => (body.includes('"delegate_to_agent"') ? handsOver : saying('My own words.')))
+  await say('Who won the match?')
+  expect(told.map(taskOf)).toEqual(['claude: Who won the match?'])
+})
+
+const handsOver = {
+  body: {
+    choices: [
+      { message: { tool_calls: [{ id: 'a', function: { name: 'delegate_to_agent', arguments: '{}' } }] } },
+    ],
+  },
+}

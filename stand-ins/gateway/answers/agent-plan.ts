@@ -1,0 +1,86 @@
+// Plans by simple rules which coding agents a message puts to work. A real model understands more.
+
+import { AGENT_PROFILES, type AgentId } from '../../../src/shared/agent-profiles.ts'
+import { readTimes } from '../../../src/shared/dates/read-times.ts'
+import { localDateStamp } from '../../../src/shared/text.ts'
+
+const NAME = /@?\b(?:(claude(?: code)?)|(codex(?: cli)?)|(antigravity|agy|gemini)|(cursor(?: agent)?))\b/gi
+const IDS: AgentId[] = ['claude', 'codex', 'gemini', 'cursor']
+
+/** What stands before the name of somebody who is asked to do something, in five languages. */
+const HANDS_TO =
+  /(?:\b(?:ask|let|have|get|tell|use|(?:give|pass|hand|leave) .{1,20}\bto|lass|frag|gib .{1,20}\ban|deja que|pide a|laisse|demande à)\s+|(?:让|叫|请|用|派|换|交给|问|给)\s*)$/i
+const DENIES = /(?:n['’]t|\bnot|\bnever)\s+\w+\s+$|(?:[别刚在]|不要)[让叫请用给]\s*$/i
+/** "Claude, …" and "…, and Codex writes the tests". */
+const BEGINS = /(?:^|[,.;:!?，。；：]|\b(?:and|then|und|y|et)|然后|再)\s*$/i
+/** What stands behind the name when the message only speaks of the agent. */
+const IS_TOPIC =
+  /^\s*(?:[^\p{L}\p{N}]*$|['’]s\b|(?:is|was|are|has|said|did|wrote|finished|ist|hat|es|est|codex|claude)\b|[比的说是刚和与])/iu
+const LEANS = /\b(?:it|that|this|same|again|continue|es|das|lo|ça)\b|继续|这|那|同样/i
+const MANAGES_TASK = /\b(?:remind me|routine|scheduled task)\b|提醒我|定时任务/i
+const NEEDS_RESULT = /\bthen\W+(?:\w+\W+)?$|(?:然后|再|完)[让叫请]?\s*$/i
+
+interface Part {
+  agent: AgentId
+  task: string
+  /** The part works on the result of the one before. */
+  isNext: boolean
+}
+
+/** The agents that a message asks without an "@", each with its part of the work. */
+export function partsFor(message: string): Part[] {
+  const asked = [...message.matchAll(NAME)]
+    .map((name) => ({
+      agent: IDS[name.slice(1).findIndex(Boolean)]!,
+      before: message.slice(0, name.index),
+      end: name.index + name[0].length,
+    }))
+    .filter(({ before, end }) => {
+      if (HANDS_TO.test(before)) return !DENIES.test(before)
+      return BEGINS.test(before) && !IS_TOPIC.test(message.slice(end, end + 12))
+    })
+  return asked.map(({ agent, before, end }, at) => {
+    const task = message
+      .slice(end, asked[at + 1]?.before.length)
+      .replace(/^[\s,:，：]*(?:to\s)?/i, '')
+      .replace(/(?:[\s,，;；]|\b(?:and|then|have|let|ask|und)\b|然后|再|[让叫请])+$/i, '')
+    return { agent, task: task.length > 1 ? task : message, isNext: NEEDS_RESULT.test(before) }
+  })
+}
+
+/** Whether a message wants something for later, or again and again. */
+export function isLater(message: string): boolean {
+  const today = localDateStamp()
+  const isAhead = readTimes(message).some(({ index, words, from, time, repeats }) => {
+    const isAtEdge = [message.slice(0, index), message.slice(index + words.length)].some(
+      (rest) => !/[\p{L}\p{N}]/u.test(rest),
+    )
+    return (repeats || (from && from > today)) && (time || isAtEdge)
+  })
+  return isAhead || MANAGES_TASK.test(message)
+}
+
+/** `given` is the question of the application. Of several agents with an "@", the application knows by itself who does what. */
+export function planAgents(given: string): object {
+  const [, message = '', tagged = ''] = /^Message: ([\s\S]*?)\nADDRESSED with @: (.*)$/m.exec(given) ?? []
+  const plan = (mode: string, parts: Part[] = []) => ({
+    mode,
+    steps: parts.map(({ agent, task, isNext }, at) => ({
+      id: 'abcd'[at],
+      agent,
+      task,
+      after: isNext && at > 0 ? ['abcd'[at - 1]] : [],
+    })),
+    not_working: [],
+    refers_back: message.length < 40 && LEANS.test(message),
+  })
+  if (isLater(message.replace(NAME, ' '))) return plan('later')
+  if (tagged !== 'none') {
+    const tags = tagged.split(', ').filter((id): id is AgentId => id in AGENT_PROFILES)
+    return tags.length === 1 ? plan('single', [{ agent: tags[0]!, task: message, isNext: false }]) : {}
+  }
+  const parts = partsFor(message)
+  if (parts.length === 0) return plan('none')
+  if (parts.length === 1) return plan('single', parts)
+  return plan(parts.some(({ isNext }) => isNext) ? 'chain' : 'split', parts)
+}
