@@ -225,19 +225,16 @@ export async function setProjectState(
 /** Writes into the files of earlier versions, and into those that the user has edited, from when their texts are. */
 export async function dateMemories(): Promise<void> {
   const giveWay = givingWay()
-  let isChanged = false
   for (const memory of await undatedMemories()) {
     // What the user has written is no guess, and has no end.
     const users = isEditedByHand(memory) && { status: null, expires: undefined }
-    if (!store({ ...memory, ...users, by: 'gardener', date: 'keep' })) continue
-    isChanged = true
+    const dated = store({ ...memory, ...users, by: 'gardener', date: 'keep' })
     // Earlier versions didn't log when they paused a project.
-    if (memory.state === 'paused' && lastWriter(memory.name) !== 'user') {
+    if (dated?.state === 'paused' && lastWriter(memory.name) !== 'user') {
       logChange(memory.name, 'pause', 'gardener')
     }
     await giveWay()
   }
-  if (isChanged) await regenerateIndex()
 }
 
 let indexRuns = 0

@@ -132,6 +132,11 @@ export function wasDeletedByHand(name: string): boolean {
   return !existsSync(memoryPath(name)) && / (?:add|update) [a-z0-9-]+ \(/.test(lastChange(name))
 }
 
+/** Whether the file of a memory that there was is gone, and Ombrel didn't delete it. The user may have written it by hand, too. */
+export function isMissing(name: string): boolean {
+  return !existsSync(memoryPath(name)) && !/ (?:delete|archive) [a-z0-9-]+ \(/.test(lastChange(name))
+}
+
 /** Whether the last that happened to a project is that Ombrel has paused it, since nothing was heard of it. */
 export function isPausedUnasked(name: string): boolean {
   const news = linesAbout(name).filter((line) => !line.includes(' update ') || !line.endsWith(' (gardener)'))

@@ -20,6 +20,7 @@ import { isSensitive, sensitiveQuery } from './private-topics.ts'
 import { readProfileText, writeProfileText } from './profile.ts'
 import { saveOrMergeMemory } from './save-or-merge.ts'
 import { updateMemoryBody } from './typed-memories.ts'
+import { tidyMemories } from './upkeep.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -202,8 +203,12 @@ test('a memory that was deleted with another program is as forgotten as one that
   expect(await saveMemory({ name: 'durian-fan', ...DURIAN, by: 'meeting' })).toBeNull()
 
   writeData('memory/likes-durian.md', page)
-  await loadMemories()
+  writeData('memory/by-hand.md', 'I hate opera')
+  await tidyMemories()
   expect(readProfileText()).toContain('durian')
+  rmSync(dataPath('memory', 'by-hand.md'))
+  await loadMemories()
+  expect(readProfileText()).toBe('')
   vi.useRealTimers()
 })
 

@@ -12,7 +12,7 @@ import { entriesOf } from '../foundation/read-folder.ts'
 import { readTextFile, readToChange } from '../foundation/read-text.ts'
 import { loadEvidence } from './evidence.ts'
 import { allowReturned, recordForgotten } from './forgotten.ts'
-import { lastContentChanges, lastWriter, logChange, type MemoryWriter, wasDeletedByHand } from './history.ts'
+import { isMissing, lastContentChanges, lastWriter, logChange, type MemoryWriter } from './history.ts'
 import {
   datedText,
   memoryPath,
@@ -109,7 +109,7 @@ function noticeDeletedFiles(): void {
   allowReturned()
   for (const memory of listedMemories()) {
     const { name } = memory
-    if (name === AGENT_SKILLS || !wasDeletedByHand(name)) continue
+    if (name === AGENT_SKILLS || !isMissing(name)) continue
     recordForgotten(memory)
     logChange(name, 'delete', 'user')
   }

@@ -19,6 +19,8 @@ export async function tidyMemories(): Promise<void> {
   await repairMemoryDates()
   await dateMemories()
   await archiveExpired()
+  // The user may have written new memories by hand.
+  await regenerateIndex()
 }
 
 /**
@@ -32,7 +34,6 @@ async function archiveExpired(): Promise<void> {
   )
   const names = expired.map(({ name }) => name).filter(archive)
   if (names.length === 0) return
-  await regenerateIndex()
   logDecision('memory', { kind: 'archived', names })
 }
 
@@ -72,7 +73,6 @@ async function repairMemoryDates(): Promise<void> {
   const changes = lastContentChanges()
   const repaired = entries.flatMap((entry) => repair(entry, changes.get(entry.name)))
   writeJsonAtomicSync(marker, { at: Date.now(), repaired })
-  if (repaired.length > 0) await regenerateIndex()
   logDecision('memory', { kind: 'date-repair', repaired: repaired.length })
 }
 
