@@ -4,7 +4,7 @@ import { createStore } from 'zustand'
 import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
 import { SETTLE_MS } from '../../src/shared/meetings/meeting-status.ts'
 import { withoutOwnNotes } from '../../src/shared/meetings/own-notes.ts'
-import { plainSummary, stripAnchors } from '../../src/shared/meetings/summary-anchors.ts'
+import { plainSummary, stripMoments } from '../../src/shared/meetings/summary-anchors.ts'
 import type { ModelFailure } from '../../src/shared/model-failure.ts'
 import { languageOfText } from '../../src/shared/words/language-of-text.ts'
 import { inOrder } from '../app/late-answers.ts'
@@ -75,7 +75,7 @@ export function createWrapUp(id: string) {
 }
 
 export function actionsOf(meeting: MeetingRecord | null): string[] {
-  return [...(meeting?.actionItems ?? []), ...(meeting?.followUps ?? [])].map(stripAnchors)
+  return [...(meeting?.actionItems ?? []), ...(meeting?.followUps ?? [])].map(stripMoments)
 }
 
 const HEADINGS = { en: ['Summary', 'Action items'], zh: ['纪要', '行动项'] }

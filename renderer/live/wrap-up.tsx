@@ -9,6 +9,7 @@ import { keyPointsFirst, stripMoments } from '../../src/shared/meetings/summary-
 import { type ModelFailure, noSummaryText } from '../../src/shared/model-failure.ts'
 import { lateScreen } from '../app/late-screen.tsx'
 import { useCopy } from '../app/use-copy.ts'
+import { notedText } from '../markdown/noted-text.tsx'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -220,7 +221,7 @@ function Actions({ actions }: { actions: string[] }) {
         {actions.map((action, position) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: two actions can read the same
           <li key={position} className="wrap-anywhere">
-            {action}
+            {notedText(action)}
           </li>
         ))}
       </ul>

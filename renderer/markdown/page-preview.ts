@@ -1,6 +1,7 @@
 // Reads the first lines of the knowledge page that a link leads to.
 
 import { stripFrontmatter } from '../../src/shared/knowledge/front-matter.ts'
+import { stripAnchors } from '../../src/shared/meetings/summary-anchors.ts'
 import { ombrel } from '../ombrel.ts'
 import type { LinkTarget } from './link-target.ts'
 
@@ -50,7 +51,7 @@ async function readPreview(wiki: string, relPath: string, fallbackTitle: string)
 }
 
 function previewText(markdown: string): string {
-  return markdown
+  return stripAnchors(markdown)
     .replace(/^#{1,6}[ \t].*$/gm, '')
     .replace(/!\[[^[\]]*\]\([^)\n]*\)?/g, '')
     .replace(/\[\[([^[\]|]+)(?:\|[^[\]]*)?\]\]/g, '$1')

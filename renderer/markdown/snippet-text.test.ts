@@ -7,6 +7,7 @@ test.each([
     'See [[Kestrel plan|the plan]], [[Offer]] and [a page](https://a.example/b).',
     'See the plan, Offer and a page.',
   ],
+  ['- Ask for a raise [@notes] - Go', 'Ask for a raise - Go'],
   ['…r) for it, [[Kes…', '…for it, Kes…'],
   ['…strel|the plan]] and [a page](https://a.exa…', '…the plan and a page…'],
   ['| item | cost | | --- | :-: | | gates | 40,000 |', 'item cost gates 40,000'],
