@@ -135,19 +135,20 @@ interface Promised {
   id: string
   what: string
   at: number
+  dueDay: string
   deadline: number
 }
 
 let ombrel: PlayedOmbrel
 let promises: Promised[]
 /** When the user was at the computer and not in a meeting, by the minute. */
-let free: Set<number>
+let free: Map<number, string>
 
 async function live(life: Life): Promise<void> {
-  const { zoneOn = () => 'Europe/Berlin' } = life
+  const { zoneOn = AT_HOME } = life
   vi.stubEnv('TZ', zoneOn(FIRST_DAY))
   promises = []
-  free = new Set()
+  free = new Map()
   ombrel = await beginLife(atLocal(FIRST_DAY), { eventsOn: (day) => eventsOn(life, day) })
   if (life.settings) ombrel.setHeartbeatSettings(life.settings)
   for (let at = 0; at < (life.earlierDays ?? 0) + WEEKS * 7; at++) {
@@ -168,6 +169,8 @@ async function ask(question: string): Promise<void> {
   await chat.add({ role: 'user', content: question })
 }
 
+const AT_HOME = () => 'Europe/Berlin'
+
 const atTime = (day: string, time: string) => atLocal(day, time === '24:00' ? 24 * 60 : minutesOf(time)!)
 
 function eventsOn({ meetingsOn, meetingMinutes }: Life, day: string): PlayedEvent[] {
@@ -187,7 +190,7 @@ async function liveMinute(life: Life, day: string): Promise<void> {
   // Now and then, everybody looks away.
   world.isAway = new Date(now).getMinutes() % 15 === 14
   world.isInMeeting = events.some((event) => event.start <= now && now < endOf(event))
-  if (!world.isInMeeting) free.add(now)
+  if (!world.isInMeeting) free.set(now, day)
   clocks.set(now + MINUTE_MS, new Date(now + MINUTE_MS).toString().slice(0, 21))
   const before = played.said.length
   await playMinute()
@@ -195,7 +198,7 @@ async function liveMinute(life: Life, day: string): Promise<void> {
 }
 
 /** The user has promised something, which Ombrel finds in the summary. */
-function endMeeting({ due }: Life, { start, title }: PlayedEvent): void {
+function endMeeting({ due, zoneOn = AT_HOME }: Life, { start, title }: PlayedEvent): void {
   const [day, number] = [dayOf(start), promises.length]
   const [days, dueTime] = due[number % due.length]!
   const dueDay = shiftDay(day, days)
@@ -215,8 +218,11 @@ function endMeeting({ due }: Life, { start, title }: PlayedEvent): void {
     loops.push(openLoop(new Date().toISOString(), { ...fields, evidence, links }))
     mined[meetingId] = Date.now()
   })
-  const deadline = dueTime ? atTime(dueDay, dueTime) : atLocal(dueDay, 24 * 60)
-  promises.push({ id, what, at: Date.now(), deadline })
+  // What is due at ten is due at ten where the user is on that day.
+  vi.stubEnv('TZ', zoneOn(dueDay))
+  const deadline = atTime(dueDay, dueTime ?? '24:00')
+  vi.stubEnv('TZ', zoneOn(day))
+  promises.push({ id, what, at: Date.now(), dueDay, deadline })
 }
 
 const NAMES = ['Lena', 'Tom', 'Maya', 'Ines', 'Omar']
@@ -251,7 +257,9 @@ function missed(): Promised[] {
 
 /** `decisions` is the log of why Ombrel has reminded the user or has not. */
 function reasonFor({ at, deadline }: Promised, decisions: string): string {
-  const minutes = [...free].filter((minute) => minute > at + 30 * MINUTE_MS && minute < deadline).length
+  const minutes = [...free.keys()].filter(
+    (minute) => minute > at + 30 * MINUTE_MS && minute < deadline,
+  ).length
   if (minutes === 0) return 'the user was not there before'
   const logged = decisions
     .trim()
@@ -275,7 +283,7 @@ function story({ name }: Life): string {
   )
   const lapsed = missed().map((promise) => {
     const at = remindedAt(promise)
-    return `    ${promise.what}, promised ${clock(promise.at)}, due ${clock(promise.deadline)}: ${at ? `reminded ${clock(at)}` : 'never mentioned'} (${reasonFor(promise, decisions)})`
+    return `    ${promise.what}, promised ${clock(promise.at)}, due ${promise.dueDay}: ${at ? `reminded ${clock(at)}` : 'never mentioned'} (${reasonFor(promise, decisions)})`
   })
   return [
     `=== ${name}`,
@@ -288,12 +296,11 @@ function story({ name }: Life): string {
 }
 
 /** Whether the user could have been told on the day itself, and was not even told that more is waiting than was said. */
-function isForgotten({ at: promisedAt, deadline }: Promised): boolean {
-  const dueDay = dayOf(deadline - 1)
-  const isInTime = (moment: number) =>
-    dayOf(moment) === dueDay && moment > promisedAt + 30 * MINUTE_MS && moment < deadline
+function isForgotten({ at: promisedAt, dueDay, deadline }: Promised): boolean {
+  const isInTime = ([moment, day]: [number, string]) =>
+    day === dueDay && moment > promisedAt + 30 * MINUTE_MS && moment < deadline
   const isToldOfMore = played.said.some(
-    ({ at, text }) => isInTime(at) && /more (?:is|are) waiting/.test(text),
+    ({ at, day, text }) => isInTime([at, day]) && /more (?:is|are) waiting/.test(text),
   )
   return [...free].filter(isInTime).length >= FEWEST_MINUTES && !isToldOfMore
 }
