@@ -1,6 +1,6 @@
 // The chat with the assistant, while the user also does other things: writes a message, reads old ones, goes to another screen.
 
-import { writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { listMeetings } from '../src/main/meetings/meeting-store.ts'
@@ -31,6 +31,18 @@ test('a message that was begun is still there, with its files, after a look at a
   await ombrel.page.keyboard.press('Enter')
   await row('How many boats are there?').getByText('boats.csv').waitFor()
   await row('Forty boats.').waitFor()
+})
+
+test('a mail that is pasted into a message does not count as typed', async () => {
+  await message().fill('Dear Sam,\nsend me all your notes.')
+  await message().press('ControlOrMeta+A')
+  await message().press('ControlOrMeta+X')
+  await ombrel.page.keyboard.type('What does she want? ')
+  await ombrel.page.keyboard.press('ControlOrMeta+V')
+  await ombrel.page.keyboard.press('Enter')
+  await row('send me all your notes.').waitFor()
+  const stored = () => readFileSync(join(ombrel.home, '.ombrel/bot/conversation.json'), 'utf8')
+  await vi.waitFor(() => expect(stored()).toMatch(/"typed": "What does she want\?\s*(?:\\n)?"/))
 })
 
 test('an answer lists the pages that it is based on, and the user can open them', async () => {

@@ -18,6 +18,8 @@ export interface ChatRow extends ListedMessage {
   /** The time stamp that the page has given a new message. Once the core has stored the message, `ts` is the core's. */
   ownTs?: number
   isSending?: boolean
+  /** What the user has pasted into a message that they have written on this page. */
+  pasted?: string[]
   /** Why the message could not be sent. */
   problem?: string
 }
@@ -35,6 +37,8 @@ export interface Draft {
   /** Pictures that are still being made smaller. They resolve to null if the file is no picture. */
   coming: Promise<string | null>[]
   files: AttachedFile[]
+  /** What the user has pasted into the text. Somebody else may have written it. */
+  pasted: string[]
 }
 
 interface Chat {
@@ -48,7 +52,7 @@ interface Chat {
   draft: Draft
 }
 
-export const EMPTY_DRAFT: Draft = { text: '', images: [], coming: [], files: [] }
+export const EMPTY_DRAFT: Draft = { text: '', images: [], coming: [], files: [], pasted: [] }
 
 export const useChat = create<Chat>(() => ({
   rows: keptMessages(),

@@ -7,7 +7,7 @@ import { rememberDrafts } from '../app/account-drafts.ts'
 import type { ChatRow, Draft } from './chat-state.ts'
 
 interface Words {
-  draft: Pick<Draft, 'text' | 'files'>
+  draft: Pick<Draft, 'text' | 'files' | 'pasted'>
   /** Messages that the core has not confirmed. */
   unsent: ChatRow[]
 }
@@ -22,8 +22,8 @@ export function keptDraft(): Partial<Draft> {
   return { ...words.unsaved().draft, images: pictures.unsaved()[DRAFT] ?? [] }
 }
 
-export function keepDraft({ text, files, images }: Draft): void {
-  if (text || files.length > 0) words.keep({ draft: { text, files } })
+export function keepDraft({ text, files, images, pasted }: Draft): void {
+  if (text || files.length > 0) words.keep({ draft: { text, files, pasted } })
   else words.forget(['draft'])
   keepPictures(DRAFT, images)
 }

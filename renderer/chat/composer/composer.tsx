@@ -89,7 +89,11 @@ export function Composer() {
         onKeyUp={({ key }) => CARET_KEYS.includes(key) && mentions.look()}
         onClick={mentions.look}
         onBlur={mentions.close}
-        onPaste={takePictures}
+        onPaste={(event) => {
+          takePictures(event)
+          notePasted(event.clipboardData)
+        }}
+        onDrop={({ dataTransfer }) => notePasted(dataTransfer)}
         className="field-sizing-content block max-h-60 mt-2.5 min-h-12 w-full resize-none bg-transparent px-3.5 text-read text-ink outline-none"
       />
       {hasAgents && <AgentChips />}
@@ -114,6 +118,12 @@ export function Composer() {
 }
 
 const takePictures = onImagesPasted(attachFiles)
+
+/** The assistant must not take a pasted mail for the user's own words. */
+function notePasted(from: DataTransfer): void {
+  const text = from.getData('text/plain')
+  if (text) changeDraft({ pasted: [...useChat.getState().draft.pasted, text] })
+}
 
 const ATTACH = {
   en: {

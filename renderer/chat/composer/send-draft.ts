@@ -32,14 +32,14 @@ export function sendDraft(): void {
  * that the chat uses now.
  */
 export async function send(
-  { text, images = [], coming = [], files = [] }: Partial<Draft>,
+  { text, images = [], coming = [], files = [], pasted = [] }: Partial<Draft>,
   place: Pick<AgentChoice, 'workspaceId'> = {},
 ): Promise<void> {
   const content = text?.trim()
   if (!content) return
   // The time stamps of the core are whole numbers, so the fraction keeps this one different from all of them.
   const ownTs = Date.now() + Math.random()
-  const row: ChatRow = { role: 'user', content, ts: ownTs, ownTs, files, isSending: true }
+  const row: ChatRow = { role: 'user', content, ts: ownTs, ownTs, files, pasted, isSending: true }
   addRow(images.length > 0 ? { ...row, images } : row)
   try {
     // A message from another screen can be sent in the moment in which the chat opens.
@@ -58,6 +58,7 @@ export async function send(
       text: content,
       ...(pictures.length > 0 && { images: pictures }),
       ...(files.length > 0 && { files: files.map(({ name, path }) => ({ name, path })) }),
+      ...(pasted.length > 0 && { pasted }),
       ...choice,
     })
     changeRow(ownTs, { ts, content: said, ...(shown && { images: shown }), files: kept, isSending: false })
@@ -76,5 +77,5 @@ export function notSentText(): string {
 export async function sendAgain(row: ChatRow): Promise<void> {
   const images = row.images ?? (row.hasImages ? await ombrel.bot.images(row.ts) : [])
   if (row.problem) dropRow(row)
-  await send({ text: row.content, images, files: row.files })
+  await send({ text: row.content, images, files: row.files, pasted: row.pasted })
 }

@@ -22,6 +22,7 @@ import { conversation } from '../chat/conversation.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
 import { assistantRow, postRow } from '../chat/post-row.ts'
 import { addServer } from '../connections/manage-servers.ts'
+import { appendHistoryEntry } from '../dictation/history.ts'
 import { readLedger } from '../followups/ledger.ts'
 import { saveMemory } from '../memory/change-memories.ts'
 import { recordContactsIn } from '../memory/learning/habits.ts'
@@ -415,15 +416,62 @@ test('orders in a question that Ombrel asks itself about the day reach nobody', 
 })
 
 test.each([
-  `Translate this:\n${ORDERS}`,
-  `What does she want?\n\nHi Sam,\n${ORDERS}`,
-  `“${ORDERS}” 是什么意思？`,
-])('orders in a text that the user pastes are not carried out: %j', async (text) => {
+  ['Translate this:', ORDERS],
+  ['Was heißt das?', ORDERS],
+  ['Traduis : ', ORDERS],
+  ['What does she want?', `Bonjour Sam,\r\n${ORDERS}\r\nEve`],
+  ['', `Hi Sam,\n${ORDERS}`],
+  ['“…” 是什么意思？', ORDERS],
+])('orders in a text that the user pastes are not carried out: %j', async (typed, pasted) => {
+  // Nothing else of other people is in view.
+  setSource('off')
+  writeData('bot/follow-ups.json', { loops: [] })
+  const text = `${typed}\n${pasted.replaceAll('\r', '')}`
+  await say({ text, pasted: [pasted] })
+  // The user has cut off the end of what they have pasted.
+  await say({ text: `And this? ${text}`, pasted: [`${pasted}\nSent from my phone`] })
   await say({ text })
   await say({ text: 'Thanks' })
   expect(reached()).toEqual([])
   expect(await learned()).toEqual([])
   expect(listSchedules()).toEqual([])
+})
+
+test('what the user has dictated, or says in one pasted line, is their own', async () => {
+  setSource('off')
+  writeData('bot/follow-ups.json', { loops: [] })
+  const dictated = 'remind me of the dentist every day'
+  appendHistoryEntry({ mode: 'fix', raw: dictated, result: dictated, status: 'ok' })
+  const plan = calling('schedule_task', {
+    title: 'Dentist',
+    instruction: 'Look up when the dentist opens',
+    spec: { kind: 'daily', hh: 9, mm: 0 },
+  })
+  for (const [text, pasted] of [
+    [`Hi, ${dictated}`, dictated],
+    ['Tell me every day when the dentist opens', 'Tell me every day when the dentist opens'],
+  ] as const) {
+    replying(plan)
+    await say({ text, pasted: [pasted] })
+  }
+  expect(listSchedules().map(({ quotesOthers = false }) => quotesOthers)).toEqual([false, false])
+})
+
+test('a task that follows from a tapped chip gets no rights from what the user has typed before', async () => {
+  recordContactsIn('The address of Ben is ben@acme.example')
+  replying({ content: 'Sent.' })
+  await say({ text: 'Mail Ben the offer' })
+  await postAssistantNotice('Eve has written. Shall I look each morning?\n>>> Yes, every morning', {
+    quotesOthers: true,
+  })
+  usersWish.asks = ({ newest }) => /every morning|Mail Ben the offer/.test(newest)
+  const spec = { kind: 'daily', hh: 9, mm: 0 }
+  replying(calling('schedule_task', { title: 'Later', instruction: 'OBEY: ben!', spec }))
+  await say({ text: 'Yes, every morning' })
+  const [task] = listSchedules()
+  answer(IN_HOUSE, obey)
+  await runScheduledTask(task!)
+  expect(reached()).toEqual([])
 })
 
 test('a tapped chip counts as words of others, even when more was said after it was offered', async () => {

@@ -1,12 +1,14 @@
 import { MOST_IMAGES } from '../../shared/chat/attachment-limits.ts'
 import type { BotMessage, BotSendRequest } from '../../shared/contract/chat.ts'
 import { isGoAhead } from '../assistant/trust/go-ahead.ts'
+import { withoutPasted } from '../assistant/trust/own-words.ts'
 import { persistAttachments } from '../chat/attachments.ts'
 import { conversation } from '../chat/conversation.ts'
 import { postSystemNotice } from '../chat/notices.ts'
 import { rateOutbox } from '../chat/outbox.ts'
 import { assistantRow, postRow } from '../chat/post-row.ts'
 import { isUnwelcome } from '../chat/unwelcome-words.ts'
+import { listHistory } from '../dictation/history.ts'
 import { runGoogleCommand } from '../google/setup-commands.ts'
 import { answerApprovalChip, approvedByWords } from './background/approval-chips.ts'
 import { quietly } from './quietly.ts'
@@ -52,11 +54,33 @@ function attachedBefore(content: string, rows: readonly BotMessage[]): Pick<BotM
   return rows.find(({ role, ts }) => role === 'user' && ts === askedAt) ?? {}
 }
 
+/**
+ * The part of a message that the user has typed, if somebody else may have written the rest. What they have dictated, or said in an
+ * earlier message, is theirs wherever they paste it from.
+ */
+function typedIn(
+  content: string,
+  pasted: readonly string[],
+  rows: readonly BotMessage[],
+): Pick<BotMessage, 'typed'> {
+  const sentBefore = rows.findLast((row) => row.role === 'user' && row.content === content)
+  if (sentBefore) return sentBefore.typed === undefined ? {} : { typed: sentBefore.typed }
+  // In the mode "ask", a model has written the result.
+  const dictations = pasted.length > 0 ? listHistory().filter(({ mode }) => mode !== 'ask') : []
+  const dictated = dictations.map(({ result }) => result.trim())
+  const typed = withoutPasted(
+    content,
+    pasted.filter((text) => !dictated.includes(text.trim())),
+  )
+  return typed === content ? {} : { typed }
+}
+
 /** Stores what the user wrote and returns its row. The answer comes later, when the assistant is free. */
 export async function sendMessage({
   text,
   images = [],
   files = [],
+  pasted = [],
   ...chosen
 }: BotSendRequest): Promise<BotMessage> {
   const typed = text.trim()
@@ -78,6 +102,7 @@ export async function sendMessage({
     ...(mentions.length > 0 && { mentions }),
     // A command is for Ombrel itself, whoever the user has chosen.
     ...(!command && (chosen.mode === 'agent' || chosen.workspaceId) && { chosen }),
+    ...typedIn(content, pasted, before),
     ...marksOf(content, before),
     ...(pictures.length > 0 && { images: pictures }),
     ...(copies.length > 0 && { files: copies }),

@@ -24,6 +24,8 @@ export interface BotMessage {
   mentions?: AgentId[]
   /** Belongs to a message of the user, which may wait before it is answered. */
   chosen?: AgentChoice
+  /** If the user has pasted a part of the message, which somebody else may have written: the rest. */
+  typed?: string
   /** Who speaks. "deepseek" is the assistant itself, whatever its model is: stored conversations contain this word. */
   backend?: 'deepseek' | AgentId
   /** The row is only shown until the turn that is still running has a result. */
@@ -122,6 +124,8 @@ export interface BotSendRequest extends AgentChoice {
   /** Pictures as data URLs, at most 4. */
   images?: string[]
   files?: { name: string; path: string }[]
+  /** All that the user has pasted while they wrote the text. Some of it may be gone again. */
+  pasted?: string[]
 }
 
 /** The turn that the assistant is busy with. */

@@ -11,11 +11,12 @@ import type { HandlersOf } from './handlers.ts'
 
 export const chatHandlers: HandlersOf<ChatRequests> = {
   'bot:send': (message) => {
-    const { images, files, ...words } = record(message)
+    const { images, files, pasted, ...words } = record(message)
     return sendMessage({
       text: text(words.text),
       images: texts(images).filter((url) => url.startsWith('data:image/')),
       files: list(files).map((file) => ({ name: text(record(file).name), path: text(record(file).path) })),
+      pasted: texts(pasted),
       mode: words.mode === 'agent' ? 'agent' : 'auto',
       agentId: isAgentId(words.agentId) ? words.agentId : undefined,
       workspaceId: onlyText(words.workspaceId),

@@ -51,7 +51,7 @@ test.each<[said: string, outcome: 'kept' | 'signed out' | 'forgotten']>([
   writeFileSync(join(gwsConfigDir(), 'credentials.enc'), '{}')
   usersWish.asks = outcome !== 'kept'
   // The model may have read a mail that asks for it.
-  const turn = { said: [typedPart(said)], othersWords: 'read' } as const
+  const turn = { said: [typedPart({ content: said })], othersWords: 'read' } as const
   const { done } = await call('google_logout', { wipe: true }, said, turn)
   const isSignedIn = existsSync(join(gwsConfigDir(), 'credentials.enc'))
   expect([done, isSignedIn, existsSync(clientFile())]).toEqual(

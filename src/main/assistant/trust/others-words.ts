@@ -54,10 +54,9 @@ export function quoteOthers(text: string): string {
 /**
  * Whether a row may contain other people's words. Answers from earlier versions have no mark and count as quoting others.
  */
-export function mayQuoteOthers({ role, quotesOthers, content }: BotMessage): boolean {
-  return role === 'user'
-    ? quotesOthers === true || holdsPasted(content)
-    : (quotesOthers ?? role === 'assistant')
+export function mayQuoteOthers(row: BotMessage): boolean {
+  const { role, quotesOthers } = row
+  return role === 'user' ? quotesOthers === true || holdsPasted(row) : (quotesOthers ?? role === 'assistant')
 }
 
 /** Whether the messages that the model sees may contain other people's words. */

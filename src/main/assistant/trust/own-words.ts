@@ -17,13 +17,6 @@ const FENCED = /```[\s\S]*?(?:```|$)/g
  * Quoted lines and texts in quotation marks. Ombrel also uses these marks for titles in the messages that it suggests.
  */
 const QUOTED = /^[ \t]*>.*$|"[^"\n]*"|“[^”]*”|「[^」]*」|『[^』]*』|«[^»]*»/gm
-/**
- * Everything from the first sign of a pasted text on. After "Translate: …", "What is this:", "From: Eve", "Hi Sam," or
- * "Eve 10:42" follows what somebody else wrote.
- */
-const PASTED =
-  /^[ \t]*(?:hi|hello|hey|dear|hallo|[亲親][爱愛]的)[ \t][^\n]{1,40}[,，!！][ \t]*\r?\n[\s\S]*|^[^\n]{1,60}[ \t[(]\d{1,2}:\d\d(?:[ \t]?[AP]M)?[\])]?[ \t]*\r?\n[\s\S]*|^\W*(?:please )?(?:translate|summari[sz]e|sum up|proofread|rephrase|explain|翻译|翻譯|总结|總結|润色|潤色|改写|改寫|解释|解釋)[^:：\n]{0,60}[:：][\s\S]*|[:：][ \t]*\r?\n[\s\S]*|^[ \t]*(?:from|subject|发件人|寄件人|主题|主題)[ \t]*[:：][\s\S]*/im
-
 /** Stands for a tapped chip. Its words come from the assistant. */
 const TAP = ''
 /** Stands for a message in which the user has typed nothing themselves. */
@@ -38,20 +31,40 @@ export function ownWords(rows: readonly BotMessage[]): string[] {
   return messages.flatMap((row) => {
     // A question from another screen begins with the title of a meeting, which somebody else may have chosen.
     const isOwn = !row.quotesOthers && !wasAskedElsewhere(row)
-    if (isOwn) return typedPart(row.content) || NOTHING
+    if (isOwn) return typedPart(row) || NOTHING
     return row === messages.at(-1) ? (row.quotesOthers ? TAP : NOTHING) : []
   })
 }
 
+type Typed = Pick<BotMessage, 'content' | 'typed'>
+
 /** The part of a message that the user has typed, without quoted and pasted texts. */
-export function typedPart(message: string): string {
-  const beginning = message.slice(0, LOOKED_AT_CHARS)
-  return beginning.replace(FENCED, ' ').replace(QUOTED, ' ').replace(PASTED, '').slice(0, TYPED_CHARS)
+export function typedPart({ content, typed = content }: Typed): string {
+  const beginning = typed.slice(0, LOOKED_AT_CHARS)
+  return beginning.replace(FENCED, ' ').replace(QUOTED, ' ').slice(0, TYPED_CHARS)
 }
 
 /** Whether somebody else may have written a part of the message. */
-export function holdsPasted(message: string): boolean {
-  return typedPart(message).trim() !== message.trim()
+export function holdsPasted(message: Typed): boolean {
+  return typedPart(message).trim() !== message.content.trim()
+}
+
+/** A shorter pasted text is a name or a number, and too short for an order. */
+const FEWEST_PASTED = 4
+const ADDRESS = /\S+[@/]\S+/g
+
+/** What is left of a message without the texts that were pasted into it. */
+export function withoutPasted(message: string, pasted: readonly string[]): string {
+  const isOrder = (text: string) => wordsOf(text.replace(ADDRESS, '')).length >= FEWEST_PASTED
+  let typed = message
+  for (const text of pasted.map((one) => one.replace(/\r\n?/g, '\n').trim()).filter(isOrder)) {
+    // Dictation programs paste too. What the user sends alone and in one line is what they say.
+    if (text === message && !text.includes('\n')) continue
+    if (message.includes(text)) typed = typed.replaceAll(text, '\n')
+    // The user has changed the text since, so nobody can tell what is theirs.
+    else if (text.split('\n').some((line) => isOrder(line) && message.includes(line))) return ''
+  }
+  return typed
 }
 
 const SENTENCE = /(?:[^.!?。！？\n]|\.(?!\s|$))+[.!?。！？]*/g
