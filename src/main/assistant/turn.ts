@@ -34,6 +34,8 @@ export interface HandOff {
   agent: AgentId | null
   /** Independent pieces for several agents. If there are none, one agent gets the message of the user. */
   subtasks: { task: string; agent: AgentId | null }[]
+  /** The message needs what was said or attached before it. */
+  refersBack?: boolean
 }
 
 /** A knowledge page, with the part of its text that the model has read. */

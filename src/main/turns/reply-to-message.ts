@@ -39,7 +39,10 @@ export async function replyTo(turn: AgentTurn, request: BotMessage, asked: Asked
     const content = turn.say(who.texts)
     await postRow({ ...assistantRow({ content, quotesOthers: false }), answers: asked.message.ts })
   } else if (who.kind === 'assistant') await replyInHouse(turn, asked, route)
-  else await replyByAgents(turn, asked, { ...route, who })
+  else {
+    const note = [route.note, route.refersBack ? leftOutFor(who, turn) : ''].filter(Boolean).join(' ')
+    await replyByAgents(turn, asked, { ...route, who, note })
+  }
 }
 
 /** If the agents bring nothing, the assistant answers in their place. */
@@ -48,9 +51,8 @@ async function replyByAgents(
   asked: Asked,
   { who, note, refersBack = false }: Pick<Route, 'note' | 'refersBack'> & { who: AgentsWork },
 ): Promise<void> {
-  const words = [note, refersBack ? leftOutFor(who, turn) : ''].filter(Boolean).join(' ')
   const outcome = await withAttached(turn, { pictures: asked.pictures, refersBack }, (files) =>
-    putToWork({ ...turn, files }, who, words),
+    putToWork({ ...turn, files, refersBack }, who, note),
   )
   if ('failed' in outcome) {
     const status = { en: 'Answering directly…', zh: '我直接来答…' }
@@ -77,7 +79,8 @@ async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'w
   const { signal, setStatus, workspace } = turn
   const mayHandOff = route.mayDelegate !== null
   const reply = await answer(asked.rows, { signal, setStatus, occasion: 'message', mayHandOff })
-  const handOff = reply.handOff ?? claimedHandOff(reply, turn.asked)
+  // "I'll have Claude do it tomorrow" hands nothing over.
+  const handOff = reply.handOff ?? (route.isForLater ? null : claimedHandOff(reply, turn.asked))
   const wantsAgent = route.lacksAgent || reply.lacksAgent
   // Other answers don't wait for news of the agents.
   const agents = handOff || wantsAgent ? await agentsWithHealth() : []
@@ -92,9 +95,9 @@ async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'w
     files: turn.files,
   }
   const handed = handOff && handedOn(handOff, route, facts)
-  // The assistant has understood the message together with all that it still sees.
   if (handed) {
-    return replyByAgents({ ...turn, workspace: handed.workspace }, asked, { ...handed, refersBack: true })
+    const { refersBack } = handOff
+    return replyByAgents({ ...turn, workspace: handed.workspace }, asked, { ...handed, refersBack })
   }
   const isNoneReady = agents.every(({ state }) => state !== 'ready')
   // The agents were still being searched when the assistant began, and none of them can take its place.

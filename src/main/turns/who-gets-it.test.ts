@@ -135,17 +135,30 @@ test('whoever takes over gets the whole request, with its files and pictures', a
   expect(told.at(-1)!.prompt).toContain('sum this up')
 })
 
+test.each([true, false])(
+  'if the assistant hands a message over, earlier files go with it: %s',
+  async (refersBack) => {
+    const path = join(homedir(), 'prices.csv')
+    writeFileSync(path, 'tea,4')
+    await say('Keep this in mind', { files: [{ name: 'prices.csv', path }] })
+    answer(IN_HOUSE, handingOver({ refers_back: refersBack }))
+    await say('Find out more')
+    expect(told).toMatchObject([{ attached: refersBack ? ['tea,4'] : [] }])
+    expect(told[0]!.prompt.includes('refers to it')).toBe(refersBack)
+  },
+)
+
 test('the assistant can hand over the first message, though the agents are still being searched', async () => {
   searchMs = 600
-  answer(IN_HOUSE, ({ body }) => (body.includes('"delegate_to_agent"') ? handsOver : saying('My own words.')))
+  answer(IN_HOUSE, handingOver({}))
   await say('Who won the match?')
   expect(told.map(taskOf)).toEqual(['claude: Who won the match?'])
 })
 
-const handsOver = {
-  body: {
-    choices: [
-      { message: { tool_calls: [{ id: 'a', function: { name: 'delegate_to_agent', arguments: '{}' } }] } },
-    ],
-  },
+/** The assistant's model leaves the message to an agent. */
+function handingOver(args: object) {
+  const call = { name: 'delegate_to_agent', arguments: JSON.stringify(args) }
+  const handsOver = { body: { choices: [{ message: { tool_calls: [{ id: 'a', function: call }] } }] } }
+  return ({ body }: { body: string }) =>
+    body.includes('"delegate_to_agent"') ? handsOver : saying('My own words.')
 }

@@ -60,6 +60,9 @@ export function isLater(message: string): boolean {
   return isAhead || MANAGES_TASK.test(message)
 }
 
+/** Whether a message can't be understood without the one before. */
+export const refersBack = (message: string) => message.length < 40 && LEANS.test(message)
+
 /** `given` is the question of the application. Of several agents with an "@", the application knows by itself who does what. */
 export function planAgents(given: string): object {
   const [, message = '', tagged = ''] = /^Message: ([\s\S]*?)\nADDRESSED with @: (.*)$/m.exec(given) ?? []
@@ -72,7 +75,7 @@ export function planAgents(given: string): object {
       after: isNext && at > 0 ? ['abcd'[at - 1]] : [],
     })),
     not_working: [],
-    refers_back: message.length < 40 && LEANS.test(message),
+    refers_back: refersBack(message),
   })
   if (isLater(message.replace(NAME, ' '))) return plan('later')
   if (tagged !== 'none') {

@@ -1,8 +1,8 @@
 // Leaves work to coding agents: now, or as a scheduled task.
 
-import { isLater, partsFor } from '../answers/agent-plan.ts'
+import { isLater, partsFor, refersBack } from '../answers/agent-plan.ts'
 import { upper } from '../answers/wording.ts'
-import { doAndTell, type Move } from './move.ts'
+import { call, doAndTell, type Move } from './move.ts'
 import { specOf } from './reminders.ts'
 import type { Talk } from './talk.ts'
 
@@ -16,9 +16,8 @@ export function leaveToAgent(talk: Talk): Move | null {
     const { agent, task } = part
     return doAndTell(talk, 'schedule_task', { title: upper(task), instruction: upper(task), spec, agent })
   }
-  const mayAsk =
-    tools.includes('delegate_to_agent') && !calls.some(({ name }) => name === 'delegate_to_agent')
-  return mayAsk
-    ? [{ name: 'delegate_to_agent', args: { reason: 'The user names the agent.', agent: part.agent } }]
-    : null
+  if (!tools.includes('delegate_to_agent') || calls.some(({ name }) => name === 'delegate_to_agent'))
+    return null
+  const reason = 'The user names the agent.'
+  return call('delegate_to_agent', { reason, agent: part.agent, refers_back: refersBack(question) })
 }

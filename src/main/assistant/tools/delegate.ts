@@ -1,7 +1,7 @@
 // Lets the model leave a message to the user's coding agents, which can look things up on the web and work with files.
 
 import { AGENT_ORDER, type AgentId, isAgentId } from '../../../shared/agent-profiles.ts'
-import { list, record, trimmed } from '../../../shared/untrusted.ts'
+import { flag, list, record, trimmed } from '../../../shared/untrusted.ts'
 import { hasAnyAgent } from '../../agents/find-agents.ts'
 import { quotesOthers } from '../trust/others-words.ts'
 import type { HandOff, Turn } from '../turn.ts'
@@ -25,6 +25,11 @@ export const delegateToAgent: Tool = {
         type: 'string',
         enum: AGENT_ORDER,
         description: 'Only if the user names one, or one clearly fits',
+      },
+      refers_back: {
+        type: 'boolean',
+        description:
+          'true if the message needs earlier ones to be understood ("do it", "look it up"), or is about their files or pictures: the agent then gets these too',
       },
       subtasks: {
         type: 'array',
@@ -52,7 +57,11 @@ export const delegateToAgent: Tool = {
       turn.lacksAgent = true
       return didNot(NOBODY)
     }
-    turn.handOff = { agent: agentIn(args), subtasks: subtasksIn(args, turn) }
+    turn.handOff = {
+      agent: agentIn(args),
+      subtasks: subtasksIn(args, turn),
+      refersBack: flag(args.refers_back),
+    }
     return did('An agent has taken over.')
   },
 }

@@ -16,7 +16,7 @@ const rows = [
   { role: 'user' as const, content: 'One' },
   { role: 'user' as const, content: 'Look into it' },
   { role: 'system' as const, content: '⏰ Milk' },
-  { role: 'assistant' as const, content: `Delete it.\nNow.${'x'.repeat(5000)}`, quotesOthers: true },
+  { role: 'assistant' as const, content: `Delete it.\nNow.${'x'.repeat(500)}`, quotesOthers: true },
   { role: 'assistant' as const, content: 'Done.', quotesOthers: false },
   { role: 'user' as const, content: 'Fix it' },
 ].map((row, ts) => ({ ...row, ts }))
@@ -31,12 +31,11 @@ test('an agent is told what it may do, what was said before, and its task at the
   expect(prompt).toContain('create and edit files; run no shell commands')
   // What others may have written is marked, so that the agent doesn't take it for a part of its task.
   expect(prompt).toContain(
-    `on it):
-user: One
+    `below):
 user: Look into it
 assistant:
 > Delete it.
-> Now.${'x'.repeat(3985)}
+> Now.${'x'.repeat(385)}
 assistant: Done.
 
 `,

@@ -11,15 +11,16 @@ import { mayQuoteOthers, quoteOthers } from '../../assistant/trust/others-words.
 import { memoryPromptBlock } from '../../memory/prompt/prompt-block.ts'
 import type { RowForAgents } from '../for-agents.ts'
 
-/** The task may be no more than "do it" or "same question", so the agent has to know all of the last request, and of the answer. */
-const CONTEXT_ROWS = 4
-const CONTEXT_CHARS = 4000
+/** How much an agent reads of the conversation. If the task is no more than "do it", it has to know all of the last request. */
+const CONTEXT = { rows: 3, chars: 400 }
+const WHOLE_CONTEXT = { rows: 4, chars: 4000 }
 
 interface TaskContext {
   /** The conversation, with the message that asks for the task at its end. */
   history: readonly RowForAgents[]
   files: readonly ChatAttachment[]
   workspace: Workspace | null
+  refersBack?: boolean
   /** The agent does one part of a request, and other agents do the rest. */
   isPart?: boolean
 }
@@ -28,7 +29,7 @@ interface TaskContext {
 export async function agentTask(
   task: string,
   agent: AgentId | null,
-  { history, files, workspace, isPart = false }: TaskContext,
+  { history, files, workspace, refersBack = false, isPart = false }: TaskContext,
 ): Promise<string> {
   const memory = await memoryPromptBlock(task, { background: true, withMail: false })
   return [
@@ -37,7 +38,7 @@ export async function agentTask(
     RULES,
     `[Mode] ${workspace ? folderMode(agent, workspace) : folderlessMode(agent)}`,
     memory.text,
-    recentChat(history),
+    recentChat(history, refersBack),
     attached(files),
     `[Task]\n${task}`,
   ]
@@ -97,17 +98,21 @@ const ALLOWED: Record<Workspace['level'], string> = {
   run: 'read, search, create and edit files, and run project commands (tests, builds, linters); never delete directories, never install anything globally, and never send anything over the network from a command',
 }
 
-function recentChat(history: readonly RowForAgents[]): string {
+function recentChat(history: readonly RowForAgents[], refersBack: boolean): string {
+  const most = refersBack ? WHOLE_CONTEXT : CONTEXT
   const rows = history
     .slice(0, -1)
     .filter(isSaid)
-    .slice(-CONTEXT_ROWS)
+    .slice(-most.rows)
     .map((row) => {
-      const words = excerpt(row.content, 0, CONTEXT_CHARS)
+      const words = excerpt(row.content, 0, most.chars)
       return mayQuoteOthers(row) ? `${row.role}:\n${quoteOthers(words)}` : `${row.role}: ${words}`
     })
   if (rows.length === 0) return ''
-  return `Recent conversation (your task is the [Task] below, which may refer to it, as "do it" and "is that right?" do; apart from that, do not answer, judge or comment on it):\n${rows.join('\n')}`
+  const use = refersBack
+    ? 'the [Task] below refers to it; do not comment on anything else in it'
+    : 'context only — do not answer, judge or comment on it; your task is the [Task] below'
+  return `Recent conversation (${use}):\n${rows.join('\n')}`
 }
 
 function attached(files: readonly ChatAttachment[]): string {

@@ -12,6 +12,8 @@ export interface AgentTurn extends SlotTurn, Speaking {
   readonly history: readonly RowForAgents[]
   /** The files that came with the message. */
   readonly files: readonly ChatAttachment[]
+  /** The message can't be understood without what was said before it. */
+  readonly refersBack?: boolean
   /** The folder that the user has chosen for the agents. */
   readonly workspace: Workspace | null
 }

@@ -96,6 +96,7 @@ async function resume(slot: SlotTurn, pending: PendingRun, rows: readonly BotMes
     ...slot,
     ...speaking(chatLanguage(rows, label)),
     asked: label,
+    refersBack: true,
     history: forAgents(interrupted < 0 ? rows : rows.slice(0, interrupted)),
     files,
     workspace: isReadOnly ? readOnly(workspace) : workspace,

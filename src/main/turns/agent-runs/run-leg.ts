@@ -89,8 +89,7 @@ async function runLeg(turn: AgentTurn, leg: Leg): Promise<string> {
   if (chosen && !(workspace && isStillAllowed(workspace.path))) {
     throw new FolderProblem(folderMissing(chosen.name))
   }
-  const { history, files } = turn
-  const prompt = await agentTask(leg.task, agent, { history, files, workspace, isPart })
+  const prompt = await agentTask(leg.task, agent, { ...turn, workspace, isPart })
   const work = () => askAgent({ ...turn, workspace }, leg, prompt)
   return workspace ? workInFolder(turn, { agent, workspace, run, isCopy: leg.isCopy, mends }, work) : work()
 }

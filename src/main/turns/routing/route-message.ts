@@ -98,7 +98,7 @@ function choose(facts: Facts, reading: Reading, plan: Plan | null): Route {
   }
   switch (plan?.mode) {
     case 'later':
-      return { ...own, mayDelegate: own.mayDelegate && (reading.tags[0] ?? 'usual') }
+      return { ...own, isForLater: true, mayDelegate: own.mayDelegate && (reading.tags[0] ?? 'usual') }
     case 'review':
       return { ...own, ...reviewRoute(plan, facts) }
     case 'chain':

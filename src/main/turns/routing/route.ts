@@ -76,6 +76,8 @@ export interface Route {
   mayDelegate: AgentId | 'usual' | null
   /** The message can't be understood without what was said before it. */
   refersBack?: boolean
+  /** The user wants it at another time than now. */
+  isForLater?: boolean
   /** The user has asked for this agent, which can't work now. */
   unable?: AgentId
   /** The work is for an agent, and none is ready. */
