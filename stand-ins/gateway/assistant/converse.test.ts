@@ -20,6 +20,7 @@ const TOOLS = [
   'add_file_to_knowledge',
   'get_weather',
   'lunar_calendar',
+  'delegate_to_agent',
 ]
 const ADDED = "[Context from Ombrel's own system for this turn — NOT written by the user.]\n\n"
 
@@ -63,6 +64,13 @@ test.each<[string, string, Record<string, unknown>]>([
     'schedule_task',
     { title: 'Stretch', spec: { hh: 11, days: [1, 2, 3, 4, 5] } },
   ],
+  [
+    'Tomorrow at 9am have claude delete temp.txt',
+    'schedule_task',
+    { title: 'Delete temp.txt', agent: 'claude', spec: { kind: 'once' } },
+  ],
+  ['明天上午九点让 claude 删除 临时.txt', 'schedule_task', { title: '删除 临时.txt', agent: 'claude' }],
+  ['Pass it on to Codex', 'delegate_to_agent', { agent: 'codex', refers_back: true }],
   ['Add a to-do: update the résumé', 'add_todo', { text: 'Update the résumé' }],
   ['加个待办：交报告', 'add_todo', { text: '交报告' }],
   ['Remember that I take my coffee black', 'save_memory', { type: 'fact' }],
