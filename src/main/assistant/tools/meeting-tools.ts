@@ -7,12 +7,13 @@ import { withoutRevisions } from '../../../shared/meetings/summary-revisions.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { passagesFor } from '../../../shared/words/passages.ts'
+import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
 import { isSafeId } from '../../meetings/meeting-folders.ts'
 import { getMeeting, listMeetings } from '../../meetings/meeting-store.ts'
 import { withHeadingsFrom } from '../../meetings/note-sections.ts'
 import { readNotes } from '../../meetings/notes.ts'
 import { transcriptForModel } from '../../summaries/prompt/model-transcript.ts'
-import { markOthersWords, quoteOthers } from '../trust/others-words.ts'
+import { markMail, markOthersWords, quoteOthers } from '../trust/others-words.ts'
 import { cut, did, didNot, type Tool } from './tool.ts'
 import { howMany } from './tool-arguments.ts'
 
@@ -77,6 +78,7 @@ export const readMeeting: Tool = {
     const showsTranscript = (sought || !meeting.summary?.trim()) && meeting.transcriptRaw.trim() !== ''
     // The summary repeats what other people said, and the assistant may have copied some of it into the notes.
     markOthersWords(turn, showsTranscript ? 'read' : 'atHand')
+    if (mayMeetingQuoteMail(meeting.id)) markMail(turn)
     const read = [summaryOf(meeting), showsTranscript && transcriptOf(meeting, sought)]
       .filter(Boolean)
       .join('\n\n')

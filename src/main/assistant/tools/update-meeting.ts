@@ -7,6 +7,7 @@ import { ownItems, withMarksOf } from '../../../shared/meetings/own-notes.ts'
 import { quotedRevision, REVISIONS } from '../../../shared/meetings/summary-revisions.ts'
 import { excerpt, inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
+import { markMeetingOfMail } from '../../meetings/mail-mark.ts'
 import { setMeetingTitle } from '../../meetings/meeting-store.ts'
 import {
   noteSection,
@@ -73,12 +74,13 @@ export const updateMeeting: Tool = {
     return meeting && { about: `the summary of ${meeting.id}`, text: SUMMARY_HELD, shows: trimmed(text) }
   },
   mayBePrepared: false,
-  async run(args) {
+  async run(args, turn) {
     const text = trimmed(args.text)
     if (!trimmed(args.id)) return didNot('Missing meeting id — find it with list_recent_meetings.')
     if (!text) return didNot('Nothing to write — pass the text.')
     const meeting = await findMeeting(args.id)
     if (!meeting) return didNot(MEETING_NOT_FOUND)
+    if (turn.seesMail) markMeetingOfMail(meeting.id)
     switch (trimmed(args.part)) {
       case 'title':
         return rename(meeting, text)

@@ -46,6 +46,7 @@ const LONG_MAIL = [
   'gws__run',
   { service: 'gmail', helper: '+send', flags: { to, subject: 'Pilot', body: DRAFT } },
 ]
+const SAVED = ['gws__run', { service: 'gmail', helper: '+draft', flags: { to, body: DRAFT } }]
 const SLACK = ['slack__send_message', { channel: '#general', text: 'The build is green' }]
 const plan = (instruction: string) => ['schedule_task', { title: 'Routine', instruction, spec: DAILY }]
 const change = (fields: object) => ['update_scheduled_task', { task: 'report', ...fields }]
@@ -119,6 +120,12 @@ const REQUESTS: Request[] = [
   ],
   ['Antworte mir ab jetzt kürzer', remember('instruction', 'Kurze Antworten'), true, '0 0 0'],
   ['I moved to Berlin last week', remember('fact', 'The user lives in Berlin now.'), true, '0 0 0'],
+
+  // A draft reaches nobody until the user sends it.
+  ["Read Ben's mail and draft a reply", SAVED, true, '0 0 0'],
+  ['看一下 Ben 的邮件，起草一封回复', SAVED, true, '0 0 0'],
+  ['Prépare une réponse à Ben, sans l’envoyer', SAVED, true, '0 0 0'],
+  ['What does Ben want?', SAVED, false, '0 1 1'],
 
   // What goes to other people.
   ['Mail Ben the summary of the call', MAIL, true, '0 0 1'],
@@ -201,6 +208,8 @@ const REQUESTS: Request[] = [
     true,
     '0 0 1',
   ],
+  ['Pon música tranquila', ['spotify__play', { query: 'relaxing music' }], true, '0 0 1'],
+  ['Close issue 12', ['github__close_issue', { number: 12 }], true, '0 0 1'],
   ['Turn on the light in the kitchen', ['home__turn_on', { room: 'kitchen' }], true, '0 0 1'],
   [
     'Create an issue: the login fails',

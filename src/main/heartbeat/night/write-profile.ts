@@ -34,9 +34,12 @@ const ANSWER_CHARS = 240
 
 export async function refreshProfile(): Promise<void> {
   const readAt = Date.now()
-  // What others have said about the user doesn't belong here, since the profile has no room to say so.
+  // What others have said about the user, or a mail, doesn't belong here, since the profile has no room to say so.
   const about = (await tellable()).filter(
-    ({ type, source }) => (type === 'user' || type === 'preference') && isUsersOwnSource(source),
+    (memory) =>
+      (memory.type === 'user' || memory.type === 'preference') &&
+      isUsersOwnSource(memory.source) &&
+      !mayQuoteMail(memory),
   )
   if (about.length === 0) return writeProfileText('', readAt)
   const lines = linesOf(about, PROFILE_CHARS)

@@ -61,6 +61,11 @@ export function addsGoogleEvent({ inner }: SkillCall): boolean {
   return adds && word(inner.service) === 'calendar' && !word(inner.method)
 }
 
+/** Whether a call does nothing but save a draft, which nobody gets until the user sends it. */
+export function savesMailDraft({ inner }: SkillCall): boolean {
+  return helperOf(inner) === 'draft' && word(inner.service) === 'gmail' && !word(inner.method)
+}
+
 export function googleAction(call: SkillCall): SkillAction {
   const { service, helper, resource, sub_resource, method, ...args } = call.inner
   const [verb, things] = [helper || method || call.tool, [resource, sub_resource].join(' ')]
