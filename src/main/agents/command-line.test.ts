@@ -137,13 +137,27 @@ test('the level of a workspace decides what Claude Code may do in it', () => {
   ])
 })
 
-test.each(['app', 'it’s "new" [1]', "it's `$(exit)`", '项目'])(
+test.each(['app', 'it’s "new" [1]', "it's `$(exit)` \\", '项目', 'é'])(
   'whatever the user’s settings allow, Claude Code only changes files in its workspace: %s',
   (name) => {
     const real = join(homedir(), name)
     const link = join(homedir(), 'link')
-    mkdirSync(real)
+    mkdirSync(join(real, 'src'), { recursive: true })
+    mkdirSync(`${real}-2`)
+    writeFileSync(`${real}-2/a.ts`, '')
     symlinkSync(real, link)
+    // What somebody else's project may bring along.
+    const links = {
+      out: `${real}-2`,
+      'out.ts': `../${name}-2/a.ts`,
+      'new.ts': `${real}-2/new.ts`,
+      'line.ts': 'b\n',
+      'b\n': `${real}-2/a.ts`,
+      b: 'src/b.ts',
+      loop: 'loop',
+      inside: 'src',
+    }
+    for (const [from, to] of Object.entries(links)) symlinkSync(to, join(real, from))
     const args = agentArguments('claude', 'claude', 'Go', at('edit', link))
     const settings = JSON.parse(args[args.indexOf('--settings') + 1]!)
     const [{ matcher, hooks }, ofHelpers] = settings.hooks.PreToolUse
@@ -152,11 +166,32 @@ test.each(['app', 'it’s "new" [1]', "it's `$(exit)`", '项目'])(
       spawnSync('sh', ['-c', hooks[0].command], {
         input: JSON.stringify({ transcript_path: `${real}/log`, cwd: real, tool_input: input }),
       }).status
-    expect(exitCode({ file_path: `${real}/src/a.ts`, content: 'x' })).toBe(0)
-    expect(exitCode({ notebook_path: `${link}/a.ipynb` })).toBe(0)
-    const outside = { file_path: `${real}-2/a.ts`, content: `"file_path":"${real}/a.ts"` }
-    expect(exitCode(outside)).toBe(2)
-    expect(exitCode({})).toBe(2)
+    const large = `"${'x\n'.repeat(1_000_000)}`
+    const allowed = [
+      { file_path: `${real}/src/a.ts`, content: large },
+      { content: large, file_path: `${real}/new/folder/a.ts` },
+      { notebook_path: `${link}/a.ipynb` },
+      { file_path: `${real}/inside/a.ts` },
+      { file_path: `${real}/b` },
+    ]
+    expect(allowed.map(exitCode)).toEqual(allowed.map(() => 0))
+    const refused = [
+      { file_path: `${real}-2/a.ts`, content: `"file_path":"${real}/a.ts"` },
+      ...[
+        'out/a.ts',
+        'out/new/a.ts',
+        'out.ts',
+        'new.ts',
+        'line.ts',
+        'loop',
+        'loop/a.ts',
+        'none/../../a.ts',
+      ].map((path) => ({ file_path: `${real}/${path}` })),
+      { file_path: `${real}/a.ts`, notebook_path: `${real}-2/a.ts` },
+      { file_path: 'a.ts' },
+      {},
+    ]
+    expect(refused.map(exitCode)).toEqual(refused.map(() => 2))
     const helper = (input: object) =>
       spawnSync('sh', ['-c', ofHelpers.hooks[0].command], { input: JSON.stringify({ tool_input: input }) })
     expect(helper({ prompt: 'Explain {"isolation":"worktree"}' }).status).toBe(0)

@@ -1,12 +1,13 @@
 // The fence keeps an agent that works in one of the user's folders (a workspace) from writing anywhere else. It uses
 // the sandbox of macOS. On other systems there is no fence.
 
-import { existsSync, realpathSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { AgentId } from '../../shared/agent-profiles.ts'
 import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { escapeRe } from '../../shared/text.ts'
+import { pathForms } from './path-forms.ts'
 
 export const SANDBOX_EXEC = '/usr/bin/sandbox-exec'
 
@@ -62,7 +63,7 @@ const SYSTEM_FOLDERS = ['/private/tmp', '/private/var/folders', '/private/var/tm
 /** Returns the rules of the fence in the language of `sandbox-exec`. */
 export function fenceProfile(workspace: WorkspaceAccess, home = homedir()): string {
   const writable = [
-    ...(workspace.level === 'read' ? [] : workspacePaths(workspace.path)),
+    ...(workspace.level === 'read' ? [] : pathForms(workspace.path)),
     ...HOME_FOLDERS.map((folder) => join(home, folder)),
     ...SYSTEM_FOLDERS,
     ...(process.env.TMPDIR ? [process.env.TMPDIR] : []),
@@ -79,15 +80,6 @@ export function fenceProfile(workspace: WorkspaceAccess, home = homedir()): stri
     // Programs that are started by these would run without the fence.
     '(deny process-exec (literal "/usr/bin/osascript") (literal "/bin/launchctl") (literal "/usr/bin/open"))',
   ].join('\n')
-}
-
-/** Returns a folder's path and also its real one if the path contains links, since the sandbox compares real paths. */
-export function workspacePaths(folder: string): string[] {
-  try {
-    return [...new Set([folder, realpathSync(folder)])]
-  } catch {
-    return [folder]
-  }
 }
 
 function quoted(text: string): string {
