@@ -385,7 +385,7 @@ export function createBridge(transport: Transport) {
       onOpenShared: signal('open-shared'),
     },
     account: {
-      ...requests('account', 'login', 'logout', 'syncKeyStatus', 'takeSwitchNotice'),
+      ...requests('account', 'login', 'logout', 'syncKeyStatus', 'takeSwitchNotice', 'whoseWork'),
       deleteAccount: request('account:delete'),
       onPhase: pushed('account:phase'),
       onWaits: pushed('account:waits'),

@@ -11,6 +11,7 @@ import { LinkButton } from '../ui/link-button.tsx'
 import { Agreement } from './agreement.tsx'
 import { GitHubMark, GoogleMark } from './provider-marks.tsx'
 import { useSignIn } from './use-sign-in.ts'
+import { WhoseWork } from './whose-work.tsx'
 
 const SERVICE_POLL_MS = 2000
 
@@ -23,8 +24,7 @@ const TEXTS = {
     browser: 'Opening your browser to sign in… finish there and come back.',
     settling: 'Signed in — getting your workspace ready, a few seconds…',
     again: 'No browser tab, or closed it? Try again',
-    accounts:
-      'Each Ombrel account you sign into on this Mac keeps its own meetings and notes. The first account to sign in takes over anything recorded here before signing in.',
+    accounts: 'Each Ombrel account you sign into on this Mac keeps its own meetings and notes. ',
   },
   zh: {
     hello: '你好，我是 ',
@@ -34,8 +34,7 @@ const TEXTS = {
     browser: '正在打开浏览器登录…在那里完成后回到这里。',
     settling: '已登录——正在准备你的空间，只要几秒…',
     again: '没有打开浏览器，或者关掉了？再试一次',
-    accounts:
-      '在这台 Mac 上登录的每个 Ombrel 账号都有自己的会议和笔记。登录前在这里录下的内容，归第一个登录的账号。',
+    accounts: '在这台 Mac 上登录的每个 Ombrel 账号都有自己的会议和笔记。',
   },
 }
 
@@ -111,7 +110,10 @@ export function LoginScreen() {
           )}
         </div>
 
-        <p className="mt-5 max-w-90 text-xs text-balance text-faint">{texts.accounts}</p>
+        <p className="mt-5 max-w-90 text-xs text-balance text-faint">
+          {texts.accounts}
+          <WhoseWork />
+        </p>
       </main>
     </div>
   )

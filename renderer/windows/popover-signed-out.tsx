@@ -1,15 +1,18 @@
 import { Agreement } from '../sign-in/agreement.tsx'
 import { useSignIn } from '../sign-in/use-sign-in.ts'
+import { WhoseWork } from '../sign-in/whose-work.tsx'
 import { Button } from '../ui/button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { Logo } from '../ui/logo.tsx'
-import { checkSignIn, usePopover } from './popover-state.ts'
+import { checkSignIn, startNow, usePopover } from './popover-state.ts'
 
 const TEXTS = {
   en: {
     title: 'Sign in to Ombrel',
-    line: 'Connect your account to start meeting notes.',
+    line: 'You can record now, and get the summary once you have signed in.',
+    start: 'Start meeting notes',
+    starting: 'Starting…',
     signIn: 'Sign in with browser',
     again: 'No browser tab, or closed it? Try again',
     ways: 'Google, GitHub, or email — pick in the browser',
@@ -17,7 +20,9 @@ const TEXTS = {
   },
   zh: {
     title: '登录 Ombrel',
-    line: '登录账号后，就可以开始记录会议。',
+    line: '现在就可以录音，登录后会写好纪要。',
+    start: '开始记录会议',
+    starting: '正在开始…',
     signIn: '在浏览器中登录',
     again: '没有打开浏览器，或者关掉了？再试一次',
     ways: '支持 Google、GitHub 和邮箱',
@@ -27,7 +32,7 @@ const TEXTS = {
 
 export function PopoverSignedOut() {
   const texts = TEXTS[useLanguage()]
-  const problem = usePopover((popover) => popover.problem)
+  const { problem, starting, startError } = usePopover()
   const { signIn, isBusy, refusal } = useSignIn(checkSignIn)
 
   return (
@@ -46,16 +51,22 @@ export function PopoverSignedOut() {
       >
         {texts.signIn}
       </Button>
+      <Button disabled={starting || problem !== null} onClick={startNow} className="mt-2 w-full">
+        {starting ? texts.starting : texts.start}
+      </Button>
       {isBusy && (
         <p className="mt-2 text-sm text-muted">
           <LinkButton onClick={signIn}>{texts.again}</LinkButton>
         </p>
       )}
       <p className="mt-3 text-xs text-balance text-faint">
+        <WhoseWork />
+      </p>
+      <p className="mt-2 text-xs text-balance text-faint">
         <Agreement />
       </p>
       <p role="status" className={`mt-3 text-balance ${refusal?.isFault ? 'text-accent' : 'text-muted'}`}>
-        {isBusy ? texts.browser : (refusal?.text ?? problem ?? texts.ways)}
+        {isBusy ? texts.browser : (refusal?.text ?? problem ?? startError ?? texts.ways)}
       </p>
     </main>
   )

@@ -77,8 +77,13 @@ export function setLanguage(language: string): void {
 
 /** Starts a recording, after a question about its language unless the user has switched that off. */
 export function startMeeting(): void {
-  if (now().meetingLanguagePromptSkipped) void startWithLanguage(now().language, false)
+  if (now().meetingLanguagePromptSkipped) startNow()
   else showView('languagePick')
+}
+
+/** Starts a recording in the default language. */
+export function startNow(): void {
+  void startWithLanguage(now().language, false)
 }
 
 export function startPicked(): void {

@@ -35,7 +35,7 @@ import {
 } from './popover-state.ts'
 
 /** The window's height for the views that fill it. The height of the home view depends on its content. */
-const HEIGHTS = { signedOut: 340, languagePick: 480 }
+const HEIGHTS = { signedOut: 460, languagePick: 480 }
 
 const TEXTS = {
   en: {

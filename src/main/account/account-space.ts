@@ -2,17 +2,36 @@
 // fixed names at the top of the data folder, such as `wiki`, are links into the active space, so that no other module
 // has to know about spaces. To change to the space of another account, its name is stored in `users/.next`, and the
 // next start opens it. Whatever still runs until then writes into the space that it belongs to.
+//
+// After a log-out, a space of its own is open, in which nobody can see the account's data. What is recorded or saved
+// there belongs to the account that has logged out, and is brought to its other data when it signs in again.
 
 import { existsSync, readFileSync, renameSync } from 'node:fs'
+import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
 import type { Identity } from '../../shared/contract/system.ts'
+import type { Texts } from '../../shared/interface-language.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { foldersIn } from '../foundation/read-folder.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
-import { changeLinks, layLinks, move, moveMisplaced, removeQuietly, spaceDir } from './space-links.ts'
+import { resolveUiLanguage, setAccountSwitchNotice } from '../foundation/settings.ts'
+import { bringHome } from './bring-home.ts'
+import {
+  changeLinks,
+  layLinks,
+  linkedSpace,
+  missingPlaces,
+  move,
+  moveMisplaced,
+  removeQuietly,
+  spaceDir,
+} from './space-links.ts'
 
-/** The space that is open while nobody is signed in. */
+/** The space that is open until somebody signs in for the first time. */
 export const LOCAL_SPACE = 'local'
+/** Follows the name of an account's space in that of the space after its log-out. No account's own space has a "+". */
+const AFTER_LOG_OUT = '+signed-out'
 
 const activePath = () => dataPath('users', '.active')
 const chosenPath = () => dataPath('users', '.next')
@@ -25,7 +44,19 @@ export function spaceFor(identity: Identity): string {
 }
 
 export function activeSpace(): string {
-  return spaceNamedIn(activePath()) ?? LOCAL_SPACE
+  // Copies of a home folder often leave out hidden files. The links then still tell.
+  return spaceNamedIn(activePath()) ?? linkedSpace() ?? LOCAL_SPACE
+}
+
+/** Returns the space that is open while nobody is signed in. */
+export function signedOutSpace(): string {
+  const owner = ownerOf(activeSpace())
+  return owner === null ? LOCAL_SPACE : owner + AFTER_LOG_OUT
+}
+
+/** Returns the account's space to which the data of a space belongs; null when no account has it yet. */
+export function ownerOf(space: string): string | null {
+  return space === LOCAL_SPACE ? null : space.replace(AFTER_LOG_OUT, '')
 }
 
 function spaceNamedIn(path: string): string | null {
@@ -61,6 +92,16 @@ export function openUserSpace(): void {
     console.error('[userSpace] the chosen space could not be opened:', error)
   }
   linkActiveSpace()
+  const space = activeSpace()
+  if (ownerOf(space) === space) bringHome(spaceDir(space + AFTER_LOG_OUT), spaceDir(space))
+  const missing = missingPlaces(space)
+  if (missing.length > 0) setAccountSwitchNotice(MISSING[resolveUiLanguage()](missing.join(', ')))
+}
+
+const MISSING: Texts<(places: string) => string> = {
+  en: (places) =>
+    `Some of your data lies in ${places}, which is missing now. Connect that disk or bring the folder back, then restart Ombrel.`,
+  zh: (places) => `你的部分数据放在 ${places}，现在找不到了。请接上那块磁盘或放回文件夹，然后重启 Ombrel。`,
 }
 
 /**
@@ -109,8 +150,20 @@ export function adoptLocalSpace(space: string): boolean {
   return true
 }
 
+/**
+ * Only the first account of this machine takes over what was done before. Once there are others, such data may be
+ * theirs: it can come from a copied home folder or an earlier version.
+ */
 export function takesOverLocalSpace(space: string): boolean {
-  return space !== LOCAL_SPACE && activeSpace() === LOCAL_SPACE && !existsSync(spaceDir(space))
+  const isFirst = foldersIn(dataPath('users')).every((name) => name === LOCAL_SPACE)
+  return space !== LOCAL_SPACE && activeSpace() === LOCAL_SPACE && isFirst
+}
+
+/** Whether data lies here that came into being before anybody signed in, or that a copied home folder has brought. */
+export function hasUnclaimedWork(): boolean {
+  const local = spaceDir(LOCAL_SPACE)
+  const wikis = foldersIn(join(local, 'wiki')).map((wiki) => join(local, 'wiki', wiki, 'raw'))
+  return [join(local, 'data', 'note-taking'), ...wikis].some((folder) => foldersIn(folder).length > 0)
 }
 
 /**

@@ -18,8 +18,11 @@ import {
   chooseSpace,
   chosenSpace,
   forgetChoice,
+  hasUnclaimedWork,
   LOCAL_SPACE,
+  ownerOf,
   relaunchApp,
+  signedOutSpace,
   spaceFor,
   takesOverLocalSpace,
   whyNotOpened,
@@ -32,6 +35,7 @@ import {
   isWorkStuck,
   whatIsInTheWay,
 } from './before-account-change.ts'
+import { noteEmail } from './whose-work.ts'
 
 /** Emitted when a change of account has to wait, with the reason as a sentence for the user. */
 export const accountWaits = createHook<[sentence: string]>()
@@ -58,7 +62,7 @@ export async function changeAccount<Result>(change: () => Promise<Result>): Prom
     if (busy) return busy
     // If Ombrel ends in the middle of the change, the next start opens no account's data until it is known who is
     // signed in. Storing this also fails on a full disk, before anything has changed.
-    chooseSpace(LOCAL_SPACE)
+    chooseSpace(signedOutSpace())
     return await change()
   } finally {
     isChanging = false
@@ -113,7 +117,9 @@ export function enterSpace(space: string, email?: string): boolean {
     chooseSpace(space)
     // This start could not open the chosen space, and another restart would fail in the same way.
     if (whyNotOpened()) throw whyNotOpened()
-    if (email && activeSpace() !== LOCAL_SPACE) setAccountSwitchNotice(switchNotice(email))
+    if (email && ownerOf(activeSpace()) === activeSpace()) setAccountSwitchNotice(switchNotice(email))
+    if (activeSpace() === LOCAL_SPACE && hasUnclaimedWork())
+      setAccountSwitchNotice(textIn(resolveUiLanguage(), UNCLAIMED))
     relaunchApp()
   } catch (error) {
     void tellNotOpened(error)
@@ -126,6 +132,11 @@ const switchNotice = (email: string) =>
     en: `Signed in as ${email} — your notes from the previous account stay put and come back when you sign in there again.`,
     zh: `已登录 ${email}——上一个账号的笔记都还在，重新登录那个账号就能看到。`,
   })
+
+const UNCLAIMED = {
+  en: "There are meetings or notes on this computer, and Ombrel doesn't know whose they are. So no account gets them: they stay in ~/.ombrel/users/local.",
+  zh: '这台电脑上有一些会议或笔记，Ombrel 不知道是谁的，所以没有放进任何账号：它们还在 ~/.ombrel/users/local。',
+}
 
 const NOT_OPENED = {
   en: {
@@ -186,6 +197,7 @@ export async function followIdentity(identity: Identity): Promise<void> {
   if (isFollowing || runningWork.isRelaunching) return
   const space = spaceWanted(identity)
   if (space === activeSpace()) {
+    if (identity.email) noteEmail(space, identity.email)
     if (runningWork.isAccountUnclear && !isChanging) settle()
     return
   }

@@ -194,7 +194,7 @@ test('when the local service does not come back after a sign-in, Ombrel restarts
   expect(spaceAfterRestart()).toBe('local')
 })
 
-test('signing out signs out every stored account and returns to the local data', async () => {
+test('signing out signs out every stored account and closes the data', async () => {
   openSpace('kim')
   answer(
     'POST /v1/auth/logout',
@@ -208,7 +208,7 @@ test('signing out signs out every stored account and returns to the local data',
     title: 'Signed out',
     body: 'The 2 other accounts stored on this Mac were signed out too — whoever uses them next just signs in again.',
   })
-  expect(spaceAfterRestart()).toBe('local')
+  expect(spaceAfterRestart()).toBe('kim+signed-out')
 
   setRunningWork({ isRelaunching: false })
   openSpace('kim')

@@ -13,7 +13,7 @@ import { notify } from '../foundation/system/notify.ts'
 import { isRefusedWrite, reasonForUser } from '../foundation/system/system-errors.ts'
 import { localServiceFetch, readIdentity } from '../service/local-service.ts'
 import { restartLocalService } from '../service/supervision/supervision.ts'
-import { forgetChoice, LOCAL_SPACE, relaunchApp, spaceFor } from './account-space.ts'
+import { forgetChoice, relaunchApp, signedOutSpace, spaceFor } from './account-space.ts'
 import { isRecording } from './before-account-change.ts'
 import { changeAccount, enterSpace } from './change-account.ts'
 import { type SessionTokens, waitForCallback } from './sign-in-callback.ts'
@@ -145,7 +145,7 @@ export async function signOut(): Promise<AccountResult> {
   if (others > 0) tellOthersSignedOut(others)
   // The user is already signed out, whether the local service comes back or not.
   await restartLocalService().catch((error) => console.error('[account] daemon restart failed:', error))
-  return enterSpace(LOCAL_SPACE) ? { ok: true, relaunching: true } : { ok: true }
+  return enterSpace(signedOutSpace()) ? { ok: true, relaunching: true } : { ok: true }
 }
 
 /**

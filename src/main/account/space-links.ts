@@ -10,6 +10,7 @@ import {
   renameSync,
   rmdirSync,
   rmSync,
+  statSync,
   symlinkSync,
 } from 'node:fs'
 import { join, resolve } from 'node:path'
@@ -85,8 +86,9 @@ function makeFolder(path: string, step: Step): void {
 export function moveMisplaced(space: string, step: Step): void {
   for (const entry of ENTRIES) {
     const top = dataPath(entry)
-    // A broken link that is not Ombrel's is simply replaced.
-    if (!existsSync(top) || leadsIntoSpace(linkAt(top), entry)) continue
+    if (!isThere(top) || spaceIn(linkAt(top), entry) !== null) continue
+    // The user's own link may lead to a disk that isn't connected now. It is kept, unless the space has data already.
+    if (!existsSync(top) && hasContent(join(spaceDir(space), entry))) continue
     makeFolder(spaceDir(space), step)
     moveIntoSpace(entry, space, step)
   }
@@ -153,10 +155,30 @@ function linkAt(path: string): string | null {
   return lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ? readlinkSync(path) : null
 }
 
-/** Returns whether a link leads to this entry of a space. Earlier versions wrote absolute links. */
-function leadsIntoSpace(link: string | null, entry: string): boolean {
-  const [, ofSpace] = /^(?:\/(?:.*\/)?\.ombrel\/)?users\/[^/]+\/([^/]+)$/.exec(link ?? '') ?? []
-  return ofSpace === entry
+/**
+ * Returns the space to whose entry a link leads; null when it leads elsewhere. Earlier versions wrote absolute links.
+ */
+function spaceIn(link: string | null, entry: string): string | null {
+  const [, space, ofSpace] = /^(?:\/(?:.*\/)?\.ombrel\/)?users\/([^/]+)\/([^/]+)$/.exec(link ?? '') ?? []
+  return space !== undefined && ofSpace === entry ? space : null
+}
+
+/** Returns the space into which all links lead; null when they don't agree. */
+export function linkedSpace(): string | null {
+  const spaces = new Set(DIR_ENTRIES.map((entry) => spaceIn(linkAt(dataPath(entry)), entry)))
+  const [space = null] = spaces
+  return spaces.size === 1 ? space : null
+}
+
+/** Returns the places outside of the data folder that the user has linked to, and that are missing now. */
+export function missingPlaces(space: string): string[] {
+  const paths = ENTRIES.map((entry) => join(spaceDir(space), entry))
+  return paths.flatMap((path) => (existsSync(path) ? [] : (linkAt(path) ?? [])))
+}
+
+function hasContent(path: string): boolean {
+  const known = statSync(path, { throwIfNoEntry: false })
+  return known !== undefined && (!known.isDirectory() || readdirSync(path).length > 0)
 }
 
 /** Unlike `existsSync`, also returns true for a broken link. */

@@ -128,7 +128,7 @@ test.each(Object.entries(WORK))('signing out waits for %s, which stays with its 
   await done
   expect(await takeTurn('Something new', async () => 'done')).toBe('busy')
   openUserSpace()
-  expect(activeSpace()).toBe('local')
+  expect(activeSpace()).toBe('kim+signed-out')
   expect(existsSync(dataPath('users', 'kim', work.leaves))).toBe(true)
   expect(existsSync(dataPath(work.leaves))).toBe(false)
 })
@@ -223,7 +223,7 @@ test.each([
       answer('GET /v1/me', { status: 503 }, { status: 401 })
       expect(await logout()).toEqual({ ok: false })
     },
-    next: 'local',
+    next: 'kim+signed-out',
   },
 ])('when $how, nobody works with the data of another', async ({ happens, next }) => {
   await happens()

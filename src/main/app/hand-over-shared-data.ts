@@ -4,7 +4,7 @@
 import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { record } from '../../shared/untrusted.ts'
-import { activeSpace, LOCAL_SPACE } from '../account/account-space.ts'
+import { activeSpace, ownerOf } from '../account/account-space.ts'
 import { spaceDir } from '../account/space-links.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
@@ -28,12 +28,14 @@ export function handOverSharedData(): void {
 }
 
 function appointHeir(shared: Settings) {
-  const accounts = foldersIn(dataPath('users')).filter((space) => space !== LOCAL_SPACE)
+  const accounts = foldersIn(dataPath('users')).filter((space) => ownerOf(space) === space)
   const active = activeSpace()
   return {
     // While nobody is signed in, the data goes to the account that was used last. Otherwise the next new account would
     // get it.
-    heir: active === LOCAL_SPACE ? (latestOf(accounts) ?? active) : active,
+    heir: ownerOf(active) ?? latestOf(accounts) ?? active,
+    // This machine is new, and the meetings here, if any, come from another one, where the present rule has long held.
+    ...(Object.keys(shared).every((key) => key === 'accountSwitchNotice') && { actionPickSince: 1 }),
     ...(accounts.length < 2 ? { pageStorage: '' } : withoutPerson(shared)),
   }
 }

@@ -74,6 +74,16 @@ async function copyOf(path: string, name: string): Promise<string> {
   return copy
 }
 
+/**
+ * Returns where the copy of an attached file is now. Messages store its whole path, but the home folder may have been
+ * moved, or brought to another computer, since then. Other paths stay as they are.
+ */
+export function presentPath(stored: string): string {
+  const [, inFolder] =
+    /[\\/]\.ombrel[\\/](?:users[\\/][^\\/]+[\\/])?chat-attachments[\\/](.+)$/.exec(stored) ?? []
+  return inFolder === undefined ? stored : join(folder(), inFolder)
+}
+
 /** Deletes the copies that belonged to deleted messages. */
 export async function forgetAttachments(paths: readonly string[]): Promise<void> {
   for (const path of paths) {

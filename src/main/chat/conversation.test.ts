@@ -117,6 +117,28 @@ test('a row that could not be stored goes with the next write, unless it was add
   expect(words(messages())).toEqual(['a', 'b'])
 })
 
+test('a conversation that is restored meanwhile stays, together with what is said afterwards', async () => {
+  leave([{ ...user('old'), ts: 1 }])
+  const chat = await conversation()
+  const [old] = chat.rows
+  chat.empty()
+  await chat.store()
+  await chat.add(user('before'))
+  leave([old, { ...user('restored'), ts: 2 }])
+  expect(words((await conversation()).rows)).toEqual(['old', 'restored'])
+
+  leave([{ ...user('restored again'), ts: 3 }])
+  await chat.add(user('next'))
+  expect(words(messages())).toEqual(['restored again', 'next'])
+  chat.remove(chat.rows[0]!)
+  leave([
+    { ...user('restored again'), ts: 3 },
+    { ...user('by another program'), ts: 4 },
+  ])
+  await chat.store()
+  expect(words(messages())).toEqual(['by another program'])
+})
+
 test('runs of agents that the end of the application interrupted are marked as failed at the next start', async () => {
   const run = { id: '1', agent: 'claude', startedAt: 1, steps: [], state: 'running', endedAt: 5 }
   const card = (ts: number, changes: object) => ({

@@ -1,11 +1,13 @@
-// The one conversation with the assistant. Its file is read once. After that the rows are kept in memory, and each change
-// is written to the file in the background.
+// The one conversation with the assistant. The rows are kept in memory, and each change is written to the file in the
+// background. When another program has changed the file, as when the user restores a backup, it is read again, and only
+// what has changed here since the last write is added to it.
 
-import { stat } from 'node:fs/promises'
+import { statSync } from 'node:fs'
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { forgetAttachments } from './attachments.ts'
+import { notSaved } from '../foundation/system/system-errors.ts'
+import { forgetAttachments, presentPath } from './attachments.ts'
 import { closeInterrupted } from './interrupted-runs.ts'
 import { asRow, keepAside, readRows, writeRows } from './stored-rows.ts'
 import { saveEarlierRecaps } from './weekly-recaps.ts'
@@ -37,28 +39,48 @@ export interface Conversation {
   storeSoon(): void
 }
 
+interface Store extends Conversation {
+  /** Another program has written to the file. */
+  isOutdated(): boolean
+  refresh(): Promise<void>
+}
+
 /**
  * By the path of the file, since tests change the home folder. The application itself opens only one: it restarts for
  * another account, unless that is new and takes over this data folder with its conversation.
  */
-const opened = new Map<string, Promise<Conversation>>()
+const opened = new Map<string, { chat: Store; opening: Promise<Conversation>; isOpen: boolean }>()
 
 export function conversation(): Promise<Conversation> {
   const path = dataPath('bot', 'conversation.json')
   const already = opened.get(path)
-  if (already) return already
-  const opening = open(path)
-  opened.set(path, opening)
-  // The file may be unreadable only for the moment. Nothing is written over it, and the next call reads it again.
-  opening.catch(() => opened.delete(path))
+  if (already) {
+    const { chat, opening, isOpen } = already
+    // A caller waits only when another program has changed the file, which is rare.
+    return isOpen && chat.isOutdated()
+      ? chat.refresh().then(
+          () => chat,
+          () => chat,
+        )
+      : opening
+  }
+  const chat = createConversation(path)
+  const opening = open(path, chat)
+  const state = { chat, opening, isOpen: false }
+  opened.set(path, state)
+  opening.then(
+    () => {
+      state.isOpen = true
+    },
+    // The file may be unreadable only for the moment. Nothing is written over it, and the next call reads it again.
+    () => opened.delete(path),
+  )
   return opening
 }
 
-async function open(path: string): Promise<Conversation> {
-  const storedAt = (await stat(path).catch(() => null))?.mtimeMs ?? Date.now()
-  const stored = await readRows(path)
-  if (!stored) console.warn(`[chat] ${path} is damaged; it is kept aside before the next write`)
-  const chat = createConversation(path, withUniqueStamps(stored ?? []), stored === null)
+async function open(path: string, chat: Store): Promise<Conversation> {
+  const storedAt = statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()
+  await chat.refresh()
   closeInterrupted(chat, storedAt)
   try {
     saveEarlierRecaps(chat.rows)
@@ -68,23 +90,59 @@ async function open(path: string): Promise<Conversation> {
   return chat
 }
 
-function createConversation(path: string, stored: BotMessage[], wasDamaged: boolean): Conversation {
-  let rows = stored
-  let attached = attachmentsOf(rows)
-  let isDamaged = wasDamaged
+function createConversation(path: string): Store {
+  let rows: BotMessage[] = []
+  /** The rows as the file had them when it was last read or written, and its version then. */
+  let inFile: BotMessage[] = []
+  let version = MISSING
+  let attached: string[] = []
+  let isDamaged = false
   let soon: NodeJS.Timeout | undefined
-  let lastWrite = Promise.resolve()
+  let lastStep: Promise<void> = Promise.resolve()
   let nextWrite: Promise<void> | null = null
+  let isWriting = false
+
+  async function takeIn(): Promise<void> {
+    const found = versionOf(path)
+    // A file that is missing may be on its way, as on a cloud drive. The rows that are known are then written again.
+    if (found === version || found === MISSING) return
+    const stored = await readRows(path)
+    isDamaged = stored === null
+    version = found
+    if (!stored) {
+      console.warn(`[chat] ${path} is damaged; it is kept aside before the next write`)
+      return
+    }
+    const theirs = withUniqueStamps(stored.map(withPresentFiles))
+    attached = attachmentsOf([...theirs, ...rows])
+    rows = withChanges(theirs, inFile, rows)
+    inFile = theirs
+  }
 
   async function write(): Promise<void> {
     nextWrite = null
     clearTimeout(soon)
     soon = undefined
+    isWriting = true
+    try {
+      await replaceFile()
+    } finally {
+      isWriting = false
+    }
+  }
+
+  async function replaceFile(): Promise<void> {
+    await takeIn().catch((error) => {
+      throw notSaved(path, error)
+    })
     rows = rows.slice(-MOST_ROWS)
     if (isDamaged) await keepAside(path)
     isDamaged = false
-    const needed = attachmentsOf(rows)
-    await writeRows(path, rows)
+    const written = rows
+    const needed = attachmentsOf(written)
+    await writeRows(path, written)
+    inFile = written
+    version = versionOf(path)
     await forgetAttachments(attached.filter((copy) => !needed.includes(copy)))
     attached = needed
   }
@@ -92,8 +150,8 @@ function createConversation(path: string, stored: BotMessage[], wasDamaged: bool
   /** Only one write runs at a time. All changes until the next one begins are written together. */
   function store(): Promise<void> {
     if (!nextWrite) {
-      nextWrite = lastWrite.then(write)
-      lastWrite = nextWrite.catch(() => {})
+      nextWrite = lastStep.then(write)
+      lastStep = nextWrite.catch(() => {})
     }
     return nextWrite
   }
@@ -134,11 +192,49 @@ function createConversation(path: string, stored: BotMessage[], wasDamaged: bool
     empty() {
       rows = []
     },
+    // Each write takes in the file by itself.
+    isOutdated: () => !isWriting && !nextWrite && ![version, MISSING].includes(versionOf(path)),
+    refresh() {
+      const step = lastStep.then(takeIn)
+      lastStep = step.catch(() => {})
+      return step
+    },
     store,
     storeSoon() {
       soon ??= setTimeout(() => store().catch(() => {}), SOON_MS)
     },
   }
+}
+
+const MISSING = 'missing'
+
+/** Returns another text whenever the file has been written. A file that can't be reached for the moment is missing. */
+function versionOf(path: string): string {
+  try {
+    const { ino, size, mtimeMs } = statSync(path)
+    return [ino, size, mtimeMs].join()
+  } catch {
+    return MISSING
+  }
+}
+
+/** Returns the rows of another program (`theirs`) with what has changed here, which is the step from `before` to `now`. */
+function withChanges(theirs: BotMessage[], before: BotMessage[], now: BotMessage[]): BotMessage[] {
+  const [known, present] = [before, now].map((rows) => new Map(rows.map((row) => [row.ts, row])))
+  const kept = theirs.flatMap((row) => {
+    const own = present!.get(row.ts)
+    if (!own) return known!.has(row.ts) ? [] : [row]
+    return own === known!.get(row.ts) ? [row] : [own]
+  })
+  const stamps = new Set(theirs.map(({ ts }) => ts))
+  return [...kept, ...now.filter(({ ts }) => !known!.has(ts) && !stamps.has(ts))]
+}
+
+function withPresentFiles(row: BotMessage): BotMessage {
+  const files = list(row.files).map(record)
+  const moved = files.map((file) => ({ ...file, path: presentPath(text(file.path)) }))
+  const isMoved = moved.some(({ path }, place) => path !== text(files[place]!.path))
+  return isMoved ? asRow({ ...row, files: moved as BotMessage['files'] }) : row
 }
 
 /** The paths of the copies of all files attached to these rows. */

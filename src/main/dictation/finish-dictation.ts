@@ -3,8 +3,7 @@
 
 import type { DictationMode } from '../../shared/contract/dictation.ts'
 import type { Texts } from '../../shared/interface-language.ts'
-import { getDictationSettings, resolveUiLanguage } from '../foundation/settings.ts'
-import { appendJournalEntry } from '../knowledge/journal.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { sendToMainWindow } from '../windows/main-window.ts'
 import { type Dictation, isCurrent, isForChat, type Times, wordsOf } from './current-dictation.ts'
 import {
@@ -75,10 +74,7 @@ async function deliverWords(dictation: Dictation): Promise<void> {
     return failDictation(dictation, message, error)
   }
   logTiming(mode, times, text.length, wasEarly)
-  await insertText(dictation, text, () => {
-    if (mode !== 'ask' && getDictationSettings().journal) appendJournalEntry(text)
-    return saveOutcome(dictation, { mode, raw, result: text, status: 'ok' })
-  })
+  await insertText(dictation, text, () => saveOutcome(dictation, { mode, raw, result: text, status: 'ok' }))
 }
 
 /** A request to the model that was sent before all words were confirmed. */

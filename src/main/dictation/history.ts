@@ -1,10 +1,13 @@
-// The history of dictations, newest first.
+// The history of dictations, newest first. Whatever has come of a dictation passes through here, and so each text that it
+// has brought also gets onto the page of its day.
 
 import { randomUUID } from 'node:crypto'
 import type { DictationHistoryEntry } from '../../shared/contract/dictation.ts'
 import { isRecord } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { getDictationSettings } from '../foundation/settings.ts'
 import { listFile } from '../foundation/state-file.ts'
+import { appendJournalEntry, replaceJournalEntry } from '../knowledge/journal.ts'
 import { pushToAll } from '../windows/push.ts'
 import { isDictationMode } from './current-dictation.ts'
 
@@ -36,6 +39,7 @@ export function listHistory(): DictationHistoryEntry[] {
 
 export function appendHistoryEntry(outcome: Outcome): DictationHistoryEntry {
   const entry = { id: randomUUID(), ts: Date.now(), ...outcome }
+  noteOnDailyPage(entry)
   stored.change((entries) => {
     entries.unshift(entry)
     entries.splice(MAX_ENTRIES)
@@ -54,10 +58,18 @@ export function updateHistoryEntry(
   const entries = stored.read()
   const entry = entries.find((one) => one.id === id)
   if (!entry) return null
+  const before = { ...entry }
   Object.assign(entry, patch)
+  noteOnDailyPage(entry, before)
   stored.write(entries)
   pushToAll('history:changed')
   return entry
+}
+
+function noteOnDailyPage({ ts, ...now }: DictationHistoryEntry, before?: Outcome): void {
+  if (now.status !== 'ok' || now.mode === 'ask' || !getDictationSettings().journal) return
+  if (before?.status !== 'ok') appendJournalEntry(now.result, new Date(ts))
+  else if (before.result !== now.result) replaceJournalEntry(before.result, now.result, new Date(ts))
 }
 
 export function removeHistoryEntry(id: string): void {

@@ -1,13 +1,12 @@
 // Stores the files that belong to the knowledge page of a document: its pictures and the original file. They are in the
 // folder "assets" beside the page.
 
-import { existsSync } from 'node:fs'
 import { constants, copyFile, mkdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { IngestAttachment } from '../../shared/contract/knowledge.ts'
 import { extOf, IMAGE_TYPES, isOpenable } from '../../shared/documents.ts'
 import { errMsg } from '../../shared/text.ts'
-import { freeName } from '../foundation/file-name.ts'
+import { freeFileName } from '../foundation/file-name.ts'
 import { isRefusedWrite } from '../foundation/system/system-errors.ts'
 import { IMAGE_MAX_BYTES } from '../knowledge/page-files.ts'
 
@@ -103,8 +102,7 @@ async function saveUnderFreeName(
   write: (path: string) => Promise<void>,
 ): Promise<string> {
   await mkdir(join(folder, 'assets'), { recursive: true })
-  const name = freeName(slug, (stem) => existsSync(join(folder, 'assets', `${stem}.${extension}`)))
-  const rel = `assets/${name}.${extension}`
+  const rel = `assets/${freeFileName(join(folder, 'assets'), slug, `.${extension}`)}`
   try {
     await write(join(folder, rel))
     return rel

@@ -17,6 +17,7 @@ import {
 import type { FileHandle } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { dataPath } from './data-folder.ts'
+import { fittingStem } from './file-name.ts'
 import { entriesOf } from './read-folder.ts'
 import { notSaved } from './system/system-errors.ts'
 
@@ -240,7 +241,7 @@ function removeQuietly(path: string): void {
 
 /** Removes what interrupted writes of this file have left. Only for a file that nobody is writing. */
 export function removeUnfinished(path: string): void {
-  const beginning = `${basename(path)}.tmp-`
+  const beginning = beginningOfTemporary(path)
   for (const { name } of entriesOf(dirname(path))) {
     if (!name.startsWith(beginning)) continue
     // Other programs name their temporary files in a similar way.
@@ -252,7 +253,15 @@ export function removeUnfinished(path: string): void {
 export function temporaryName(path: string): string {
   temporaryFiles = (temporaryFiles + 1) % 1_000_000
   const random = Math.random().toString(36).slice(2, 8)
-  return `${path}.tmp-${process.pid}-${temporaryFiles}-${random}`
+  return join(dirname(path), `${beginningOfTemporary(path)}${process.pid}-${temporaryFiles}-${random}`)
+}
+
+/** How long the numbers at the end of a temporary name can get. */
+const LONGEST_MARK = '.tmp-1234567890-123456-abcdef'
+
+/** The name of the file may already be as long as the disk allows. */
+function beginningOfTemporary(path: string): string {
+  return `${fittingStem(basename(path), LONGEST_MARK)}.tmp-`
 }
 
 function throwUnlessRefused(error: unknown): void {

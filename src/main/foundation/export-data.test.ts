@@ -63,6 +63,8 @@ test("the archive has the account's data without secrets and without what lies e
     'wiki/work/.git/config': 'url = https://ann:key@git.example/notes',
     'data/note-taking/x/session.json': '{}',
     'bot/mcp-tools.md': '',
+    'chat-attachments/1-a/plan.md': 'The plan',
+    'HEARTBEAT.md': 'Check the mail',
   }
   const left = ['wiki/.DS_Store', 'wiki/a.md.tmp-1-2-abc', 'bot/mcp-servers.json', 'bot/mcp-auth.json.bad-1']
   for (const [path, text] of Object.entries(kept)) writeData(`users/ann/${path}`, text)
@@ -73,7 +75,8 @@ test("the archive has the account's data without secrets and without what lies e
   writeData('logs/main.log', 'secret')
   mkdirSync(dataPath('users/ann/wiki/empty'))
   symlinkSync(dataPath('users/ann/gws'), dataPath('users/ann/wiki/link'))
-  for (const entry of ['wiki', 'data', 'bot']) symlinkSync(`users/ann/${entry}`, dataPath(entry))
+  for (const entry of ['wiki', 'data', 'bot', 'chat-attachments', 'HEARTBEAT.md'])
+    symlinkSync(`users/ann/${entry}`, dataPath(entry))
 
   expect(await exportUserData()).toEqual({ ok: true, path: archive() })
   const names = unzip('-Z1', archive()).trim().split('\n')

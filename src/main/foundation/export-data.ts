@@ -27,7 +27,15 @@ import { resolveUiLanguage } from './settings.ts'
 import { isRefusedWrite, notSaved, reasonForUser } from './system/system-errors.ts'
 import { createZip } from './zip-writer.ts'
 
-const EXPORTED = ['wiki', 'memory', 'data', 'bot', 'desktop-settings.json']
+const EXPORTED = [
+  'wiki',
+  'memory',
+  'data',
+  'bot',
+  'chat-attachments',
+  'HEARTBEAT.md',
+  'desktop-settings.json',
+]
 /**
  * What is not exported: files of the Finder, unfinished files, tool servers (with their keys), and copies of the
  * folders that coding agents work in.

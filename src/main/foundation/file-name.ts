@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import { excerpt } from '../../shared/text.ts'
 
 /**
@@ -18,4 +20,12 @@ export function freeName(name: string, isTaken: (name: string) => boolean): stri
   let free = name
   for (let number = 2; isTaken(free); number++) free = `${name}-${number}`
   return free
+}
+
+/**
+ * Returns a name for a new file in a folder, with its ending (such as ".png"). Asks the disk, since many take "Plan" and
+ * "plan", or both forms of "é", for the same name.
+ */
+export function freeFileName(folder: string, stem: string, ending: string): string {
+  return freeName(stem, (one) => existsSync(join(folder, one + ending))) + ending
 }

@@ -11,6 +11,7 @@ import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { entriesOf } from '../foundation/read-folder.ts'
 import { readText, readToChange } from '../foundation/read-text.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
 import { pathInWiki, resolveWikiPath } from './wikis.ts'
 
 const FOLDER = 'raw/journal'
@@ -26,9 +27,26 @@ export function ensureJournalPage(day = ''): PagePlace {
   return { wiki: COMMON_WIKI, relPath }
 }
 
-/** Adds a dictated text to today's page. */
-export function appendJournalEntry(text: string): void {
-  appendLine('', text, new Date())
+/** Adds a dictated text to the page of its day. */
+export function appendJournalEntry(text: string, at = new Date()): void {
+  appendLine('', text, at)
+}
+
+/** Writes a dictated text in the place of the one that was noted at this moment, or adds it if that is gone. */
+export function replaceJournalEntry(from: string, to: string, at: Date): void {
+  const path = resolveWikiPath(COMMON_WIKI, pageOf(at))
+  const noted = `${lineFor('', from, at)}\n`
+  const start = readText(path).lastIndexOf(noted)
+  if (start < 0) appendJournalEntry(to, at)
+  else
+    tryOrLog('[journal] a line is not replaced', () => {
+      const page = readToChange(path)
+      const end = page.lastIndexOf(noted) + noted.length
+      writeFileAtomicSync(
+        path,
+        `${page.slice(0, end - noted.length)}${lineFor('', to, at)}\n${page.slice(end)}`,
+      )
+    })
 }
 
 /** Adds an event to the page of its day. */
@@ -82,10 +100,8 @@ function momentOfEntry(day: string, entry: string): number {
 
 /** Adds a line to the page of a day. Errors are only logged, since the event itself has already succeeded. */
 function appendLine(prefix: string, text: string, at: Date): void {
-  const event = text.trim()
-  if (!event) return
-  // Further lines of a text are indented, so that they stay in the same list item.
-  const line = `- **${timeOfDay(at)}** — ${prefix}${event.replaceAll('\n', '\n  ')}`
+  if (!text.trim()) return
+  const line = lineFor(prefix, text, at)
   const path = resolveWikiPath(COMMON_WIKI, pageOf(at))
   try {
     // Reading and writing happen without a wait in between, so that two events at the same time are both kept.
@@ -94,6 +110,11 @@ function appendLine(prefix: string, text: string, at: Date): void {
   } catch (error) {
     console.warn('[journal] append failed:', error)
   }
+}
+
+/** Further lines of a text are indented, so that they stay in the same list item. */
+function lineFor(prefix: string, text: string, at: Date): string {
+  return `- **${timeOfDay(at)}** — ${prefix}${text.trim().replaceAll('\n', '\n  ')}`
 }
 
 function pageOf(date: Date): string {

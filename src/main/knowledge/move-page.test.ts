@@ -1,10 +1,24 @@
 import { existsSync, readdirSync } from 'node:fs'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { moveWikiPage } from './move-page.ts'
 import { listWikiPages } from './page-list.ts'
+
+/** Macs usually take "Plan" and "plan" for the same name. */
+const disk = vi.hoisted(() => ({ ignoresCase: false }))
+vi.mock('node:fs', async (original) => {
+  const fs = await original<typeof import('node:fs')>()
+  const isThere = (path: string) => {
+    const [, folder, name] = /^(.*)\/(.*)$/.exec(path)!
+    return (
+      fs.existsSync(folder!) &&
+      fs.readdirSync(folder!).some((one) => one.toLowerCase() === name!.toLowerCase())
+    )
+  }
+  return { ...fs, existsSync: (path: string) => (disk.ignoresCase ? isThere(path) : fs.existsSync(path)) }
+})
 
 useFreshHome()
 const assets = (wiki: string) => readdirSync(dataPath('wiki', wiki, 'raw/doc/assets')).sort()
@@ -46,12 +60,10 @@ test('a picture that another program has named is copied, since other pages may 
   for (const name of ['My photo.png', 'b.png', 'other.png']) writeData(`wiki/work/wiki/assets/${name}`, name)
   writeData('wiki/new/wiki/assets/My photo.png', 'left')
   await moveWikiPage('work', 'wiki/plan.md', 'new')
-  const inNew = ['My photo.png', 'plan-2.png', 'b.png'].map((name) =>
-    readData(`wiki/new/wiki/assets/${name}`),
-  )
+  const inNew = ['My photo.png', 'plan.png', 'b.png'].map((name) => readData(`wiki/new/wiki/assets/${name}`))
   expect(inNew).toEqual(['left', 'My photo.png', 'b.png'])
   expect(readData('wiki/new/wiki/plan.md')).toBe(
-    '![](assets/plan-2.png) ![[assets/plan-2.png]] ![](assets/b.png)',
+    '![](assets/plan.png) ![[assets/plan.png]] ![](assets/b.png)',
   )
   expect(readdirSync(dataPath('wiki/work/wiki/assets'))).toHaveLength(3)
 })
@@ -72,6 +84,17 @@ test('files with the same names in the new folder are not overwritten', async ()
     ['plan', 'plan-2', 'plan-3'].map((name) => readData(`wiki/home/raw/doc/assets/${name}.png`)),
   ).toEqual(['left', 'too', 'mine'])
   expect(existsSync(dataPath('wiki/work/raw/doc/plan.md'))).toBe(false)
+})
+
+test('a picture whose name differs only in case from that of another stays beside it', async () => {
+  writeData('wiki/home/raw/doc/assets/plan.png', 'other')
+  writeData('wiki/work/raw/doc/assets/Plan.png', 'mine')
+  writeData('wiki/work/raw/doc/plan.md', '![](assets/Plan.png)')
+  disk.ignoresCase = true
+  await moveWikiPage('work', 'raw/doc/plan.md', 'home')
+  disk.ignoresCase = false
+  expect(assets('home')).toEqual(['plan-2.png', 'plan.png'])
+  expect(readData('wiki/home/raw/doc/plan.md')).toBe('![](assets/plan-2.png)')
 })
 
 test.each([

@@ -1,14 +1,27 @@
-import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import {
+  constants,
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+} from 'node:fs'
 import { basename, dirname, extname, join } from 'node:path'
 import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import { SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
 import { escapeRe } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
+import { freeFileName } from '../foundation/file-name.ts'
 import { readText, readToChange } from '../foundation/read-text.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
 import { invalidateWikiPage } from './page-list.ts'
 import { pageMoved, pagesChanged } from './pages.ts'
 import { assertWikiName, resolveWikiPath } from './wikis.ts'
+
+const { COPYFILE_EXCL, COPYFILE_FICLONE } = constants
 
 /** Moves a page, with the files that belong to it, to the same path in another wiki. */
 export async function moveWikiPage(wiki: string, relPath: string, toWiki: string): Promise<PagePlace> {
@@ -32,10 +45,16 @@ export async function moveWikiPage(wiki: string, relPath: string, toWiki: string
   const page = readFileSync(from, 'utf8')
   const assets = { from: join(dirname(from), 'assets'), to: join(dirname(to), 'assets') }
   const own = ownFiles(from, page)
-  const names = newNames([...own.keys()], stemOf(from), assets.to)
-  movePage(from, to, page, names)
-  for (const [name, newName] of names) {
-    bringFile(join(assets.from, name), join(assets.to, newName), own.get(name)!)
+  const names = copyFiles([...own.keys()], assets.from, assets.to, stemOf(from))
+  try {
+    movePage(from, to, page, names)
+  } catch (error) {
+    for (const copy of names.values()) rmSync(join(assets.to, copy))
+    throw error
+  }
+  for (const name of names.keys()) {
+    if (own.get(name) === 'moves')
+      tryOrLog(`[wiki] ${name} stays behind`, () => rmSync(join(assets.from, name)))
   }
   invalidateWikiPage(wiki, relPath)
   pageMoved.emit({ wiki, relPath }, { wiki: toWiki, relPath })
@@ -79,22 +98,21 @@ function filesIn(folder: string): string[] {
 }
 
 /**
- * Returns the names that files get in their new folder. The folder may still have files of deleted pages with the same
- * names, which must not be overwritten.
+ * Copies files and returns the name of each copy by the name of the file. The new folder may still have files of deleted
+ * pages with the same names, which must not be overwritten. A file that can't be copied is left out.
  */
-function newNames(names: string[], stem: string, folder: string): Map<string, string> {
-  const present = new Set(filesIn(folder))
-  const taken = new Set([...present, ...names])
-  const free = (name: string) => {
-    for (let number = 2; ; number++) {
-      const newName = `${stem}-${number}${extname(name)}`
-      if (!taken.has(newName)) {
-        taken.add(newName)
-        return newName
-      }
-    }
-  }
-  return new Map(names.map((name) => [name, present.has(name) ? free(name) : name]))
+function copyFiles(names: string[], from: string, to: string, stem: string): Map<string, string> {
+  const copies = new Map<string, string>()
+  if (names.length > 0) mkdirSync(to, { recursive: true })
+  const copy = (name: string, newName: string) =>
+    tryOrLog(`[wiki] ${name} stays behind`, () => {
+      copyFileSync(join(from, name), join(to, newName), COPYFILE_EXCL | COPYFILE_FICLONE)
+      copies.set(name, newName)
+    })
+  // First those that keep their names, so that no other file gets one of these.
+  const clashing = names.filter((name) => existsSync(join(to, name)) || void copy(name, name))
+  for (const name of clashing) copy(name, freeFileName(to, stem, extname(name)))
+  return copies
 }
 
 function movePage(from: string, to: string, page: string, names: Map<string, string>): void {
@@ -111,16 +129,5 @@ function movePage(from: string, to: string, page: string, names: Map<string, str
   } else {
     writeFileAtomicSync(to, text)
     rmSync(from)
-  }
-}
-
-/** Moves or copies a file. Errors are only logged, since the page itself has already been moved. */
-function bringFile(from: string, to: string, how: 'moves' | 'stays too'): void {
-  try {
-    mkdirSync(dirname(to), { recursive: true })
-    if (how === 'moves') renameSync(from, to)
-    else copyFileSync(from, to)
-  } catch (error) {
-    console.warn(`[wiki] ${from} stays behind:`, error)
   }
 }

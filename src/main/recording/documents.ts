@@ -29,13 +29,17 @@ export async function attachDocs(id: string, paths: string[]): Promise<void> {
   if (failure) throw failure
 }
 
+/** Many disks take "Agenda" and "agenda", or both forms of "é", for the same name. */
+const alike = (name: string) => name.normalize('NFC').toLowerCase()
+
 async function copyAll(paths: string[], folder: string): Promise<{ names: string[]; failure?: unknown }> {
   const names: string[] = []
   const lost: string[] = []
   for (const path of paths) {
     // Documents from two folders may both be called "agenda.pdf".
     const { base, name: stem, ext } = parse(path)
-    const name = freeName(fittingStem(stem, ext), (one) => names.includes(`${one}${ext}`)) + ext
+    const isTaken = (one: string) => names.some((name) => alike(name) === alike(`${one}${ext}`))
+    const name = freeName(fittingStem(stem, ext), isTaken) + ext
     try {
       await assertReadable(path)
       await copyFile(path, join(folder, name))

@@ -20,6 +20,8 @@ export interface AccountRequests {
   'account:delete': () => { ok: boolean; message?: string; relaunching?: true }
   'account:syncKeyStatus': () => { present: boolean; kid?: string }
   'account:takeSwitchNotice': () => string | null
+  /** The address of the account that gets what is recorded or saved while nobody is signed in, if that is known. */
+  'account:whoseWork': () => string | null
 }
 
 export interface AccountEvents {

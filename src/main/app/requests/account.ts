@@ -2,6 +2,7 @@ import type { AccountRequests } from '../../../shared/contract/account.ts'
 import { deleteAccount } from '../../account/delete-account.ts'
 import { login, logout } from '../../account/sign-in.ts'
 import { ensureSyncKey, syncKeyStatus } from '../../account/sync-key.ts'
+import { whoseWork } from '../../account/whose-work.ts'
 import { takeAccountSwitchNotice } from '../../foundation/settings.ts'
 import type { HandlersOf } from './handlers.ts'
 
@@ -14,4 +15,5 @@ export const accountHandlers: HandlersOf<AccountRequests> = {
     return syncKeyStatus()
   },
   'account:takeSwitchNotice': takeAccountSwitchNotice,
+  'account:whoseWork': whoseWork,
 }

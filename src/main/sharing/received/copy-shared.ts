@@ -8,7 +8,7 @@ import { COMMON_WIKI, DOC_SECTION, SHARED_WIKI } from '../../../shared/knowledge
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
-import { freeName } from '../../foundation/file-name.ts'
+import { freeFileName } from '../../foundation/file-name.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { pagesChanged, readWikiPage } from '../../knowledge/pages.ts'
 import { assertWikiName, resolveWikiPath, slugify } from '../../knowledge/wikis.ts'
@@ -31,7 +31,8 @@ export async function copySharedToWiki(relPath: string, toWiki: string): Promise
   const owner = fieldIn(front, 'shared_by')
 
   const folder = dataPath('wiki', toWiki, DOC_SECTION)
-  const slug = freeName(slugify(title), (name) => existsSync(join(folder, `${name}.md`)))
+  const file = freeFileName(folder, slugify(title), '.md')
+  const slug = file.slice(0, -'.md'.length)
   const from = join(dirname(resolveWikiPath(SHARED_WIKI, relPath)), 'assets')
   const names = await copyImages(imagesIn(body), from, join(folder, 'assets'), slug)
   const page = `---
@@ -44,9 +45,9 @@ ingested: ${new Date().toISOString()}
 
 ${renameImages(body, names).trim()}
 `
-  writeFileAtomicSync(join(folder, `${slug}.md`), page)
+  writeFileAtomicSync(join(folder, file), page)
   pagesChanged.emit()
-  const copyPath = `${DOC_SECTION}/${slug}.md`
+  const copyPath = `${DOC_SECTION}/${file}`
   const copy = (await listWikiPages()).find((one) => one.wiki === toWiki && one.relPath === copyPath)
   if (!copy)
     throw new ErrorForUser({
@@ -69,8 +70,7 @@ async function copyImages(
   const names = new Map<string, string>()
   await mkdir(to, { recursive: true })
   for (const name of images.filter(imageTypeOf)) {
-    const ending = extOf(name)
-    const copyName = `${freeName(slug, (free) => existsSync(join(to, `${free}.${ending}`)))}.${ending}`
+    const copyName = freeFileName(to, slug, `.${extOf(name)}`)
     const isCopied = await copyFile(join(from, name), join(to, copyName)).then(
       () => true,
       () => false,

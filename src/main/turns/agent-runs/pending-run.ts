@@ -5,6 +5,7 @@ import { type AgentId, isAgentId } from '../../../shared/agent-profiles.ts'
 import type { ChatAttachment } from '../../../shared/contract/chat.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { list, number, onlyText, parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
+import { presentPath } from '../../chat/attachments.ts'
 import { writeJsonAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { readText } from '../../foundation/read-text.ts'
@@ -64,5 +65,5 @@ export function takePendingRun(): PendingRun | null {
 }
 
 function attachment({ name, path, size }: Record<string, unknown>): ChatAttachment {
-  return { name: text(name), path: text(path), size: number(size) }
+  return { name: text(name), path: presentPath(text(path)), size: number(size) }
 }

@@ -1,0 +1,25 @@
+// Knows to whom belongs what is recorded or saved while nobody is signed in, so that the sign-in screen can say it.
+
+import { join } from 'node:path'
+import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { readText } from '../foundation/read-text.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
+import { activeSpace, ownerOf } from './account-space.ts'
+import { spaceDir } from './space-links.ts'
+
+const emailPath = (space: string) => join(spaceDir(space), 'email.txt')
+
+/** Stores the address of the account that has this space. The local service forgets it when the account signs out. */
+export function noteEmail(space: string, email: string): void {
+  if (readText(emailPath(space)) === email) return
+  tryOrLog('[account] the address is not noted', () => writeFileAtomicSync(emailPath(space), email))
+}
+
+/**
+ * Returns the address of the account that gets what is made now. Null when no account has been signed in here yet, or
+ * its address isn't known.
+ */
+export function whoseWork(): string | null {
+  const owner = ownerOf(activeSpace())
+  return (owner && readText(emailPath(owner))) || null
+}
