@@ -34,7 +34,11 @@ export function AssistantRow({ row, hasChips }: { row: ChatRow; hasChips: boolea
       )}
       {row.run && <RunCard run={row.run} language={languageOfText(row.run.task)} />}
       {offered.length > 0 && (
-        <Chips chips={offered} onAnswered={() => changeRow(row.ts, { suggestions: undefined })} />
+        <Chips
+          chips={offered}
+          answers={row.answers}
+          onAnswered={() => changeRow(row.ts, { suggestions: undefined })}
+        />
       )}
       {sources && sources.length > 0 && <SourcesRow sources={sources} />}
       <MessageActions row={row} />

@@ -38,13 +38,20 @@ const FAILED = { en: "That didn't work — try once more.", zh: '没成功，再
 /** Buttons with these actions are less prominent, because they change nothing. */
 const QUIET_ACTIONS = ['act_no', 'loop_later', 'loop_drop']
 
-/** `onAnswered` is called once one of the actions was carried out. */
-export function Chips({ chips, onAnswered }: { chips: Chip[]; onAnswered: () => void }) {
+interface ChipsProps {
+  chips: Chip[]
+  /** The `ts` of the message that was answered with these chips. */
+  answers?: number | null
+  /** Called once one of the actions was carried out. */
+  onAnswered: () => void
+}
+
+export function Chips({ chips, answers, onAnswered }: ChipsProps) {
   // Only one of the buttons can be used. The assistant then reports the result in the chat.
   const [isAnswered, setAnswered] = useState(false)
 
   async function answer({ label, action, argument }: Chip) {
-    if (!action) return send({ text: label })
+    if (!action) return send({ text: label }, { repeats: answers ?? undefined })
     if (action === 'connect') return connect(argument)
     setAnswered(true)
     try {

@@ -1,7 +1,7 @@
 // Sends the user's messages to the assistant, whether they were typed, chosen with a button or come from another screen.
 
 import { MOST_IMAGES } from '../../../src/shared/chat/attachment-limits.ts'
-import type { AgentChoice } from '../../../src/shared/contract/chat.ts'
+import type { BotSendRequest } from '../../../src/shared/contract/chat.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { ombrel } from '../../ombrel.ts'
 import { workspacesKnown } from '../../workspaces/known-workspaces.ts'
@@ -29,11 +29,11 @@ export function sendDraft(): void {
 
 /**
  * Sends a message without changing what the user is writing. `place` is for a message that belongs to another workspace than the one
- * that the chat uses now.
+ * that the chat uses now, or repeats the request of an earlier one.
  */
 export async function send(
   { text, images = [], coming = [], files = [], pasted = [] }: Partial<Draft>,
-  place: Pick<AgentChoice, 'workspaceId'> = {},
+  place: Pick<BotSendRequest, 'workspaceId' | 'repeats'> = {},
 ): Promise<void> {
   const content = text?.trim()
   if (!content) return

@@ -52,9 +52,9 @@ export async function changeFolder(
  * Gives the task of a run to an agent again, in the folder that the card names. If that one is gone, the agent works in the one that
  * the chat uses now.
  */
-export function askAgain({ task, workspace }: AgentRun, agent: AgentId): Promise<void> {
+export function askAgain({ task, workspace, askedAt }: AgentRun, agent: AgentId): Promise<void> {
   const { workspaces } = useWorkspaces.getState()
   const isThere = workspaces?.some(({ id, missing }) => id === workspace?.id && !missing)
   const place = workspace && !isThere ? {} : { workspaceId: workspace?.id }
-  return send({ text: `@${AGENT_PROFILES[agent].mention} ${task}` }, place)
+  return send({ text: `@${AGENT_PROFILES[agent].mention} ${task}` }, { ...place, repeats: askedAt })
 }

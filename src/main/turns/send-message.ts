@@ -30,28 +30,20 @@ function marksOf(
   const offering = rows.filter(({ suggestions }) => suggestions?.includes(content))
   return {
     quotesOthers: offering.some(({ quotesOthers }) => quotesOthers !== false),
-    ...(rowsWith(content, rows)[0]?.quotesMail && { quotesMail: true }),
+    ...(firstWith(content, rows)?.quotesMail && { quotesMail: true }),
   }
 }
 
 /**
- * Returns the rows in which somebody has said this, on a chip or as the task of an agent too. The names of agents don't count, since the
- * same task can be given to another one.
+ * Returns the row in which somebody has said this first, on a chip or as the task of an agent too. The names of agents don't count, since
+ * the same task can be given to another one.
  */
-function rowsWith(words: string, rows: readonly BotMessage[]): BotMessage[] {
+function firstWith(words: string, rows: readonly BotMessage[]): BotMessage | undefined {
   const task = taskIn(words)
   const isSame = (said: string) => said === words || (said.includes(task) && taskIn(said) === task)
-  return rows.filter(({ role, content, suggestions = [], run }) =>
+  return rows.find(({ role, content, suggestions = [], run }) =>
     (role === 'user' ? [content] : [...suggestions, ...(run ? [run.task] : [])]).some(isSame),
   )
-}
-
-/** What came with a request that the user now gives to an agent again, or to another one. */
-function attachedBefore(content: string, rows: readonly BotMessage[]): Pick<BotMessage, 'images' | 'files'> {
-  const row = rowsWith(content, rows).at(-1)
-  if (!row || row.role === 'user') return row ?? {}
-  const askedAt = row.run ? row.run.askedAt : row.answers
-  return rows.find(({ role, ts }) => role === 'user' && ts === askedAt) ?? {}
 }
 
 /**
@@ -81,6 +73,7 @@ export async function sendMessage({
   images = [],
   files = [],
   pasted = [],
+  repeats,
   ...chosen
 }: BotSendRequest): Promise<BotMessage> {
   const typed = text.trim()
@@ -89,8 +82,8 @@ export async function sendMessage({
   const content = command?.text ?? typed
   const mentions = parseMentions(fixNameTypos(content)).agents
   const chat = await conversation()
-  const isHandedOn = mentions.length > 0 && images.length + files.length === 0
-  const attached = isHandedOn ? attachedBefore(content, chat.rows) : { images, files }
+  const repeated = mentions.length > 0 && chat.rows.find(({ role, ts }) => role === 'user' && ts === repeats)
+  const attached = repeated || { images, files }
   const pictures = attached.images?.slice(0, MOST_IMAGES) ?? []
   // Without files, nothing may come between: a quick second message would overtake the first.
   const copies = attached.files?.length ? await persistAttachments(attached.files) : []

@@ -124,8 +124,9 @@ test('whoever takes over gets the whole request, with its files and pictures', a
     files: [{ name: 'prices.csv', path }],
     images: [PICTURE],
   })
-  // The button of the card, and a chip, send these words.
-  await say(`@codex ${card!.run!.task}`)
+  // The button of the card sends this.
+  const { task, askedAt } = card!.run!
+  await say(`@codex ${task}`, { repeats: askedAt })
   await say('@claude same question')
   expect(told.map(({ agent, attached }) => [agent, ...attached.toSorted()])).toEqual([
     ['claude', 'a gate', 'tea,4'],

@@ -126,6 +126,11 @@ export interface BotSendRequest extends AgentChoice {
   files?: { name: string; path: string }[]
   /** All that the user has pasted while they wrote the text. Some of it may be gone again. */
   pasted?: string[]
+  /**
+   * The `ts` of an earlier message, if a chip or the card of a run gives its request to an agent. What was attached there then belongs to
+   * this message too.
+   */
+  repeats?: number
 }
 
 /** The turn that the assistant is busy with. */

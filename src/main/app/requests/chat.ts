@@ -17,6 +17,7 @@ export const chatHandlers: HandlersOf<ChatRequests> = {
       images: texts(images).filter((url) => url.startsWith('data:image/')),
       files: list(files).map((file) => ({ name: text(record(file).name), path: text(record(file).path) })),
       pasted: texts(pasted),
+      repeats: number(words.repeats),
       mode: words.mode === 'agent' ? 'agent' : 'auto',
       agentId: isAgentId(words.agentId) ? words.agentId : undefined,
       workspaceId: onlyText(words.workspaceId),
