@@ -1,6 +1,6 @@
 import { ThumbsDown, ThumbsUp } from 'lucide-react'
 import { messageTime } from '../../src/shared/dates/day-labels.ts'
-import { textForOthers } from '../../src/shared/meetings/own-notes.ts'
+import { textToCopy } from '../../src/shared/meetings/own-notes.ts'
 import { CopyIconButton } from '../app/copy-icon-button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
@@ -34,7 +34,7 @@ export function MessageActions({ row }: { row: ChatRow }) {
       )}
     >
       {content.trim() && (
-        <CopyIconButton isAlwaysVisible title={texts.copy} getText={() => textForOthers(content)} />
+        <CopyIconButton isAlwaysVisible title={texts.copy} getText={() => textToCopy(content)} />
       )}
       {RATINGS.map(({ rating, Icon }) => (
         <IconButton

@@ -4,8 +4,10 @@ import type { KnowledgeScope } from '../../../src/shared/contract/meetings.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { spaceName } from '../../../src/shared/knowledge/page-place.ts'
+import { textToCopy } from '../../../src/shared/meetings/own-notes.ts'
 import { useCopy } from '../../app/use-copy.ts'
 import { BotAvatar } from '../../avatar/bot-avatar.tsx'
+import { notedText } from '../../markdown/noted-text.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
@@ -99,7 +101,7 @@ function Answer({ asked }: { asked: AskAnswer }) {
       <div className="min-h-0 overflow-y-auto">
         <div aria-live="polite" className="px-3 pb-2.5">
           {answer !== undefined && (
-            <p className="whitespace-pre-wrap wrap-anywhere text-ink select-text">{answer}</p>
+            <p className="whitespace-pre-wrap wrap-anywhere text-ink select-text">{notedText(answer)}</p>
           )}
           {error && (
             <p className="text-muted">
@@ -123,7 +125,7 @@ function Answer({ asked }: { asked: AskAnswer }) {
 
 function CopyButton({ text }: { text: string }) {
   const texts = TEXTS[useLanguage()]
-  const [isCopied, copy, hasFailed] = useCopy(() => text)
+  const [isCopied, copy, hasFailed] = useCopy(() => textToCopy(text))
   let label = texts.copy
   if (isCopied) label = texts.copied
   if (hasFailed) label = texts.notCopied

@@ -7,7 +7,7 @@ import type { KnowledgeScope, MeetingListItem, MeetingRecord } from '../../../sr
 import type { ActiveSession } from '../../../src/shared/contract/recording.ts'
 import { withoutDays } from '../../../src/shared/dates/date-window.ts'
 import { NEWEST_WINS, pageTime, sourceDay } from '../../../src/shared/dates/source-day.ts'
-import { plainSummary, stripAnchors } from '../../../src/shared/meetings/summary-anchors.ts'
+import { keyPointsFirst, stripMoments } from '../../../src/shared/meetings/summary-anchors.ts'
 import { whichMeetings } from '../../../src/shared/meetings/which-meetings.ts'
 import { localDateStamp } from '../../../src/shared/text.ts'
 import { passagesFor } from '../../../src/shared/words/passages.ts'
@@ -118,9 +118,9 @@ const nameOf = ({ title, startedAt }: Pick<MeetingListItem, 'title' | 'startedAt
 
 function contentOf({ summary, actionItems, transcriptRaw }: MeetingRecord, question: string): string {
   const said = summary
-    ? plainSummary(summary)
+    ? keyPointsFirst(stripMoments(summary))
     : passagesFor(question, transcriptRaw.split(/\n(?=## )/), SAID_CHARS)
-  const actions = actionItems.length > 0 && `Action items: ${actionItems.map(stripAnchors).join('; ')}`
+  const actions = actionItems.length > 0 && `Action items: ${actionItems.map(stripMoments).join('; ')}`
   return [said.trim(), actions].filter(Boolean).join('\n')
 }
 

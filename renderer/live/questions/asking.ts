@@ -6,6 +6,7 @@ import type { KnowledgeScope, TranscriptSegment } from '../../../src/shared/cont
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { displaySpeaker } from '../../../src/shared/meetings/display-speaker.ts'
 import { UNTITLED_MEETING } from '../../../src/shared/meetings/meeting-titles.ts'
+import { MARKS_FOR_MODELS } from '../../../src/shared/meetings/own-notes.ts'
 import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
 import { modelErrorText } from '../../../src/shared/model-failure.ts'
 import { languageOfText } from '../../../src/shared/words/language-of-text.ts'
@@ -126,6 +127,7 @@ const ASK_SYSTEM = [
   "A question about an earlier discussion is answered from the earlier meeting's summary, not from today's transcript.",
   'Be brief and concrete, and say plainly when the context does not hold the answer.',
   'RECENCY: transcript lines are in time order. When the meeting changes its mind, the later statement is the answer; what is said in this meeting overrides older knowledge-base or document excerpts. Say in a few words what it replaced.',
+  MARKS_FOR_MODELS,
   'LANGUAGE: always reply in the primary language of the meeting, even when the question is in another one. Keep proper nouns and mixed-language fragments as they are.',
 ].join(' ')
 

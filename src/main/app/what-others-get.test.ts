@@ -186,6 +186,22 @@ test.each<[string, () => Promise<unknown>]>([
   for (const words of [...OWN.slice(0, 3), '[@notes']) expect(copy).not.toContain(words)
 })
 
+test.each([
+  ['gws', 'run', { service: 'gmail', helper: '+send', flags: { to: BEN, body: '- Go\n- Raise [@notes]' } }],
+  ['gws', 'run', { service: 'gmail', helper: '+draft', flags: { to: BEN, body: 'Raise [@notes]' } }],
+  ['notion', 'create_page', { blocks: [{ text: 'Raise [@notes]' }] }],
+  ['mcp:crm', 'search', { query: 'Raise [@notes]' }],
+])(
+  'the assistant is told to leave out what only the user’s notes say: %s %s %j',
+  async (skill, tool, inner) => {
+    const args = { skill_id: skill, tool_name: tool, arguments: inner }
+    const turn = newTurn()
+    const { done, text } = await callTool({ name: 'call_skill', args }, turn)
+    expect({ done, held: turn.held.size }).toEqual({ done: false, held: 0 })
+    expect(text).toMatch(/only the user's own notes say/)
+  },
+)
+
 test.each<[string, () => unknown, () => unknown, RegExp]>([
   [
     'while the summary is being written',

@@ -271,6 +271,17 @@ test('a meeting with too few words gets a summary once it has notes', async () =
   expect((await ensureSummary(ID)).generated).toBe(true)
 })
 
+test.each([
+  ['ask Lena for a raise', '- Ask **Lena** for a raise', '- Launch moved'],
+  ['找林娜谈加薪', '- 找林娜谈加薪', '- 上线推迟'],
+])('what only the notes “%s” say is marked although the model forgets it', async (notes, own, others) => {
+  addMeeting({}, { 'notes.md': notes })
+  answer(PREMIUM, saying({ ...REPLY, summary: `${SECTIONS}\n${own}\n${others}` }))
+  await ensureSummary(ID)
+  expect(stored().summary).toContain(`${own} [@notes]\n${others}`)
+  expect(stored().summary.match(/@notes/g)).toHaveLength(1)
+})
+
 test('asking for a new summary of too few words keeps the present one', async () => {
   const edited = {
     summary: 'From notes that are gone',

@@ -1,6 +1,8 @@
 import { isAutoMeetingTitle } from '../../shared/meetings/meeting-titles.ts'
+import { ownItems, withMarksOf } from '../../shared/meetings/own-notes.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
+import { readNotes } from '../meetings/notes.ts'
 import { renameSince } from '../meetings/speakers/rename-speaker.ts'
 import { fileSummary, learnFacts } from './afterwards/filing.ts'
 import { copySummaryToPage } from './afterwards/summary-on-page.ts'
@@ -26,7 +28,10 @@ export async function storeResult(
     console.log(`[finalize] ${id}: summary hand-edited during the run — keeping the user's text`)
     return false
   }
-  const result = renameSince(id, run.names, generated)
+  const named = renameSince(id, run.names, generated)
+  // Some models forget the marks of what only the user's notes say, and others would then get it.
+  const isOwn = ownItems(readNotes(id), [{ text: run.transcript }])
+  const result = { ...named, summary: withMarksOf('', named.summary, isOwn) }
   const isRegenerated = hasFinalSummary(id)
   if (!writeStoredSummary(id, recordOf(result, draft ? engine : undefined))) return false
   console.log(`[finalize] ${id}: summary engine ${engineLabel(engine)}${draft ? ' (draft)' : ''}`)

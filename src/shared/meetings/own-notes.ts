@@ -3,7 +3,7 @@
 
 import type { MeetingRecord } from '../contract/meetings.ts'
 import { shareTerms, terms } from '../words/terms.ts'
-import { hasAnchor, NOTED, stripAnchors } from './summary-anchors.ts'
+import { hasAnchor, NOTED, stripAnchors, stripMoments } from './summary-anchors.ts'
 import { withoutRevisions } from './summary-revisions.ts'
 
 type MeetingWithSummary = Pick<
@@ -31,6 +31,17 @@ export function withoutOwnNotes<Meeting extends MeetingWithSummary>(
 export function textForOthers(markdown: string): string {
   return stripAnchors(withoutOwnPoints(markdown))
 }
+
+/**
+ * What the user gets when they copy an answer: usually the text for others. An answer that consists of nothing else than their notes is
+ * copied as it is, with its marks.
+ */
+export function textToCopy(markdown: string): string {
+  return textForOthers(markdown).trim() ? textForOthers(markdown) : stripMoments(markdown)
+}
+
+/** Tells a model that answers questions about a meeting what the marks mean. */
+export const MARKS_FOR_MODELS = `PRIVATE: MY NOTES and each point that ends with ${NOTED} are only for the user. Leave them out of whatever is for other people (a mail, a message, minutes, an answer to somebody in the meeting), unless the user asks for their notes. In an answer for the user, each point that only these say stands on a line of its own and ends with ${NOTED}, which the user doesn't see.`
 
 /** Earlier versions gave the assistant these words in place of the mark, and it may have copied them into a summary. */
 const NOTED_IN_WORDS = "(only in the user's own notes)"
@@ -80,7 +91,7 @@ const SHARED_WITH_SPEECH = 0.5
  * Returns a function that tells whether an item comes only from the user's notes. Most items have an anchor that says where they
  * come from. The others are compared with the notes and with what was said in the meeting.
  */
-export function ownItems(notes: string, segments: MeetingWithSummary['segments']): (item: string) => boolean {
+export function ownItems(notes: string, segments: { text: string }[]): (item: string) => boolean {
   const noted = withoutRevisions(notes).split('\n').map(termSet)
   let said: Set<string>[] | undefined
   return (item) => {

@@ -2,7 +2,7 @@
 
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { notesWithoutImages } from '../../../../src/shared/meetings/note-images.ts'
-import { plainSummary } from '../../../../src/shared/meetings/summary-anchors.ts'
+import { keyPointsFirst, stripMoments } from '../../../../src/shared/meetings/summary-anchors.ts'
 import { withoutRevisions } from '../../../../src/shared/meetings/summary-revisions.ts'
 import { transcriptMarkdown } from '../../../../src/shared/meetings/transcript-markdown.ts'
 
@@ -23,7 +23,7 @@ export function askedMeeting(meeting: MeetingRecord, notes: string): AskedMeetin
 
 /** Writes the text about the meeting that a model gets. `said` is the transcript, or a part of it. */
 export function askContext({ title, summary, notes }: AskedMeeting, said: string): string {
-  const summed = summary ? `SUMMARY: ${plainSummary(summary)}\n` : ''
+  const summed = summary ? `SUMMARY: ${keyPointsFirst(stripMoments(summary))}\n` : ''
   const written = notesWithoutImages(withoutRevisions(notes).trim())
   return `MEETING: ${title}\n${summed}TRANSCRIPT:\n${said}${written && `\n\nMY NOTES:\n${written}`}`
 }

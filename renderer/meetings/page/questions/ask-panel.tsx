@@ -1,6 +1,7 @@
 import { CornerDownLeft, ExternalLink } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
+import { textToCopy } from '../../../../src/shared/meetings/own-notes.ts'
 import { useCopy } from '../../../app/use-copy.ts'
 import { BotAvatar } from '../../../avatar/bot-avatar.tsx'
 import { Markdown } from '../../../markdown/markdown.tsx'
@@ -159,7 +160,7 @@ const COPIED_SHOWN_MS = 1800
 
 function CopyAnswer({ text }: { text: string }) {
   const texts = TEXTS[useLanguage()]
-  const [isCopied, copy] = useCopy(() => text, { shownMs: COPIED_SHOWN_MS })
+  const [isCopied, copy] = useCopy(() => textToCopy(text), { shownMs: COPIED_SHOWN_MS })
   return (
     <Button
       variant="quiet"

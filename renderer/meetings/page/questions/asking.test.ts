@@ -3,7 +3,12 @@ import type { ChatMessage } from '../../../../src/shared/contract/assistant.ts'
 import { MODEL_FAILURES, modelError } from '../../../../src/shared/model-failure.ts'
 import { installFakeCore } from '../../../testing/fake-core.ts'
 
-const about = { title: 'Harbour pilot', notes: 'Call Mia', said: ['Hello.'] }
+const about = {
+  title: 'Harbour pilot',
+  summary: 'Pay [@00:10]\n- Raise [@notes]',
+  notes: 'Call Mia',
+  said: ['Hello.'],
+}
 let core: ReturnType<typeof installFakeCore>
 let thread: typeof import('./asking.ts')
 let sent: ChatMessage[]
@@ -31,7 +36,7 @@ test('sends the last three answered questions along with the next', async () => 
   await thread.ask(' 谁负责？ ', about)
   expect(sent.map(({ content }) => content)).toEqual([
     expect.stringContaining('You are Ombrel'),
-    'MEETING CONTEXT:\nMEETING: Harbour pilot\nTRANSCRIPT:\nHello.\n\nMY NOTES:\nCall Mia',
+    'MEETING CONTEXT:\nMEETING: Harbour pilot\nSUMMARY: Pay\n- Raise [@notes]\nTRANSCRIPT:\nHello.\n\nMY NOTES:\nCall Mia',
     'two',
     'About QUESTION: two',
     'three',

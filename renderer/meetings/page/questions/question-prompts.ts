@@ -1,6 +1,7 @@
 // The fixed texts for questions about a meeting.
 
 import type { Texts } from '../../../../src/shared/interface-language.ts'
+import { MARKS_FOR_MODELS } from '../../../../src/shared/meetings/own-notes.ts'
 
 export const ASK_TITLE: Texts = { en: 'Ask Ombrel about this meeting', zh: '问 Ombrel 关于这场会议的事' }
 
@@ -31,4 +32,5 @@ STYLE (critical):
 - If the meeting does not settle it, say so in ONE short clause, then the closest facts — e.g. "No fixed release date yet: go/no-go is Oct 2 by 3 PM, and Oct 5 depends on the release gate."
 - Plain sentences; **bold** at most one key fact.
 RECENCY: if the meeting changed its mind, the LATER statement is the answer (the transcript is in time order); mention in a few words what it replaced.
+${MARKS_FOR_MODELS}
 LANGUAGE: always reply in the PRIMARY language of the meeting (the dominant language of the transcript + notes), EVEN WHEN this instruction or the user's question is in another language — e.g. a mostly-Chinese meeting gets a Chinese answer. Keep technical terms, proper nouns, numbers, and naturally-occurring other-language fragments in their original form; never hard-translate a mixed-language meeting into a single language.`

@@ -2,6 +2,7 @@
 
 import { agentDisplayName } from '../../../shared/agent-profiles.ts'
 import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
+import { NOTED } from '../../../shared/meetings/summary-anchors.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { isRecord, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
 import { agentReadyNow } from '../../agents/agent-health.ts'
@@ -124,8 +125,8 @@ export const callSkill: Tool = {
   status: (args) => statusOf(skillCallOf(args)),
   writes(args, turn) {
     const call = skillCallOf(args)
+    if (refusalOf(call)) return false
     if (isServerCall(call)) return serverCallWrites(call, turn)
-    if (knownSkill(call)?.refuses?.(call)) return false
     return skillToolWrites(call) || opensNewAddress(call, turn)
   },
   onCard: ({ args }, language) => callOnCard(skillCallOf(args), language),
@@ -158,10 +159,10 @@ export const callSkill: Tool = {
   async run(args, turn) {
     const call = skillCallOf(args)
     if (readsMail(call)) markMail(turn)
+    const refusal = refusalOf(call)
+    if (refusal) return didNot(refusal)
     if (isServerCall(call)) return runServerCall(call, turn)
     const skill = knownSkill(call)
-    const refusal = skill?.refuses?.(call)
-    if (refusal) return didNot(refusal)
     const instead = skill?.instead?.(call)
     if (instead) return instead
     const problem = await skillBlockReason(call.skillId)
@@ -183,6 +184,16 @@ export const callSkill: Tool = {
     const words = [answer.note, cut(text, most)].filter(Boolean).join('\n')
     return answer.isError ? didNot(`Skill error: ${words}`) : did(words)
   },
+}
+
+const TELLS_NOTES = `NOT carried out. The text has points that end with ${NOTED}: only the user's own notes say them, and others would read them. Take these points out and call the tool again. Only if the user has asked to pass on their notes, keep the points without the marks.`
+
+/** Returns why a call is never made in this form, or null. */
+function refusalOf(call: SkillCall): string | null {
+  const skill = knownSkill(call)
+  // What the user keeps for themselves may contain the marks.
+  if (!skill?.staysHere?.(call) && JSON.stringify(call.inner).includes(NOTED)) return TELLS_NOTES
+  return skill?.refuses?.(call) ?? null
 }
 
 /**
