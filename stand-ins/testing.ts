@@ -80,7 +80,7 @@ export const MAYA = { name: 'Maya Lindqvist', email: 'maya@northpine.example' }
 /** The environment variables with which the application finds the stand-ins for the coding agents, and no real ones. */
 export const agentsEnvironment = {
   OMBREL_AGENTS: join(import.meta.dirname, 'agents', 'bin'),
-  OMBREL_STAND_IN_STEP_MS: '0',
+  STAND_IN_STEP_MS: '0',
   // Otherwise, the agents would be asked to write summaries.
   OMBREL_FINALIZE_NO_CLI: '1',
 }

@@ -41,7 +41,7 @@ export class OutOfQuota extends Error {}
 const MOST_FILES = 500
 const LONGEST_FILE = 200_000
 /** Pauses between the steps, so that the user can watch them. */
-const STEP_MS = Number(process.env.OMBREL_STAND_IN_STEP_MS ?? 700)
+const STEP_MS = Number(process.env.STAND_IN_STEP_MS ?? 700)
 
 const FILE = String.raw`[“"'\`]?([\w一-鿿./-]+\.\w+)[”"'\`]?`
 const DELETE = new RegExp(String.raw`(?:delete|remove|删除|删掉)\s*(?:the file\s+)?${FILE}`, 'i')

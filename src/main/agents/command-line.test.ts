@@ -39,20 +39,20 @@ test.each<[AgentId, string, WorkspaceAccess | undefined, string | undefined, str
     ),
   ],
   ['gemini', '/opt/gemini', at('run'), '/logs/1.log', ['-p', 'Go']],
-  ['codex', '/opt/codex', undefined, undefined, [...CODEX, ...'--sandbox read-only Go'.split(' ')]],
+  ['codex', '/opt/codex', undefined, undefined, [...CODEX, ...'--sandbox read-only -'.split(' ')]],
   [
     'codex',
     '/opt/codex',
     at('read'),
     undefined,
-    [...CODEX, ...'-C /work/app --sandbox read-only Go'.split(' ')],
+    [...CODEX, ...'-C /work/app --sandbox read-only -'.split(' ')],
   ],
   [
     'codex',
     '/opt/codex',
     at('run'),
     undefined,
-    [...CODEX, ...'-C /work/app --sandbox workspace-write Go'.split(' ')],
+    [...CODEX, ...'-C /work/app --sandbox workspace-write -'.split(' ')],
   ],
   ['cursor', '/opt/cursor-agent', at('edit'), undefined, ['-p', 'Go', '--output-format', 'text']],
   ['cursor', '/opt/cursor-agent', at('run'), undefined, ['-p', 'Go', '--output-format', 'text', '--force']],
@@ -89,7 +89,6 @@ test('without a workspace, Claude Code may only use the web and the servers that
   expect(agentArguments('claude', 'claude', 'Go')).toEqual([
     ...[
       '-p',
-      'Go',
       '--output-format',
       'stream-json',
       '--verbose',
@@ -113,7 +112,7 @@ test('without a workspace, Claude Code may only use the web and the servers that
 test('if the file with the servers can’t be written, Claude Code runs without servers and with the same limits', () => {
   write('.claude/settings.json', { permissions: { allow: ['mcp__ombrel__wiki__search'] } })
   write('.ombrel/cache', 'a file in the way')
-  expect(agentArguments('claude', 'claude', 'Go', at('read', '/work/app/')).slice(5)).toEqual([
+  expect(agentArguments('claude', 'claude', 'Go', at('read', '/work/app/')).slice(4)).toEqual([
     ...'--add-dir /work/app/ --strict-mcp-config --setting-sources user --permission-mode default'.split(' '),
     ...'--disallowedTools EnterWorktree Bash Edit Write MultiEdit NotebookEdit --allowedTools WebSearch WebFetch'.split(
       ' ',
@@ -254,9 +253,10 @@ test('behind the fence, an agent can write to a workspace with the level "edit",
   ])
   expect(fenceProfile(at('edit', real))).not.toContain(line(link))
   expect(fenceProfile(at('read', link))).not.toContain(line(real))
-  expect(fenceProfile(at('read'), '/Users/m.l')).toContain(
-    '(allow file-write* (regex #"^/Users/m\\.l/\\.claude\\.json"))',
-  )
+  const ofOther = fenceProfile(at('read'), '/Users/m.l')
+  expect(ofOther).toContain('(allow file-write* (regex #"^/Users/m\\.l/\\.claude\\.json"))')
+  // The rest of this folder instructs agents, and the assistant too.
+  expect(ofOther.match(/\/Users\/m\.l\/.*ombrel.*/gi)).toEqual(['/Users/m.l/.ombrel/logs"))'])
 })
 
 test('there is no fence without a workspace, for Codex, or if the caller or the environment switches it off', () => {

@@ -18,8 +18,8 @@ export const CODEX_EXEC = [
 ]
 
 /**
- * Returns the arguments that tell an agent its task, its folder and what it may do there. `files` are others that it may
- * read. Only Claude Code has to be told of them.
+ * Returns the arguments that tell an agent its folder and what it may do there, and its task unless it gets that as its input. `files`
+ * are others that it may read. Only Claude Code has to be told of them.
  */
 export function agentArguments(
   id: AgentId,
@@ -33,7 +33,6 @@ export function agentArguments(
     case 'claude':
       return [
         '-p',
-        task,
         '--output-format',
         'stream-json',
         '--verbose',
@@ -45,26 +44,19 @@ export function agentArguments(
     case 'codex': {
       // Without a workspace, the settings of the user could allow Codex to write anywhere.
       const sandbox = workspace && workspace.level !== 'read' ? 'workspace-write' : 'read-only'
-      return [...CODEX_EXEC, ...(workspace ? ['-C', workspace.path] : []), '--sandbox', sandbox, task]
+      return [...CODEX_EXEC, ...(workspace ? ['-C', workspace.path] : []), '--sandbox', sandbox, '-']
     }
     case 'cursor':
       return ['-p', task, '--output-format', 'text', ...(workspace?.level === 'run' ? ['--force'] : [])]
   }
 }
 
-/** Linux allows no longer argument than 128 KB. */
-const LONGEST_ARGUMENT = 100_000
-
 /**
- * Returns the arguments without a task that is too long for one, which then has to be the program's standard input. Returns null if
- * the task may stay, or if the program only takes it as an argument.
+ * Whether an agent reads its task from its standard input. All users of the computer can see the arguments of running programs, and a
+ * task contains memories and parts of the chat. Antigravity and Cursor Agent only take it as an argument.
  */
-export function withTaskAsInput(id: AgentId, args: readonly string[], task: string): string[] | null {
-  if ((id !== 'claude' && id !== 'codex') || Buffer.byteLength(task) <= LONGEST_ARGUMENT) return null
-  return args.flatMap((argument) => {
-    if (argument !== task) return argument
-    return id === 'codex' ? '-' : []
-  })
+export function readsTaskAsInput(id: AgentId): boolean {
+  return id === 'claude' || id === 'codex'
 }
 
 /** Whether this is Antigravity. The older Gemini program, which has the same agent id, takes other arguments. */

@@ -35,7 +35,8 @@ export function withFence(
 /** Folders in the home folder in which agents and their tools store settings, caches and packages. */
 const HOME_FOLDERS = [
   '.claude',
-  '.ombrel',
+  // The rest of Ombrel's folder holds what the user has told it, and so instructions for agents.
+  '.ombrel/logs',
   '.gemini',
   '.cursor',
   '.config',
@@ -54,7 +55,7 @@ const HOME_FOLDERS = [
   '.nvm',
   '.pnpm-store',
   ...['Caches', 'Logs', 'Developer', 'pnpm', 'HTTPStorages'].map((name) => `Library/${name}`),
-  ...['Claude', 'Cursor', 'cursor-agent', 'Antigravity', 'Google', 'Ombrel/workspace-copies'].map(
+  ...['Claude', 'Cursor', 'cursor-agent', 'Antigravity', 'Google'].map(
     (name) => `Library/Application Support/${name}`,
   ),
 ]

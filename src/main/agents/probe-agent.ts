@@ -2,6 +2,7 @@
 
 import { homedir } from 'node:os'
 import type { AgentId } from '../../shared/agent-profiles.ts'
+import { inheritedVariables } from '../foundation/system/inherited-variables.ts'
 import { pathBeside } from '../foundation/system/search-path.ts'
 import { isAntigravity } from './command-line.ts'
 import { startGroup } from './process-group.ts'
@@ -69,7 +70,7 @@ async function ask(executable: string, args: string[]): Promise<Answer> {
   let errors = ''
   const program = startGroup(executable, args, {
     folder: homedir(),
-    env: { ...process.env, PATH: pathBeside(executable) },
+    env: { ...inheritedVariables(), PATH: pathBeside(executable) },
     // A program that waits for input ends at once.
     input: '',
     onOutput(chunk) {

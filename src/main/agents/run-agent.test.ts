@@ -96,20 +96,25 @@ test('without a workspace, Claude Code works in an empty folder, and may read th
   expect(recorded('args')).toContain(' Read(///home/me/data \\[1\\].csv)')
 })
 
-test('a task that is too long for an argument is read as input', async () => {
-  const task = '很长'.repeat(30_000)
+test('other users can’t read the task among the running programs, and agents get no keys that are meant for Ombrel', async () => {
+  vi.stubEnv('OMBREL_MODEL_KEY', 'mk-1')
+  vi.stubEnv('OMBREL_VAULT_KEY', 'vk-1')
+  const task = 'Maya’s bonus is 很长'.repeat(30_000)
   for (const id of ['claude', 'codex'] as const) {
-    await install(id, `cat > "$HOME/task"; echo "$*" > "$HOME/args"`)
+    await install(id, `cat > "$HOME/task"; echo "$*" > "$HOME/args"; env > "$HOME/env"`)
     await run(id, {}, task)
-    expect(readFileSync(join(homedir(), 'task'), 'utf8')).toBe(task)
-    expect(readFileSync(join(homedir(), 'args'), 'utf8')).not.toContain('很长')
+    const recorded = (name: string) => readFileSync(join(homedir(), name), 'utf8')
+    expect(recorded('task')).toBe(task)
+    expect(recorded('args')).not.toContain('Maya')
+    expect(recorded('env')).toContain(`HOME=${homedir()}`)
+    expect(recorded('env')).not.toMatch(/OMBREL_|[mv]k-1/)
   }
 })
 
 test('the result of a run depends on the output, the exit code and the error output', async () => {
   // The task is a script here, which the program runs.
-  for (const id of ['claude', 'gemini'] as const) await install(id, 'eval "$2"')
-  await install('codex', 'for task; do :; done; eval "$task"')
+  for (const id of ['claude', 'codex'] as const) await install(id, 'eval "$(cat)"')
+  await install('gemini', 'eval "$2"')
   const signedOut = { kind: 'login', hasExpired: false }
   const endings: [AgentId, script: string, answerOrReason: unknown][] = [
     ['codex', 'echo " The answer "', 'The answer'],
@@ -282,7 +287,7 @@ test('each run has a log, whose line with the arguments doesn’t repeat the tas
         'agent: codex \\(~/.local/bin/codex\\)',
         'fenced: no',
         'cwd: ~/app \\(workspace level: read\\)',
-        'args: exec --skip-git-repo-check --json .* -C ~/app --sandbox read-only <task>',
+        'args: exec --skip-git-repo-check --json .* -C ~/app --sandbox read-only -',
         'exit: 0 after \\d s',
         'outcome: finished',
         '',

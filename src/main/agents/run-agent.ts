@@ -6,12 +6,13 @@ import { type AgentId, agentDisplayName } from '../../shared/agent-profiles.ts'
 import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { errMsg } from '../../shared/text.ts'
 import { markProgress } from '../foundation/running-work.ts'
+import { inheritedVariables } from '../foundation/system/inherited-variables.ts'
 import { pathBeside } from '../foundation/system/search-path.ts'
 import { type FailureReason, LOGIN_WALL } from './agent-failure.ts'
 import type { AgentEvent } from './agent-output.ts'
 import { claudeEvents } from './claude-events.ts'
 import { codexEvents } from './codex-events.ts'
-import { agentArguments, isAntigravity, withTaskAsInput } from './command-line.ts'
+import { agentArguments, isAntigravity, readsTaskAsInput } from './command-line.ts'
 import { SANDBOX_EXEC, withFence } from './fence.ts'
 import { detectAgents } from './find-agents.ts'
 import { startGroup } from './process-group.ts'
@@ -100,7 +101,7 @@ export async function runAgent(
 
   const group = startGroup(launch.program, launch.args, {
     folder: launch.folder,
-    env: { ...process.env, PATH: pathBeside(executable) },
+    env: { ...inheritedVariables(), PATH: pathBeside(executable) },
     input: launch.input,
     onOutput(chunk) {
       showLife()
@@ -190,11 +191,9 @@ function readerLaunch(id: AgentId, program: string, task: string): Launch {
 
 function workspaceLaunch(id: AgentId, executable: string, task: string, options: AgentRunOptions): Launch {
   const { workspace, files, logPath, withoutFence } = options
-  const allArgs = agentArguments(id, executable, task, workspace, logPath, files)
-  const shorterArgs = withTaskAsInput(id, allArgs, task)
-  const ownArgs = shorterArgs ?? allArgs
+  const ownArgs = agentArguments(id, executable, task, workspace, logPath, files)
   return {
-    input: shorterArgs ? task : undefined,
+    input: readsTaskAsInput(id) ? task : undefined,
     ...withFence(id, workspace, executable, ownArgs, withoutFence),
     ownArgs,
     folder: workspace?.path ?? folderWithoutWorkspace(id),

@@ -6,6 +6,7 @@ import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import type { JSONRPCMessage } from '@modelcontextprotocol/sdk/types.js'
 import { isRecord, parsedJson } from '../../shared/untrusted.ts'
 import { fromHome } from '../foundation/home-paths.ts'
+import { inheritedVariables } from '../foundation/system/inherited-variables.ts'
 import { tieToOmbrel } from '../foundation/system/lifeline.ts'
 import { spawnPath } from '../foundation/system/search-path.ts'
 import { signalGroup } from '../foundation/system/signal-group.ts'
@@ -19,9 +20,6 @@ export interface CommandTransport extends Transport {
   /** The last lines that the program has written about itself. */
   lastWords(): string
 }
-
-/** Variables that change how a program runs on Node or Electron, or that are meant for Ombrel alone. */
-const NOT_INHERITED = /^(?:OMBREL_|ELECTRON_|NODE_OPTIONS$|npm_|VITE_|VITEST)/
 
 const MOST_ERRORS = 2000
 const MOST_LAST_LINES = 4
@@ -123,10 +121,6 @@ function whenEnded(child: ChildProcess, group: number): Promise<void> {
     })
     child.once('close', () => resolve())
   })
-}
-
-function inheritedVariables(): NodeJS.ProcessEnv {
-  return Object.fromEntries(Object.entries(process.env).filter(([name]) => !NOT_INHERITED.test(name)))
 }
 
 /** Cuts a long text at the beginning, and there at a whole line. */

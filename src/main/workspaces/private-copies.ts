@@ -10,7 +10,6 @@ import type { WorkFolder } from './snapshots.ts'
 
 const KEPT_MS = 48 * 60 * 60_000
 
-/** The fence around the agents allows this folder, see `agents/fence.ts`. */
 function copiesFolder(...parts: string[]): string {
   return join(homedir(), 'Library', 'Application Support', 'Ombrel', 'workspace-copies', ...parts)
 }
