@@ -29,3 +29,8 @@ export function freeName(name: string, isTaken: (name: string) => boolean): stri
 export function freeFileName(folder: string, stem: string, ending: string): string {
   return freeName(stem, (one) => existsSync(join(folder, one + ending))) + ending
 }
+
+/** Returns the same for all names that the disk of a Mac takes for one, such as "Readme" and "README". */
+export function likeName(path: string): string {
+  return path.normalize('NFC').toLowerCase()
+}

@@ -42,13 +42,13 @@ export function indexOf(id: string): DocumentIndex {
 
 /**
  * Adds documents to the index of a meeting, each as soon as it has been read, which may take minutes. Returns a promise
- * of each document's text, which is empty when the document can't be read.
+ * of each document's text, or of null when the document can't be read.
  */
-export function indexDocs(id: string, paths: string[]): Promise<string>[] {
+export function indexDocs(id: string, paths: string[]): Promise<string | null>[] {
   const index = indexes.get(id) ?? { chunks: [], ranking: createKeywordRanking(), whole: Promise.resolve() }
   const readings = paths.map(async (path) => {
     const text = await extractAttachment(path)
-    addDocument(index, basename(path), text)
+    if (text !== null) addDocument(index, basename(path), text)
     return text
   })
   index.whole = Promise.all([index.whole, ...readings])
@@ -58,12 +58,12 @@ export function indexDocs(id: string, paths: string[]): Promise<string>[] {
   return readings
 }
 
-async function extractAttachment(path: string): Promise<string> {
+async function extractAttachment(path: string): Promise<string | null> {
   try {
     return (await extractSource({ kind: 'file', path })).text
   } catch (error) {
     console.warn('[recording] a document could not be read:', errMsg(error))
-    return ''
+    return null
   }
 }
 

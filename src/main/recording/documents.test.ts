@@ -42,7 +42,9 @@ test('documents are copied into the meeting, and one file there has the text of 
     file('plan.pptx', 'PK'),
     file('old/long.md', 'y'),
   ])
-  await expect(attaching).rejects.toThrow("Couldn't add “gone.txt”, “zero” to this meeting")
+  await expect(attaching).rejects.toThrow(
+    /^Couldn't add “gone.txt”, “zero” to this meeting.* Couldn't read “plan.pptx” —/,
+  )
 
   expect(readFileSync(join(folder(), 'context.md'), 'utf8')).toBe(
     `# Provided documents\n\n## long.md\n\n${'x'.repeat(9000)}\n\n## offer.pdf\n\n# Offer\n\n40 seats\n\n## plan.pptx\n\n_(binary document attached for reference)_\n\n## long-2.md\n\ny\n`,
@@ -50,11 +52,16 @@ test('documents are copied into the meeting, and one file there has the text of 
   expect(readFileSync(join(folder(), 'context/plan.pptx'), 'utf8')).toBe('PK')
 })
 
-test('two documents with the same name are both kept, even when the name can’t get any longer', async () => {
+const LONG = `${'会'.repeat(84)}.md`
+test.each([
+  ['have the same name, which can’t get any longer', LONG, LONG],
+  ['differ only in capitals, as on the disk of a Mac', 'Agenda.md', 'agenda.md'],
+  ['differ only in how an accent is stored', 'Résumé.md', 'Résumé.md'.normalize('NFD')],
+])('two documents are both kept when their names %s', async (_, one, other) => {
   storeMeeting(id)
-  const name = `${'会'.repeat(84)}.md`
-  await attachDocs(id, [file(`a/${name}`, 'x'), file(`b/${name}`, 'y')])
-  expect(readdirSync(join(folder(), 'context'))).toHaveLength(2)
+  await attachDocs(id, [file(`a/${one}`, 'x'), file(`b/${other}`, 'y')])
+  const names = readdirSync(join(folder(), 'context')).map((name) => name.normalize('NFC').toLowerCase())
+  expect(new Set(names).size).toBe(2)
 })
 
 test('a question finds the passages that answer it, even when the documents must be read again', async () => {

@@ -6,7 +6,7 @@ import { join, parse } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
 import { assertReadable } from '../documents/extract-text.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
-import { fittingStem, freeName } from '../foundation/file-name.ts'
+import { fittingStem, freeName, likeName } from '../foundation/file-name.ts'
 import { isRefusedWrite } from '../foundation/system/system-errors.ts'
 import { documentsFolder, storeDocumentTexts } from '../meetings/meeting-documents.ts'
 import { indexDocs, indexOf } from './document-index.ts'
@@ -16,7 +16,7 @@ const CONTEXT_CHARS = 200_000
 
 /**
  * Copies the documents into the meeting's folder, and writes the texts of all of them into one file there. Documents
- * that can't be attached don't hold back the others: an error that names them is thrown at the end.
+ * that can't be copied or read don't hold back the others: an error that names them is thrown at the end.
  */
 export async function attachDocs(id: string, paths: string[]): Promise<void> {
   if (paths.length === 0) return
@@ -24,58 +24,81 @@ export async function attachDocs(id: string, paths: string[]): Promise<void> {
   // The index must exist before the first document is copied. Otherwise a question in between would create it from half
   // of the documents.
   indexOf(id)
-  const { names, failure } = await copyAll(paths, folder)
-  if (names.length > 0) await readAll(id, folder, names)
+  const { copies, lost, failure } = await copyAll(paths, folder)
+  const unread = copies.length > 0 ? await readAll(id, folder, copies) : []
   if (failure) throw failure
+  if (lost.length > 0 || unread.length > 0) throw notUsable(lost, unread)
 }
 
-/** Many disks take "Agenda" and "agenda", or both forms of "é", for the same name. */
-const alike = (name: string) => name.normalize('NFC').toLowerCase()
+interface Copy {
+  /** The name of the copy, and that of the document that the user has chosen. */
+  name: string
+  original: string
+}
 
-async function copyAll(paths: string[], folder: string): Promise<{ names: string[]; failure?: unknown }> {
-  const names: string[] = []
+async function copyAll(
+  paths: string[],
+  folder: string,
+): Promise<{ copies: Copy[]; lost: string[]; failure?: unknown }> {
+  const copies: Copy[] = []
   const lost: string[] = []
   for (const path of paths) {
-    // Documents from two folders may both be called "agenda.pdf".
-    const { base, name: stem, ext } = parse(path)
-    const isTaken = (one: string) => names.some((name) => alike(name) === alike(`${one}${ext}`))
+    // Documents from two folders may both be called "agenda.pdf", or one of them "Agenda.pdf".
+    const { base: original, name: stem, ext } = parse(path)
+    const isTaken = (one: string) => copies.some(({ name }) => likeName(name) === likeName(one + ext))
     const name = freeName(fittingStem(stem, ext), isTaken) + ext
     try {
       await assertReadable(path)
       await copyFile(path, join(folder, name))
-      names.push(name)
+      copies.push({ name, original })
     } catch (error) {
       console.warn('[recording] a document could not be attached:', errMsg(error))
       // On a full disk, a part of the file may be there, and none of the other documents would fit either.
       await rm(join(folder, name), { force: true })
-      if (isRefusedWrite(error)) return { names, failure: error }
-      lost.push(base)
+      if (isRefusedWrite(error)) return { copies, lost, failure: error }
+      lost.push(original)
     }
   }
-  return { names, ...(lost.length > 0 && { failure: notAdded(lost) }) }
+  return { copies, lost }
 }
 
-function notAdded(names: string[]): ErrorForUser {
-  return new ErrorForUser({
-    en: `Couldn't add ${names.map((name) => `“${name}”`).join(', ')} to this meeting — check that the file is still there.`,
-    zh: `没能把${names.map((name) => `「${name}」`).join('、')}加到这场会议——看看文件是不是还在。`,
-  })
+/** Says which documents are missing in the meeting, and which are there although nobody can look anything up in them. */
+function notUsable(lost: string[], unread: string[]): ErrorForUser {
+  const quoted = (names: string[]) => names.map((name) => `“${name}”`).join(', ')
+  const quotedInChinese = (names: string[]) => names.map((name) => `「${name}」`).join('、')
+  const en: string[] = []
+  const zh: string[] = []
+  if (lost.length > 0) {
+    en.push(`Couldn't add ${quoted(lost)} to this meeting — check that the file is still there.`)
+    zh.push(`没能把${quotedInChinese(lost)}加到这场会议——看看文件是不是还在。`)
+  }
+  if (unread.length > 0) {
+    en.push(`Couldn't read ${quoted(unread)} — answers and the summary do without.`)
+    zh.push(`读不出${quotedInChinese(unread)}——回答和纪要用不上里面的内容。`)
+  }
+  return new ErrorForUser({ en: en.join(' '), zh: zh.join('') })
 }
 
-async function readAll(id: string, folder: string, names: string[]): Promise<void> {
-  const texts = new Map(names.map((name) => [name, '']))
+/** Returns the names of the documents that can't be read. */
+async function readAll(id: string, folder: string, copies: Copy[]): Promise<string[]> {
+  const texts = new Map(copies.map(({ name }) => [name, '']))
+  const unread: string[] = []
   // Written before anything is read, since reading a document may take minutes and the meeting may be over earlier.
   storeTexts(id, texts)
   const readings = indexDocs(
     id,
-    names.map((name) => join(folder, name)),
+    copies.map(({ name }) => join(folder, name)),
   )
   await Promise.all(
     readings.map(async (reading, place) => {
-      texts.set(names[place]!, await reading)
+      const { name, original } = copies[place]!
+      const text = await reading
+      if (text === null) unread.push(original)
+      texts.set(name, text ?? '')
       storeTexts(id, texts)
     }),
   )
+  return unread
 }
 
 function storeTexts(id: string, texts: Map<string, string>): void {

@@ -1,5 +1,5 @@
 import { realpathSync } from 'node:fs'
-import { likeName } from './folder-thread/entries.ts'
+import { likeName } from '../foundation/file-name.ts'
 import { getWorkspace } from './workspaces.ts'
 
 interface Holder {

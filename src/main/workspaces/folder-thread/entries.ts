@@ -16,6 +16,7 @@ import {
   type Stats,
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
+import { likeName } from '../../foundation/file-name.ts'
 import { entriesOf } from '../../foundation/read-folder.ts'
 import { showLife } from '../../foundation/thread-calls.ts'
 
@@ -61,11 +62,6 @@ export function isReachable(root: string, path: string): boolean {
     isReachable(root, parent) &&
     lstatSync(join(root, parent), { throwIfNoEntry: false })?.isDirectory() === true
   )
-}
-
-/** Returns the same for all names that the disk of a Mac takes for one, such as "Readme" and "README". */
-export function likeName(path: string): string {
-  return path.normalize('NFC').toLowerCase()
 }
 
 /** Whether a path has exactly this name on the disk, and all its folders too. */
