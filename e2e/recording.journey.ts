@@ -62,9 +62,20 @@ test('a recording starts from Home, from Meetings and with Control+M, the first 
   await live.getByRole('button', { name: 'Save & close' }).click()
   await liveWindow.waitFor({ state: 'hidden' })
 
+  // What is typed while a recording starts stays in view when the start fails, and goes to the next recording.
+  await ombrel.localService().next({ path: '/mcp', having: '"start_session"', delayMs: 2000, does: 'reset' })
+  await page.keyboard.press('Control+m')
+  const notes = live.getByRole('textbox', { name: 'Notes' })
+  await notes.fill('Ask for the price')
+  await live.getByText("Recording didn't start").waitFor()
+  expect(await notes.inputValue()).toBe('Ask for the price')
+  await live.getByRole('button', { name: 'Close', exact: true }).click()
+  await liveWindow.waitFor({ state: 'hidden' })
+
   await page.keyboard.press('Control+m')
   await liveWindow.waitFor()
   expect(await reminder.isVisible()).toBe(false)
+  await expect.poll(() => notes.inputValue()).toBe('Ask for the price')
 })
 
 test('the live window shows the transcript, keeps notes and pictures, and reports a lost local service and silence', async () => {
@@ -134,6 +145,11 @@ test('one click turns a promise into a reminder, an answer shows its source, and
   }
   // A long answer must not push the field out of the window.
   expect(await bottomOf(field)).toBeLessThan(await bottomOf(ombrel.page.locator('iframe[data-route="live"]')))
+  // Nor may it cover a suggestion, which goes away after a while.
+  await ombrel.localService().say("I'll call the plumber on Monday at ten.", 'mic')
+  const later = live.getByRole('listitem').filter({ hasText: 'Call the plumber' })
+  await later.waitFor()
+  expect(await bottomOf(later)).toBeLessThan((await field.boundingBox())!.y)
   await live.getByRole('button', { name: 'Hide transcript' }).click()
   await source.click()
   await live.getByRole('region', { name: 'Transcript' }).getByText("I'll send Helen").waitFor()

@@ -1,7 +1,7 @@
 // The cards that suggest a reminder or a to-do for something that was promised in the running meeting. One click accepts a card.
 
 import { X } from 'lucide-react'
-import { type ReactNode, useEffect, useId } from 'react'
+import { type ReactNode, useEffect, useId, useRef } from 'react'
 import type { LiveActionSuggestion } from '../../src/shared/contract/recording.ts'
 import { whenLabel } from '../../src/shared/dates/day-labels.ts'
 import { momentOf } from '../../src/shared/dates/days.ts'
@@ -75,9 +75,13 @@ function ActionCard({ card, isAlone }: { card: LiveActionCard; isAlone: boolean 
   const texts = TEXTS[language]
   const { suggestion, status } = card
   const titleId = useId()
+  const row = useRef<HTMLLIElement>(null)
+  // In a small window, an open answer may leave no room for the card, which goes away after a while.
+  useEffect(() => void row.current!.scrollIntoView({ block: 'nearest' }), [])
   const mayRun = status === 'ready' || status === 'error'
   return (
     <li
+      ref={row}
       className={classes(
         'flex animate-appear items-center gap-2 rounded-lg border py-1.5 pr-1.5 pl-3',
         suggestion.owner === 'other' ? 'border-line bg-card' : 'border-accent/25 bg-accent/6',

@@ -202,17 +202,16 @@ test('unsaved notes of an earlier meeting are saved later, unless that meeting w
   expect(core.asked).toHaveLength(asked)
 })
 
-test('notes that were typed for a recording that failed to start go to the next one, if it starts within ten minutes', async () => {
+test('notes that were typed for a recording that failed to start go to the next one, however late it comes', async () => {
   await open(null)
   pad.onTextChange('For the kickoff')
   await loadPage()
-  await vi.advanceTimersByTimeAsync(60_000)
+  await vi.advanceTimersByTimeAsync(3 * 24 * 3_600_000)
   await open(null)
   expect(notes()).toBe('For the kickoff')
-
-  await loadPage()
-  await vi.advanceTimersByTimeAsync(10 * 60_000)
   await open(MONDAY)
+  expect(disk[MONDAY]).toBe('For the kickoff')
+  await open(TUESDAY)
   expect(notes()).toBe('')
 })
 

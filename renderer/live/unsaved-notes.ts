@@ -7,19 +7,16 @@ interface UnsavedNotes {
   text: string
   /** The texts that the core may have instead: the notes that it stored last, and those of a save without an answer yet. */
   over: string[]
-  at: number
 }
 
 /** Notes have this key while their recording is still starting and the meeting has no id yet. */
 const EARLY = ''
-/** If a recording fails to start, its notes go to the next one within this time. */
-const EARLY_MS = 10 * 60_000
 
 const { keepEdits, forgetEdits, unsavedEdits, editedIds } =
   rememberEdits<UnsavedNotes>('ombrel.live.unsavedNotes')
 
 export function keepNotes(meetingId: string | null, text: string, over: string[] = []): void {
-  keepEdits(meetingId ?? EARLY, { text, over, at: Date.now() })
+  keepEdits(meetingId ?? EARLY, { text, over })
 }
 
 export function forgetNotes(meetingId: string | null): void {
@@ -28,10 +25,9 @@ export function forgetNotes(meetingId: string | null): void {
 
 export const unsavedNotes = unsavedEdits
 
-/** Returns the notes for a recording that is starting, or that has failed to start a moment ago. */
+/** Returns the notes for a recording that is starting. If it fails to start, they wait for the next one, however late that comes. */
 export function earlyNotes(): string {
-  const { text = '', at = 0 } = unsavedEdits(EARLY)
-  return Date.now() - at < EARLY_MS ? text : ''
+  return unsavedEdits(EARLY).text ?? ''
 }
 
 export function meetingsWithUnsavedNotes(): string[] {

@@ -5,7 +5,6 @@ import { counted } from '../../../src/shared/counts.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { textToCopy } from '../../../src/shared/meetings/own-notes.ts'
-import { useCopy } from '../../app/use-copy.ts'
 import { BotAvatar } from '../../avatar/bot-avatar.tsx'
 import { notedText } from '../../markdown/noted-text.tsx'
 import { ombrel } from '../../ombrel.ts'
@@ -14,6 +13,7 @@ import { Chip } from '../../ui/chip.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
+import { CopyButton } from '../copy-button.tsx'
 import { useLive } from '../recording.ts'
 import { showMoment } from '../transcript-view.ts'
 import { tailOfQuestion } from './answer-refs.ts'
@@ -26,9 +26,6 @@ const TEXTS = {
     dismiss: 'Dismiss (esc)',
     retry: 'Retry',
     thinking: 'Thinking…',
-    copy: 'Copy',
-    copied: 'Copied ✓',
-    notCopied: "Couldn't copy",
     moment: 'Show this moment in the transcript',
     meeting: 'Open this meeting',
     page: (title: string) => `Open "${title}" in Knowledge`,
@@ -40,9 +37,6 @@ const TEXTS = {
     dismiss: '关闭（esc）',
     retry: '重试',
     thinking: '正在想…',
-    copy: '复制',
-    copied: '已复制 ✓',
-    notCopied: '没复制上',
     moment: '在转写里看这一刻',
     meeting: '打开这场会议',
     page: (title: string) => `在知识库里打开「${title}」`,
@@ -85,7 +79,8 @@ function Answer({ asked }: { asked: AskAnswer }) {
     <section
       ref={card}
       aria-label={texts.title}
-      className="mx-3 mt-2 flex max-h-[40vh] shrink-0 flex-col rounded-lg border border-line bg-card shadow-card"
+      // It gets smaller and scrolls where suggestions need its room.
+      className="mx-3 mt-2 flex max-h-[40vh] min-h-28 flex-col rounded-lg border border-line bg-card shadow-card"
     >
       <header className="flex shrink-0 items-start gap-2 py-2 pr-1.5 pl-2.5">
         <BotAvatar size={16} />
@@ -112,7 +107,7 @@ function Answer({ asked }: { asked: AskAnswer }) {
         </div>
         {answer !== undefined && (
           <footer className="flex flex-wrap items-center gap-1.5 px-2.5 pb-2">
-            <CopyButton text={answer} />
+            <CopyButton getText={() => textToCopy(answer)} />
             {refs.map((ref) => (
               <Reference key={ref.id} to={ref} />
             ))}
@@ -120,19 +115,6 @@ function Answer({ asked }: { asked: AskAnswer }) {
         )}
       </div>
     </section>
-  )
-}
-
-function CopyButton({ text }: { text: string }) {
-  const texts = TEXTS[useLanguage()]
-  const [isCopied, copy, hasFailed] = useCopy(() => textToCopy(text))
-  let label = texts.copy
-  if (isCopied) label = texts.copied
-  if (hasFailed) label = texts.notCopied
-  return (
-    <Button size="sm" variant="quiet" onClick={copy}>
-      {label}
-    </Button>
   )
 }
 
