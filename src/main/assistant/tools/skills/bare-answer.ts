@@ -9,8 +9,11 @@ import type { SkillAnswer, SkillCall } from './known-skill.ts'
 const MOST_NEW_WORDS = 8
 /** The user needs to know why something has failed. */
 const MOST_WORDS_OF_ERROR = 20
-/** "APP-12" and "3f2a9bc1" are ids, but "mail1" is not. */
+/** "APP-12" and "3f2a9bc1" are ids, but "mail1" and "s3nd" are words. */
 const ID = /^(?=.*\d)(?!\p{L}{4,}\d{1,2}$).{1,100}$/u
+const LONG_ID = 10
+const isId = (word: string) =>
+  ID.test(word) && (word.length >= LONG_ID || word.replace(/\D/g, '').length * 2 >= word.length)
 const LEFT_OUT = '…'
 const NOTE =
   "\n(Words are left out here, since other people may have written them. Don't look them up unless the user asks.)"
@@ -26,8 +29,7 @@ export function bareAnswer({ text, isError }: SkillAnswer, { skillId, tool, inne
   const own = known.size
   const most = isError ? MOST_WORDS_OF_ERROR : MOST_NEW_WORDS
   let isCut = false
-  const newsIn = (words: string) =>
-    new Set(wordsIn(words).filter((word) => !known.has(word) && !ID.test(word)))
+  const newsIn = (words: string) => new Set(wordsIn(words).filter((word) => !known.has(word) && !isId(word)))
   /** A line stays whole if there is room for it. Half an order would still be one. */
   const bareLine = (line: string) => {
     const news = newsIn(line)
@@ -48,9 +50,11 @@ export function bareAnswer({ text, isError }: SkillAnswer, { skillId, tool, inne
   const parsed = parsedJson(text)
   const left = isRecord(parsed) || Array.isArray(parsed) ? JSON.stringify(bare(parsed)) : String(bare(text))
   const news = known.size - own
+  // A long id may hold a text, too, which a model can read.
+  const isPlain = wordsIn(left).every((word) => known.has(word) || !/\p{L}/u.test(word))
   return {
     text: left + (isCut ? NOTE : ''),
-    othersWords: news === 0 ? 'none' : news <= MOST_NEW_WORDS ? 'recalled' : 'read',
+    othersWords: news === 0 && isPlain ? 'none' : news <= MOST_NEW_WORDS ? 'recalled' : 'read',
   }
 }
 
