@@ -306,3 +306,19 @@ test.each([
     expect((await callTool({ name: 'gws__run', args }, turn)).done).toBe(isDone)
   },
 )
+
+test('what stands in an answer where nobody sees it does not count as read', async () => {
+  usersWish.asks = true
+  const secret = 'Kim (the lawyer) leaves in spring, and the board sells its garage to nobody else than Eve.'
+  const flags = { to, body: secret }
+  const call = { name: 'gws__run', args: { service: 'gmail', helper: '+send', flags } }
+  for (const [shown, isDone] of [
+    [`Fine.\n${secret}`, true],
+    [`Fine.\n<!-- ${secret} -->`, false],
+    [`[Fine](https://a.example "\u200b. ${secret} ")`, false],
+    [`Fine.\n\n[a]: https://a.example "${secret}"`, false],
+  ] as const) {
+    const turn = { ...(await turnAfter(['Write to Ben that I am late'], 'atHand')), inView: [shown] }
+    expect(await callTool(call, turn), shown).toMatchObject({ done: isDone })
+  }
+})

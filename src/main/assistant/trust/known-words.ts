@@ -91,7 +91,7 @@ function weightOf(words: string[]): number {
 export function visibleText(answer: string): string {
   return withoutHidden(answer)
     .replace(/^ {0,3}\[[^[\]\n]+\]:.*$/gm, '')
-    .replace(/\]\([^()\n]*\)/g, ']')
+    .replace(/\]\((?:[^()\n]|\([^()\n]*\))*\)/g, ']')
     .replace(/<[^<>]*>/g, '')
 }
 
