@@ -15,6 +15,7 @@ import {
   runScheduleNow,
 } from '../../tasks/schedules/schedules.ts'
 import { markMail, markOthersWords, nearnessOf, quotesOthers } from '../trust/others-words.ts'
+import { isYes } from '../trust/users-wish.ts'
 import type { Turn } from '../turn.ts'
 import { latestApproval, prepareSchedule } from './prepared-schedule.ts'
 import { taskOnCard, whenIs } from './schedule-on-card.ts'
@@ -39,11 +40,14 @@ const MESSAGES_BEHIND = 4
 
 /**
  * The user's own words behind a task, one message a line: the model has written the instruction. The words are not needed if the user
- * has read the instruction on a card. If they have only tapped a chip, what they have typed before was about something else.
+ * has read the instruction on a card. After a tapped chip or a mere "yes" to words of others, what they have typed before may be about
+ * something else.
  */
-function wordsBehind({ said, copyOf }: Turn): string | undefined {
+async function wordsBehind(turn: Turn): Promise<string | undefined> {
+  const { said, copyOf } = turn
   if (copyOf) return undefined
-  if (!said.at(-1)?.trim()) return ''
+  const newest = said.at(-1)?.trim()
+  if (!newest || (quotesOthers(turn) && (await isYes(newest)))) return ''
   const typed = said.filter((words) => words.trim())
   return typed.slice(-MESSAGES_BEHIND).map(inOneLine).join('\n')
 }
@@ -103,7 +107,7 @@ export const scheduleTask: Tool = {
   mayBePrepared: true,
   prepare: prepareSchedule,
   expiresAt: latestApproval,
-  run({ title, instruction, spec, ...rest }, turn) {
+  async run({ title, instruction, spec, ...rest }, turn) {
     if (badLocalTime(spec)) return BAD_LOCAL_TIME
     const worker = workerIn(rest)
     if ('problem' in worker) return didNot(worker.problem)
@@ -114,7 +118,7 @@ export const scheduleTask: Tool = {
       origin: comesFromUser(turn) ? 'user' : 'model',
       quotesOthers: quotesOthers(turn),
       quotesMail: turn.seesMail,
-      asked: wordsBehind(turn),
+      asked: await wordsBehind(turn),
       ...worker,
     })
     const isIgnored = task.origin === 'model' && Object.keys(worker).length > 0
@@ -160,7 +164,7 @@ export const updateScheduledTask: Tool = {
   changes: nameOfTask,
   needsEyes: isUnaskedWorker,
   mayBePrepared: false,
-  run({ task: wanted, spec, ...words }, turn) {
+  async run({ task: wanted, spec, ...words }, turn) {
     const task = findTask(wanted, turn)
     if (!task) return didNot(NO_SUCH_TASK)
     if (badLocalTime(spec)) return BAD_LOCAL_TIME
@@ -192,7 +196,7 @@ export const updateScheduledTask: Tool = {
         clean,
         quotesOthers: hasWords && quotesOthers(turn),
         quotesMail: hasWords && turn.seesMail,
-        asked: wordsBehind(turn),
+        asked: await wordsBehind(turn),
       })
       const becameYours = task.origin === 'user' && changed.origin === 'model'
       return did(
