@@ -10,15 +10,13 @@ import {
   writeSync,
 } from 'node:fs'
 import { showLife } from '../../foundation/thread-calls.ts'
+import { READ_FILE_ONLY } from './read-file.ts'
 
 /** From this size on, the system's way to copy a file may take minutes without a sign of life, unless the disk can share the content. */
 const LARGE_BYTES = 50 * 1024 * 1024
 
 /** Up to this size, reading and writing a file is more than twice as fast as the system's way to copy it. */
 const SMALL_BYTES = 64 * 1024
-
-/** If a link or a pipe has just taken the place of a file, reading fails instead of reading something else or waiting forever. */
-const READ_FILE_ONLY = constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK
 
 /**
  * Copies a file to a path where nothing lies yet. Larger ones take no space where the disk can share them. Returns the state of the

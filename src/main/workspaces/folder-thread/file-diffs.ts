@@ -1,11 +1,11 @@
 // The changes of a run, file by file, as the user and other agents read them.
 
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { RunChange } from '../../../shared/contract/chat.ts'
 import type { RunFileDiff } from '../../../shared/contract/workspaces.ts'
 import { type LineDiffResult, MAX_LINES, TOO_LARGE, unifiedDiff } from './diff-hunks.ts'
 import { entryInside } from './entries.ts'
+import { readFileStart } from './read-file.ts'
 import { copyIn, type Manifest, readManifest } from './snapshots.ts'
 
 /** How much text the diffs of one run may have together. */
@@ -21,7 +21,7 @@ export function fileDiffs(root: string, snapshot: string, changes: RunChange[]):
     if (path.endsWith('/')) return { ...unshown, binary: false }
     const before = kind === 'added' ? EMPTY : contentBefore(manifest, snapshot, path)
     const after = kind === 'deleted' ? EMPTY : contentIn(root, path)
-    const binary = [before, after].some((content) => content?.subarray(0, BINARY_PROBE).includes(0))
+    const binary = [before, after].some((content) => content?.bytes.subarray(0, BINARY_PROBE).includes(0))
     if (!before || !after) return { ...unshown, binary, missing: true }
     if (binary) return { ...unshown, binary }
     const { text, added, removed, tooLarge } = compare(before, after, MOST_CHARS - chars)
@@ -31,11 +31,20 @@ export function fileDiffs(root: string, snapshot: string, changes: RunChange[]):
   })
 }
 
-const EMPTY = Buffer.alloc(0)
+/** No larger text has a difference that anybody would read. */
+const MOST_BYTES = 20 * 1024 * 1024
 
-function compare(before: Buffer, after: Buffer, mostChars: number): LineDiffResult {
-  if (hasTooManyLines(before) || hasTooManyLines(after)) return TOO_LARGE
-  const [old, now] = [before.toString(), after.toString()]
+interface Content {
+  bytes: Buffer
+  isWhole: boolean
+}
+
+const whole = (text: string): Content => ({ bytes: Buffer.from(text), isWhole: true })
+const EMPTY = whole('')
+
+function compare(before: Content, after: Content, mostChars: number): LineDiffResult {
+  if ([before, after].some(({ bytes, isWhole }) => !isWhole || hasTooManyLines(bytes))) return TOO_LARGE
+  const [old, now] = [before.bytes.toString(), after.bytes.toString()]
   // What one text has more than the other is part of the changes.
   return Math.abs(old.length - now.length) > mostChars ? TOO_LARGE : unifiedDiff(old, now)
 }
@@ -49,23 +58,17 @@ function hasTooManyLines(content: Buffer): boolean {
   return false
 }
 
-function contentBefore(manifest: Manifest | null, snapshot: string, path: string): Buffer | null {
+function contentBefore(manifest: Manifest | null, snapshot: string, path: string): Content | null {
   const entry = manifest?.entries.get(path)
-  if (entry?.kind === 'link') return Buffer.from(entry.target)
-  return entry?.kind === 'file' && entry.copy !== undefined ? read(copyIn(snapshot, entry.copy)) : null
+  if (entry?.kind === 'link') return whole(entry.target)
+  return entry?.kind === 'file' && entry.copy !== undefined
+    ? readFileStart(copyIn(snapshot, entry.copy), MOST_BYTES)
+    : null
 }
 
 /** The content of a link is the path that it leads to. */
-function contentIn(root: string, path: string): Buffer | null {
+function contentIn(root: string, path: string): Content | null {
   const entry = entryInside(root, path)
-  if (entry?.kind === 'link') return Buffer.from(entry.target)
-  return entry?.kind === 'file' ? read(join(root, path)) : null
-}
-
-function read(path: string): Buffer | null {
-  try {
-    return readFileSync(path)
-  } catch {
-    return null
-  }
+  if (entry?.kind === 'link') return whole(entry.target)
+  return entry?.kind === 'file' ? readFileStart(join(root, path), MOST_BYTES) : null
 }

@@ -1,8 +1,9 @@
 // What snapshots leave out: installed packages, caches, and the output of builds. Other programs make these again, and a single build
 // could change thousands of such files. The history of version control is kept by itself, see `histories.ts`.
 
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { readFileStart } from './read-file.ts'
 
 /** Folders that only programs write to. */
 const MADE_BY_PROGRAMS = new Set([
@@ -36,13 +37,11 @@ export function isFolderLeftOut(root: string, parent: string, name: string): boo
   )
 }
 
+const MOST_BYTES = 1024 * 1024
+
 function isIgnored(folder: string, name: string): boolean {
-  try {
-    const lines = readFileSync(join(folder, '.gitignore'), 'utf8').split('\n')
-    return lines.some((line) => ignoredName(line) === name.toLowerCase())
-  } catch {
-    return false
-  }
+  const lines = readFileStart(join(folder, '.gitignore'), MOST_BYTES)?.bytes.toString().split('\n') ?? []
+  return lines.some((line) => ignoredName(line) === name.toLowerCase())
 }
 
 /** Returns the name in a line such as "/build/", "build" or "[Bb]uild/". */

@@ -77,6 +77,19 @@ test('what builds and packages write is no change, but what people keep in such 
   expect(existsSync(join(root, 'web/build/b.js'))).toBe(true)
 })
 
+test('nothing endless is read, whatever a project has put in the place of its files', () => {
+  for (const name of ['zero', 'pipe']) write(`${name}/dist/a.js`)
+  symlinkSync('/dev/zero', join(root, 'zero/.gitignore'))
+  execFileSync('mkfifo', [join(root, 'pipe/.gitignore')])
+  write('large.txt')
+  const id = snapshot()
+  write('zero/dist/a.js', 'changed')
+  truncateSync(join(root, 'large.txt'), 3 * 2 ** 30)
+  const { changes } = diff(id)
+  expect(changes.map(({ path }) => path)).toEqual(['large.txt', 'zero/dist/a.js'])
+  expect(fileDiffs(root, join(folder(), id), changes)).toMatchObject([{ binary: true }, { added: 1 }])
+})
+
 test('a run can be undone with the snapshot of an earlier version, and new ones can be taken beside it', () => {
   write('a', 'by the agent')
   const id = newId()
