@@ -63,7 +63,7 @@ export function whichMeetings(
     .filter(({ id, startedAt }) => id !== running?.id && !Number.isNaN(Date.parse(startedAt)))
     .sort((one, other) => startOf(other) - startOf(one))
   const names = namesIn(message, newestFirst)
-  const topic = topicOf(withoutDays(message))
+  const topic = topicAsked(message)
   const fits = newestFirst.map((meeting) => fitOf(meeting, topic, names, now))
   const fromThen = days ? fits.filter(({ meeting }) => days.have(startOf(meeting))) : fits
   // "Yesterday's design review" doesn't say that this was a meeting.
@@ -87,7 +87,7 @@ export function whichMeetings(
 
 /** Returns a function that tells whether the title of a meeting has one of these words. */
 function titleTest(words: string): (fit: Fit) => boolean {
-  const asked = topicOf(withoutDays(words))
+  const asked = topicAsked(words)
   return ({ meeting }) => sharedTerms(asked, meeting.title) > 0
 }
 
@@ -183,7 +183,7 @@ function meansEarlier({ message, spokenOf, days, names, running }: Asked, meetin
   if (days && !days.areToday) return true
   if (severalAskedFor(message) || latestAskedFor(message) || saysLastTime(message)) return true
   const own = topicOf(running?.title ?? '')
-  const asked = [...topicOf(withoutDays(spokenOf))].filter((term) => !own.has(term))
+  const asked = [...topicAsked(spokenOf)].filter((term) => !own.has(term))
   const people = names.filter((name) => SAYS_WITH.some((word) => message.includes(word + name)))
   return meetings.some(({ title, participants }) => {
     const titled = topicOf(title)
@@ -198,7 +198,7 @@ const SAYS_WITH = ['with ', '跟', '和', '与']
 
 /** Those of the meetings that these words call by their titles. If none is, those of the same series as the running one. */
 function called(words: string, fits: Fit[], running?: Running): Fit[] {
-  const asked = topicOf(withoutDays(words))
+  const asked = topicAsked(words)
   const shared = new Map(fits.map((fit) => [fit, sharedTerms(asked, fit.meeting.title)]))
   const most = Math.max(...shared.values())
   if (most > 0) return fits.filter((fit) => shared.get(fit) === most)
@@ -249,6 +249,9 @@ const NO_TOPIC = new Set(
 
 /** In a long message, such as one with a pasted text, only the beginning says what the user wants. */
 const TOPIC_CHARS = 1000
+
+/** What a message is about, besides its days. */
+const topicAsked = (message: string) => topicOf(withoutDays(excerpt(message, 0, TOPIC_CHARS)))
 
 function topicOf(text: string): Set<string> {
   const beginning = excerpt(text, 0, TOPIC_CHARS).replace(/\b1:1s?\b/g, 'one-on-one')
