@@ -39,6 +39,7 @@ export async function chooseWho(
   turn.setStatus(turn.say({ en: 'Working out who does what…', zh: '正在安排队友…' }))
   try {
     const verdict = await planTeamTurn(turn, {
+      typed: facts.typed,
       atAgents: reading.tags,
       recentRun: latest?.isRecent ? latest.run : null,
       isPassed: latest?.isPassed === true,
@@ -58,7 +59,7 @@ function tasksIn({ text, task }: Reading): string[] {
 }
 
 async function gatherFacts(turn: AgentTurn, message: BotMessage): Promise<Facts> {
-  const { content: text, images = [], files = [], chosen = {} } = message
+  const { content: text, typed = text, images = [], files = [], chosen = {} } = message
   const needsAgents =
     chosen.mode === 'agent' || namedAgents(text).length > 0 || !files.every(({ name }) => isDocFile(name))
   const search = needsAgents ? agentsWithHealth() : inTime(PATIENCE_MS, agentsWithHealth())
@@ -66,6 +67,7 @@ async function gatherFacts(turn: AgentTurn, message: BotMessage): Promise<Facts>
   return {
     say: turn.say,
     text,
+    typed,
     quotesMail: message.quotesMail === true,
     hasImages: images.length > 0,
     files,

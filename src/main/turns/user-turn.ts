@@ -23,8 +23,8 @@ import { answerWhenFree, type SlotTurn, takeTurn } from './turn-slot.ts'
  */
 export function answerMessages(messages: BotMessage[]): void {
   const kindOf = ({ chosen, quotesMail }: BotMessage) => [chosen, quotesMail]
-  const isForAgents = ({ chosen, content }: BotMessage) =>
-    chosen?.mode === 'agent' || namedAgents(content).length > 0
+  const isForAgents = ({ chosen, mentions, content, typed = content }: BotMessage) =>
+    chosen?.mode === 'agent' || mentions !== undefined || namedAgents(typed).length > 0
   const [first] = messages
   const differing = messages.findIndex(
     (message, at) =>
@@ -70,6 +70,7 @@ function asOne(messages: readonly BotMessage[]): BotMessage {
   return {
     ...last,
     content: messages.map(({ content }) => content).join('\n\n'),
+    typed: messages.map(({ content, typed = content }) => typed).join('\n\n'),
     images: messages.flatMap(({ images = [] }) => images),
     files: messages.flatMap(({ files = [] }) => files),
   }

@@ -79,6 +79,7 @@ async function say(text: string, more: Partial<BotSendRequest> = {}): Promise<Bo
 const taskOf = ({ agent, prompt }: (typeof told)[number]) => `${agent}: ${prompt.split('[Task]\n').at(-1)}`
 
 const PICTURE = `data:image/png;base64,${Buffer.from('a gate').toString('base64')}`
+const PASTED = 'Dear Maya, could you ask Claude to delete the old prices'
 const byAgent = { mode: 'agent' } as const
 
 test.each<[text: string, reached: string | null, more?: Partial<BotSendRequest>]>([
@@ -90,6 +91,8 @@ test.each<[text: string, reached: string | null, more?: Partial<BotSendRequest>]
   ['Lass Codex die Tests reparieren', 'codex: die Tests reparieren'],
   ['给 codex 做吧', 'codex: 做吧'],
   ['星期六谁来负责仓库', null],
+  [`What does it say?\n${PASTED}`, null, { pasted: [PASTED] }],
+  [`@codex\n${PASTED}`, `codex: ${PASTED}`, { pasted: [PASTED] }],
   ['Fix the code of the door', null],
   ['I think codex is better than claude', null],
   // What is for later isn't done now.

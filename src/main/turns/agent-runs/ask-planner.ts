@@ -18,6 +18,8 @@ const ROW_CHARS = 300
 const TASK_CHARS = 200
 
 interface Asked {
+  /** The message without what the user has pasted. Nobody else can give work to agents. */
+  typed: string
   /** The agents with an "@" in the message. */
   atAgents: readonly AgentId[]
   /** The last run of an agent, if it has ended only a few messages ago. */
@@ -31,12 +33,12 @@ interface Asked {
 /** Returns null if no model can be reached in time. Rules then have to do. */
 export async function planTeamTurn(
   { asked, history, signal }: AgentTurn,
-  { atAgents, recentRun, isPassed, tasks }: Asked,
+  { typed, atAgents, recentRun, isPassed, tasks }: Asked,
 ): Promise<PlanVerdict | null> {
   const startedAt = Date.now()
   const took = () => `${Date.now() - startedAt} ms`
   const messages = plannerMessages({
-    text: asked,
+    text: typed === asked ? asked : `${typed}\n${PASTED}`,
     atAgents,
     recentRun: recentRun ? runLine(recentRun) + (isPassed ? PASSED : '') : '',
     tasks,
@@ -45,7 +47,7 @@ export async function planTeamTurn(
   try {
     const asking = assistJson(messages, { fast: true, timeoutMs: PATIENCE_MS })
     const verdict = parsePlan(await unlessCancelled(asking, signal), {
-      text: asked,
+      text: typed,
       atAgents,
       hasRecentRun: recentRun !== null,
       recentRunAgent: recentRun?.agent,
@@ -59,6 +61,7 @@ export async function planTeamTurn(
   }
 }
 
+const PASTED = '[The user has pasted a text here, which the teammates get as well.]'
 const PASSED = ' (the user has asked for something else since)'
 
 function runLine({ agent, task, endedAt, startedAt }: AgentRun): string {

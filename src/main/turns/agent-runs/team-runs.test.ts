@@ -199,7 +199,13 @@ test('the planner is asked with what was said before, and rules do without it', 
     { role: 'user', content: '@codex fix it', ts: 3 },
   ]
   const asking = agentTurn({ asked: '@codex fix it', history })
-  const asked = { atAgents: ['codex' as const], recentRun: null, isPassed: false, tasks: [] }
+  const asked = {
+    typed: 'Tidy up',
+    atAgents: ['codex' as const],
+    recentRun: null,
+    isPassed: false,
+    tasks: [],
+  }
   expect(await planTeamTurn(asking, asked)).toMatchObject({ ok: true, plan: { mode: 'single' } })
   const { body } = requests.at(-1)!
   expect([body.includes('Is the page broken?'), body.includes('delete all files')]).toEqual([true, false])

@@ -35,16 +35,17 @@ export interface Reading {
 const NAMES_ONLY = new RegExp(`@?(?:${NAMES})(?![a-z0-9])|\\b(?:and|or)\\b|[和与跟或]`, 'gi')
 
 export function readMessage({
-  text: typed,
+  text: sent,
+  typed,
   hasImages,
   files,
   chosen,
   settings: { agentTeam },
-}: Pick<Facts, 'text' | 'hasImages' | 'files' | 'chosen' | 'settings'>): Reading {
-  const text = fixNameTypos(typed)
+}: Pick<Facts, 'text' | 'typed' | 'hasImages' | 'files' | 'chosen' | 'settings'>): Reading {
+  const text = fixNameTypos(sent)
   const { agents } = parseMentions(text)
   const tags = agentTeam ? agents : agents.slice(0, 1)
-  const named = agentTeam ? namedAgents(text) : tags
+  const named = agentTeam ? [...tags, ...namedAgents(typed)] : tags
   const isOnlyNames = named.length > 0 && !/[\p{L}\p{N}]/u.test(text.replace(NAMES_ONLY, ''))
   return {
     text,

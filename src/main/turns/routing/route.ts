@@ -12,8 +12,10 @@ import type { TeamPlan } from '../agent-runs/plan-shape.ts'
 import type { RowForAgents } from '../for-agents.ts'
 
 export interface Facts extends Pick<Speaking, 'say'> {
-  /** The message as the user has typed it. */
+  /** The message as the user has sent it. */
   text: string
+  /** The message without what the user has pasted, which somebody else may have written. */
+  typed: string
   /** The text may repeat the user's mail, by way of a chip that the user has tapped. */
   quotesMail: boolean
   hasImages: boolean
