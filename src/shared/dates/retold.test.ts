@@ -29,6 +29,7 @@ describe.each([
       'Plan next week': 'Plan this week',
       'See the dentist in 5 days': 'See the dentist tomorrow',
       'Call Ann on Oct 5': 'Call Ann on Oct 5',
+      'Meet Jo a week from tomorrow': 'Meet Jo on Oct 9',
       下周一交报告: '今天交报告',
       下周一之前交报告: '10月5日之前交报告',
       下周写计划: '这周写计划',

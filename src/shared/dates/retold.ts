@@ -81,9 +81,10 @@ function isName({ words, before, after, isOpening }: Omit<DayInText, 'part'>): b
 /** How one says the day of a phrase now; null if its words can stay. */
 function wordsFor(phrase: TimePhrase, readNow: TimePhrase, found: DayInText, now: Date): string | null {
   const { said, from, to } = phrase
-  if (said.month !== undefined || said.date !== undefined || said.since || said.later || said.repeats)
-    return null
+  if (said.month !== undefined || said.date !== undefined || said.since || said.repeats) return null
   const isSame = readNow.from === from && readNow.to === to
+  // "A week from tomorrow"
+  if (said.later) return isSame || from !== to ? null : dayNow(from!, phrase.time, found, now)
   if (from !== to) return isSame || /\bthe $/i.test(found.before) ? null : periodNow(phrase, found.words, now)
   if (said.day === undefined && said.weekday === undefined) return null
   const isToday = from === dayOf(now.getTime())

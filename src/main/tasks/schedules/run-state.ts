@@ -3,6 +3,7 @@
 // here. These functions only calculate: they return a new record and store nothing.
 
 import type { Schedule, ScheduleSpec } from '../../../shared/contract/schedules.ts'
+import { dayOf } from '../../../shared/dates/days.ts'
 import { isPlainReminder } from '../../../shared/tasks/plain-reminder.ts'
 import { computeNextRun } from './next-run.ts'
 
@@ -201,7 +202,8 @@ const SMALL_CORRECTION_MS = 10 * MINUTE_MS
  * so their next run has to be worked out again. A reminder that came too early, because the clock was fast, comes again
  * at its real time. Returns the same record when nothing changes.
  */
-export function afterClockChange(task: Schedule, now: number): Schedule {
+export function afterClockChange(stored: Schedule, now: number): Schedule {
+  const task = withFirstDay(stored)
   if (wasTooEarly(task, now)) {
     return {
       ...without(task, 'lastRunAt', 'endedAt', 'deferredFromAt', ...RETRY),
@@ -214,6 +216,13 @@ export function afterClockChange(task: Schedule, now: number): Schedule {
   return byClock === nextRunAt ? task : { ...task, nextRunAt: byClock }
 }
 
+/** Older records only have a moment, whose day is another one in other time zones. */
+function withFirstDay(task: Schedule): Schedule {
+  const { spec } = task
+  if (spec.kind !== 'every' || spec.firstDay) return task
+  return { ...task, spec: { ...spec, firstDay: dayOf(spec.anchor) } }
+}
+
 /** Whether a reminder has ended or was postponed at a time that, by the corrected clock, is still to come. */
 function wasTooEarly({ spec, enabled, endedAt = 0, deferredFromAt = 0 }: Schedule, now: number): boolean {
   const isToCome = spec.kind === 'once' && spec.at > now + SMALL_CORRECTION_MS
@@ -223,10 +232,12 @@ function wasTooEarly({ spec, enabled, endedAt = 0, deferredFromAt = 0 }: Schedul
 function nextRunByClock({ spec, nextRunAt, lastRunAt = 0 }: Schedule, now: number): number {
   // After the clock was set back a little, the time of the last run comes again. The routine must not run a second time
   // then.
-  const from = lastRunAt > now && lastRunAt < now + DAY_MS ? lastRunAt : now
   // On a journey to the east, the clock can skip the time of the routine. It should then run late, and not a day or a
   // month later. What runs daily must not run twice on one day after a journey to the west.
   const isDaily = spec.kind === 'daily' || (spec.kind === 'every' && spec.n === 1)
+  // A flight to the west can repeat the day of a weekly report.
+  const restsUntil = lastRunAt + (isDaily ? 0 : DAY_MS)
+  const from = restsUntil > now && lastRunAt < now + DAY_MS ? restsUntil : now
   return computeNextRun(spec, Math.min(from, nextRunAt - (isDaily ? 12 : 20) * HOUR_MS))
 }
 

@@ -6,7 +6,7 @@ import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { remindOfTodo } from '../remind-of-todo.ts'
 import { addTodo, listTodos, listWholeTodos, setTodoDue, updateTodoText } from '../todos.ts'
 import { adjustToClock, recordRunDelivered, requestRetry } from './record-runs.ts'
-import { afterMiss } from './run-state.ts'
+import { afterBegin, afterMiss, withoutRetries } from './run-state.ts'
 import { BY_USER, setScheduleEnabled, updateSchedule } from './schedule-changes.ts'
 import { assignScheduleFolder } from './schedule-folder.ts'
 import { changeSchedule, schedulesChanged } from './schedule-store.ts'
@@ -325,6 +325,28 @@ test.each([
   const { id } = addTodo(note, 'manual')
   remindOfTodo(id)
   expect(findSchedule(id)).toMatchObject({ title: words, instruction: `Remind me: ${words}` })
+})
+
+test.each([
+  ['Your flight leaves tomorrow at 9', 'Your flight leaves today at 9'],
+  ['Call the bank today', 'Call the bank today'],
+])('"%s" says "%s" when the reminder is moved to the next day', (before, after) => {
+  const { id } = reminder(before, HOUR)
+  updateSchedule(id, { instruction: `Remind me: ${before}` }, BY_USER)
+  const moved = updateSchedule(id, { spec: { kind: 'once', at: Date.now() + 22 * HOUR } }, BY_USER)
+  expect(moved).toMatchObject({ title: after, instruction: `Remind me: ${after}` })
+})
+
+test('a weekly report comes once on a day that a flight to the west repeats', () => {
+  vi.stubEnv('TZ', 'Asia/Tokyo')
+  vi.setSystemTime(moment('2026-10-01T12:00'))
+  const { id } = make('Report', { kind: 'weekly', dow: 5, hh: 21, mm: 0 })
+  vi.setSystemTime(moment('2026-10-02T21:00'))
+  changeSchedule(id, (task) => withoutRetries(afterBegin(task, Date.now())))
+  vi.setSystemTime(moment('2026-10-03T08:00'))
+  vi.stubEnv('TZ', 'America/Los_Angeles')
+  adjustToClock()
+  expect(findSchedule(id)?.nextRunAt).toBe(moment('2026-10-09T21:00'))
 })
 
 test('"tomorrow" in a to-do that was rewritten or moved is the day for which the user is reminded', () => {
