@@ -6,24 +6,28 @@ import { type InterfaceLanguage, languageOfCode, textIn } from '../../../shared/
 import { baseLanguage, LANGS } from '../../../shared/languages.ts'
 import { countHan } from '../../../shared/words/east-asian.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import { dominantLanguage } from '../../gateway/dominant-language.ts'
 
 const EXCERPT_CHARS = 400
 const ENOUGH_CHINESE = 8
 
 /**
- * Returns the code of the language that was chosen for the summary, else of the spoken one, else of the one that the
- * summary seems to have. Chinese is always "zh".
+ * Returns the code of the language in which the summary is written: the one that was chosen for it, or else the one that was mostly
+ * spoken. That may be another one than the recording was set to. Chinese is always "zh".
  */
 export function notesLanguage(
   meeting: Pick<MeetingRecord, 'summaryLanguage' | 'language' | 'title' | 'summary'>,
 ): string {
   const { summaryLanguage, language = '', title, summary = '' } = meeting
+  // A summary in two languages has the second one in quoted lines.
+  const lines = summary.split('\n').filter((line) => !line.trim().startsWith('>'))
+  const own = lines.join('\n')
+  const { dominant } = dominantLanguage(own)
+  if (!summaryLanguage && (dominant === 'en' || dominant === 'zh')) return dominant
   const [code = ''] = (summaryLanguage || language).split('+')
   if (languageOfCode(code) === 'zh') return 'zh'
   if (LANGS.includes(baseLanguage(code))) return baseLanguage(code)
-  // A summary in two languages has the second one in quoted lines.
-  const own = summary.split('\n').filter((line) => !line.trim().startsWith('>'))
-  const excerpt = `${title} ${own.join('\n').slice(0, EXCERPT_CHARS)}`
+  const excerpt = `${title} ${own.slice(0, EXCERPT_CHARS)}`
   const isEnough = countHan(excerpt) >= ENOUGH_CHINESE
   return isEnough ? languageOfText(excerpt) : 'en'
 }
