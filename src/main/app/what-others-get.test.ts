@@ -14,7 +14,7 @@ import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.
 import { newTurn } from '../../testing/turn.ts'
 import { callTool } from '../assistant/trust/write-gate.ts'
 import { conversation } from '../chat/conversation.ts'
-import type { DaySource } from '../heartbeat/review/read-day.ts'
+import { type DaySource, readDay } from '../heartbeat/review/read-day.ts'
 import type { ReviewedDay } from '../heartbeat/review/review-day.ts'
 import { savePage } from '../heartbeat/review/save-pages.ts'
 import { moveWikiPage } from '../knowledge/move-page.ts'
@@ -184,6 +184,15 @@ test.each<[string, () => Promise<unknown>]>([
   const copy = JSON.stringify([sent!.markdown, sent!.email_notes])
   expect(copy).toMatch(/price/i)
   for (const words of [...OWN.slice(0, 3), '[@notes']) expect(copy).not.toContain(words)
+})
+
+test('the evening review makes no page of what only the user’s notes say', async () => {
+  const from = Date.parse(STARTED_AT)
+  const { text, sources } = await readDay('2026-12-01', { from, to: from + 1 })
+  expect(text).toContain('Ask Lena for a raise')
+  const source = sources.get(`meeting:${ID}`)!.text
+  expect(source).toContain('Draft the list')
+  for (const words of OWN.slice(0, 3)) expect(source).not.toContain(words)
 })
 
 test.each([

@@ -8,6 +8,7 @@ import { eventStart, isOnDay, lastsForDays } from '../../../shared/dates/event-t
 import { type InterfaceLanguage, languageOfCode } from '../../../shared/interface-language.ts'
 import { DOC_SECTION, SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { isLive } from '../../../shared/meetings/meeting-status.ts'
+import { textForOthers } from '../../../shared/meetings/own-notes.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { mayQuoteMail } from '../../../shared/memory-source.ts'
 import { clip, inOneLine } from '../../../shared/text.ts'
@@ -41,7 +42,7 @@ export interface DaySource {
   label: string
   /** A review also reads the evening before its day. */
   day: string
-  /** Much longer than its lines in the text of the day. */
+  /** Much longer than its lines in the text of the day, but without what only the user's notes say: pages may be shared. */
   text: string
   /** The wiki of the meeting. */
   wiki?: string
@@ -141,7 +142,10 @@ async function meetingsIn(span: Span, day: string): Promise<Found & { isSettling
       {
         label: `the meeting "${inOneLine(meeting.title)}"`,
         day: dayOf(Date.parse(meeting.startedAt)),
-        text: clip(meetingLines(meeting, { summary: SOURCE_CHARS, items: 30, item: 300 }), SOURCE_CHARS),
+        text: clip(
+          meetingLines(meeting, { summary: SOURCE_CHARS, items: 30, item: 300 }, textForOthers),
+          SOURCE_CHARS,
+        ),
         ...(meeting.wiki && { wiki: meeting.wiki }),
       },
     ]),
@@ -158,6 +162,7 @@ function getsSummary(meeting: MeetingListItem): boolean {
 function meetingLines(
   { id, title, wiki, participants, hasTranscript }: MeetingListItem,
   most: { summary: number; items: number; item: number; when?: string },
+  shown = stripAnchors,
 ): string {
   const found = resolveSummary(id, wiki)
   const { summary = '', actionItems, waitingOn, followUps, remember, finalizeSource = 'none' } = found
@@ -173,14 +178,13 @@ function meetingLines(
   }
   return [
     `[meeting:${id}] ${inOneLine(title + people)}${most.when ?? ''}`,
-    `  ${summary ? `summary: ${line(stripAnchors(summary), most.summary)}` : missing}`,
+    `  ${summary ? `summary: ${line(shown(summary), most.summary)}` : missing}`,
     ...Object.entries(lists)
+      .map(([name, items]): [string, string[]] => [name, items.filter((item) => shown(item).trim())])
       .filter(([, items]) => items.length > 0)
       .map(([name, items]) => {
-        const shown = items
-          .slice(0, most.items)
-          .map((item) => line(stripAnchors(item), most.item) + state(item))
-        return `  ${name}: ${shown.join(' | ')}`
+        const lines = items.slice(0, most.items).map((item) => line(shown(item), most.item) + state(item))
+        return `  ${name}: ${lines.join(' | ')}`
       }),
     `  summary source: ${finalizeSource}`,
   ].join('\n')
@@ -203,7 +207,8 @@ async function chatIn(span: Span, day: string): Promise<Found> {
     if (row.role !== 'user') return []
     const next = said.findIndex(({ role }, other) => other > at && role === 'user')
     const exchange = said.slice(at, next < 0 ? undefined : next)
-    const text = exchange.map((one) => chatLine(one, SOURCE_CHARS)).join('\n')
+    const forOthers = exchange.map((one) => ({ ...one, content: textForOthers(one.content) }))
+    const text = forOthers.map((one) => chatLine(one, SOURCE_CHARS)).join('\n')
     const label = `a chat with Ombrel on ${shortDate(row.ts)}`
     return [[`chat:${row.ts}`, { label, day: dayOf(row.ts), text: clip(text, SOURCE_CHARS) }]]
   })
