@@ -53,6 +53,37 @@ test('Claude Code’s changes of files, and commands that it may not run, are on
   ])
 })
 
+test('an agent whose changes have all failed says so at the end', () => {
+  const claude = (...areErrors: boolean[]) => [
+    claudeEvents(false),
+    ...areErrors.flatMap((is_error, id) => [
+      calls({ ...call('Edit', { path: 'a.ts' }), id: `${id}` }),
+      JSON.stringify({
+        type: 'user',
+        message: { content: [{ type: 'tool_result', tool_use_id: `${id}`, is_error }] },
+      }),
+    ]),
+    '{"type":"result","result":"Hm"}',
+  ]
+  const codex = (...statuses: string[]) => [
+    codexEvents(),
+    ...statuses.map((status) => item('item.completed', { type: 'file_change', changes: [], status })),
+    '{"type":"turn.completed"}',
+  ]
+  const runs = [
+    claude(true, true),
+    claude(true, false),
+    claude(),
+    codex('failed'),
+    codex('failed', 'completed'),
+  ]
+  const ends = runs.map(([parse, ...lines]) => {
+    const event = lines.map((line) => (parse as ReturnType<typeof codexEvents>)(line as string)).at(-1)
+    return event?.kind === 'result' && event.result.madeNoChange
+  })
+  expect(ends).toEqual([true, undefined, undefined, true, undefined])
+})
+
 test.each([
   [limit({ status: 'rejected', resetsAt: 1793211000 }), 1793211000000],
   [limit({ status: 'rejected', resetsAt: 5, ...full }), 9000],

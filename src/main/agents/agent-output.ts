@@ -32,6 +32,8 @@ export interface AgentResult {
   error?: string
   /** What Antigravity had no permission for, if that is why. */
   wanted?: Wanted
+  /** The agent wanted to change files, and each of these changes was refused or has failed. */
+  madeNoChange?: boolean
 }
 
 const DETAIL_MAX = 200

@@ -8,16 +8,23 @@ const CHANGES = new Set(['Edit', 'MultiEdit', 'Write', 'NotebookEdit'])
  */
 export function claudeEvents(mayRunCommands: boolean): (line: string) => AgentEvent | null {
   const begun = new Map<string, AgentStep>()
-  const mayBeRefused = ({ tool }: AgentStep) => CHANGES.has(tool) || (tool === 'Bash' && !mayRunCommands)
+  const isChange = ({ tool }: AgentStep) => CHANGES.has(tool)
+  const mayBeRefused = (step: AgentStep) => isChange(step) || (step.tool === 'Bash' && !mayRunCommands)
+  let hasChanged = false
   return (line) => {
     const event = parseClaudeStreamLine(line)
     if (event?.kind === 'steps') {
       for (const step of event.steps) if (step.id && mayBeRefused(step)) begun.set(step.id, step)
       return { kind: 'steps', steps: event.steps.filter(({ id }) => !id || !begun.has(id)) }
     }
+    if (event?.kind === 'result') {
+      const madeNoChange = !hasChanged && [...begun.values()].some(isChange)
+      return madeNoChange ? { kind: 'result', result: { ...event.result, madeNoChange } } : event
+    }
     if (event?.kind !== 'succeeded') return event
     const steps = event.ids.flatMap((id) => begun.get(id) ?? [])
     for (const id of event.ids) begun.delete(id)
+    hasChanged ||= steps.some(isChange)
     return { kind: 'steps', steps }
   }
 }

@@ -8,6 +8,7 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { OWN_SERVER, ownServerEntry } from '../service/supervision/service-binary.ts'
 import { confinementSettings } from './claude-confinement.ts'
 import { allowedClaudeServers, rulesForServers } from './claude-servers.ts'
+import { pathForms } from './path-forms.ts'
 
 /** The commands that Claude Code may run in a workspace with the level "run". */
 const PROJECT_COMMANDS = [
@@ -49,7 +50,7 @@ export function claudePermissionArgs(
     'WebFetch',
     ...(serverFile ? serverRules : []),
     ...(workspace ? claudeWorkspaceRules(workspace) : []),
-    ...files.map((file) => `Read(${inRule(file)})`),
+    ...files.flatMap(pathForms).map((file) => `Read(${inRule(file)})`),
   ]
   return [
     '--strict-mcp-config',
@@ -73,11 +74,10 @@ export function claudePermissionArgs(
 }
 
 export function claudeWorkspaceRules({ path, level }: WorkspaceAccess): string[] {
-  const files = `${inRule(path.replace(/\/+$/, ''))}/**`
-  const rules = [`Read(${files})`]
-  if (level === 'read') return rules
-  rules.push(...WRITING_TOOLS.map((tool) => `${tool}(${files})`))
-  if (level === 'edit') return rules
+  const tools = level === 'read' ? ['Read'] : ['Read', ...WRITING_TOOLS]
+  const folders = new Set(pathForms(path).map((form) => inRule(form.replace(/\/+$/, ''))))
+  const rules = [...folders].flatMap((folder) => tools.map((tool) => `${tool}(${folder}/**)`))
+  if (level !== 'run') return rules
   return [...rules, ...PROJECT_COMMANDS.flatMap((command) => [`Bash(${command} *)`, `Bash(${command})`])]
 }
 

@@ -136,6 +136,21 @@ test('the level of a workspace decides what Claude Code may do in it', () => {
   ])
 })
 
+test('Claude Code may use its workspace and the attached files by each path that leads there', () => {
+  const [real, link] = [join(homedir(), 'real'), join(homedir(), 'link')]
+  write('real/data.csv', '1,2')
+  symlinkSync(real, link)
+  const args = agentArguments('claude', 'claude', 'Go', at('edit', link), undefined, [`${link}/data.csv`])
+  const places = [link, real]
+  expect(args.slice(args.indexOf('--add-dir') + 1, args.indexOf('--strict-mcp-config'))).toEqual(places)
+  const rules = places.flatMap((path) => [
+    `Edit(//${path}/**)`,
+    `Read(//${path}/**)`,
+    `Read(//${path}/data.csv)`,
+  ])
+  expect(args).toEqual(expect.arrayContaining(rules))
+})
+
 test.each(['app', 'it’s "new" [1]', "it's `$(exit)` \\", '项目', 'é'])(
   'whatever the user’s settings allow, Claude Code only changes files in its workspace: %s',
   (name) => {

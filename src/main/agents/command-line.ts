@@ -3,6 +3,7 @@
 import type { AgentId } from '../../shared/agent-profiles.ts'
 import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { claudePermissionArgs } from './claude-permissions.ts'
+import { pathForms } from './path-forms.ts'
 
 export const CODEX_EXEC = [
   'exec',
@@ -36,7 +37,7 @@ export function agentArguments(
         '--output-format',
         'stream-json',
         '--verbose',
-        ...(workspace ? ['--add-dir', workspace.path] : []),
+        ...(workspace ? ['--add-dir', ...pathForms(workspace.path)] : []),
         ...claudePermissionArgs(workspace, files),
       ]
     case 'gemini':

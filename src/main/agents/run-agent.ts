@@ -33,6 +33,8 @@ interface AgentRunOptions {
    * Called when the usage limit of the user's Claude account is reached, with the time when it ends, if that is known.
    */
   onQuota?: (resetsAt: number | null) => void
+  /** Called at the end if the agent wanted to change files, and no change was made. It still brings its answer. */
+  onNoChange?: () => void
   /** A limit on the whole run. By default only silence is limited, since a large task may take hours. */
   timeoutMs?: number
   /** Switches off the protection of `fence.ts`, for systems that refuse it. */
@@ -153,6 +155,7 @@ export async function runAgent(
     const ending = endingOf(run)
     if (logPath) await writeRunLog(logPath, { ...launch, run, ending, task, executable, startedAt })
     if ('failure' in ending) throw ending.failure
+    if (output.result?.madeNoChange) options.onNoChange?.()
     if (answersAtEnd && !stopReason && ending.answer) onChunk(ending.answer)
     return ending.answer
   }

@@ -64,7 +64,9 @@ export async function withCard<Result>(
 ): Promise<Result> {
   try {
     const result = await work()
-    await updateRun(run.id, { state: 'done', endedAt: Date.now() })
+    // An agent can bring an answer and still have failed to do what it wanted.
+    const state = (await cardOf(run.id))?.error ? 'failed' : 'done'
+    await updateRun(run.id, { state, endedAt: Date.now() })
     return result
   } catch (error) {
     await closeFailed(turn, run.id, error)

@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync, renameSync, symlinkSync } from '
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { tellAgent } from '../../../../stand-ins/testing.ts'
 import type { AgentRun } from '../../../shared/contract/chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
@@ -10,8 +10,10 @@ import { agentTurn, siteFolder, useAgents } from '../../../testing/agent-turn.ts
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { writeProgram } from '../../../testing/mac.ts'
 import { IN_HOUSE, saying } from '../../../testing/models.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
+import { detectAgents } from '../../agents/find-agents.ts'
 import { cardOf } from '../../chat/run-cards.ts'
 import { undoChanges } from '../../workspaces/apply-changes.ts'
 import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
@@ -91,6 +93,21 @@ test.each(['out of quota', 'signed out', 'outdated', 'crashes', 'runs out'] as c
     expect(seen).toEqual(agents.map((agent) => [agent, isQuota, expect.stringMatching(lines[fault])]))
   },
 )
+
+test('a run isn’t done if none of the changes that the agent wanted was possible, but its answer counts', async () => {
+  const events = [
+    { type: 'assistant', message: { content: [{ type: 'tool_use', id: '1', name: 'Edit', input: {} }] } },
+    { type: 'user', message: { content: [{ type: 'tool_result', tool_use_id: '1', is_error: true }] } },
+    { type: 'result', result: 'I may not change a.txt.' },
+  ]
+  const agents = join(homedir(), 'agents')
+  writeProgram(join(agents, 'claude'), `echo '${events.map((event) => JSON.stringify(event)).join('\n')}'`)
+  vi.stubEnv('OMBREL_AGENTS', agents)
+  await detectAgents(true)
+  const { reply, card } = await run('claude')
+  expect(reply).toBe('Written up.')
+  expect(card).toMatchObject({ state: 'failed', error: expect.stringContaining('none of its changes') })
+})
 
 test('what an agent has changed before its quota ended is undone together with the work of the next one', async () => {
   tellAgent('codex', { ...CHANGE, fault: 'runs out' })

@@ -11,7 +11,7 @@ import { runAgent } from '../../agents/run-agent.ts'
 import { agentLogFolder } from '../../agents/run-log.ts'
 import { stepLabel } from '../../agents/step-labels.ts'
 import { antigravityRulesPresent, ensureAntigravityPermissions } from '../../ai-apps/allow-rules.ts'
-import { updateRun } from '../../chat/run-cards.ts'
+import { cardOf, updateRun } from '../../chat/run-cards.ts'
 import { refuseReason } from '../../workspaces/allowed-folder.ts'
 import { isCopy } from '../../workspaces/private-copies.ts'
 import { asAllowedNow, folderExists } from '../../workspaces/workspaces.ts'
@@ -41,6 +41,10 @@ const MOST_OUTPUT = 20_000
 const NOTHING_SAID = {
   en: 'The background agent finished without saying anything — try once more, maybe worded differently.',
   zh: '后台 agent 跑完了但什么也没返回——换个说法再试一次。',
+}
+const NO_CHANGE = {
+  en: 'It wanted to change files, but none of its changes was possible',
+  zh: '它想改文件，但一处也没能改成',
 }
 
 interface SingleLeg extends Leg {
@@ -90,8 +94,17 @@ async function runLeg(turn: AgentTurn, leg: Leg): Promise<string> {
     throw new FolderProblem(folderMissing(chosen.name))
   }
   const prompt = await agentTask(leg.task, agent, { ...turn, workspace, isPart })
-  const work = () => askAgent({ ...turn, workspace }, leg, prompt)
-  return workspace ? workInFolder(turn, { agent, workspace, run, isCopy: leg.isCopy, mends }, work) : work()
+  let madeNoChange = false
+  const onNoChange = () => {
+    madeNoChange = true
+  }
+  const work = () => askAgent({ ...turn, workspace }, leg, prompt, onNoChange)
+  if (!workspace) return work()
+  const findings = await workInFolder(turn, { agent, workspace, run, isCopy: leg.isCopy, mends }, work)
+  // An agent may also change files by its commands.
+  const hasChanged = run && (await cardOf(run.id))?.changes?.length
+  if (run && madeNoChange && !hasChanged) await updateRun(run.id, { error: turn.say(NO_CHANGE) })
+  return findings
 }
 
 /** Since the user has chosen the folder, a link to another one may have taken its place. */
@@ -100,14 +113,14 @@ function isStillAllowed(path: string): boolean {
 }
 
 /** Asks an agent, and asks it once more if the first attempt has failed for a reason that can be avoided. */
-async function askAgent(turn: AgentTurn, leg: Leg, prompt: string): Promise<string> {
+async function askAgent(turn: AgentTurn, leg: Leg, prompt: string, onNoChange: () => void): Promise<string> {
   const { agent, run } = leg
   const { workspace } = turn
   const name = [new Date().toISOString().replace(/[:.]/g, '-'), agent, run?.id.slice(0, 8)]
   const logPath = join(agentLogFolder(), `${name.filter(Boolean).join('-')}.log`)
   if (run) await updateRun(run.id, { logPath })
   const files = turn.files.map(({ path }) => path)
-  const options = { workspace: workspace ?? undefined, files, logPath }
+  const options = { workspace: workspace ?? undefined, files, logPath, onNoChange }
   if (agent === 'gemini') await allowOwnTools()
   try {
     return await attempt(turn, leg, prompt, options)
@@ -154,7 +167,13 @@ async function attempt(
   turn: AgentTurn,
   { agent, run }: Leg,
   prompt: string,
-  options: { workspace?: Workspace; files: string[]; logPath: string; withoutFence?: boolean },
+  options: {
+    workspace?: Workspace
+    files: string[]
+    logPath: string
+    withoutFence?: boolean
+    onNoChange: () => void
+  },
 ): Promise<string> {
   turn.signal.throwIfAborted()
   const steps = run && stepsFor(run.id)
