@@ -1,11 +1,13 @@
 // Checks what the user has filled in for a tool server. Every error is a sentence for the form.
 
+import { isDeepStrictEqual } from 'node:util'
 import { MCP_KEEP_SECRET } from '../../shared/defaults.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { record, texts, trimmed } from '../../shared/untrusted.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import {
   maskedAddress,
+  maskedArguments,
   replaceInAddress,
   replaceInArguments,
   savedInPlaceOfMasks,
@@ -130,7 +132,10 @@ function byCommand(command: string, sent: Sent, existing?: McpServerConfig): Par
   const inArguments = savedInPlaceOfMasks(saved, (name) => {
     refuseMissing('argument', name)
   })
-  const args = replaceInArguments(texts(sent.args), inArguments)
+  const shown = texts(sent.args)
+  // With several masks of the same name, only the unchanged arguments say which is which.
+  const isSame = existing?.args !== undefined && isDeepStrictEqual(shown, maskedArguments(existing.args))
+  const args = isSame ? existing.args! : replaceInArguments(shown, inArguments)
   for (const argument of args) refuseBrokenMask(argument, { en: 'the command', zh: '命令' })
   return { command, ...(args.length > 0 && { args }), ...(Object.keys(env).length > 0 && { env }) }
 }
