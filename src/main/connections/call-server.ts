@@ -139,8 +139,8 @@ async function makeCall(
       return callTool(used, tool.name, args)
     })
     const { text, isError } = renderToolResult(result)
-    // Some servers have a tool that shows how they were started.
-    return { text: withoutSecrets(text, keysOf(cfg)), isError, from: 'content' }
+    // What a tool has found is the user's own, and the assistant may write it into a file: there, a password can be any word.
+    return { text: isError ? withoutSecrets(text, keysOf(cfg)) : text, isError, from: 'content' }
   } catch (error) {
     return callFailure(error, cfg, tool, used)
   }

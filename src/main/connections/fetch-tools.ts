@@ -2,11 +2,8 @@
 
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { isRecord, list, onlyText, record } from '../../shared/untrusted.ts'
-import { withoutSecrets } from './blank-secrets.ts'
 import { factsOf, loadLibrary, METHOD_NOT_FOUND } from './protocol-library.ts'
-import { keysOf } from './server-secrets.ts'
 import type { ToolInfo } from './tool-listing.ts'
-import type { McpServerConfig } from './tool-servers.ts'
 
 const LIST_TIMEOUT_MS = 20_000
 /** A server may announce new tools all the time. So the wait before the next look doubles each time, up to a minute. */
@@ -17,10 +14,7 @@ const MOST_TOOLS = 1000
 const LONGEST_DESCRIPTION = 1200
 
 /** Returns a function that reads the tools again, at most once at a time. */
-export function relister(
-  connection: { client: Client; tools: ToolInfo[] },
-  cfg: McpServerConfig,
-): () => void {
+export function relister(connection: { client: Client; tools: ToolInfo[] }): () => void {
   let isWaiting = false
   let wait = FIRST_RELIST_MS
   return () => {
@@ -28,14 +22,13 @@ export function relister(
     isWaiting = true
     setTimeout(async () => {
       isWaiting = false
-      connection.tools = await fetchTools(connection.client, cfg).catch(() => connection.tools)
+      connection.tools = await fetchTools(connection.client).catch(() => connection.tools)
     }, wait).unref()
     wait = Math.min(2 * wait, LAST_RELIST_MS)
   }
 }
 
-export async function fetchTools(client: Client, cfg: McpServerConfig): Promise<ToolInfo[]> {
-  const keys = keysOf(cfg)
+export async function fetchTools(client: Client): Promise<ToolInfo[]> {
   const { ResultSchema } = await loadLibrary()
   const tools: ToolInfo[] = []
   const end = Date.now() + LIST_TIMEOUT_MS
@@ -49,11 +42,7 @@ export async function fetchTools(client: Client, cfg: McpServerConfig): Promise<
         if (factsOf(error).protocolCode === METHOD_NOT_FOUND) return {}
         throw error
       })
-    tools.push(
-      ...list(answer.tools)
-        .filter(isRecord)
-        .flatMap((tool) => toolInfo(tool, keys)),
-    )
+    tools.push(...list(answer.tools).filter(isRecord).flatMap(toolInfo))
     cursor = onlyText(answer.nextCursor)
     // With a slow server, the tools so far have to do.
     if (!cursor || Date.now() > end) break
@@ -61,13 +50,13 @@ export async function fetchTools(client: Client, cfg: McpServerConfig): Promise<
   return tools.slice(0, MOST_TOOLS)
 }
 
-function toolInfo(tool: Record<string, unknown>, keys: string[]): ToolInfo[] {
+function toolInfo(tool: Record<string, unknown>): ToolInfo[] {
   const { name, description, inputSchema } = tool
   if (typeof name !== 'string' || !name) return []
   const { readOnlyHint, destructiveHint, openWorldHint } = record(tool.annotations)
   const info = {
     name,
-    description: withoutSecrets(onlyText(description) ?? '', keys).slice(0, LONGEST_DESCRIPTION),
+    description: (onlyText(description) ?? '').slice(0, LONGEST_DESCRIPTION),
     inputSchema: isRecord(inputSchema) ? inputSchema : { type: 'object' },
     ...(typeof readOnlyHint === 'boolean' && { readOnly: readOnlyHint }),
     ...(typeof destructiveHint === 'boolean' && { destructive: destructiveHint }),

@@ -136,6 +136,31 @@ test('secrets in arguments are masked too', async () => {
   expect(stored(id).args).toEqual([...args.slice(6), '--more'])
 })
 
+test.each([
+  ['an amount', ['--max-tokens', '4096', 'TOKEN_LIMIT=8000'], ['--max-tokens', '4096', 'TOKEN_LIMIT=8000']],
+  ['a token of digits', ['--token', '1234'], ['--token', MASK]],
+  [
+    'keys in JSON',
+    ['--config', '{ "team": "a\\u0062", "auth": {"apiKey":"k\\"1"}, "db": "postgres://a:pw@db" }'],
+    ['--config', `{ "team": "a\\u0062", "auth": {"apiKey":"${MASK}"}, "db": "postgres://a:${MASK}@db" }`],
+  ],
+  [
+    'JSON and addresses after a name',
+    ['--config={"token":"t-1"}', 'DB=postgres://a:pw@db'],
+    [`--config={"token":"${MASK}"}`, `DB=postgres://a:${MASK}@db`],
+  ],
+  [
+    'two secrets of the same name',
+    ['--token', 'one', 'a', '--token', 'two'],
+    ['--token', MASK, 'a', '--token', MASK],
+  ],
+])('a server keeps what its command contains when it is renamed: %s', async (_, args, shown) => {
+  const { id } = addServer({ name: 'A', command: 'x', args })
+  expect(listServers()[0]!.args).toEqual(shown)
+  await updateServer(id, { name: 'B', command: 'x', args: shown })
+  expect(stored(id)).toMatchObject({ name: 'B', args })
+})
+
 test('a server that can’t be read here is kept as it is, and can be entered again', async () => {
   const { id } = addServer({ name: 'Wiki', url, headers: { Key: 'abc-123' } })
   const { sealed } = JSON.parse(readFileSync(file(), 'utf8')).servers[0]

@@ -2,18 +2,24 @@
 // form, the saved secret is put there again.
 
 import { MCP_KEEP_SECRET } from '../../shared/defaults.ts'
+import { onlyText, parsedJson } from '../../shared/untrusted.ts'
 
 /** Gets each secret with what it is called, and returns what to write in its place. */
 type Replace = (secret: string, name: string) => string
 
 /** Names such as "keyword" and "author" stand for no secret, but "authorization" does. */
-export const SECRET_NAME = /key(?!board|word)|token|secret|password|passwd|auth(?!or(?!i))|credential/i
+const SECRET_NAME = /key(?!board|word)|token|secret|password|passwd|auth(?!or(?!i))|credential/i
+/** A name such as "max-tokens" says how many a model may write. */
+const TOKEN_COUNT = /tokens|token[-_]?(?:limit|count|budget)/i
 const FLAG = /^--[\w-]+$|^-\w$/
 const ADDRESS = /^[a-z][a-z\d+.-]*:\/\//i
 const PATH_PART = /(?<!\/)\/([^/?#]+)/g
 const SHORTEST_KEY = 20
 
 const mask: Replace = () => MCP_KEEP_SECRET
+
+const isSecret = (name: string, value: string) =>
+  SECRET_NAME.test(/^\d+$/.test(value) ? name.replace(TOKEN_COUNT, '') : name)
 
 export function maskedAddress(address: string): string {
   return replaceInAddress(address, mask)
@@ -37,7 +43,7 @@ export function replaceInAddress(address: string, replace: Replace): string {
       isKey(part) || isMask(part) ? `/${replace(part, called('key in the path'))}` : all,
     )
     .replace(/([?&])([^=&#?]*)=([^&#]+)/g, (all, mark, name, value) =>
-      SECRET_NAME.test(name) ? `${mark}${name}=${replace(value, called(name))}` : all,
+      isSecret(name, value) ? `${mark}${name}=${replace(value, called(name))}` : all,
     )
 }
 
@@ -50,15 +56,35 @@ function isKey(part: string): boolean {
 /** An address that was parsed has its mask in the encoded form. */
 const isMask = (value: string) => value === MCP_KEEP_SECRET || value === encodeURIComponent(MCP_KEEP_SECRET)
 
-/** Replaces values as in "--api-key …", "--token=…", "API_KEY=…" and "Authorization: …", and those in addresses. */
+/** Replaces values as in "--api-key …", "--token=…", "API_KEY=…" and "Authorization: …", and those in addresses and JSON. */
 export function replaceInArguments(args: string[], replace: Replace): string[] {
   return args.map((argument, index) => {
-    const [, name = '', sign = '', value = ''] = /^(-{0,2}[\w-]+)(=|:\s*)(.+)$/s.exec(argument) ?? []
-    if (SECRET_NAME.test(name)) return name + sign + replace(value, name)
+    const [, name = '', sign = '', value = ''] = /^(-{0,2}[\w-]+)(=|:(?!\/\/)\s*)(.+)$/s.exec(argument) ?? []
+    if (isSecret(name, value)) return name + sign + replace(value, name)
     const before = args[index - 1] ?? ''
-    if (FLAG.test(before) && SECRET_NAME.test(before) && !FLAG.test(argument))
+    if (FLAG.test(before) && !FLAG.test(argument) && isSecret(before, argument))
       return replace(argument, before)
-    return ADDRESS.test(argument) ? replaceInAddress(argument, replace) : argument
+    return value ? name + sign + replaceInValue(value, replace) : replaceInValue(argument, replace)
+  })
+}
+
+function replaceInValue(value: string, replace: Replace): string {
+  if (ADDRESS.test(value)) return replaceInAddress(value, replace)
+  return /^\s*[{[]/.test(value) ? replaceInJson(value, replace) : value
+}
+
+/** Only the secrets change, and everything else stays as it was written. */
+function replaceInJson(json: string, replace: Replace): string {
+  let name = ''
+  return json.replace(/("(?:[^"\\]|\\.)*(?:"|$))(\s*:)?/gs, (all, quoted, colon) => {
+    const text = onlyText(parsedJson(quoted))
+    if (text === undefined) return all
+    if (colon) {
+      name = text
+      return all
+    }
+    const replaced = isSecret(name, text) ? replace(text, name) : replaceInValue(text, replace)
+    return replaced === text ? all : JSON.stringify(replaced)
   })
 }
 

@@ -192,13 +192,13 @@ async function connect(
       client,
       transport,
       endSession: transport.terminateSession && (() => transport.terminateSession!()),
-      tools: await fetchTools(client, cfg),
+      tools: await fetchTools(client),
       lastUsed: Date.now(),
       busy: 0,
       transportKind,
       fingerprint: fingerprint(cfg),
     }
-    client.setNotificationHandler(ToolListChangedNotificationSchema, relister(connection, cfg))
+    client.setNotificationHandler(ToolListChangedNotificationSchema, relister(connection))
     return connection
   } catch (error) {
     client.close().catch(() => {})

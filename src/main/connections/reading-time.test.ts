@@ -7,7 +7,15 @@ import { renderToolResult } from './tool-result.ts'
 
 testReadingTime({
   'where a tool server is': (text) => [
-    maskedArguments(['--key', text, `${text}=`, `a=${text}`, `https://${text}`, `https://a:${text}`]),
+    maskedArguments([
+      '--key',
+      text,
+      `{"key":${text}`,
+      `${text}=`,
+      `a=${text}`,
+      `https://${text}`,
+      `https://a:${text}`,
+    ]),
     ...['', 'https://a/?', 'https://a/?a='].map((opening) => maskedAddress(opening + text)),
   ],
   'the tools of a server': (text) => {

@@ -3,7 +3,7 @@ import { decoded } from '../../shared/link-parts.ts'
 import { clip, inOneLine } from '../../shared/text.ts'
 import { parsedJson } from '../../shared/untrusted.ts'
 import { withoutSecrets } from './blank-secrets.ts'
-import { replaceInAddress, replaceInArguments, SECRET_NAME } from './masked-secrets.ts'
+import { replaceInAddress, replaceInArguments } from './masked-secrets.ts'
 import { textsWithin } from './named-hosts.ts'
 import { savedSecrets } from './sign-in-records.ts'
 import type { McpServerConfig } from './tool-servers.ts'
@@ -32,14 +32,13 @@ export function secretsOf({ id, url, headers, env, args = [] }: McpServerConfig)
 }
 
 /** Returns only what is surely a key or a password, for texts that may well repeat the other details of a server. */
-export function keysOf({ id, url = '', headers = {}, env = {}, args = [] }: McpServerConfig): string[] {
-  const named = Object.entries({ ...headers, ...env }).filter(([name]) => SECRET_NAME.test(name))
-  const keys = [...named.map(([, value]) => value), ...savedSecrets(id, url)]
-  const collect = (key: string) => {
+export function keysOf({ id, url = '', headers, env, args = [] }: McpServerConfig): string[] {
+  const keys = savedSecrets(id, url)
+  const named = Object.entries({ ...headers, ...env }).map(([name, value]) => `${name}=${value}`)
+  replaceInArguments([url, ...named, ...args], (key) => {
     keys.push(key)
     return key
-  }
-  replaceInArguments([url, ...args], collect)
+  })
   return keys
 }
 
