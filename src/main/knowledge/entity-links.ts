@@ -8,6 +8,7 @@ import type {
 } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { pageKey, SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
+import { textForOthers } from '../../shared/meetings/own-notes.ts'
 import { excerpt, inOneLine, wordStart } from '../../shared/text.ts'
 import { givenNames, nameFinder } from '../../shared/words/names-in-text.ts'
 import { givingWay } from '../foundation/give-way.ts'
@@ -37,7 +38,8 @@ export async function entitiesInText(text: string): Promise<KnowledgeEntity[]> {
  * Returns for each person and project the latest pages that mention them, for the model that writes their pages. The pages of
  * people and projects are left out, since their text was itself written from the other pages. So are those that others have shared
  * or that may repeat a mail: on a page of the user's, their words would look like what the user knows. The events in the journal only
- * repeat what has a page of its own, and would go on telling of a meeting that the user has deleted.
+ * repeat what has a page of its own, and would go on telling of a meeting that the user has deleted. What only the user's notes of a
+ * meeting say is left out too, since the page of a person may be shared with them.
  */
 export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity, WikiSearchHit[]>> {
   const find = nameFinder(await listEntities())
@@ -46,7 +48,7 @@ export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity
   for (const page of await listWikiPages()) {
     const isLeftOut = isEntityPage(page) || page.wiki === SHARED_WIKI || page.quotesMail
     const all = isLeftOut ? '' : (pageText(page) ?? '')
-    const text = page.section === 'raw/journal' ? withoutEvents(all) : all
+    const text = textForOthers(page.section === 'raw/journal' ? withoutEvents(all) : all)
     for (const [entity, found] of find(text)) {
       const hits = mentions.get(entity) ?? []
       mentions.set(entity, hits)
