@@ -16,7 +16,12 @@ const MARKS = [
 ]
 const ANY_MARK = new RegExp(MARKS.map(({ source }) => source).join('|'), 'gu')
 
-/** Returns Markdown that is displayed as exactly this line. */
+/** Returns Markdown that is displayed as exactly this line, with its indentation. */
 export function escapeMarkdown(line: string): string {
-  return line.trim().replace(ANY_MARK, '\\$&')
+  const text = line.trimEnd().replaceAll('\t', '    ')
+  const words = text.trimStart()
+  return wide(text.length - words.length) + words.replace(ANY_MARK, '\\$&').replace(/ (?= )/g, wide(1))
 }
+
+/** Markdown drops ordinary spaces at the beginning of a line, and a browser shows several of them as one. */
+const wide = (spaces: number) => '\u2002'.repeat(spaces)

@@ -56,7 +56,11 @@ function makeReadable(words: string): Readable {
     .replace(/\r\n?|[\v\f\x85\u2028\u2029]/g, '\n')
     .replace(TAG_LETTERS, (letter) => String.fromCodePoint(letter.codePointAt(0)! - 0xe0000))
   return {
-    text: readable.replace(SHAPELESS, '').trim(),
+    // The first line keeps its indentation: it may be a piece of a program.
+    text: readable
+      .replace(SHAPELESS, '')
+      .trimEnd()
+      .replace(/^\s*\n/, ''),
     hidden: (readable.match(HIDDEN_TEXT) ?? []).join('').length,
   }
 }
