@@ -2,6 +2,7 @@
 // list below says what then happens in other rooms.
 
 import type { SignInPhase } from '../../shared/contract/account.ts'
+import { inOneLine } from '../../shared/text.ts'
 import { accountSettled, accountWaits, followIdentity } from '../account/change-account.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { signInPhase } from '../account/sign-in.ts'
@@ -24,6 +25,7 @@ import { checkTasksSoon, runNow } from '../heartbeat/schedule-runner.ts'
 import { invalidateEntities } from '../knowledge/entities.ts'
 import { pageDeleted, pageMoved, pagesChanged } from '../knowledge/pages.ts'
 import { followMovedParts } from '../knowledge/written-parts.ts'
+import { pagesOfMeeting } from '../meetings/meeting-page.ts'
 import { meetingDeleted, meetingRenamed } from '../meetings/meeting-store.ts'
 import { actionsReworded } from '../meetings/speakers/rename-speaker.ts'
 import { recordReminderTime, recordSkillUsed } from '../memory/learning/habits.ts'
@@ -31,6 +33,7 @@ import { memoriesChanged } from '../memory/memories.ts'
 import { scheduleVectorUpdate } from '../memory/memory-vectors.ts'
 import { scheduleTodosPublish } from '../phone/todo-sync.ts'
 import { scheduleSemanticIndex } from '../search/meaning/vector-index.ts'
+import { followNewTitle } from '../search/rename-page.ts'
 import { helperStreamOpened } from '../service/audio-helper.ts'
 import { identityRead } from '../service/local-service.ts'
 import { skillUsed } from '../service/tool-client.ts'
@@ -72,6 +75,10 @@ export function connectRooms(): void {
   meetingRenamed.on(renameTodoOrigin)
   meetingRenamed.on(retitleMeetingLines)
   meetingRenamed.on(scheduleTodosPublish)
+  meetingRenamed.on(async (id, ...titles) => {
+    const [from, to] = titles.map(inOneLine) as [string, string]
+    for (const page of pagesOfMeeting(id)) await followNewTitle(page, from, to)
+  })
   identityRead.on(followIdentity)
   memoriesChanged.on(() => pushToAll('bot:memoriesChanged'))
   memoriesChanged.on(scheduleVectorUpdate)

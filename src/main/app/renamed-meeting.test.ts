@@ -3,7 +3,7 @@ import { itemKey } from '../../shared/meetings/action-key.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { useLocalPrograms } from '../../testing/local-programs.ts'
-import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
+import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
 import { fileSummary } from '../summaries/afterwards/filing.ts'
 import { parseSummaryReply } from '../summaries/model/reply.ts'
@@ -42,4 +42,20 @@ test('a renamed meeting has its new title wherever the old one was written down'
   const journal = readData('wiki/default/raw/journal/2026-03-02.md')
   expect(journal.match(/🎙 .*/g)).toEqual(['🎙 Pilot — Fine at 9.', '🎙 Sync — Fine at 11.'])
   expect(listTodos()).toMatchObject([{ text: 'Call Tom', origin: 'Pilot' }])
+})
+
+test('links to the page of a renamed meeting lead there, unless another page has the old title, too', async () => {
+  const started_at = new Date(2026, 2, 3, 9).toISOString()
+  const pages = ['2026-03-03/09-00-00_demo', '2026-03-03/10-00-00_talk', '2026-03-03/11-00-00_talk']
+  for (const [at, id] of pages.entries()) {
+    const title = at ? 'Talk' : 'Demo'
+    storeMeeting(id, { title, wiki: 'default', started_at })
+    writeData(`wiki/default/raw/meetings/${id.slice(11)}.md`, `# ${title}\n`)
+  }
+  writeData('wiki/default/wiki/people/bo.md', '# Bo\n\n## Current\n\n- Leads [[Demo]]\n- Sails [[Talk]]\n')
+  await setMeetingTitle(pages[0]!, 'Launch')
+  await setMeetingTitle(pages[1]!, 'Chat')
+  await vi.waitFor(() => {
+    expect(readData('wiki/default/wiki/people/bo.md')).toContain('- Leads [[Launch]]\n- Sails [[Talk]]\n')
+  })
 })

@@ -1,4 +1,4 @@
-import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
+import type { PagePlace, WikiPageMeta } from '../../shared/contract/knowledge.ts'
 import { splitFrontmatter, stripFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { propertiesIn } from '../../shared/knowledge/front-properties.ts'
 import { SHARED_WIKI, samePage } from '../../shared/knowledge/page-place.ts'
@@ -45,6 +45,16 @@ async function rename(wiki: string, relPath: string, wanted: string): Promise<vo
     ...linking.map((other) => ({ ...other, change, isMinor: true })),
   ])
   if (listed && page && canBeLinked(title)) changeLaterLinks(page, change)
+}
+
+/** Changes the links to a page that has got its new title together with its meeting. */
+export async function followNewTitle(place: PagePlace, from: string, to: string): Promise<void> {
+  const pages = await currentPages()
+  const page = pages.at(place)
+  if (!page || !canBeLinked(to)) return
+  const linking = await linkingPages({ ...page, title: from }, pages)
+  const change = (text: string) => withLinksTo(text, from, to)
+  await changePages(linking.map((other) => ({ ...other, change, isMinor: true })))
 }
 
 let latestCheck: Promise<unknown> = Promise.resolve()
