@@ -36,9 +36,9 @@ export const usersWish = {
   asks: false as boolean | ((asked: { newest: string; action: string }) => boolean),
   yes: false,
   gives: false,
+  tells: true,
 }
-const ASKS_FOR_WISH =
-  /"content":"(?:You read what a user|An assistant has shown|A user has typed a mail address)/
+const ASKS_FOR_WISH = /"content":"(?:You read what a user|An assistant has shown|A user has typed)/
 
 /** All requests since the beginning of the test. */
 export const requests: Asked[] = []
@@ -99,7 +99,7 @@ export function useLocalPrograms(): void {
   beforeEach(() => {
     requests.length = 0
     answers.clear()
-    Object.assign(usersWish, { asks: false, yes: false, gives: false })
+    Object.assign(usersWish, { asks: false, yes: false, gives: false, tells: true })
     answer('GET /v1/auth/jwt', { body: { jwt: 'gateway-token' } })
     writeEndpoint()
   })

@@ -22,7 +22,6 @@ import { conversation } from '../chat/conversation.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
 import { assistantRow, postRow } from '../chat/post-row.ts'
 import { addServer } from '../connections/manage-servers.ts'
-import { appendHistoryEntry } from '../dictation/history.ts'
 import { readLedger } from '../followups/ledger.ts'
 import { saveMemory } from '../memory/change-memories.ts'
 import { recordContactsIn } from '../memory/learning/habits.ts'
@@ -441,7 +440,9 @@ test('what the user has dictated, or says in one pasted line, is their own', asy
   setSource('off')
   writeData('bot/follow-ups.json', { loops: [] })
   const dictated = 'remind me of the dentist every day'
-  appendHistoryEntry({ mode: 'fix', raw: dictated, result: dictated, status: 'ok' })
+  // Without the page of the day, which would count as a text that others may have written.
+  const entry = { id: '1', ts: Date.now(), mode: 'fix', raw: dictated, result: dictated, status: 'ok' }
+  writeData('data/dictation-history.json', JSON.stringify([entry]))
   const plan = calling('schedule_task', {
     title: 'Dentist',
     instruction: 'Look up when the dentist opens',

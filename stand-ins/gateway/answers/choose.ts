@@ -14,7 +14,7 @@ import { answerQuestion } from './questions.ts'
 import { isChinese } from './speech.ts'
 import { titleOf, writeSummary } from './summary.ts'
 import { keepNotes } from './translations.ts'
-import { judgeAddress, judgeWish, judgeYes } from './wishes.ts'
+import { judgeAddress, judgeNote, judgeWish, judgeYes } from './wishes.ts'
 
 /** The parts of a request to the model on which the answer depends. */
 export interface Asked {
@@ -50,6 +50,10 @@ const RULES: Rule[] = [
   {
     fits: ({ instructions }) => instructions.startsWith('A user has typed a mail address to an assistant'),
     answer: ({ given }) => judgeAddress(given),
+  },
+  {
+    fits: ({ instructions }) => instructions.startsWith('A user has typed the "words" to an assistant'),
+    answer: ({ given }) => judgeNote(given),
   },
   {
     fits: ({ instructions }) => instructions.startsWith('You route one chat message in Ombrel'),

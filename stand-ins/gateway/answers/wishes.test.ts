@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { judgeAddress, judgeWish, judgeYes } from './wishes.ts'
+import { judgeAddress, judgeNote, judgeWish, judgeYes } from './wishes.ts'
 
 test.each<[newest: string, action: string, about: string[], asks: boolean]>([
   ['Mail Ben that I am late', 'Send an email', ['ben'], true],
@@ -29,4 +29,22 @@ test('a plain yes is recognised in five languages, and an address in a question 
   expect(['yes, but change the subject', 'Nein', 'Oui, mais demain', ''].filter(isYes)).toEqual([])
   const gives = (words: string) => judgeAddress(JSON.stringify({ words })).gives
   expect(['Mail ben@a.example', 'Is that ben@a.example?'].map(gives)).toEqual([true, false])
+})
+
+test('words are worth remembering if they tell something themselves', () => {
+  const tells = (words: string) => judgeNote(JSON.stringify({ words })).tells
+  const notes = [
+    'Remember that I take my coffee black',
+    'Can you remember that I eat no nuts?',
+    '记住我不吃辣',
+  ]
+  expect(notes.filter((words) => !tells(words))).toEqual([])
+  const others = [
+    'Remember what Ann said',
+    'Remember this.',
+    'Who is Ann?',
+    'Prepare me for the call',
+    '记住这个',
+  ]
+  expect(others.filter(tells)).toEqual([])
 })

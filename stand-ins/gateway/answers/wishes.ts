@@ -3,7 +3,7 @@
 
 import { list, parsedJson, record, text } from '../../../src/shared/untrusted.ts'
 
-const QUESTION = /[?？]\W*$|[吗嗎呢]\W*$/
+const QUESTION = /[?？吗嗎呢][^\p{L}\p{N}]*$/u
 const POLITE =
   /^\W*(?:can|could|will|would) you\b|\bplease\b|^\W*(?:kannst|könntest) du\b|\bbitte\b|^\W*¿?(?:puedes|podrías)\b|\bpor favor\b|^\W*(?:peux|pourrais)[- ]tu\b|\bs'il te pla[iî]t\b|^\W*(?:你|请|麻烦)*(?:能|可以)/i
 /** The user doesn't want it now, wants to see it first, or will do it themselves. */
@@ -32,6 +32,16 @@ const ACTIONS: [action: RegExp, asked: RegExp][] = [
 export function judgeAddress(given: string): { gives: boolean } {
   const words = text(record(parsedJson(given)).words)
   return { gives: !QUESTION.test(words) || POLITE.test(words) }
+}
+
+/** These words only point to what stands elsewhere, or ask for something now. */
+const POINTS_ELSEWHERE =
+  /\bremember (?:that|this|it|what|the)\W*$|\bremember (?:what|how|when|who|where|the (?:decisions?|address|summary|result)s?)\b|^\W*(?:remind|prepare|tell|show|find|look|mail|send|write|draft|answer|add|put|sum|start|stop|cancel|delete)\b|记住(?:这个|这些|这一点)?[。！]*$|^\W*(?:提醒|告诉|帮我|发|写|取消)/i
+
+/** Whether words are worth remembering by themselves. */
+export function judgeNote(given: string): { tells: boolean } {
+  const words = text(record(parsedJson(given)).words)
+  return { tells: (!QUESTION.test(words) || POLITE.test(words)) && !POINTS_ELSEWHERE.test(words) }
 }
 
 /** `given` is the question of the application, with what the user has typed. */

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { useLocalPrograms } from '../../../testing/local-programs.ts'
+import { useLocalPrograms, usersWish } from '../../../testing/local-programs.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
 import { newTurn } from '../../../testing/turn.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
@@ -46,6 +46,23 @@ test('a correction replaces the memory, and a forgotten memory is not learned ag
   for (const name of ['', 'mara', '?!']) {
     expect(await call('forget_memory', { name })).toMatchObject({ done: false })
   }
+})
+
+test('what the user only points to is kept as the model puts it, and a request in another language or in a question counts as theirs', async () => {
+  const offer = { name: 'offer', type: 'fact', body: 'Ann wants the offer by Friday.' }
+  usersWish.tells = false
+  await call('save_memory', offer, 'Remember what Ann said about the offer')
+  expect(readMemory('offer')).toMatchObject({ body: offer.body, status: 'provisional' })
+
+  usersWish.tells = true
+  const illness = { topic: 'health', body: 'The user has diabetes.', aliases: ['diabetes', '糖尿病'] }
+  await call('save_memory', { name: 'illness', ...illness }, '记住我有糖尿病')
+  expect(readMemory('illness')).toMatchObject({ body: '记住我有糖尿病', source: 'chat' })
+  const brief = { name: 'brief', type: 'instruction', body: 'Keep answers short.' }
+  const wish = 'Could you be brief from now on?'
+  await call('save_memory', brief, wish)
+  expect(readMemory('brief')).toMatchObject({ body: wish, source: 'chat' })
+  expect(readMemory('brief')).not.toHaveProperty('status')
 })
 
 test('memories are found by their text, and private ones only when the question is about health or money', async () => {
