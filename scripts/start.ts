@@ -91,6 +91,7 @@ async function missingPrograms(): Promise<Record<string, string>> {
   if (!process.env.OMBREL_DAEMON_BIN) {
     environment.OMBREL_DAEMON_BIN = join(root, 'stand-ins', 'ombrel-daemon')
     environment.OMBREL_STAND_IN_OWNER = String(process.pid)
+    environment.OMBREL_LEAVE_APPS = '1'
     if (!process.env.OMBREL_RESOURCES) {
       environment.OMBREL_RESOURCES = join(root, 'stand-ins', 'resources')
       // The stand-in for the Google tool can't use the sign-in of the real one.

@@ -174,6 +174,7 @@ export function localServiceEnvironment({
 }: LocalServiceOptions = {}): Record<string, string> {
   return {
     OMBREL_DAEMON_BIN: program,
+    OMBREL_LEAVE_APPS: '1',
     OMBREL_DAEMON_TITLE: `omb-${process.pid}`,
     OMBREL_STAND_IN_PACE: String(pace),
     OMBREL_STAND_IN_CONVERSATION: conversation,

@@ -112,7 +112,7 @@ test('nothing is written while the tools are unknown, the agent is disconnected 
   setAgentDisconnected('claude-code', true)
   await ensureClaudePermissions()
   setAgentDisconnected('claude-code', false)
-  vi.stubEnv('OMBREL_DAEMON_BIN', '/tmp/another')
+  vi.stubEnv('OMBREL_LEAVE_APPS', '1')
   await ensureClaudePermissions()
   expect(read(claude())).toBe('{"permissions":{"allow":["mcp__ombrel"]}}')
 })

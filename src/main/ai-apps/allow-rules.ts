@@ -7,8 +7,9 @@ import { errMsg } from '../../shared/text.ts'
 import { isRecord, list, parsedJson, record } from '../../shared/untrusted.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { getDisconnectedAgents } from '../foundation/settings.ts'
-import { isInstalledService, OWN_SERVER } from '../service/supervision/service-binary.ts'
+import { OWN_SERVER } from '../service/supervision/service-binary.ts'
 import { mcpListTools } from '../service/tool-client.ts'
+import { mayChangeAppsUnasked } from './app-state.ts'
 import { addMember, removeMember, replaceValue } from './json-member.ts'
 import { memberOf, readJsonObject, valueIn } from './json-settings.ts'
 import { rewriteFile, SettingsRefused } from './rewrite-file.ts'
@@ -78,8 +79,7 @@ async function allowReading(
   agent: string,
   rulesFor: (tools: string[]) => Rules,
 ): Promise<void> {
-  // A local service that the environment names is not the one that the user's agents should know.
-  if (!isInstalledService()) return
+  if (!mayChangeAppsUnasked()) return
   try {
     // The tools are asked for first, so that no rule is lost that the user allows in the meantime.
     const tools = (await mcpListTools()).filter((tool) => READ_ONLY.test(tool))

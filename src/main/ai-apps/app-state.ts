@@ -2,9 +2,11 @@ import { existsSync } from 'node:fs'
 import type { WiredApp } from '../../shared/contract/ai-apps.ts'
 import { fromHome } from '../foundation/home-paths.ts'
 import { getDisconnectedAgents, resolveUiLanguage } from '../foundation/settings.ts'
-import { isInstalledService } from '../service/supervision/service-binary.ts'
 import { KNOWN_APPS, type KnownApp } from './known-apps.ts'
 import { type EntryState, isUsersOwn, ownEntryState, readOwnEntry } from './own-entry.ts'
+
+/** Whether other applications may learn of the local service before the user wants that. It may only stand in for the real one. */
+export const mayChangeAppsUnasked = () => !process.env.OMBREL_LEAVE_APPS
 
 /** Reads the settings of each application, since the user may change them at any time. */
 export function listApps(): WiredApp[] {
@@ -23,9 +25,8 @@ export function listApps(): WiredApp[] {
       connected: state === 'ok',
       stale: state === 'stale',
       disconnected: isDisconnected,
-      // While another local service stands in, the applications should only learn of it when the user wants that.
       mayConnectUnasked:
-        installed && state !== 'ok' && !isDisconnected && isInstalledService() && !hasUsersOwn(app),
+        installed && state !== 'ok' && !isDisconnected && mayChangeAppsUnasked() && !hasUsersOwn(app),
     }
   })
 }

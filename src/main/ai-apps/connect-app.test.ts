@@ -128,8 +128,12 @@ test('an entry in a file that Zed never reads moves to the right one', async () 
   expect([stateOf('zed'), existsSync(inHome(former))]).toEqual([['installed', 'connected'], false])
 })
 
-test('nothing is written unasked while another local service stands in', async () => {
+test('a local service that the environment names is connected too, but none that only stands in', async () => {
   vi.stubEnv('OMBREL_DAEMON_BIN', service())
+  write('.codex/x')
+  await connectInstalledApps()
+  expect(stateOf('codex')).toEqual(['installed', 'connected'])
+  vi.stubEnv('OMBREL_LEAVE_APPS', '1')
   for (const path of ['.cursor/x', '.gemini/x', '.claude/x']) write(path)
   await connectInstalledApps()
   expect([stateOf('cursor'), existsSync(inHome('.gemini/skills'))]).toEqual([['installed'], false])

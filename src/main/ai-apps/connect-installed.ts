@@ -5,15 +5,14 @@ import type { WiredApp } from '../../shared/contract/ai-apps.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
 import { getAutoWiredAgents, resolveUiLanguage } from '../foundation/settings.ts'
-import { isInstalledService, serviceBinaryPath } from '../service/supervision/service-binary.ts'
+import { serviceBinaryPath } from '../service/supervision/service-binary.ts'
 import { installAgentSkill } from './agent-skill.ts'
-import { hasUsersOwn, listApps } from './app-state.ts'
+import { hasUsersOwn, listApps, mayChangeAppsUnasked } from './app-state.ts'
 import { clearFormerSettings, connectApp, formerEntries } from './connect-app.ts'
 import { findApp } from './known-apps.ts'
 
-/** Does nothing while another local service stands in, which the user's applications should not know. */
 export async function connectInstalledApps(): Promise<void> {
-  if (!isInstalledService()) return
+  if (!mayChangeAppsUnasked()) return
   const apps = listApps()
   const added = connectNew(apps)
   const names = added.map(({ name }) => name)
