@@ -1,8 +1,9 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getUpcoming, setChosenCalendars, setSource } from '../src/main/calendar/upcoming.ts'
+import { closeLocalSearch, startLocalSearch } from '../src/main/search/local-search.ts'
 import { useBareDesktop } from '../src/testing/bare-desktop.ts'
 import { useFreshHome } from '../src/testing/fresh-home.ts'
 import { removeOwnFolder } from '../src/testing/own-folder.ts'
@@ -121,6 +122,40 @@ test('a test can speak in a meeting, and let the local service forget the meetin
     /^## mic {2}_\(.+\)_\n\nHello there\.\n\n$/,
   )
   expect(JSON.parse(readFileSync(join(folder, 'session.json'), 'utf8')).status).toBe('recording')
+})
+
+test('a connected AI application can search and read the pages and past meetings, but no mail', async () => {
+  await localService.stop()
+  localService = await startLocalService({ conversation: 'none' })
+  const call = async (name: string, args = {}) => {
+    const body = JSON.stringify({ id: 1, method: 'tools/call', params: { name, arguments: args } })
+    const { result } = (await (await ask('/mcp', { method: 'POST', body })).json()) as {
+      result: { content: { text: string }[] }
+    }
+    return result.content[0]!.text
+  }
+  await localService.startMeeting({ title: 'Harborline pilot' })
+  await localService.say('The pilot costs 4,000 euros.', 'mic')
+  await localService.endMeeting('manual')
+  const { meetings } = JSON.parse(await call('note-taker__past_meetings', { query: 'harbor' }))
+  expect(meetings).toMatchObject([{ title: 'Harborline pilot', status: 'closed' }])
+  const [{ session_id }] = meetings
+  expect(await call('note-taker__get_session', { session_id })).toContain('The pilot costs')
+
+  writeFileSync(
+    join(process.env.HOME!, '.ombrel/wiki/work/raw/meetings/mail.md'),
+    '---\ntitle: Mail\nquotesMail: true\n---\nPrivate',
+  )
+  const { pages } = JSON.parse(await call('wiki__list_pages'))
+  expect(pages).toEqual([{ wiki: 'work', relPath: `raw/meetings/${basename(session_id)}.md` }])
+  expect(await call('wiki__read_page', pages[0])).toContain('# Harborline pilot')
+  for (const relPath of ['raw/meetings/mail.md', '../../../desktop-settings.json'])
+    expect(await call('wiki__read_page', { wiki: 'work', relPath })).toContain('no such page')
+
+  expect(await call('wiki__search', { query: 'pilot' })).toContain("Ombrel isn't running")
+  await startLocalSearch()
+  expect(await call('wiki__search', { query: 'pilot' })).toContain('"title":"Harborline pilot"')
+  closeLocalSearch()
 })
 
 test('a dictation is transcribed while it is spoken, but is refused during a meeting', async () => {

@@ -1,7 +1,7 @@
 // Writes the files of a meeting, which the application reads during the meeting and afterwards.
 
-import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { appendFileSync, existsSync, globSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
 import { transcriptBlock } from '../conversations.ts'
 import { inData, readJson, writeWhole } from './data-folder.ts'
 
@@ -62,6 +62,33 @@ export function appendToTranscript(id: string, said: Parameters<typeof transcrip
 function readTranscript(id: string): string {
   const file = join(meetingFolder(id), 'transcript.md')
   return existsSync(file) ? readFileSync(file, 'utf8') : ''
+}
+
+const MOST_MEETINGS = 50
+
+export function pastMeetings(query = '') {
+  const ids = globSync('*/*/session.json', { cwd: inData('data', 'note-taking') }).map(dirname)
+  return ids
+    .sort()
+    .reverse()
+    .map((id) => ({ session_id: id, ...readRecord(id) }))
+    .filter(({ title = '' }) => title.toLowerCase().includes(query.toLowerCase()))
+    .slice(0, MOST_MEETINGS)
+}
+
+export function readMeeting(id: string) {
+  const record = readRecord(id)
+  const notes = join(meetingFolder(id), 'notes.md')
+  // The application marks notes that may repeat the user's mail, which is not for other programs.
+  const isOpen = existsSync(notes) && !existsSync(join(meetingFolder(id), 'quotes-mail.json'))
+  return (
+    record && {
+      session_id: id,
+      ...record,
+      transcript: withNames(readTranscript(id), namesIn(id)),
+      notes: isOpen ? readFileSync(notes, 'utf8') : '',
+    }
+  )
 }
 
 export function writeNotes(id: string, text: Buffer): boolean {

@@ -5,6 +5,7 @@ import { markitdown } from './markitdown.ts'
 import { noteTaker } from './note-taker.ts'
 import { reminders } from './reminders.ts'
 import type { Skill } from './skill.ts'
+import { wiki } from './wiki.ts'
 
 /** Skills that need an account at another service. They can be connected here, but do nothing. */
 const WITH_AN_ACCOUNT = {
@@ -16,6 +17,7 @@ const WITH_AN_ACCOUNT = {
 
 const skills: Skill[] = [
   noteTaker,
+  wiki,
   markitdown,
   calendar,
   reminders,

@@ -1,3 +1,4 @@
+import { pastMeetings, readMeeting } from '../meeting-files.ts'
 import { activeMeeting, endRecording, type StartArguments, startRecording } from '../recorder.ts'
 import type { Skill } from './skill.ts'
 
@@ -18,6 +19,20 @@ export const noteTaker: Skill = {
         }
         endRecording('manual')
         return { ended: meeting.session_id }
+      },
+    },
+    past_meetings: {
+      about: 'Lists the recorded meetings, the newest first. Arguments: query, for words of the title.',
+      run: ({ query = '' }) => ({ meetings: pastMeetings(String(query)) }),
+    },
+    get_session: {
+      about:
+        'Returns the transcript and the notes of a meeting. Arguments: session_id, as past_meetings returns it, or "latest".',
+      run: ({ session_id = 'latest' }) => {
+        const id = session_id === 'latest' ? pastMeetings()[0]?.session_id : String(session_id)
+        const meeting = id && readMeeting(id)
+        if (!meeting) throw new Error('There is no such meeting.')
+        return meeting
       },
     },
   },
