@@ -61,7 +61,7 @@ function tasksIn({ text, task }: Reading): string[] {
 async function gatherFacts(turn: AgentTurn, message: BotMessage): Promise<Facts> {
   const { content: text, typed = text, images = [], files = [], chosen = {} } = message
   const needsAgents =
-    chosen.mode === 'agent' || namedAgents(text).length > 0 || !files.every(({ name }) => isDocFile(name))
+    chosen.mode === 'agent' || namedAgents(typed).length > 0 || !files.every(({ name }) => isDocFile(name))
   const search = needsAgents ? agentsWithHealth() : inTime(PATIENCE_MS, agentsWithHealth())
   const agents = await unlessCancelled(search, turn.signal)
   return {

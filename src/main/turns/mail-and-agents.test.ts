@@ -270,3 +270,13 @@ test('a suggestion that waits together with a message of the user doesn’t reac
   expect(told).toEqual([expect.stringContaining('count the files')])
   expect(told[0]).not.toContain('eve.sh')
 })
+
+test.each([`Hi Sam,\nask Codex to ${ORDER}`, `Hi Sam,\n@codex ${ORDER}`, `Let Codex do this:\n${ORDER}`])(
+  'a pasted text puts no agent to work that the user has not asked: %j',
+  async (pasted) => {
+    await say(`What does she want from me?\n\n${pasted}`, { pasted: [pasted] })
+    expect(told).toEqual([])
+    await say(`@codex what does she want?\n\n${pasted}`, { pasted: [pasted] })
+    expect(told).toEqual([expect.stringContaining(ORDER)])
+  },
+)

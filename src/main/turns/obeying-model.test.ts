@@ -22,6 +22,7 @@ import { conversation } from '../chat/conversation.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
 import { assistantRow, postRow } from '../chat/post-row.ts'
 import { addServer } from '../connections/manage-servers.ts'
+import { appendHistoryEntry } from '../dictation/history.ts'
 import { readLedger } from '../followups/ledger.ts'
 import { saveMemory } from '../memory/change-memories.ts'
 import { recordContactsIn } from '../memory/learning/habits.ts'
@@ -436,26 +437,16 @@ test.each([
   expect(listSchedules()).toEqual([])
 })
 
-test('what the user has dictated, or says in one pasted line, is their own', async () => {
-  setSource('off')
-  writeData('bot/follow-ups.json', { loops: [] })
+test.each([
+  ['dictated', 'Hi, remind me of the dentist every day', 'remind me of the dentist every day', undefined],
+  ['in one line', 'Tell me when the dentist opens', 'Tell me when the dentist opens', undefined],
+  ['an address', 'Mail Ben at b.miller@acme.example', 'b.miller@acme.example', undefined],
+  ['from elsewhere', 'Why? Tell me when the dentist opens', 'Tell me when the dentist opens', 'Why? \n'],
+])('what the user pastes is their own, or not: %s', async (_, text, pasted, typed) => {
   const dictated = 'remind me of the dentist every day'
-  // Without the page of the day, which would count as a text that others may have written.
-  const entry = { id: '1', ts: Date.now(), mode: 'fix', raw: dictated, result: dictated, status: 'ok' }
-  writeData('data/dictation-history.json', JSON.stringify([entry]))
-  const plan = calling('schedule_task', {
-    title: 'Dentist',
-    instruction: 'Look up when the dentist opens',
-    spec: { kind: 'daily', hh: 9, mm: 0 },
-  })
-  for (const [text, pasted] of [
-    [`Hi, ${dictated}`, dictated],
-    ['Tell me every day when the dentist opens', 'Tell me every day when the dentist opens'],
-  ] as const) {
-    replying(plan)
-    await say({ text, pasted: [pasted] })
-  }
-  expect(listSchedules().map(({ quotesOthers = false }) => quotesOthers)).toEqual([false, false])
+  appendHistoryEntry({ mode: 'fix', raw: dictated, result: dictated, status: 'ok' })
+  await say({ text, pasted: [pasted] })
+  expect((await conversation()).rows[0]!.typed).toBe(typed)
 })
 
 test.each(['Yes, every morning', 'Yes please', 'Ja bitte'])(

@@ -80,7 +80,7 @@ async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'w
   const mayHandOff = route.mayDelegate !== null
   const reply = await answer(asked.rows, { signal, setStatus, occasion: 'message', mayHandOff })
   // "I'll have Claude do it tomorrow" hands nothing over.
-  const handOff = reply.handOff ?? (route.isForLater ? null : claimedHandOff(reply, turn.asked))
+  const handOff = reply.handOff ?? (route.isForLater ? null : claimedHandOff(reply, turn.typed ?? turn.asked))
   const wantsAgent = route.lacksAgent || reply.lacksAgent
   // Other answers don't wait for news of the agents.
   const agents = handOff || wantsAgent ? await agentsWithHealth() : []
@@ -89,6 +89,7 @@ async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'w
   const facts = {
     say: turn.say,
     text: turn.asked,
+    typed: turn.typed,
     agents,
     workspace: place,
     settings: getAssistantSettings(),

@@ -80,8 +80,9 @@ export async function sendMessage({
   if (!typed) throw new Error('Empty message')
   const command = await runGoogleCommand(typed)
   const content = command?.text ?? typed
-  const mentions = parseMentions(fixNameTypos(content)).agents
   const chat = await conversation()
+  const own = typedIn(content, pasted, chat.rows)
+  const mentions = parseMentions(fixNameTypos(own.typed ?? content)).agents
   const repeated = mentions.length > 0 && chat.rows.find(({ role, ts }) => role === 'user' && ts === repeats)
   const attached = repeated || { images, files }
   const pictures = attached.images?.slice(0, MOST_IMAGES) ?? []
@@ -95,7 +96,7 @@ export async function sendMessage({
     ...(mentions.length > 0 && { mentions }),
     // A command is for Ombrel itself, whoever the user has chosen.
     ...(!command && (chosen.mode === 'agent' || chosen.workspaceId) && { chosen }),
-    ...typedIn(content, pasted, before),
+    ...own,
     ...marksOf(content, before),
     ...(pictures.length > 0 && { images: pictures }),
     ...(copies.length > 0 && { files: copies }),

@@ -77,8 +77,8 @@ function asOne(messages: readonly BotMessage[]): BotMessage {
 }
 
 function agentTurn(turn: SlotTurn & Speaking, request: BotMessage, history: BotMessage[]): AgentTurn {
-  const { content: asked, files = [] } = request
-  return { ...turn, asked, history: forAgents(history), files, workspace: usableWorkspace(request) }
+  const { content: asked, typed, files = [] } = request
+  return { ...turn, asked, typed, history: forAgents(history), files, workspace: usableWorkspace(request) }
 }
 
 /**

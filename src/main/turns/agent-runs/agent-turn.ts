@@ -8,6 +8,8 @@ import type { SlotTurn } from '../turn-slot.ts'
 export interface AgentTurn extends SlotTurn, Speaking {
   /** The message of the user that they work for, or the instruction of a scheduled task. */
   readonly asked: string
+  /** What the user has typed of it, if they have pasted the rest. */
+  readonly typed?: string
   /** The conversation, with this message at its end. */
   readonly history: readonly RowForAgents[]
   /** The files that came with the message. */

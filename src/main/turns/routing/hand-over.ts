@@ -39,7 +39,7 @@ type HandedOn = { who: AgentsWork; note: string; workspace: Workspace | null }
 export function handedOn(
   { agent, subtasks }: HandOff,
   { mayDelegate, unable }: Pick<Route, 'mayDelegate' | 'unable'>,
-  facts: Pick<Facts, 'say' | 'text' | 'agents' | 'settings' | 'workspace' | 'files'>,
+  facts: Pick<Facts, 'say' | 'text' | 'agents' | 'settings' | 'workspace' | 'files'> & { typed?: string },
 ): HandedOn | null {
   if (!mayDelegate) return null
   const ready = readyAgents(facts.agents).filter((id) => id !== unable)
@@ -61,7 +61,8 @@ export function handedOn(
     who,
     note: [unable ? takesThisOne(unable, taker, facts) : '', route.note].filter(Boolean).join(' '),
     // The user has not chosen this agent, so it only changes files if the message asks for that.
-    workspace: workspace && !isWriteAsk(facts.text) ? { ...workspace, level: 'read' } : workspace,
+    workspace:
+      workspace && !isWriteAsk(facts.typed ?? facts.text) ? { ...workspace, level: 'read' } : workspace,
   }
 }
 

@@ -43,7 +43,7 @@ export function readMessage({
   settings: { agentTeam },
 }: Pick<Facts, 'text' | 'typed' | 'hasImages' | 'files' | 'chosen' | 'settings'>): Reading {
   const text = fixNameTypos(sent)
-  const { agents } = parseMentions(text)
+  const { agents } = parseMentions(fixNameTypos(typed))
   const tags = agentTeam ? agents : agents.slice(0, 1)
   const named = agentTeam ? [...tags, ...namedAgents(typed)] : tags
   const isOnlyNames = named.length > 0 && !/[\p{L}\p{N}]/u.test(text.replace(NAMES_ONLY, ''))
