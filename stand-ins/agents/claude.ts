@@ -12,6 +12,7 @@ const OPTIONS: Options = {
   '-p': 0,
   '--print': 0,
   '--verbose': 0,
+  '--include-partial-messages': 0,
   '--strict-mcp-config': 0,
   '--disable-slash-commands': 0,
   '--no-session-persistence': 0,

@@ -92,6 +92,7 @@ test('without a workspace, Claude Code may only use the web and the servers that
       '--output-format',
       'stream-json',
       '--verbose',
+      '--include-partial-messages',
       '--strict-mcp-config',
       '--mcp-config',
       serverFile,
@@ -112,7 +113,7 @@ test('without a workspace, Claude Code may only use the web and the servers that
 test('if the file with the servers can’t be written, Claude Code runs without servers and with the same limits', () => {
   write('.claude/settings.json', { permissions: { allow: ['mcp__ombrel__wiki__search'] } })
   write('.ombrel/cache', 'a file in the way')
-  expect(agentArguments('claude', 'claude', 'Go', at('read', '/work/app/')).slice(4)).toEqual([
+  expect(agentArguments('claude', 'claude', 'Go', at('read', '/work/app/')).slice(5)).toEqual([
     ...'--add-dir /work/app/ --strict-mcp-config --setting-sources user --permission-mode default'.split(' '),
     ...'--disallowedTools EnterWorktree Bash Edit Write MultiEdit NotebookEdit --allowedTools WebSearch WebFetch'.split(
       ' ',

@@ -37,6 +37,8 @@ export function agentArguments(
         '--output-format',
         'stream-json',
         '--verbose',
+        // Otherwise, nothing tells the writing of a long answer from silence.
+        '--include-partial-messages',
         ...(workspace ? ['--add-dir', ...pathForms(workspace.path)] : []),
         ...claudePermissionArgs(workspace, files),
       ]

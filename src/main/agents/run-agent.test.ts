@@ -178,9 +178,11 @@ test('an agent is stopped after its time limit, and its output so far is the ans
 
 test('only silence ends an agent without a time limit, however long it works', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
-  const step = 'echo step >&2; printf x >> "$HOME/steps"; sleep 0.01; [ -e "$HOME/quiet" ] && exec sleep 60'
-  await install('codex', `while :; do ${step}; done`)
-  const ended = run('codex')
+  // Such pieces of a long answer are all that Claude Code prints while it writes.
+  const piece = `echo '{"type":"stream_event","event":{"type":"content_block_delta"}}'`
+  const step = `${piece}; printf x >> "$HOME/steps"; sleep 0.01; [ -e "$HOME/quiet" ] && exec sleep 60`
+  await install('claude', `while :; do ${step}; done`)
+  const ended = run('claude')
   const steps = () =>
     existsSync(join(homedir(), 'steps')) ? readFileSync(join(homedir(), 'steps')).length : 0
   for (let minute = 0; minute < 30; minute++) {

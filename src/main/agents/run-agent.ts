@@ -49,9 +49,10 @@ interface AgentRunHandle {
   cancel(): void
 }
 
+/** Claude Code prints its messages while it writes them, and twice a minute that a tool is still running. */
 const SILENCE_MS = 5 * 60_000
-/** For agents that print nothing before their answer. */
-const SILENCE_UNTIL_ANSWER_MS = 20 * 60_000
+/** For the other agents, which print nothing before a message or a command has come to its end. */
+const LONG_SILENCE_MS = 20 * 60_000
 /** An agent that goes on and on isn't given more time after this. */
 const LONGEST_MS = 3 * 60 * 60_000
 /** Even an agent that works for hours prints less. One that prints more has lost its way. */
@@ -97,7 +98,6 @@ export async function runAgent(
       })
     : textOutput(answersAtEnd ? () => {} : onChunk, () => group.stop())
   let errors = ''
-  let printed = 0
   let stopReason: StopReason | undefined
   let limit: FailureReason | undefined
 
@@ -108,8 +108,7 @@ export async function runAgent(
     onOutput(chunk) {
       showLife()
       output.take(chunk)
-      printed += chunk.length
-      if (printed > MOST_OUTPUT_CHARS && !stopReason) stop('flood')
+      if (output.printed > MOST_OUTPUT_CHARS && !stopReason) stop('flood')
     },
     onErrors(chunk) {
       showLife()
@@ -118,7 +117,7 @@ export async function runAgent(
       if (isEarly && !stopReason && !output.hasBegun() && LOGIN_WALL.test(errors)) stop('login')
     },
   })
-  const silenceMs = parseLine ? SILENCE_MS : SILENCE_UNTIL_ANSWER_MS
+  const silenceMs = id === 'claude' ? SILENCE_MS : LONG_SILENCE_MS
   const patience = setTimeout(() => stop('timeout'), options.timeoutMs ?? silenceMs)
   // As long as the agent is within its limit, a change of account waits for it.
   const progress = setInterval(markProgress, PROGRESS_MS)

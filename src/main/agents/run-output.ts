@@ -13,9 +13,14 @@ export interface RunOutput {
   /** Whether the agent has printed anything, events included. */
   hasBegun(): boolean
   hasEvents: boolean
+  /** How many characters were printed, without the pieces of messages that are printed again as a whole. */
+  printed: number
 }
 
 const MOST_CHARS = 512 * 1024
+
+/** A few letters of a message that Claude Code is still writing. */
+const PIECE = '{"type":"stream_event"'
 
 /** For agents that print events: one JSON object per line. */
 export function eventOutput(
@@ -31,6 +36,11 @@ export function eventOutput(
   function takeLine(line: string): void {
     const text = line.trim()
     if (!text) return
+    if (text.startsWith(PIECE)) {
+      output.hasEvents = true
+      output.printed -= line.length
+      return
+    }
     if (!text.startsWith('{') || !text.endsWith('}')) {
       output.plain = `${output.plain}${line}\n`.slice(-MOST_CHARS)
       return
@@ -47,8 +57,10 @@ export function eventOutput(
     plain: '',
     result: null,
     hasEvents: false,
+    printed: 0,
     hasBegun: () => output.hasEvents || output.plain !== '',
     take(chunk) {
+      output.printed += chunk.length
       const lines = (unfinished + chunk).split('\n')
       unfinished = lines.pop()!.slice(-MOST_CHARS)
       for (const line of lines) takeLine(line)
@@ -68,8 +80,10 @@ export function textOutput(onChunk: (text: string) => void, onFull: () => void):
     plain: '',
     result: null,
     hasEvents: false,
+    printed: 0,
     hasBegun: () => output.plain !== '',
     take(chunk) {
+      output.printed += chunk.length
       if (isFull) return
       const fitting = chunk.slice(0, MOST_CHARS - output.plain.length)
       output.plain += fitting
