@@ -62,7 +62,10 @@ const PLANS = new RegExp(
   ),
   'i',
 )
-const AHEAD = /\b(?:tomorrow|upcoming|next\s(?:week|month|\w+day|meeting|call))\b|[明后]天|下周|下个?月/i
+const AHEAD = new RegExp(
+  `\\b(?:tomorrow|upcoming|next\\s(?:week|month|\\w+day|${FEW_WORDS}${ENGLISH_MEETING}))\\b|[明后]天|下周|下个?月`,
+  'i',
+)
 
 const TOLD =
   /\b(?:did|have|had) (?:we|they) (?:say|said|talk|discuss|decide|agree)|\bwhat (?:has |was )?(?:changed|said|decided|agreed|discussed)\b|我们.{0,8}[说讲聊谈定]了/i

@@ -52,6 +52,7 @@ test.each([
     'what did we decide in the meeting on September 1?',
     'no meeting was recorded on the days asked about: September 1',
   ],
+  ['what did we decide in the design meeting on September 1?', ['?', 'Design review']],
   ["What did Marcus Weber say in Thursday's call?", ['?', 'Pricing sync']],
 ])('"%s" refers to %s', (message, meant) => {
   expect(asked(message)).toEqual(meant)
@@ -71,6 +72,7 @@ test.each([
   'Help me prepare for the meeting with Lena',
   'Start recording this meeting',
   '帮我准备一下这个会议',
+  'When is the next interview?',
   'I just had lunch',
   "Prepare me for today's call with Acme",
   'did we decide on a price?',
@@ -84,6 +86,7 @@ const EARLIER = [
   meeting('Standup', 27),
   meeting('Weekly standup', 168),
   meeting('Weekly standup', 336),
+  meeting('1:1 with Lena', 75, ['Lena Vogel']),
   meeting('2027 预算评审会', 400),
 ]
 
@@ -95,6 +98,7 @@ test.each([
   ['What did we say last time?', 'Weekly standup'],
   ['上次说了什么', 'Weekly standup'],
   ["yesterday's standup", 'Standup'],
+  ['What did Lena say yesterday?', 'Design review'],
   ['What has changed over the last few weeks?', ['Weekly standup', 'Weekly standup']],
   ['What changed over the last two meetings?', ['Weekly standup', 'Weekly standup']],
   ['What did we decide in the pricing sync?', 'Pricing sync'],

@@ -72,12 +72,13 @@ export function whichMeetings(
 
   const asked = { message, spokenOf: spokenOf ?? message, days, names, running, now }
   if (running && !meansEarlier(asked, newestFirst)) return null
-  if (days && fromThen.length === 0) return noneFrom(days, fits)
   // Over many meetings, the assistant does better with its search.
   if (spokenOf === '' && !running && fromThen.length > MOST_OFFERED) return null
 
-  const isCalledSo = titleTest(asked.spokenOf)
+  // "What did Lena say yesterday?" doesn't mean "1:1 with Lena" if that was on Monday.
+  const isCalledSo = titleTest(asked.spokenOf, names)
   const calledSo = fits.filter(isCalledSo)
+  if (days && fromThen.length === 0) return noneFrom(days, fits, isCalledSo)
   if (days && calledSo.length > 0 && !fromThen.some(isCalledSo)) {
     // It was on another day, or has another title.
     return oneOf([...calledSo.slice(0, 2), ...fromThen], `no meeting with this title is from ${days.hint}`)
@@ -85,15 +86,16 @@ export function whichMeetings(
   return allMeant(asked, fromThen) ?? oneMeant(asked, fromThen)
 }
 
-/** Returns a function that tells whether the title of a meeting has one of these words. */
-function titleTest(words: string): (fit: Fit) => boolean {
-  const asked = topicAsked(words)
-  return ({ meeting }) => sharedTerms(asked, meeting.title) > 0
+/** Returns a function that tells whether the title of a meeting has one of these words, other than the names among them. */
+function titleTest(words: string, names: string[] = []): (fit: Fit) => boolean {
+  const named = topicOf(names.join(' '))
+  const asked = [...topicAsked(words)].filter((term) => !named.has(term))
+  return ({ meeting }) => sharedTerms(new Set(asked), meeting.title) > 0
 }
 
-function noneFrom(days: Days, fits: Fit[]): MeantMeetings {
+function noneFrom(days: Days, fits: Fit[], isCalledSo: (fit: Fit) => boolean): MeantMeetings {
   const why = `no meeting was recorded on the days asked about: ${days.hint}`
-  const others = fits.filter(({ said }) => said > 1)
+  const others = fits.filter((fit) => fit.said > 1 || isCalledSo(fit))
   return others.length > 0
     ? oneOf(others, `${why}; these fit otherwise`)
     : { kind: 'none', meetings: [], why }
