@@ -7,6 +7,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { useLocalPrograms } from '../../testing/local-programs.ts'
 import { openMainWindow } from '../../testing/main-window.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
+import { invalidateWikiPage } from '../knowledge/page-list.ts'
 import { togglePaletteWindow } from '../windows/palette-window.ts'
 import { handlePaletteAction, paletteSearch } from './palette.ts'
 
@@ -51,7 +52,7 @@ test('the user is told when the clipboard could not be saved', async () => {
   expect([notice!.title, notice!.body]).toEqual(['Not saved to Knowledge', 'OmbrelSnapOCR helper not found'])
 })
 
-test('the palette finds the eight best pages, and none for a single character', async () => {
+test('the palette finds the eight best pages, and none for a single digit, but for a single Chinese character', async () => {
   for (let number = 0; number < 10; number++) {
     writeData(`wiki/default/wiki/gate-${number}.md`, `# Gate ${number}\n\nIt opens at ${number}.\n`)
   }
@@ -65,4 +66,7 @@ test('the palette finds the eight best pages, and none for a single character', 
     snippet: expect.stringContaining('opens at 7'),
   })
   expect(await paletteSearch(' 7 ')).toEqual([])
+  writeData('wiki/default/wiki/office.md', '# Office\n\n办公室的税另算。\n')
+  invalidateWikiPage('default', 'wiki/office.md')
+  expect(await paletteSearch('税')).toMatchObject([{ title: 'Office' }])
 })

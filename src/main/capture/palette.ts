@@ -3,6 +3,7 @@
 
 import type { PaletteAction, PaletteResult } from '../../shared/contract/capture.ts'
 import { textIn } from '../../shared/interface-language.ts'
+import { isSearchable } from '../../shared/words/searchable.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { notify } from '../foundation/system/notify.ts'
 import { reasonForUser } from '../foundation/system/system-errors.ts'
@@ -12,13 +13,12 @@ import { hidePaletteWindow } from '../windows/palette-window.ts'
 import { saveClipboard } from './save-clipboard.ts'
 import { startSnapCapture } from './snap.ts'
 
-const SHORTEST_QUERY = 2
 const MAX_RESULTS = 8
 const MAX_NEAR = 3
 
 export async function paletteSearch(typed: string): Promise<PaletteResult[]> {
   const query = typed.trim()
-  if (query.length < SHORTEST_QUERY) return []
+  if (!isSearchable(query)) return []
   const hits = await searchWikiPages(query)
   // For any text, some pages are the nearest in meaning, even if they have nothing to do with it. So only a few are
   // shown.
