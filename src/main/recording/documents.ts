@@ -73,7 +73,7 @@ function notUsable(lost: string[], unread: string[]): ErrorForUser {
     zh.push(`没能把${quotedInChinese(lost)}加到这场会议——看看文件是不是还在。`)
   }
   if (unread.length > 0) {
-    en.push(`Couldn't read ${quoted(unread)} — answers and the summary do without.`)
+    en.push(`Couldn't read ${quoted(unread)} — answers and the summary won't use that.`)
     zh.push(`读不出${quotedInChinese(unread)}——回答和纪要用不上里面的内容。`)
   }
   return new ErrorForUser({ en: en.join(' '), zh: zh.join('') })
