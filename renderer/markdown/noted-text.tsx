@@ -10,7 +10,7 @@ export function notedText(text: string): ReactNode {
   return text.split(NOTED).flatMap((piece, at) => [
     at > 0 && (
       // biome-ignore lint/suspicious/noArrayIndexKey: the pieces have no key but their position
-      <span key={at} data-noted="" aria-hidden className="text-[0px]">
+      <span key={at} data-noted="" aria-hidden className="text-[0px] leading-none">
         {NOTED}
       </span>
     ),

@@ -70,3 +70,14 @@ test('a reply adds at most 25 terms to the vocabulary', () => {
   const parsed = parseSummaryReply({ summary: 'Recap.', vocabulary })
   expect(parsed?.vocabulary.map(({ term }) => term)).toEqual(vocabulary.slice(1, 26))
 })
+
+test('the mark of what only the user’s notes say is recognised in any language', () => {
+  const reply = {
+    summary: '- 涨价 [@01:10]\n- 找林娜谈加薪【@笔记】\n- Lena fragen [@Notizen] \n- Ask @Bo [@notes]',
+    action_items: [{ title: '找林娜 ［@我的笔记］' }],
+  }
+  expect(parseSummaryReply(reply)).toMatchObject({
+    summary: '- 涨价 [@01:10]\n- 找林娜谈加薪[@notes]\n- Lena fragen [@notes] \n- Ask @Bo [@notes]',
+    actionItems: ['找林娜 [@notes]'],
+  })
+})
