@@ -56,13 +56,18 @@ function withoutOwnPoints(markdown: string): string {
   if (!isNoted(markdown)) return markdown
   const sections = markdown.split(/^(?=##\s)/m).map((section) => {
     if (!isNoted(section)) return section
-    let own = Number.POSITIVE_INFINITY
+    let own = { indent: Number.POSITIVE_INFINITY, isQuote: false }
     const points = pointsOf(section).filter((point) => {
-      const indent = point.search(/\S/)
+      const [indent, isQuote] = [point.search(/\S/), /^\s*>/.test(point)]
+      const isHeading = /^\s*#{1,6}\s/.test(point)
       // The translation of a point is quoted below the point, and belongs to it.
-      const isNext = indent >= 0 && indent <= own && !/^\s*>/.test(point)
-      if (isNext) own = isNoted(point) ? indent : Number.POSITIVE_INFINITY
-      return indent < 0 || indent < own
+      const isTranslation = isQuote && !own.isQuote && !isNoted(point)
+      if (isHeading || (indent >= 0 && indent <= own.indent && !isTranslation)) {
+        // Everything up to the next heading stands below a heading.
+        const level = isHeading ? -1 : indent
+        own = { indent: isNoted(point) ? level : Number.POSITIVE_INFINITY, isQuote }
+      }
+      return indent < 0 || indent < own.indent
     })
     return points.every((point) => !point.trim() || /^##\s/.test(point)) ? '' : points.join('\n')
   })
@@ -70,7 +75,7 @@ function withoutOwnPoints(markdown: string): string {
 }
 
 /** Matches a line that begins an item, a heading, a quote or a row of a table. */
-const BEGINS = /^\s*(?:(?:[-*+]|\d{1,9}[.)]|#{1,6})\s|[>|])/
+const BEGINS = /^\s*(?:(?:[-*+]|\d{1,9}[.)]|#{1,6})\s|[>|•])/
 
 /** Splits a text at its points. A point can have several lines, and its mark is at the end of the last one. */
 function pointsOf(markdown: string): string[] {
