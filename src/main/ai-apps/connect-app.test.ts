@@ -29,8 +29,9 @@ function write(path: string, text = '{}'): void {
   writeFileSync(inHome(path), text)
 }
 
-const stateOf = (id: string) => {
-  const { installed, connected, stale, disconnected } = listApps().find((app) => app.id === id)!
+const stateOf = async (id: string) => {
+  const apps = await listApps()
+  const { installed, connected, stale, disconnected } = apps.find((app) => app.id === id)!
   return Object.entries({ installed, connected, stale, disconnected }).flatMap(([name, is]) =>
     is ? [name] : [],
   )
@@ -40,50 +41,79 @@ const service = () => dataPath('bin', 'ombrel-daemon')
 
 beforeEach(() => write('.ombrel/bin/ombrel-daemon', ''))
 
-test('connects and disconnects an application, and says when it notices', () => {
+test('connects and disconnects an application, and says when it notices', async () => {
   write('.cursor/mcp.json', '{"mcpServers":{}}')
-  expect(stateOf('cursor')).toEqual(['installed'])
-  expect(connectApp('Cursor')).toEqual({
+  expect(await stateOf('cursor')).toEqual(['installed'])
+  expect(await connectApp('Cursor')).toEqual({
     ok: true,
     hint: 'Quit Cursor completely and open it again — Ombrel will be there.',
   })
-  expect([stateOf('cursor'), connectApp('cursor')]).toEqual([
+  expect([await stateOf('cursor'), await connectApp('cursor')]).toEqual([
     ['installed', 'connected'],
     { ok: true, hint: expect.stringContaining('Already set up.') },
   ])
-  expect(disconnectApp('cursor')).toMatchObject({ ok: true, hint: expect.stringContaining('will be gone') })
-  expect([read('.cursor/mcp.json'), stateOf('cursor')]).toEqual([
+  expect(await disconnectApp('cursor')).toMatchObject({
+    ok: true,
+    hint: expect.stringContaining('will be gone'),
+  })
+  expect([read('.cursor/mcp.json'), await stateOf('cursor')]).toEqual([
     '{"mcpServers":{}}',
     ['installed', 'disconnected'],
   ])
-  expect(disconnectApp('cursor')).toEqual({ ok: true })
-  expect(connectApp('nobody')).toMatchObject({
+  expect(await disconnectApp('cursor')).toEqual({ ok: true })
+  expect(await connectApp('nobody')).toMatchObject({
     ok: false,
     error: expect.stringContaining("don't know that app"),
   })
 })
 
-test('says why an application could not be connected or disconnected, and leaves everything as it was', () => {
+test('large settings hold up nothing else, and are read again only when they have changed', async () => {
+  const history = Array.from({ length: 100_000 }, (_, at) => ({ display: `Fix test ${at}`, pasted: {} }))
+  write('.claude.json', JSON.stringify({ history, mcpServers: {} }, null, 2))
+  let [longestPause, lastTick] = [0, performance.now()]
+  const tick = () => {
+    longestPause = Math.max(longestPause, performance.now() - lastTick)
+    lastTick = performance.now()
+  }
+  const ticking = setInterval(tick, 5)
+  const begun = performance.now()
+  expect(await connectApp('claude-code')).toMatchObject({ ok: true })
+  const took = performance.now() - begun
+  tick()
+  clearInterval(ticking)
+  expect(longestPause).toBeLessThan(took / 2)
+  expect(await stateOf('claude-code')).toEqual(['installed', 'connected'])
+  const listed = performance.now()
+  await listApps()
+  expect(performance.now() - listed).toBeLessThan(took / 10)
+  write('.claude.json')
+  expect(await stateOf('claude-code')).toEqual(['installed'])
+})
+
+test('says why an application could not be connected or disconnected, and leaves everything as it was', async () => {
   write('.cursor/mcp.json', '{"mcpServers": {')
-  expect(connectApp('cursor')).toMatchObject({
+  expect(await connectApp('cursor')).toMatchObject({
     ok: false,
     error: expect.stringContaining('Fix it in ~/.cursor/mcp.json, then'),
   })
   write('.codex/config', '')
   write('.codex/config.toml', '[mcp_servers.ombrel]\ncommand = "/x/ombrel-daemon"\n')
   chmodSync(inHome('.codex/config.toml'), 0o400)
-  expect(disconnectApp('codex')).toMatchObject({ ok: false, error: expect.stringContaining('read-only') })
-  expect([stateOf('codex'), getDisconnectedAgents()]).toEqual([['installed', 'stale'], []])
+  expect(await disconnectApp('codex')).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('read-only'),
+  })
+  expect([await stateOf('codex'), getDisconnectedAgents()]).toEqual([['installed', 'stale'], []])
   write('.cursor/mcp.json', '{"mcpServers":{"ombrel":{"command":"/bin/sh"}}}')
   for (const change of [connectApp, disconnectApp]) {
-    expect(change('cursor')).toMatchObject({
+    expect(await change('cursor')).toMatchObject({
       ok: false,
       error: expect.stringContaining('something of your own'),
     })
   }
-  expect(stateOf('cursor')).toEqual(['installed', 'connected'])
+  expect(await stateOf('cursor')).toEqual(['installed', 'connected'])
   rmSync(service())
-  expect(connectApp('grok build')).toMatchObject({
+  expect(await connectApp('grok build')).toMatchObject({
     ok: false,
     error: expect.stringContaining("isn't in place"),
   })
@@ -94,27 +124,27 @@ test('the start connects each installed application once, and never one that the
   for (const path of ['.cursor/x', '.codex/x', '.grok/x']) write(path)
   write('.claude.json', '{"mcpServers":{"ombrel":{"url":"https://mine.example"}}}')
   write('.config/zed/settings.json', '// Mine\n{"context_servers":{"ombrel":{"command":"/mine/wrapper"}}}')
-  disconnectApp('grok')
+  await disconnectApp('grok')
   await connectInstalledApps()
-  const states = () => ['cursor', 'codex', 'grok', 'claude-code', 'zed', 'windsurf'].map(stateOf)
+  const states = () => Promise.all(['cursor', 'codex', 'grok', 'claude-code', 'zed', 'windsurf'].map(stateOf))
   const connected = ['installed', 'connected']
   const stale = ['installed', 'stale']
-  expect(states()).toEqual([connected, connected, ['installed', 'disconnected'], stale, stale, []])
+  expect(await states()).toEqual([connected, connected, ['installed', 'disconnected'], stale, stale, []])
   expect((await conversation()).rows.at(-1)!.content).toContain('connected Ombrel to Cursor and Codex,')
   expect(existsSync(inHome('.grok/skills'))).toBe(false)
 
-  disconnectApp('cursor')
+  await disconnectApp('cursor')
   // The user has taken this entry out by hand.
   write('.codex/config.toml', '')
   await connectInstalledApps()
-  expect(states().slice(0, 2)).toEqual([['installed', 'disconnected'], ['installed']])
+  expect((await states()).slice(0, 2)).toEqual([['installed', 'disconnected'], ['installed']])
 
   write(
     '.codex/config.toml',
     '[mcp_servers.ombrel]\ncommand = "/gone/ombrel-daemon"\nargs = ["--mcp-stdio"]\n',
   )
   await connectInstalledApps()
-  expect(stateOf('codex')).toEqual(connected)
+  expect(await stateOf('codex')).toEqual(connected)
 })
 
 test('an entry in a file that Zed never reads moves to the right one', async () => {
@@ -125,19 +155,19 @@ test('an entry in a file that Zed never reads moves to the right one', async () 
     JSON.stringify({ context_servers: { ombrel: { command: service(), args: ['--mcp-stdio'] } } }),
   )
   await connectInstalledApps()
-  expect([stateOf('zed'), existsSync(inHome(former))]).toEqual([['installed', 'connected'], false])
+  expect([await stateOf('zed'), existsSync(inHome(former))]).toEqual([['installed', 'connected'], false])
 })
 
 test('a local service that the environment names is connected too, but none that only stands in', async () => {
   vi.stubEnv('OMBREL_DAEMON_BIN', service())
   write('.codex/x')
   await connectInstalledApps()
-  expect(stateOf('codex')).toEqual(['installed', 'connected'])
+  expect(await stateOf('codex')).toEqual(['installed', 'connected'])
   vi.stubEnv('OMBREL_LEAVE_APPS', '1')
   for (const path of ['.cursor/x', '.gemini/x', '.claude/x']) write(path)
   await connectInstalledApps()
-  expect([stateOf('cursor'), existsSync(inHome('.gemini/skills'))]).toEqual([['installed'], false])
-  expect(connectApp('cursor').ok).toBe(true)
+  expect([await stateOf('cursor'), existsSync(inHome('.gemini/skills'))]).toEqual([['installed'], false])
+  expect((await connectApp('cursor')).ok).toBe(true)
 })
 
 test('agents that are not connected get a skill, and a folder of the user with its name stays', async () => {
@@ -152,7 +182,7 @@ test('agents that are not connected get a skill, and a folder of the user with i
   expect(read('.gemini/skills/ombrel/SKILL.md')).toBe(skill)
   expect(read('.config/opencode/skills/ombrel/SKILL.md')).toBe(skill)
   expect(read('.claude/skills/ombrel/SKILL.md')).toContain('Mine')
-  expect([stateOf('codex'), existsSync(inHome('.codex/skills/ombrel'))]).toEqual([
+  expect([await stateOf('codex'), existsSync(inHome('.codex/skills/ombrel'))]).toEqual([
     ['installed', 'connected'],
     false,
   ])

@@ -5,6 +5,7 @@ import type { WiringResult } from '../../shared/contract/ai-apps.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { fromHome, tilde } from '../foundation/home-paths.ts'
+import { inTurn } from '../foundation/in-turn.ts'
 import {
   getDisconnectedAgents,
   markAgentAutoWired,
@@ -15,9 +16,9 @@ import { reasonForUser } from '../foundation/system/system-errors.ts'
 import { OWN_SERVER, serviceBinaryPath } from '../service/supervision/service-binary.ts'
 import { removeSkillOf } from './agent-skill.ts'
 import { wiringOf } from './app-state.ts'
+import { inThread, ownEntryIn } from './in-thread.ts'
 import { findApp, type KnownApp } from './known-apps.ts'
-import { addOwnEntry, isUsersOwn, readOwnEntry, removeOwnEntry } from './own-entry.ts'
-import { retireFile } from './retire-file.ts'
+import { isUsersOwn } from './own-entry.ts'
 import type { EditResult } from './rewrite-file.ts'
 
 type Failure = Extract<EditResult, { ok: false }>
@@ -31,35 +32,44 @@ const HELPER_MISSING = {
   zh: 'Ombrel 自带的组件还没就位。退出 Ombrel 再打开，等一分钟后再试一次。',
 }
 
-export function connectApp(name: string): WiringResult {
+/** The user may disconnect an application while it is still being connected. */
+const TURN = 'the settings of other applications'
+
+export async function connectApp(name: string): Promise<WiringResult> {
   const app = findApp(name)
-  if (!app) return refuse(UNKNOWN)
+  return app ? inTurn(TURN, () => connect(app)) : refuse(UNKNOWN)
+}
+
+async function connect(app: KnownApp): Promise<WiringResult> {
   const paths = app.settings.map(fromHome)
   const file = paths.find((path) => existsSync(path)) ?? paths[0]!
   if (!existsSync(serviceBinaryPath())) {
     console.error(`[agents] connect ${app.id}: nothing written, ${serviceBinaryPath()} is missing`)
     return refuse(HELPER_MISSING)
   }
-  const result = addOwnEntry(file, app.flavor)
+  const result = await inThread('addOwnEntry', file, app.flavor)
   if (!result.ok) {
     console.error(`[agents] connect ${app.id} failed (${result.reason}): ${result.error}`)
     return refuse(whyNotChanged(app, result))
   }
   recordConnected(app)
-  if (wiringOf(app) !== 'ok') {
+  if ((await wiringOf(app)) !== 'ok') {
     console.error(
       `[agents] connect ${app.id}: entry written to ${file}, but it does not read back as startable`,
     )
     return refuse(HELPER_MISSING)
   }
-  clearFormerSettings(app)
+  await clearFormerSettings(app)
   removeSkillOf(app.id, 'Ombrel is wired there over MCP')
   return withHint(result.changed ? CONNECTED[app.notices] : CONNECTED_BEFORE[app.notices], app)
 }
 
-export function disconnectApp(name: string): WiringResult {
+export async function disconnectApp(name: string): Promise<WiringResult> {
   const app = findApp(name)
-  if (!app) return refuse(UNKNOWN)
+  return app ? inTurn(TURN, () => disconnect(app)) : refuse(UNKNOWN)
+}
+
+async function disconnect(app: KnownApp): Promise<WiringResult> {
   // This is stored first, so that no start connects the application again, whatever happens from here on.
   const wasDisconnected = getDisconnectedAgents().includes(app.id)
   try {
@@ -67,13 +77,16 @@ export function disconnectApp(name: string): WiringResult {
   } catch (error) {
     return { ok: false, error: reasonForUser(error, resolveUiLanguage()) }
   }
-  const results = app.settings.map((path) => removeOwnEntry(fromHome(path), app.flavor))
+  const results = await Promise.all(
+    app.settings.map((path) => inThread('removeOwnEntry', fromHome(path), app.flavor)),
+  )
   const failures = results.filter((result) => !result.ok)
   for (const { path, reason, error } of failures) {
     console.error(`[agents] disconnect ${app.id}: ${path} failed (${reason}): ${error}`)
   }
-  clearFormerSettings(app)
-  const failure = failures.find(({ path }) => readOwnEntry(path, app.flavor).isPresent)
+  await clearFormerSettings(app)
+  const left = await Promise.all(failures.map(({ path }) => ownEntryIn(path, app.flavor)))
+  const failure = failures.find((_, at) => left[at]!.isPresent)
   if (failure) {
     if (!wasDisconnected) setAgentDisconnected(app.id, false)
     return refuse(whyNotChanged(app, failure))
@@ -95,9 +108,9 @@ function recordConnected({ id }: KnownApp): void {
 }
 
 /** Takes the entry out of files that the application never reads. */
-export function clearFormerSettings(app: KnownApp): void {
-  for (const path of formerEntries(app)) {
-    const result = retireFile(path, app.flavor)
+export async function clearFormerSettings(app: KnownApp): Promise<void> {
+  for (const path of await formerEntries(app)) {
+    const result = await inThread('retireFile', path, app.flavor)
     if (!result.ok) {
       console.warn(
         `[agents] ${app.id}: could not clear the old entry in ${path} (${result.reason}): ${result.error}`,
@@ -109,11 +122,10 @@ export function clearFormerSettings(app: KnownApp): void {
   }
 }
 
-export function formerEntries({ formerSettings = [], flavor }: KnownApp): string[] {
-  return formerSettings.map(fromHome).filter((path) => {
-    const entry = readOwnEntry(path, flavor)
-    return entry.isPresent && !isUsersOwn(entry)
-  })
+export async function formerEntries({ formerSettings = [], flavor }: KnownApp): Promise<string[]> {
+  const paths = formerSettings.map(fromHome)
+  const entries = await Promise.all(paths.map((path) => ownEntryIn(path, flavor)))
+  return paths.filter((_, at) => entries[at]!.isPresent && !isUsersOwn(entries[at]!))
 }
 
 const refuse = (why: Texts): WiringResult => ({ ok: false, error: why[resolveUiLanguage()] })

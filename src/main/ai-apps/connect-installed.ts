@@ -4,7 +4,7 @@ import { existsSync } from 'node:fs'
 import type { WiredApp } from '../../shared/contract/ai-apps.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
-import { getAutoWiredAgents, resolveUiLanguage } from '../foundation/settings.ts'
+import { getAutoWiredAgents, getDisconnectedAgents, resolveUiLanguage } from '../foundation/settings.ts'
 import { serviceBinaryPath } from '../service/supervision/service-binary.ts'
 import { installAgentSkill } from './agent-skill.ts'
 import { hasUsersOwn, listApps, mayChangeAppsUnasked } from './app-state.ts'
@@ -13,27 +13,29 @@ import { findApp } from './known-apps.ts'
 
 export async function connectInstalledApps(): Promise<void> {
   if (!mayChangeAppsUnasked()) return
-  const apps = listApps()
-  const added = connectNew(apps)
+  const apps = await listApps()
+  const added = await connectNew(apps)
   const names = added.map(({ name }) => name)
   const withOmbrel = [...added, ...apps.filter(({ connected, stale }) => connected || stale)]
   await installAgentSkill(withOmbrel.map(({ id }) => id))
   if (names.length > 0) await postAssistantNotice(noticeText(names), { quotesOthers: false })
 }
 
-function connectNew(apps: WiredApp[]): WiredApp[] {
+async function connectNew(apps: WiredApp[]): Promise<WiredApp[]> {
   const known = getAutoWiredAgents()
   const hasProgram = existsSync(serviceBinaryPath())
-  return apps.filter(({ id, installed, connected, disconnected, stale }) => {
+  const added: WiredApp[] = []
+  for (const found of apps) {
+    const { id, installed, connected, stale } = found
     const app = findApp(id)!
-    const isMoved = formerEntries(app).length > 0
-    if (!installed || connected || disconnected) {
-      if (isMoved) clearFormerSettings(app)
-      return false
-    }
-    const isDue = stale ? !hasUsersOwn(app) : isMoved || !known.includes(id)
-    return isDue && hasProgram && connectApp(id).ok
-  })
+    const isMoved = (await formerEntries(app)).length > 0
+    const isDue = stale ? !(await hasUsersOwn(app)) : isMoved || !known.includes(id)
+    // The user may have disconnected it only just now.
+    if (!installed || connected || getDisconnectedAgents().includes(id)) {
+      if (isMoved) await clearFormerSettings(app)
+    } else if (isDue && hasProgram && (await connectApp(id)).ok) added.push(found)
+  }
+  return added
 }
 
 function noticeText(names: string[]): string {

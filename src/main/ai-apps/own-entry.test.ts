@@ -22,7 +22,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { random } from '../../testing/random.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { addOwnEntry, type Flavor, ownEntryState, readOwnEntry, removeOwnEntry } from './own-entry.ts'
+import { addOwnEntry, type Flavor, readOwnEntry, removeOwnEntry, stateOfEntry } from './own-entry.ts'
 import { retireFile } from './retire-file.ts'
 
 useFreshHome()
@@ -30,6 +30,7 @@ useFreshHome()
 const inHome = (...parts: string[]) => join(homedir(), ...parts)
 const file = () => inHome('settings', 'mcp')
 const read = (path = file()) => readFileSync(path, 'utf8')
+const stateIn = (path: string, flavor: Flavor) => stateOfEntry(readOwnEntry(path, flavor))
 const files = (folder = inHome('settings')) => readdirSync(folder).sort()
 
 function write(text: string | Uint8Array, path = file()): void {
@@ -93,7 +94,7 @@ test.each(CASES)('connecting and disconnecting gives back the same bytes: %s, %s
   write(text)
   chmodSync(file(), 0o640)
   expect(addOwnEntry(file(), flavor)).toEqual({ ok: true, path: file(), changed: true })
-  expect(ownEntryState(file(), flavor)).toBe('ok')
+  expect(stateIn(file(), flavor)).toBe('ok')
   const connected = read()
   expect(addOwnEntry(file(), flavor)).toMatchObject({ ok: true, changed: false })
   expect(removeOwnEntry(file(), flavor)).toMatchObject({ ok: true, changed: true })
@@ -190,10 +191,7 @@ test('generated TOML files keep each line, and get their bytes back', () => {
     const text = (pieces.join('\n') + '\n'.repeat(below(4))).replaceAll('\n', lineEnd)
     write(text)
     addOwnEntry(file(), 'toml')
-    expect([read().startsWith(text.trimEnd()), ownEntryState(file(), 'toml')], `${seed}`).toEqual([
-      true,
-      'ok',
-    ])
+    expect([read().startsWith(text.trimEnd()), stateIn(file(), 'toml')], `${seed}`).toEqual([true, 'ok'])
     removeOwnEntry(file(), 'toml')
     expect(read(), `${seed}`).toBe(text)
   }
@@ -246,7 +244,7 @@ test('an entry that starts a former program of Ombrel is corrected where it stan
     }, "x": {}
   }
 }`)
-  expect(ownEntryState(file(), 'json')).toBe('stale')
+  expect(stateIn(file(), 'json')).toBe('stale')
   addOwnEntry(file(), 'json')
   expect(read()).toBe(`{
   "mcpServers": {
@@ -266,7 +264,7 @@ test('an entry that starts a former program of Ombrel is corrected where it stan
   write(
     '[ mcp_servers . "ombrel" ] # mine\n  command = "/old/ombrel-daemon" # old\n  enabled = true\n\n[mcp_servers.ombrel.env]\nA = "1"\n',
   )
-  expect(ownEntryState(file(), 'toml')).toBe('stale')
+  expect(stateIn(file(), 'toml')).toBe('stale')
   addOwnEntry(file(), 'toml')
   expect(read()).toBe(
     `[ mcp_servers . "ombrel" ] # mine\n  command = "${ENTRY().command}"\n  args = ["--mcp-stdio"]\n  enabled = true\n\n[mcp_servers.ombrel.env]\nA = "1"\n`,
@@ -293,7 +291,7 @@ test.each([
     command: ENTRY().command,
     args: ['--mcp-stdio'],
   })
-  expect(ownEntryState(file(), 'toml')).toBe('ok')
+  expect(stateIn(file(), 'toml')).toBe('ok')
   removeOwnEntry(file(), 'toml')
   expect(read()).toBe(rest)
 })
@@ -316,7 +314,7 @@ test('links stay links, a file with two names stays one file, and a read-only fi
   write('{}', inHome('real'))
   symlinkSync('../real', file())
   addOwnEntry(file(), 'json')
-  expect([readlinkSync(file()), ownEntryState(inHome('real'), 'json'), files()]).toEqual([
+  expect([readlinkSync(file()), stateIn(inHome('real'), 'json'), files()]).toEqual([
     '../real',
     'ok',
     ['mcp', 'mcp.bak'],
@@ -334,11 +332,11 @@ test('links stay links, a file with two names stays one file, and a read-only fi
   write('{}', inHome('one'))
   linkSync(inHome('one'), inHome('two'))
   addOwnEntry(inHome('one'), 'json')
-  expect(ownEntryState(inHome('two'), 'json')).toBe('ok')
+  expect(stateIn(inHome('two'), 'json')).toBe('ok')
 
   chmodSync(inHome('one'), 0o444)
   expect(removeOwnEntry(inHome('one'), 'json')).toMatchObject({ ok: false, reason: 'write' })
-  expect(ownEntryState(inHome('two'), 'json')).toBe('ok')
+  expect(stateIn(inHome('two'), 'json')).toBe('ok')
 })
 
 test('an empty file that was written just now is left to the program that is writing it', () => {

@@ -125,8 +125,7 @@ export function readLeniently(text: string): unknown {
 /** "stale" is an entry that can't start Ombrel's tool server. */
 export type EntryState = 'ok' | 'stale' | 'none'
 
-export function ownEntryState(path: string, flavor: Flavor): EntryState {
-  const { isPresent, command, args = [] } = readOwnEntry(path, flavor)
+export function stateOfEntry({ isPresent, command, args = [] }: OwnEntry): EntryState {
   if (!isPresent) return 'none'
   if (!command) return 'stale'
   const program = fromHome(command)

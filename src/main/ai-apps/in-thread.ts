@@ -1,0 +1,48 @@
+// Reads and changes the settings of other applications without blocking the core.
+
+import { statSync } from 'node:fs'
+import { SHARE_ENV } from 'node:worker_threads'
+import { startThread } from '../foundation/start-thread.ts'
+import { type CalledThread, callThread } from '../foundation/thread-calls.ts'
+import type { Flavor, OwnEntry } from './own-entry.ts'
+import type { SettingsCalls } from './settings-thread.ts'
+
+/** Large settings leave much memory behind, so the thread ends soon after its last call. */
+const IDLE_MS = 3000
+
+let thread: CalledThread<SettingsCalls> | undefined
+let running = 0
+let idle: NodeJS.Timeout | undefined
+
+/** All calls share one thread, which does one after the other. */
+export async function inThread<Name extends keyof SettingsCalls>(
+  name: Name,
+  ...given: Parameters<SettingsCalls[Name]>
+): Promise<ReturnType<SettingsCalls[Name]>> {
+  clearTimeout(idle)
+  if (!thread || thread.hasEnded()) {
+    thread = callThread<SettingsCalls>(startThread('ai-apps', 'settings-thread', { env: SHARE_ENV }))
+  }
+  running++
+  try {
+    return (await thread.call(name, ...given)) as ReturnType<SettingsCalls[Name]>
+  } finally {
+    if (--running === 0) idle = setTimeout(() => thread?.close(), IDLE_MS).unref()
+  }
+}
+
+/** The entries that were read last, by the paths of their files. */
+const known = new Map<string, { version: string; entry: Promise<OwnEntry> }>()
+
+/** Returns Ombrel's entry in a settings file, which is read again only when it has changed. */
+export async function ownEntryIn(path: string, flavor: Flavor): Promise<OwnEntry> {
+  const file = statSync(path, { throwIfNoEntry: false })
+  if (!file) return { isPresent: false }
+  const version = [file.ino, file.size, file.mtimeMs, file.ctimeMs].join(' ')
+  const before = known.get(path)
+  if (before?.version === version) return before.entry
+  const entry = inThread('readOwnEntry', path, flavor)
+  known.set(path, { version, entry })
+  entry.catch(() => known.delete(path))
+  return entry
+}
