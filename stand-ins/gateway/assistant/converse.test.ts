@@ -86,6 +86,10 @@ test.each<[string, string, Record<string, unknown>]>([
     'add_file_to_knowledge',
     {},
   ],
+  ['Put buy milk on my to-do list', 'add_todo', { text: 'Buy milk' }],
+  ['I bought the milk', 'complete_todo', { todo: 'milk' }],
+  ['What reminders do I have?', 'list_scheduled_tasks', {}],
+  ['Mail Ben that I am late', 'search_memory', { query: 'Ben' }],
   ['Who is Lena Hoffmann?', 'search_memory', { query: 'Lena Hoffmann' }],
   ['王伟是谁', 'search_memory', { query: '王伟' }],
   ['What did we decide in the pilot meeting?', 'list_recent_meetings', {}],
@@ -121,6 +125,15 @@ test.each<[question: string, tool: string, result: string, answer: string]>([
   ],
 ])('the answer to "%s" has words for the user, not those of the tool', (question, name, result, answer) => {
   expect(move(question, { calls: [{ name, result }] })).toBe(answer)
+})
+
+test('a mail goes to the address that the user has given for this person', () => {
+  const result = `zoe@a.example — said today: "Hi" - ben@a.example — said today: "Ben's address is ben@a.example"`
+  const ask = (question: string) => move(question, { calls: [{ name: 'search_memory', result }] })
+  const to = (address: string) => [['call_skill', { arguments: { flags: { to: address } } }]]
+  expect(ask('Mail Ben that I am late')).toMatchObject(to('ben@a.example'))
+  expect(ask('Mail kim@a.example that I am late')).toMatchObject(to('kim@a.example'))
+  expect(ask('Mail Ann that I am late')).toMatch(/^I don't know the mail address of Ann/)
 })
 
 test("questions are answered from the user's own data, never from other texts of the application", () => {

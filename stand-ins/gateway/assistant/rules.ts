@@ -12,7 +12,7 @@ import { askForWord } from './held.ts'
 import { saveToKnowledge } from './knowledge.ts'
 import { lookUp } from './look-up.ts'
 import { lunarDate } from './lunar-date.ts'
-import { ASKS_TO_ANSWER, answerMail, unreadMails } from './mails.ts'
+import { ASKS_TO_ANSWER, ASKS_TO_MAIL, answerMail, sendMail, unreadMails } from './mails.ts'
 import { aboutMeeting, changeSummary, isInMeeting } from './meetings.ts'
 import { doAndTell, type Move } from './move.ts'
 import { whatIsOpen, whatIsScheduled } from './open-matters.ts'
@@ -72,6 +72,7 @@ const RULES: Rule[] = [
   { asks: [/morning briefing/, /早间简报/], move: morningBrief },
   { asks: [/look at tomorrow/, /说说我明天/], move: eveningPreview },
   { asks: [/recap of my week/, /这一周的回顾/], move: weeklyRecap },
+  { asks: [ASKS_TO_MAIL], move: sendMail },
   { asks: [/\b(?:write|draft)\b.* minutes\b/i, /写.*纪要/], move: summaryToShare },
   { asks: [/\b(?:write|draft)\b.* e-?mail\b/i, /写.*邮件/], move: emailAfter },
   {
@@ -100,6 +101,13 @@ const RULES: Rule[] = [
     move: say({ en: 'All right, everything stays as it is.', zh: '好的，那就不动。' }),
   },
   {
+    asks: [/^(?:yes|ok|okay|sure)\b.*\bbut\b/i, /^(?:好的?|可以|行)[，,].*(?:但|不过|先)/],
+    move: say({
+      en: 'Then I leave it for now. Tell me once more what to do, with the change in it.',
+      zh: '那我先不做。把要做的事连同改动再说一遍吧。',
+    }),
+  },
+  {
     asks: [/^(?:yes|ok|okay|sure|go ahead|do it)\b.{0,12}$/i, /^(?:好的?|可以|行|嗯)[，,。！!]?.{0,4}$/],
     move: agree,
   },
@@ -119,7 +127,7 @@ const RULES: Rule[] = [
   },
   {
     asks: [
-      /\b(?:add|put)\b(?: a| an)? ?(?:to-?do|sticky note)?:? (.+?)(?: (?:to|on) my (?:to-?dos?|list|pad))?[.!]?$/i,
+      /\b(?:add|put)\b(?: a| an)? ?(?:to-?do|sticky note)?:? (.+?)(?: (?:to|on) my (?:to-?do list|to-?dos?|list|pad))?[.!]?$/i,
       /^i (?:need|have) to (.+?)[.!]?$/i,
       /(?:加|记|添加)(?:一?[个条])?(?:待办|便签)[:：，, ]*(.+)/,
     ],
@@ -127,14 +135,14 @@ const RULES: Rule[] = [
   },
   {
     asks: [
-      /\b(?:tick off|i(?:'ve| have)? (?:done|finished)|mark) (.+?)(?: as done)?[.!]?$/i,
-      /(.+)(?:做完了|完成了)/,
+      /\b(?:tick off|i(?:'ve| have)? (?:done|finished|bought)|mark) (?:the |my )?(.+?)(?: as done)?[.!]?$/i,
+      /(.+)(?:做完了|完成了|买了|买好了)/,
     ],
     move: simply('complete_todo', (todo) => ({ todo })),
   },
   {
     asks: [
-      /^(?:please )?remember(?: that)? (.+)/i,
+      /^(?:please |can you |could you )?remember(?: that)? (?!what |how |who )(.+?)\??$/i,
       /^(.+?),? (?:please )?remember (?:that|this|it)[.!]?$/i,
       /^(?:请)?记住[:：，, ]?(.+)/,
     ],
@@ -180,7 +188,10 @@ const RULES: Rule[] = [
     move: changeSummary,
   },
   {
-    asks: [/\bmy (?:reminders|routines)\b|\bscheduled tasks\b/i, /(?:有哪些|我的)(?:提醒|定时任务)/],
+    asks: [
+      /\b(?:my|what|which|any) (?:reminders|routines)\b|\bscheduled tasks\b/i,
+      /(?:有哪些|我的)(?:提醒|定时任务)/,
+    ],
     move: whatIsScheduled,
   },
   {
@@ -220,7 +231,7 @@ const RULES: Rule[] = [
   },
   {
     asks: [
-      /^((?:i(?:'m| am| work| live| prefer| like| love)|my)\b.*[^?])$/i,
+      /^((?:i(?:'m| am| work| live| moved| prefer| like| love)|my)\b.*[^?])$/i,
       /^(我(?:是|在|住|叫|喜欢).*[^？?吗])$/,
     ],
     move: takeNote,
