@@ -65,9 +65,10 @@ export function collapse(
   const hidden = groups.slice(Math.max(0, firstWithMeeting) + 1)
   const count = hidden.flatMap(meetingsOf).length
   const days = hidden.map(({ label }) => label.split(' · ')[0])
+  // On the other days of a holiday there may be no meeting.
   const more = textIn(language, {
-    en: `${counted(count, 'more meeting')} · ${days.join(', ')}`,
-    zh: `还有 ${count} 场会议 · ${days.join('、')}`,
+    en: `${count > 0 ? counted(count, 'more meeting') : 'All day'} · ${days.join(', ')}`,
+    zh: `${count > 0 ? `还有 ${count} 场会议` : '全天'} · ${days.join('、')}`,
   })
   return {
     shown: groups.slice(0, groups.length - hidden.length),

@@ -52,12 +52,7 @@ test.each([
     2,
     '2 more meetings · Thursday, Friday',
   ],
-  [
-    'the first day when there are whole days only',
-    ['2026-09-29', '2026-09-30'],
-    1,
-    '0 more meetings · Tomorrow',
-  ],
+  ['the first day when there are whole days only', ['2026-09-29', '2026-09-30'], 1, 'All day · Tomorrow'],
   ['everything when nothing follows', ['2026-09-29T11:00'], 1, null],
 ])('the collapsed list ends with %s', (_, starts, days, more) => {
   const collapsed = collapse(

@@ -75,8 +75,10 @@ const CALENDAR_LIST = {
 
 function asCalendar(item: unknown): GoogleCalendar[] {
   const { id, summary, summaryOverride, selected, primary, accessRole } = record(item)
-  if (typeof id !== 'string' || selected === false) return []
+  if (typeof id !== 'string') return []
+  // Its id is the user's address, even if they have hidden it in Google's list.
   if (primary === true) return [{ ...MAIN, id }]
+  if (selected === false) return []
   const name = onlyText(summaryOverride) || onlyText(summary) || id
   return [{ id, name, primary: false, isOwn: accessRole === 'owner' && CREATED.test(id) }]
 }

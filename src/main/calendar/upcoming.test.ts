@@ -167,7 +167,8 @@ test.each([
   'only the user’s own calendar says who they are and what they attend: %s',
   async (_, id, guests, isOwn, self) => {
     const calendars = [
-      { id: me, primary: true },
+      // The user has hidden their main calendar on Google's page.
+      { id: me, primary: true, selected: false },
       ...[bea, CLIENTS].map((one) => ({ id: one, accessRole: 'owner' })),
     ]
     const attendees = guests.map((email) => ({ email, self: email === id }))
