@@ -49,8 +49,22 @@ test.skipIf(areAgentsInstalled)(
   },
 )
 
-test('programs that Ombrel starts get all folders of its own search path', async () => {
-  expect((await spawnPath()).split(':')).toEqual(expect.arrayContaining(process.env.PATH!.split(':')))
+test('programs that Ombrel starts find the user’s tools, and not those with which Ombrel itself is built', async () => {
+  const project = join(import.meta.dirname, '../../..')
+  const users = ['/opt/node/bin', '/home/me/site/node_modules/.bin', 'node_modules/.bin']
+  const ours = [
+    join(project, 'node_modules/.bin'),
+    join(project, '../node_modules/.bin'),
+    '/npm/node-gyp-bin',
+  ]
+  vi.stubEnv('PATH', [...ours, ...users, '/usr/bin', '/bin'].join(':'))
+  await install('codex', 'echo "$PATH"')
+  const paths = [await spawnPath(), (await run('codex')).answer as string]
+  for (const path of paths) {
+    expect(path.split(':')).toEqual(expect.arrayContaining(users))
+    expect(path.split(':').filter((folder) => ours.includes(folder))).toEqual([])
+  }
+  vi.unstubAllEnvs()
 })
 
 test('Claude Code reports its steps while it works, and its answer at the end', async () => {

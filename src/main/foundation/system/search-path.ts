@@ -45,5 +45,15 @@ export async function askLoginShell(command: string): Promise<string> {
 
 function searchPath(...first: string[]): string {
   const folders = [...first, process.env.PATH ?? ''].join(':').split(':').filter(Boolean)
-  return [...new Set(folders)].join(':')
+  return [...new Set(folders)].filter((folder) => !isFromNpm(folder)).join(':')
+}
+
+/**
+ * `npm start` puts the tools of Ombrel's own project in front of the user's, its Node among them. In the projects of the user, other
+ * programs would then run with these.
+ */
+function isFromNpm(folder: string): boolean {
+  const [, project] = /^(.*)\/node_modules\/\.bin\/?$/.exec(folder) ?? []
+  const isOurs = project !== undefined && `${import.meta.dirname}/`.startsWith(`${project}/`)
+  return isOurs || /\/node-gyp-bin\/?$/.test(folder)
 }
