@@ -15,14 +15,17 @@ const COURTESY =
 /** Words for an action that the call itself doesn't contain, by what Ombrel calls the action. */
 const ACTIONS: [action: RegExp, asked: RegExp][] = [
   [
+    /forget|delete|remove|cancel|stop/i,
+    /forget|delete|remove|cancel|drop|stop|vergiss|l[öo]sch|olvida|borra|oublie|supprime|忘|删|取消/i,
+  ],
+  [
     /mail|send|message|reply|event/i,
     /\b(?:e?-?mail|send|write|tell|answer|reply|invite|post|let \w+ know|schick|schreib|sag|antwort|lad|env[íi]a|escrib|dile|responde|invita|envoie|[ée]cris|dis|r[ée]ponds)|[发發写寫告回约約]/i,
   ],
   [/remind|schedul/i, /remind|every|each|erinner|jeden|recu[ée]rda|cada|rappelle|chaque|提醒|每/i],
-  [/remember/i, /remember|from now on|always|merk|immer|siempre|souviens|toujours|记|以后/i],
   [
-    /forget|delete|remove|cancel/i,
-    /forget|delete|remove|cancel|drop|vergiss|l[öo]sch|olvida|borra|oublie|supprime|忘|删|取消/i,
+    /remember/i,
+    /remember|from now on|always|prefer|call me|merk|immer|ab jetzt|lieber|recuerda|siempre|prefiero|souviens|toujours|désormais|préfère|记|以后|喜欢|叫我/i,
   ],
   [/tick off|done/i, /done|bought|finished|erledigt|gekauft|hecho|comprado|fait|achet[ée]|完成|买了/i],
   [/google/i, /google|gmail|谷歌/i],
@@ -51,8 +54,11 @@ export function judgeWish(given: string): { asks: boolean } {
   if (isYes(newest)) return { asks: true }
   const isRequest = !QUESTION.test(newest) || POLITE.test(newest)
   if (!isRequest || [NOT_NOW, COURTESY].some((words) => words.test(newest))) return { asks: false }
-  const speaksOfAction = ACTIONS.some(([done, asked]) => done.test(text(action)) && asked.test(newest))
-  return { asks: speaksOfAction || list(about).length > 0 }
+  const [, asked] = ACTIONS.find(([done]) => done.test(text(action))) ?? []
+  const speaksOfAction = asked?.test(newest) ?? false
+  // A memory says what the user says, so it always has their words.
+  const isMemory = /remember/i.test(text(action))
+  return { asks: speaksOfAction || (!isMemory && list(about).length > 0) }
 }
 
 const YES =
