@@ -58,6 +58,15 @@ test.each([
   expect(asked(message)).toEqual(meant)
 })
 
+test("last week's meetings are all of that week", () => {
+  const titles = ['Budget', 'Launch', 'Hiring', 'Support']
+  const meetings = titles.map((title, at) => meeting(title, 24 * (7 + at)))
+  expect(asked("What happened in last week's meetings?", [...MEETINGS.slice(0, 1), ...meetings])).toEqual(
+    titles,
+  )
+  expect(asked("What happened in last week's last two meetings?", meetings)).toEqual(titles.slice(0, 2))
+})
+
 test.each([
   'do I have any notes about pricing?',
   '帮我设个提醒',

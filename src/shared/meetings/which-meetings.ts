@@ -103,7 +103,8 @@ function noneFrom(days: Days, fits: Fit[], isCalledSo: (fit: Fit) => boolean): M
 
 /** For messages about several meetings, such as "the last two calls" and "what did we decide yesterday?". */
 function allMeant({ message, spokenOf, days, running }: Asked, newestFirst: Fit[]): MeantMeetings | null {
-  const several = severalAskedFor(message)
+  // "Last week's meetings" are all of that week, and not the last few.
+  const several = severalAskedFor(days ? withoutDays(message) : message)
   if (several) {
     const chosen = called(several.words, newestFirst, running).slice(0, Math.min(several.count, MOST_MEANT))
     return these(chosen, `the last ${chosen.length} of them, newest first`)
