@@ -298,7 +298,7 @@ export function createBridge(transport: Transport) {
       importAiSession: request('ai:importSession'),
       pathForFile: (file: File) => transport.pathForFile(file),
     },
-    agents: requests('agents', 'list', 'connect', 'disconnect'),
+    agents: requests('agents', 'list', 'connect', 'disconnect', 'leaveOut'),
     mcp: requests(
       'mcp',
       'list',

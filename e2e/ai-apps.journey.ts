@@ -18,6 +18,7 @@ beforeAll(async () => {
     mkdirSync(dirname(join(ombrel.home, path)))
     writeFileSync(join(ombrel.home, path), text)
   }
+  mkdirSync(join(ombrel.home, '.grok'))
   // The offer may have been left out already, since nothing was installed.
   await ombrel.page.evaluate(() => localStorage.removeItem('ombrel.mcpConnectPrompted'))
   await ombrel.page.reload()
@@ -58,6 +59,8 @@ test('the offer connects what the user has chosen, once, and knows what was conn
 
 test('an application is disconnected and connected again, and its settings keep all their bytes', async () => {
   await openAgents()
+  // What was left out of the offer doesn't count as disconnected.
+  await main().getByText('Detected on this Mac').waitFor()
   await button('Disconnect Cursor').click()
   await main().getByText('Ombrel will be gone from it.').waitFor()
   expect(read(CURSOR)).toBe(FILES[CURSOR])

@@ -56,6 +56,11 @@ test('a tool with a sign-in is connected in the browser, and its skill can be ke
   await card('Apple Calendar').getByRole('switch').waitFor()
   // A switch that is on would say that the assistant can already use it.
   expect(await card('Notion').getByRole('switch').count()).toBe(0)
+  const refused = await ombrel.openPage(() => button('Connect Notion').click())
+  await card('Notion').getByText('In your browser…').waitFor()
+  await refused.getByRole('button', { name: 'Cancel' }).click()
+  await card('Notion').getByText('In your browser…').waitFor({ state: 'detached' })
+  await refused.close()
   const site = await ombrel.openPage(() => button('Connect Notion').click())
   await site.getByRole('button', { name: 'Allow' }).click()
   await button('Notion: Connected').waitFor()

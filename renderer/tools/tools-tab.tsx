@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import type { Texts } from '../../src/shared/interface-language.ts'
+import { newestOnly } from '../app/late-answers.ts'
 import { type SettingsPlace, showSettings } from '../app/show-settings.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
@@ -83,6 +84,7 @@ export function ToolsTab() {
   const [filter, setFilter] = useState<Filter>('all')
   const [keyTool, setKeyTool] = useState<ToolEntry | null>(null)
   const [inBrowser, setInBrowser] = useState<string | null>(null)
+  const [beginInBrowser] = useState(newestOnly)
   const texts = TEXTS[useLanguage()]
   const found = findTools(query, filter, known)
 
@@ -90,11 +92,12 @@ export function ToolsTab() {
     const way = wayOf(tool)
     if (way === 'google') return void connectGoogle(tool)
     if (way === 'key') return setKeyTool(tool)
+    const isNewest = beginInBrowser()
     setInBrowser(tool.id)
-    ombrel.tools.connect(tool.vaultProvider!).catch((error) => {
-      setInBrowser(null)
-      showFailure(error, texts.noBrowser)
-    })
+    ombrel.tools
+      .connect(tool.vaultProvider!)
+      .catch((error) => showFailure(error, texts.noBrowser))
+      .finally(() => isNewest() && setInBrowser(null))
   }
 
   function disconnect(tool: ToolEntry): Promise<string | null> {

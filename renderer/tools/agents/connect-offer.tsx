@@ -72,7 +72,7 @@ export function ConnectOffer({ agents, onClose }: { agents: WiredApp[]; onClose:
     if (isRunning || outcome) return
     markOffered()
     setRunning(true)
-    decline(offered.filter(({ id }) => !checked.has(id)))
+    leaveOut(offered.filter(({ id }) => !checked.has(id)))
     const notes = []
     for (const app of offered) if (checked.has(app.id)) notes.push(await changeApp(app, 'connect'))
     setRunning(false)
@@ -84,7 +84,7 @@ export function ConnectOffer({ agents, onClose }: { agents: WiredApp[]; onClose:
 
   function close() {
     if (isRunning) return
-    if (!outcome) decline(offered)
+    if (!outcome) leaveOut(offered)
     markOffered()
     onClose()
   }
@@ -135,12 +135,9 @@ export function ConnectOffer({ agents, onClose }: { agents: WiredApp[]; onClose:
   )
 }
 
-/**
- * Keeps Ombrel from connecting these by itself at its next start. One that has an entry already, although a broken one, isn't
- * concerned, and would lose it.
- */
-function decline(apps: WiredApp[]): void {
-  for (const { name, stale } of apps) if (!stale) ombrel.agents.disconnect(name).catch(() => {})
+/** The next start of Ombrel would otherwise connect what the user has just left out. */
+function leaveOut(apps: WiredApp[]): void {
+  ombrel.agents.leaveOut(apps.map(({ id }) => id)).catch(() => {})
 }
 
 interface OfferedAppProps {

@@ -24,7 +24,12 @@ afterEach(() => void vi.useRealTimers())
 
 /** Begins to connect a service in the browser. `comeBack` then calls Ombrel as the browser does at the end. */
 async function connect(appId: string) {
-  await openConnect(appId)
+  const pages = desk.seat.opened.length
+  let hasEnded = false
+  void openConnect(appId).then(() => {
+    hasEnded = true
+  })
+  await vi.waitFor(() => expect(desk.seat.opened.length).toBe(pages + 1))
   const link = new URL(desk.seat.opened.at(-1)!)
   const state = link.searchParams.get('state')!
   const comeBack = async (answer: Record<string, string>) => {
@@ -32,7 +37,7 @@ async function connect(appId: string) {
     const response = await fetch(`http://127.0.0.1:${link.searchParams.get('port')}/callback?${query}`)
     return { status: response.status, page: await response.text() }
   }
-  return { link, comeBack }
+  return { link, comeBack, hasEnded: () => hasEnded }
 }
 
 test('most services are connected by the web page alone', async () => {
@@ -76,10 +81,13 @@ test('the assistant may use a service as soon as it is connected', async () => {
 })
 
 test('the page shows why a service refused, without treating its words as HTML', async () => {
-  const refused = await (await connect('notion')).comeBack({ error: '<b>access_denied</b>' })
+  const { comeBack, hasEnded } = await connect('notion')
+  expect(hasEnded()).toBe(false)
+  const refused = await comeBack({ error: '<b>access_denied</b>' })
+  await vi.waitFor(() => expect(hasEnded()).toBe(true))
   expect(refused.status).toBe(400)
   expect(refused.page).toContain(
-    'The provider said: &lt;b&gt;access_denied&lt;/b&gt;. You can retry from Ombrel → Settings.',
+    'The provider said: &lt;b&gt;access_denied&lt;/b&gt;. You can retry from Ombrel → Tools &amp; Agents.',
   )
   answer(VAULT, { status: 500, body: {} })
   const failed = await (await connect('slack')).comeBack({ code: 'c' })
@@ -91,6 +99,7 @@ test('only the latest attempt to connect counts', async () => {
   const former = await connect('github')
   await connect('twitter')
   await expect(former.comeBack({ code: 'c' })).rejects.toThrow()
+  expect(former.hasEnded()).toBe(true)
 })
 
 test('the list of services that can be connected is fetched at most once in ten minutes, even after a failure', async () => {

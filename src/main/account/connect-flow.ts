@@ -6,7 +6,7 @@ import { record } from '../../shared/untrusted.ts'
 import { createHook } from '../foundation/hook.ts'
 import { SITE_URL } from '../foundation/network/addresses.ts'
 import { openExternalSafe } from '../foundation/network/links.ts'
-import { type LoopbackListener, listenOnLoopback, requestTarget } from '../foundation/network/loopback.ts'
+import { listenOnLoopback, requestTarget } from '../foundation/network/loopback.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { invalidateSkillCache } from '../service/skills.ts'
 import { resultPage } from './connect-page.ts'
@@ -31,8 +31,8 @@ const PAGES = {
       "This link doesn't match the connection in progress — close this tab and finish from the one Ombrel opened.",
     notConnected: 'Not connected',
     refused: (reason: string | null) =>
-      `The provider said: ${reason || 'no authorization code'}. You can retry from Ombrel → Settings.`,
-    failed: 'Token exchange failed — retry from Ombrel → Settings.',
+      `The provider said: ${reason || 'no authorization code'}. You can retry from Ombrel → Tools & Agents.`,
+    failed: 'Token exchange failed — retry from Ombrel → Tools & Agents.',
     connected: 'Connected!',
     goBack: 'You can close this tab — head back to Ombrel.',
   },
@@ -40,8 +40,9 @@ const PAGES = {
     rejected: '没有接受',
     otherLink: '这个链接不属于正在进行的连接——请关掉这个标签页，在 Ombrel 打开的那个里完成。',
     notConnected: '没有连接',
-    refused: (reason: string | null) => `对方的回复：${reason || '没有授权码'}。可以在 Ombrel 的设置中重试。`,
-    failed: '授权没有完成——请在 Ombrel 的设置中重试。',
+    refused: (reason: string | null) =>
+      `对方的回复：${reason || '没有授权码'}。可以在 Ombrel 的「工具与 Agent」里重试。`,
+    failed: '授权没有完成——请在 Ombrel 的「工具与 Agent」里重试。',
     connected: '已连接！',
     goBack: '可以关掉这个标签页，回到 Ombrel 了。',
   },
@@ -50,7 +51,7 @@ const PAGES = {
 /** Emitted when a service was connected in the browser. */
 export const connectionsChanged = createHook()
 
-let listening: LoopbackListener | null = null
+let endLatest = () => {}
 let providers: { at: number; value: Record<string, boolean> | null } | null = null
 
 /** Returns which services the web page can connect at present; null when it can't be asked. */
@@ -74,7 +75,7 @@ async function readConnectProviders(): Promise<Record<string, boolean> | null> {
   )
 }
 
-/** Opens the page that connects an outside service. */
+/** Opens the page that connects an outside service. If its answer comes back to this machine, this waits until the attempt has ended. */
 export async function openConnect(appId: string): Promise<void> {
   const provider = appId.trim().toLowerCase()
   if (!BROWSER_PROVIDERS.has(provider)) {
@@ -82,16 +83,22 @@ export async function openConnect(appId: string): Promise<void> {
     return
   }
   const state = randomBytes(16).toString('hex')
+  const ended = Promise.withResolvers<void>()
+  const end = () => {
+    listener.close()
+    ended.resolve()
+  }
   const listener = await listenOnLoopback(
     (request, response) =>
-      void handleCallback(request, response, provider, state, () => setTimeout(listener.close, FAREWELL_MS)),
+      void handleCallback(request, response, provider, state, () => setTimeout(end, FAREWELL_MS)),
     (error) => console.warn('[connect] the listener failed:', error),
   )
   // Only the latest attempt counts.
-  listening?.close()
-  listening = listener
-  setTimeout(listener.close, CONNECT_TIMEOUT_MS).unref()
+  endLatest()
+  endLatest = end
+  setTimeout(end, CONNECT_TIMEOUT_MS).unref()
   openExternalSafe(`${CONNECT_BASE}?app=${provider}&state=${state}&port=${listener.port}`)
+  return ended.promise
 }
 
 async function handleCallback(

@@ -6,7 +6,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { conversation } from '../chat/conversation.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { getDisconnectedAgents } from '../foundation/settings.ts'
+import { getDisconnectedAgents, markAgentAutoWired } from '../foundation/settings.ts'
 import { listApps } from './app-state.ts'
 import { connectApp, disconnectApp } from './connect-app.ts'
 import { connectInstalledApps } from './connect-installed.ts'
@@ -125,11 +125,21 @@ test('the start connects each installed application once, and never one that the
   write('.claude.json', '{"mcpServers":{"ombrel":{"url":"https://mine.example"}}}')
   write('.config/zed/settings.json', '// Mine\n{"context_servers":{"ombrel":{"command":"/mine/wrapper"}}}')
   await disconnectApp('grok')
+  write('.codeium/windsurf/x')
+  // The user has left it out of the offer.
+  markAgentAutoWired('windsurf')
   await connectInstalledApps()
   const states = () => Promise.all(['cursor', 'codex', 'grok', 'claude-code', 'zed', 'windsurf'].map(stateOf))
   const connected = ['installed', 'connected']
   const stale = ['installed', 'stale']
-  expect(await states()).toEqual([connected, connected, ['installed', 'disconnected'], stale, stale, []])
+  expect(await states()).toEqual([
+    connected,
+    connected,
+    ['installed', 'disconnected'],
+    stale,
+    stale,
+    ['installed'],
+  ])
   expect((await conversation()).rows.at(-1)!.content).toContain('connected Ombrel to Cursor and Codex,')
   expect(existsSync(inHome('.grok/skills'))).toBe(false)
 

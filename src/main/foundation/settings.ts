@@ -257,7 +257,7 @@ export function setSkillEnabled(id: string, enabled: boolean): string[] {
   return disabled
 }
 
-/** Returns the AI applications that Ombrel has once connected to itself without being asked. */
+/** Returns the AI applications that Ombrel doesn't connect by itself: it has done so once, or the user has left them out. */
 export function getAutoWiredAgents(): string[] {
   return texts(getSetting('autoWiredAgents'))
 }

@@ -24,6 +24,8 @@ export interface AiAppRequests {
   'agents:list': () => WiredApp[]
   'agents:connect': (name: string) => WiringResult
   'agents:disconnect': (name: string) => WiringResult
+  /** Keeps Ombrel from connecting these applications by itself. */
+  'agents:leaveOut': (ids: string[]) => void
   /** "cli" is an application that has no window to open. */
   'assist:openAgent': (id: string) => 'opened' | 'cli' | 'none'
 }

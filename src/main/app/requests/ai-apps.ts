@@ -1,13 +1,15 @@
 import type { AiAppRequests } from '../../../shared/contract/ai-apps.ts'
-import { text } from '../../../shared/untrusted.ts'
+import { text, texts } from '../../../shared/untrusted.ts'
 import { listApps } from '../../ai-apps/app-state.ts'
 import { connectApp, disconnectApp } from '../../ai-apps/connect-app.ts'
 import { openApp } from '../../ai-apps/open-app.ts'
+import { markAgentAutoWired } from '../../foundation/settings.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const aiAppHandlers: HandlersOf<AiAppRequests> = {
   'agents:list': listApps,
   'agents:connect': (name) => connectApp(text(name)),
   'agents:disconnect': (name) => disconnectApp(text(name)),
+  'agents:leaveOut': (ids) => texts(ids).forEach(markAgentAutoWired),
   'assist:openAgent': (id) => openApp(text(id)),
 }
