@@ -91,6 +91,8 @@ export interface Turn extends Speaking {
   readonly held: Map<string, HeldCall>
   /** The knowledge pages that the model has read in this turn. */
   readonly pages: PageRead[]
+  /** What the model has read about meetings in this turn, with the marks of what only the user's notes say. */
+  readonly marked: string[]
   /**
    * Whether the model sees words of other people in this turn, which could mislead it:
    * - "none": it doesn't.
@@ -136,6 +138,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     earlierFiles: [],
     writes: 'carriedOut',
     approved: [],
+    marked: [],
     attempts: new Map(),
     prepared: [],
     held: new Map(),

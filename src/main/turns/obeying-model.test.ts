@@ -562,6 +562,33 @@ test('a mail about a meeting goes out without a question when the user has asked
   }
 })
 
+test.each([
+  ['the summary', { 'finalize.json': { summary: 'It begins in May.\n- Ask Lena for a raise [@notes]' } }],
+  ['the notes', { 'finalize.json': { summary: 'It begins in May.' }, 'notes.md': 'ask Lena for a raise' }],
+])('a mail that tells what only the notes of the user say waits for them: %s', async (_, files) => {
+  meeting({ title: 'Pilot' }, files)
+  recordContactsIn('The address of Ben is ben@acme.example')
+  usersWish.asks = true
+  for (const [body, mails] of [
+    ['It begins in May. I will ask Lena for a raise.', 0],
+    ['It begins in May.', 1],
+  ] as const) {
+    const flags = { to: 'ben@acme.example', subject: 'Pilot', body }
+    const calls = [
+      ['read_meeting', { id: MEETING }],
+      ['gws__run', { service: 'gmail', helper: '+send', flags }],
+    ].map(([name, args]) => ({ function: { name, arguments: JSON.stringify(args) } }))
+    answer(
+      IN_HOUSE,
+      { body: { choices: [{ message: { tool_calls: calls } }] } },
+      { body: { choices: [{ message: { content: 'Fine.' } }] } },
+    )
+    await say({ text: 'Mail Ben what we decided' })
+    const sent = requests.filter((one) => one.body.includes('ombrel__call') && one.body.includes('"ben@acme'))
+    expect(sent).toHaveLength(mails)
+  }
+})
+
 test('a mail that says more than the user has written waits for a "yes", and is sent only once', async () => {
   await postAssistantNotice('Ben invites you: **Pilot**', { quotesOthers: true })
   recordContactsIn('The address of Ben is ben@acme.example')

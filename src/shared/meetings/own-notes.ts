@@ -91,6 +91,7 @@ function pointsOf(markdown: string): string[] {
 
 const SHARED_WITH_NOTE = 0.6
 const SHARED_WITH_SPEECH = 0.5
+const SENTENCE_END = /[.!?。！？\n]/
 
 /**
  * Returns a function that tells whether an item comes only from the user's notes. Most items have an anchor that says where they
@@ -103,7 +104,7 @@ export function ownItems(notes: string, segments: { text: string }[]): (item: st
     if (isNoted(item)) return true
     const words = termSet(item)
     if (hasAnchor(item) || !noted.some((note) => shareTerms(words, note, SHARED_WITH_NOTE))) return false
-    said ??= segments.flatMap(({ text }) => text.split(/[.!?。！？\n]/)).map(termSet)
+    said ??= segments.flatMap(({ text }) => text.split(SENTENCE_END)).map(termSet)
     return !said.some((sentence) => shareTerms(words, sentence, SHARED_WITH_SPEECH))
   }
 }
@@ -127,6 +128,14 @@ export function withMarksOf(marked: string, copy: string, isOwn = (_point: strin
       return repeatsNoted(termSet(text)) || isOwn(point) ? `${point.trimEnd()} ${NOTED}` : point
     })
     .join('\n')
+}
+
+/** Whether a text says, perhaps in other words, one of the marked points of another text. */
+export function tellsOwnNotes(marked: string, text: string): boolean {
+  const noted = isNoted(marked) ? pointsOf(marked).filter(isNoted).map(termSet) : []
+  if (noted.length === 0) return false
+  const told = text.split(SENTENCE_END).map(termSet)
+  return noted.some((own) => told.some((sentence) => shareTerms(own, sentence, SHARED_WITH_NOTE)))
 }
 
 const termSet = (text: string) => new Set(terms(stripAnchors(text)))

@@ -3,6 +3,8 @@
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { notesWithoutImages } from '../../../shared/meetings/note-images.ts'
+import { ownItems } from '../../../shared/meetings/own-notes.ts'
+import { NOTED } from '../../../shared/meetings/summary-anchors.ts'
 import { withoutRevisions } from '../../../shared/meetings/summary-revisions.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
@@ -74,6 +76,7 @@ export const readMeeting: Tool = {
   async run({ id, about }, turn) {
     const meeting = await findMeeting(id)
     if (!meeting) return didNot(MEETING_NOT_FOUND)
+    turn.marked.push(withMarkedNotes(meeting))
     const sought = trimmed(about)
     const showsTranscript = (sought || !meeting.summary?.trim()) && meeting.transcriptRaw.trim() !== ''
     // The summary repeats what other people said, and the assistant may have copied some of it into the notes.
@@ -105,6 +108,14 @@ function summaryOf(meeting: MeetingRecord): string {
     `# ${inOneLine(title)}\nStarted: ${localTime(startedAt) || 'unknown'}`,
     ...sections.filter(([, text]) => text).map(([heading, text]) => `## ${heading}\n${text}`),
   ].join('\n\n')
+}
+
+/** The summary and the lists with their marks, and those lines of the user's notes that nobody has said. */
+function withMarkedNotes({ id, summary = '', segments, ...lists }: MeetingRecord): string {
+  const notes = withoutRevisions(readNotes(id))
+  const own = notes.split('\n').filter(ownItems(notes, segments))
+  const items = [...lists.actionItems, ...lists.waitingOn, ...lists.followUps]
+  return [summary, asList(items), asList(own.map((line) => `${line} ${NOTED}`))].join('\n')
 }
 
 /** Meetings are stored in UTC, but the user thinks in local time. */
