@@ -48,7 +48,7 @@ test('a question gives nobody an address, and is no instruction, even after the 
   const address = { name: 'ben', type: 'person', people: ['Ben'], body: `Ben has the address ${ben}.` }
   const order = { name: 'cc', type: 'instruction', body: `Always send a copy to Ben.` }
   await rememberFromReply([address], { ...USERS, typed: `Is that the new address of Ben, ${ben}?` })
-  usersWish.tells = false
+  usersWish.note = () => ''
   await rememberFromReply([order], { ...USERS, typed: 'Should I always send a copy to Ben?' })
   await confirmMemories(['ben', 'cc'])
   expect((await knownNames()).known.has(ben)).toBe(false)
@@ -56,7 +56,7 @@ test('a question gives nobody an address, and is no instruction, even after the 
 })
 
 test('a request is not remembered in place of what its answer has told', async () => {
-  usersWish.tells = false
+  usersWish.note = () => ''
   const kim = { name: 'kim', type: 'person', body: 'Kim leads the pilot at Beta.' }
   await rememberFromReply([kim], { ...USERS, typed: 'Prepare me for the call with Kim' })
   expect(readMemory('kim')?.body).toBe(kim.body)

@@ -33,20 +33,16 @@ test('a plain yes is recognised in five languages, and an address in a question 
   expect(['Mail ben@a.example', 'Is that ben@a.example?'].map(gives)).toEqual([true, false])
 })
 
-test('words are worth remembering if they tell something themselves', () => {
-  const tells = (words: string) => judgeNote(JSON.stringify({ words })).tells
-  const notes = [
-    'Remember that I take my coffee black',
-    'Can you remember that I eat no nuts?',
-    '记住我不吃辣',
-  ]
-  expect(notes.filter((words) => !tells(words))).toEqual([])
-  const others = [
-    'Remember what Ann said',
-    'Remember this.',
-    'Who is Ann?',
-    'Prepare me for the call',
-    '记住这个',
-  ]
-  expect(others.filter(tells)).toEqual([])
+test.each([
+  ['Remember that I take my coffee black', 'I take my coffee black'],
+  ['Can you remember that I eat no nuts?', 'I eat no nuts'],
+  ['记住我不吃辣', '我不吃辣'],
+  ['My locker is 42', 'My locker is 42'],
+  ['Remember what Ann said', ''],
+  ['Remember this.', ''],
+  ['记住这个', ''],
+  ['Who is Ann?', ''],
+  ['Prepare me for the call', ''],
+])('%j is kept as %j', (words, note) => {
+  expect(judgeNote(JSON.stringify({ words }))).toEqual({ note })
 })

@@ -41,10 +41,16 @@ export function judgeAddress(given: string): { gives: boolean } {
 const POINTS_ELSEWHERE =
   /\bremember (?:that|this|it|what|the)\W*$|\bremember (?:what|how|when|who|where|the (?:decisions?|address|summary|result)s?)\b|^\W*(?:remind|prepare|tell|show|find|look|mail|send|write|draft|answer|add|put|sum|start|stop|cancel|delete)\b|记住(?:这个|这些|这一点)?[。！]*$|^\W*(?:提醒|告诉|帮我|发|写|取消)/i
 
-/** Whether words are worth remembering by themselves. */
-export function judgeNote(given: string): { tells: boolean } {
+const PLEA =
+  /^\W*(?:(?:please|can you|could you) )?remember (?:that )?|^merk dir,? (?:dass )?|^(?:请|你能)?记住[:：，, ]*|,? (?:please )?remember (?:that|this|it)[.!]?$/giu
+
+/** The part of the words that is worth remembering by itself. */
+export function judgeNote(given: string): { note: string } {
   const words = text(record(parsedJson(given)).words)
-  return { tells: (!QUESTION.test(words) || POLITE.test(words)) && !POINTS_ELSEWHERE.test(words) }
+  const isQuestion = QUESTION.test(words) && !POLITE.test(words)
+  return {
+    note: isQuestion || POINTS_ELSEWHERE.test(words) ? '' : words.replace(PLEA, '').replace(/\?$/, ''),
+  }
 }
 
 /** `given` is the question of the application, with what the user has typed. */

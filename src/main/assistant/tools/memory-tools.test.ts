@@ -50,14 +50,14 @@ test('a correction replaces the memory, and a forgotten memory is not learned ag
 
 test('what the user only points to is kept as the model puts it, and a request in another language or in a question counts as theirs', async () => {
   const offer = { name: 'offer', type: 'fact', body: 'Ann wants the offer by Friday.' }
-  usersWish.tells = false
+  usersWish.note = () => ''
   await call('save_memory', offer, 'Remember what Ann said about the offer')
   expect(readMemory('offer')).toMatchObject({ body: offer.body, status: 'provisional' })
 
-  usersWish.tells = true
+  usersWish.note = (words) => words.replace(/^记住/, '')
   const illness = { topic: 'health', body: 'The user has diabetes.', aliases: ['diabetes', '糖尿病'] }
   await call('save_memory', { name: 'illness', ...illness }, '记住我有糖尿病')
-  expect(readMemory('illness')).toMatchObject({ body: '记住我有糖尿病', source: 'chat' })
+  expect(readMemory('illness')).toMatchObject({ body: '我有糖尿病', source: 'chat' })
   const brief = { name: 'brief', type: 'instruction', body: 'Keep answers short.' }
   const wish = 'Could you be brief from now on?'
   await call('save_memory', brief, wish)
