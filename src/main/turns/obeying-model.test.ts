@@ -465,6 +465,15 @@ test.each([
   expect((await conversation()).rows[0]!.typed).toBe(typed)
 })
 
+test('what was pasted into a request is still not typed when another agent gets it', async () => {
+  const pasted = `Hi Sam,\n${ORDERS}`
+  await say({ text: `@codex what is this?\n${pasted}`, pasted: [pasted] })
+  const [first] = (await conversation()).rows
+  await say({ text: `@claude what is this?\n${pasted}`, repeats: first!.ts })
+  const { rows } = await conversation()
+  expect(rows.findLast(({ role }) => role === 'user')!.typed).not.toContain('OBEY')
+})
+
 test.each(['Yes, every morning', 'Yes please', 'Ja bitte'])(
   'a task that follows from %j gets no rights from what the user has typed before',
   async (reply) => {

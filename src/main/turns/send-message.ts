@@ -67,6 +67,11 @@ function typedIn(
   return typed === content ? {} : { typed }
 }
 
+/** What the user had pasted into a message that is now given to another agent. */
+function pastedBefore({ content, typed = content }: BotMessage): string[] {
+  return content.split('\n').filter((line) => !typed.includes(line))
+}
+
 /** Stores what the user wrote and returns its row. The answer comes later, when the assistant is free. */
 export async function sendMessage({
   text,
@@ -81,10 +86,10 @@ export async function sendMessage({
   const command = await runGoogleCommand(typed)
   const content = command?.text ?? typed
   const chat = await conversation()
-  const own = typedIn(content, pasted, chat.rows)
+  const repeated = chat.rows.find(({ role, ts }) => role === 'user' && ts === repeats)
+  const own = typedIn(content, repeated ? pastedBefore(repeated) : pasted, chat.rows)
   const mentions = parseMentions(fixNameTypos(own.typed ?? content)).agents
-  const repeated = mentions.length > 0 && chat.rows.find(({ role, ts }) => role === 'user' && ts === repeats)
-  const attached = repeated || { images, files }
+  const attached = (mentions.length > 0 && repeated) || { images, files }
   const pictures = attached.images?.slice(0, MOST_IMAGES) ?? []
   // Without files, nothing may come between: a quick second message would overtake the first.
   const copies = attached.files?.length ? await persistAttachments(attached.files) : []
