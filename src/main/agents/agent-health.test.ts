@@ -124,6 +124,7 @@ test.each<[Parameters<typeof conditionOf>[1], AgentCondition]>([
 test.each([
   ['all good', undefined],
   ['usage limit exceeded', null],
+  ['API Error: 429 Too Many Requests', null],
   ['You’ve hit your usage limit. Resets in 2 hours', '2026-10-28T14:00:00Z'],
   ['Rate limit reached, try again in 15 minutes', '2026-10-28T12:15:00Z'],
   ['Usage limit reached · resets at 2026-10-28T14:00:00.000Z', '2026-10-28T14:00:00Z'],

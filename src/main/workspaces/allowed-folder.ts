@@ -21,6 +21,9 @@ const SYSTEM_DATA = {
   zh: '那个文件夹里是系统或应用的数据，请选一个项目文件夹。',
 }
 const SYSTEM = { en: 'Pick a folder inside your home folder.', zh: '请选个人文件夹里面的文件夹。' }
+/** Where a Mac keeps Dropbox, OneDrive and Google Drive, and iCloud Drive with the documents of applications in it. */
+const SYNCED =
+  /^library\/(?:cloudstorage\/[^/]+|mobile documents\/(?:com~apple~clouddocs|[^/]+\/documents))(?:\/|$)/i
 const SYSTEM_FOLDERS = ['/System', '/Library', '/private', '/etc', '/usr']
 
 /** Returns why agents may not work in a folder, or null if they may. A link counts as the folder that it leads to. */
@@ -34,7 +37,9 @@ function refuse(folder: string, home: string): Texts | null {
   if (folder === '/' || folder === home) return HOME
   if (home.startsWith(folder + sep)) return ABOVE_HOME
   if (folder.startsWith(home + sep)) {
-    const [first = ''] = relative(home, folder).split(sep)
+    const path = relative(home, folder)
+    if (SYNCED.test(path)) return null
+    const [first = ''] = path.split(sep)
     if (first.toLowerCase() === '.ombrel') return DATA
     return first.toLowerCase() === 'library' || first.startsWith('.') ? SYSTEM_DATA : null
   }

@@ -50,12 +50,22 @@ function folder(...parts: string[]): string {
 test('only folders with projects can become workspaces, and links count as what they lead to', () => {
   folder('.ssh')
   symlinkSync(join(homedir(), '.ssh'), join(folder('code'), 'keys'))
+  folder('Library/CloudStorage/Dropbox/site')
+  symlinkSync('Library/CloudStorage/Dropbox', join(homedir(), 'Dropbox'))
   const reasons = {
     '/': 'Pick a project folder, not your whole home folder.',
     '~': 'Pick a project folder, not your whole home folder.',
     '~/.ombrel/wiki': "Ombrel's own data folder can't be a workspace.",
     '~/..': 'Pick a folder inside your home folder, not above it.',
     '~/Library/Mobile Documents': 'That folder holds system or app data — pick a project folder instead.',
+    '~/Library/Mobile Documents/com~apple~CloudDocs/site': null,
+    '~/Library/Mobile Documents/iCloud~md~notes/Documents': null,
+    '~/Library/Mobile Documents/iCloud~md~notes/Caches':
+      'That folder holds system or app data — pick a project folder instead.',
+    '~/Library/CloudStorage': 'That folder holds system or app data — pick a project folder instead.',
+    '~/Library/CloudStorage/OneDrive-Northpine/site': null,
+    // Dropbox leaves a link in the home folder.
+    '~/Dropbox/site': null,
     '~/.config/tool': 'That folder holds system or app data — pick a project folder instead.',
     '~/code/keys': 'That folder holds system or app data — pick a project folder instead.',
     '/usr': 'Pick a folder inside your home folder.',

@@ -64,7 +64,7 @@ async function adopt(
     return { applied: 0, failed: result.failed }
   }
 
-  const { changes, truncated } = await diffSnapshot(workspace, before.id)
+  const { changes, count, truncated } = await diffSnapshot(workspace, before.id)
   await updateRun(id, {
     copy: { path: copy.path, adopted: true },
     snapshotId: before.id,
@@ -73,7 +73,7 @@ async function adopt(
     changesTruncated: truncated,
     undone: false,
   })
-  quietly(() => recordWorkspaceRun(workspace.id, { agent: run.agent, changed: changes.length }))
+  quietly(() => recordWorkspaceRun(workspace.id, { agent: run.agent, changed: count }))
   void removeCopy(workspace.id, id)
   return result
 }

@@ -127,9 +127,9 @@ async function recordChanges(
   endedAt?: number,
 ): Promise<number> {
   try {
-    const { changes, truncated } = await diffSnapshot(workspace, snapshotId, endedAt)
+    const { changes, count, truncated } = await diffSnapshot(workspace, snapshotId, endedAt)
     await updateRun(runId, { changes, changesTruncated: truncated })
-    return changes.length
+    return count
   } catch (error) {
     console.warn(`[bot] nobody knows what the run has changed in "${workspace.name}": ${errMsg(error)}`)
     return 0

@@ -24,6 +24,8 @@ export interface FoundChange {
 
 export interface SnapshotDiff {
   changes: RunChange[]
+  /** How many changes there are. */
+  count: number
   /** There are more changes than `changes` holds. All of them can be undone. */
   truncated: boolean
   /** The folder has too many files, and some of them were not compared. */
@@ -36,7 +38,7 @@ const SLACK_MS = 2000
 /** `endedAt` is the time when the run ended, if that was long ago. */
 export function diffSnapshot(root: string, snapshot: string, endedAt?: number): SnapshotDiff {
   const manifest = readManifest(snapshot)
-  if (!manifest) return { changes: [], truncated: false, partial: true }
+  if (!manifest) return { changes: [], count: 0, truncated: false, partial: true }
   const { changes, isWhole } = findChanges(root, snapshot, manifest, endedAt !== undefined)
   // After a second run, nobody could tell any more what the user has changed between the two.
   const knownAsLater = new Set(readChanges(snapshot)?.flatMap(({ path, isLater }) => (isLater ? path : [])))
@@ -46,6 +48,7 @@ export function diffSnapshot(root: string, snapshot: string, endedAt?: number): 
   const shown = shownChanges(changes, manifest)
   return {
     changes: shown.slice(0, MOST_CHANGES),
+    count: shown.length,
     truncated: shown.length > MOST_CHANGES,
     partial: manifest.partial || !isWhole,
   }
