@@ -171,3 +171,27 @@ test('a second account sees none of the first one’s meetings, settings and dra
   await openTeamForm()
   expect(await typed()).toEqual(['Maya', 'Northpine'])
 })
+
+test('what is recorded after a log-out is with the account again at its next sign-in, and the screens say so', async () => {
+  const { page } = ombrel
+  const main = ombrel.window()
+  await main.getByRole('button', { name: 'Account menu' }).click()
+  await main.getByRole('menuitem', { name: 'Log out' }).click()
+  const owner = new RegExp(`goes to ${MAYA.email}`)
+  await main.getByText(owner).waitFor()
+  await page.getByRole('button', { name: 'Ombrel in the menu bar' }).click()
+  const popover = ombrel.window('popover')
+  await popover.getByText(owner).waitFor()
+  await popover.getByRole('button', { name: 'Start meeting notes' }).click()
+  await ombrel.window('consent').getByRole('button', { name: 'told them' }).click()
+  const live = ombrel.window('live')
+  // Long enough for words that are worth a summary.
+  await live.getByRole('log').locator('[data-row]').nth(8).waitFor()
+  await live.getByRole('button', { name: 'End', exact: true }).click()
+  await live.getByRole('button', { name: 'Save & close' }).click()
+
+  await comeBack(ombrel, MAYA)
+  await main.getByRole('button', { name: 'Meetings', exact: true }).click()
+  await main.getByText('2 total').waitFor()
+  await main.getByText('no summary yet').waitFor({ state: 'hidden', timeout: 60_000 })
+})

@@ -5,7 +5,7 @@ import { useLanguage } from '../ui/language.ts'
 const TEXTS = {
   en: {
     known: (email: string) =>
-      `What you record or save now belongs to ${email}, and is there once they sign in again. No other account gets it.`,
+      `What you record or save now goes to ${email} at the next sign-in. No other account gets it.`,
     first: 'The first account to sign in takes over anything recorded here before signing in.',
   },
   zh: {
