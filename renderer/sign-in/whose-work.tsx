@@ -1,25 +1,30 @@
 import { useEffect, useState } from 'react'
+import type { WorkOwner } from '../../src/shared/contract/account.ts'
 import { ombrel } from '../ombrel.ts'
 import { useLanguage } from '../ui/language.ts'
 
 const TEXTS = {
   en: {
-    known: (email: string) =>
-      `What you record or save now goes to ${email} at the next sign-in. No other account gets it.`,
+    last: (email: string) =>
+      `What you record or save now goes to ${email || 'the account that was signed in last'} at its next sign-in. No other account gets it.`,
     first: 'The first account to sign in takes over anything recorded here before signing in.',
+    nobody: 'What you record or save now goes to no account. It stays in ~/.ombrel/users/local.',
   },
   zh: {
-    known: (email: string) => `现在录下或保存的内容属于 ${email}，重新登录后就能看到。其他账号都拿不到。`,
+    last: (email: string) =>
+      `现在录下或保存的内容，会在 ${email || '上次登录的账号'} 下次登录时归入该账号，其他账号拿不到。`,
     first: '登录前在这里录下的内容，归第一个登录的账号。',
+    nobody: '现在录下或保存的内容不归任何账号，会留在 ~/.ombrel/users/local。',
   },
 }
 
 /** Says who gets what is recorded or saved while nobody is signed in. */
 export function WhoseWork() {
   const texts = TEXTS[useLanguage()]
-  const [email, setEmail] = useState<string | null>(null)
+  const [owner, setOwner] = useState<WorkOwner | null>(null)
   useEffect(() => {
-    ombrel.account.whoseWork().then(setEmail, () => {})
+    ombrel.account.whoseWork().then(setOwner, () => {})
   }, [])
-  return email ? texts.known(email) : texts.first
+  if (!owner) return null
+  return owner.who === 'last' ? texts.last(owner.email) : texts[owner.who]
 }

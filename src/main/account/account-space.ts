@@ -155,8 +155,12 @@ export function adoptLocalSpace(space: string): boolean {
  * theirs: it can come from a copied home folder or an earlier version.
  */
 export function takesOverLocalSpace(space: string): boolean {
-  const isFirst = foldersIn(dataPath('users')).every((name) => name === LOCAL_SPACE)
-  return space !== LOCAL_SPACE && activeSpace() === LOCAL_SPACE && isFirst
+  return space !== LOCAL_SPACE && activeSpace() === LOCAL_SPACE && hasOnlyLocalSpace()
+}
+
+/** Whether no account has been signed in on this machine yet. */
+export function hasOnlyLocalSpace(): boolean {
+  return foldersIn(dataPath('users')).every((name) => name === LOCAL_SPACE)
 }
 
 /** Whether data lies here that came into being before anybody signed in, or that a copied home folder has brought. */

@@ -6,6 +6,7 @@ import { resolveUiLanguage } from '../foundation/settings.ts'
 import { gatewayFetch } from '../gateway/gateway.ts'
 import { GATEWAY_UNREACHED } from '../gateway/online.ts'
 import { replyOf } from '../gateway/reply.ts'
+import { LOCAL_SPACE } from './account-space.ts'
 import { changeAccount } from './change-account.ts'
 import { signOut } from './sign-in.ts'
 
@@ -36,8 +37,8 @@ export async function deleteAccount(): Promise<Answer> {
     const reply = response && (await replyOf(response))
     if (!reply) return refusal('unreached')
     if (!response.ok) return gatewayRefusal(response.status, reply)
-    // The account is deleted, even if signing out fails.
-    const { relaunching } = await signOut().catch((error): AccountResult => {
+    // The account is deleted, even if signing out fails. It never signs in again, so nothing new may be kept for it.
+    const { relaunching } = await signOut(LOCAL_SPACE).catch((error): AccountResult => {
       console.error('[account] the session of the deleted account stays:', error)
       return { ok: false }
     })

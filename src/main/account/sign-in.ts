@@ -130,22 +130,24 @@ async function whoHasSignedIn(): Promise<Identity | null> {
 
 export async function logout(): Promise<AccountResult> {
   try {
-    return actualResult(await changeAccount(signOut))
+    return actualResult(await changeAccount(() => signOut()))
   } catch (error) {
     console.error('[account] logout failed:', error)
     return failure(error)
   }
 }
 
-/** Signs out. Must run inside `changeAccount`, when no work is running any more. */
-export async function signOut(): Promise<AccountResult> {
+/**
+ * Signs out, and opens the space that is given. Must run inside `changeAccount`, when no work is running any more.
+ */
+export async function signOut(space = signedOutSpace()): Promise<AccountResult> {
   setRunningWork({ isAccountUnclear: true })
   const others = await signOutEveryAccount()
   if (others === null) return { ok: false }
   if (others > 0) tellOthersSignedOut(others)
   // The user is already signed out, whether the local service comes back or not.
   await restartLocalService().catch((error) => console.error('[account] daemon restart failed:', error))
-  return enterSpace(signedOutSpace()) ? { ok: true, relaunching: true } : { ok: true }
+  return enterSpace(space) ? { ok: true, relaunching: true } : { ok: true }
 }
 
 /**

@@ -1,10 +1,11 @@
 // Knows to whom belongs what is recorded or saved while nobody is signed in, so that the sign-in screen can say it.
 
 import { join } from 'node:path'
+import type { WorkOwner } from '../../shared/contract/account.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { readText } from '../foundation/read-text.ts'
 import { tryOrLog } from '../foundation/try-or-log.ts'
-import { activeSpace, ownerOf } from './account-space.ts'
+import { activeSpace, hasOnlyLocalSpace, ownerOf } from './account-space.ts'
 import { spaceDir } from './space-links.ts'
 
 const emailPath = (space: string) => join(spaceDir(space), 'email.txt')
@@ -15,11 +16,8 @@ export function noteEmail(space: string, email: string): void {
   tryOrLog('[account] the address is not noted', () => writeFileAtomicSync(emailPath(space), email))
 }
 
-/**
- * Returns the address of the account that gets what is made now. Null when no account has been signed in here yet, or
- * its address isn't known.
- */
-export function whoseWork(): string | null {
+export function whoseWork(): WorkOwner {
   const owner = ownerOf(activeSpace())
-  return (owner && readText(emailPath(owner))) || null
+  if (owner) return { who: 'last', email: readText(emailPath(owner)) }
+  return { who: hasOnlyLocalSpace() ? 'first' : 'nobody' }
 }

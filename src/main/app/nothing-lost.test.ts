@@ -54,13 +54,13 @@ test('what is made after a log-out waits for the account that has logged out, an
   noteEmail('kim', 'kim@a.example')
   work('before')
   openSpace(signedOutSpace())
-  expect([await meetings(), whoseWork()]).toEqual([[], 'kim@a.example'])
+  expect([await meetings(), whoseWork()]).toEqual([[], { who: 'last', email: 'kim@a.example' }])
   work('after')
 
   openSpace('lee')
   expect([await meetings(), existsSync(dataPath(PAGE))]).toEqual([[], false])
   openSpace(signedOutSpace())
-  expect([await meetings(), whoseWork()]).toEqual([[], null])
+  expect([await meetings(), whoseWork()]).toEqual([[], { who: 'last', email: '' }])
 
   openSpace('kim')
   expect((await meetings()).sort()).toEqual(['after', 'before'])

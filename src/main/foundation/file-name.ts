@@ -23,8 +23,8 @@ export function freeName(name: string, isTaken: (name: string) => boolean): stri
 }
 
 /**
- * Returns a name for a new file in a folder, with its ending (such as ".png"). Asks the disk, since many take "Plan" and
- * "plan", or both forms of "é", for the same name.
+ * Returns a name for a new file in a folder, with its ending (such as ".png"). Asks the disk, which alone
+ * knows what it takes for the same name.
  */
 export function freeFileName(folder: string, stem: string, ending: string): string {
   return freeName(stem, (one) => existsSync(join(folder, one + ending))) + ending

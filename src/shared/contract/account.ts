@@ -14,14 +14,19 @@ export interface AccountResult {
 
 export type SignInPhase = 'browser' | 'settling' | 'done' | 'failed'
 
+/**
+ * Who gets what is recorded or saved while nobody is signed in: the account that was signed in last, with its address if
+ * that is known, or the first that signs in on this machine. After the deletion of an account it is nobody.
+ */
+export type WorkOwner = { who: 'last'; email: string } | { who: 'first' } | { who: 'nobody' }
+
 export interface AccountRequests {
   'account:login': () => AccountResult
   'account:logout': () => AccountResult
   'account:delete': () => { ok: boolean; message?: string; relaunching?: true }
   'account:syncKeyStatus': () => { present: boolean; kid?: string }
   'account:takeSwitchNotice': () => string | null
-  /** The address of the account that gets what is recorded or saved while nobody is signed in, if that is known. */
-  'account:whoseWork': () => string | null
+  'account:whoseWork': () => WorkOwner
 }
 
 export interface AccountEvents {

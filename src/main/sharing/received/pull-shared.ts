@@ -14,7 +14,7 @@ import { activeSpace, LOCAL_SPACE, spaceFor } from '../../account/account-space.
 import { writeFileInBackground } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
-import { freeName } from '../../foundation/file-name.ts'
+import { freeName, likeName } from '../../foundation/file-name.ts'
 import { readText } from '../../foundation/read-text.ts'
 import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
@@ -166,7 +166,7 @@ async function fetchPage(id: string): Promise<SharedPage | null> {
 
 async function savePage(page: SharedPage, updatedAt: string): Promise<void> {
   const { [page.id]: known, ...others } = index.read()
-  const taken = new Set(Object.values(others).flatMap(({ relPath, assets }) => [relPath, ...assets]))
+  const taken = Object.values(others).flatMap(({ relPath, assets }) => [relPath, ...assets])
   // The path contains the first title of the page and stays when the title changes, so that links to the page still
   // work.
   const relPath = known && safePathOf(known.relPath) ? known.relPath : freeFile(pathForPage(page), taken)
@@ -179,7 +179,9 @@ async function savePage(page: SharedPage, updatedAt: string): Promise<void> {
       () => true,
       (error) => console.warn(`[share] a picture is left out: ${errMsg(error)}`),
     )
-    if (isStored) names.set(name, storedAs)
+    if (!isStored) continue
+    names.set(name, storedAs)
+    taken.push(storedAs)
   }
   await writeFileInBackground(path, [Buffer.from(pageFileContent(page, names))])
   invalidateWikiPage(SHARED_WIKI, relPath)
@@ -187,7 +189,7 @@ async function savePage(page: SharedPage, updatedAt: string): Promise<void> {
   index.change((pages) => {
     pages[page.id] = { updatedAt, relPath, assets }
   })
-  const gone = known?.assets.filter((name) => !assets.some((kept) => isSameFile(kept, name))) ?? []
+  const gone = known?.assets.filter((name) => !assets.some((kept) => likeName(kept) === likeName(name))) ?? []
   await removeImages(path, gone)
 }
 
@@ -233,13 +235,10 @@ function pageExists(relPath: string): boolean {
   return path !== null && existsSync(path)
 }
 
-/** Many disks treat "A.png" and "a.png" as the same file. */
-const isSameFile = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
-
-function freeFile(name: string, taken: Set<string>): string {
+function freeFile(name: string, taken: string[]): string {
   const ending = extname(name)
   const stem = name.slice(0, name.length - ending.length)
-  return freeName(stem, (free) => taken.has(free + ending)) + ending
+  return freeName(stem, (free) => taken.some((one) => likeName(one) === likeName(free + ending))) + ending
 }
 
 const LISTED_PAGES = 3
