@@ -186,7 +186,7 @@ test('no to-dos are sent while the open data belongs to another account or to no
   addTodo('Buy milk', 'manual')
   writeFileSync(dataPath('users', '.active'), 'somebody-else\n')
   await syncTodos()
-  rmSync(dataPath('users', '.active'))
+  writeFileSync(dataPath('users', '.active'), 'local')
   await syncTodos()
   expect(await sent()).toEqual([])
 })
