@@ -30,7 +30,7 @@ test('every request and event is in the bridge', () => {
   const requests = new Set(asked.map(([channel]) => channel))
   // The numbers show when a request or an event is lost from the bridge. They change when one is added or removed on
   // purpose.
-  expect(requests.size).toBe(282)
+  expect(requests.size).toBe(283)
   expect(listeners.size).toBe(48)
 })
 
