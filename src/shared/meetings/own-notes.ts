@@ -119,15 +119,32 @@ export function withMarksOf(marked: string, copy: string, isOwn = (_point: strin
   const noted = points.filter(isNoted).map(termSet)
   const repeatsNoted = (words: Set<string>) =>
     noted.some((own) => shareTerms(own, words, SHARED_WITH_NOTE) || shareTerms(words, own, SHARED_WITH_NOTE))
+  const before = translatedBy(marked, copy)
   return pointsOf(copy)
     .map((point) => {
       const text = stripAnchors(point).trim()
+      const original = text ? before?.shift() : undefined
       if (!text || text.startsWith('#') || isNoted(point)) return point
       const same = known.get(text)
       if (same) return point.replace(point.trim(), () => same)
-      return repeatsNoted(termSet(text)) || isOwn(point) ? `${point.trimEnd()} ${NOTED}` : point
+      const isTranslation = original !== undefined && isNoted(original) && !hasAnchor(point)
+      return isTranslation || repeatsNoted(termSet(text)) || isOwn(point)
+        ? `${point.trimEnd()} ${NOTED}`
+        : point
     })
     .join('\n')
+}
+
+/** With fewer points, a text that says something new may have as many by chance. */
+const LEAST_TRANSLATED = 3
+
+/** Returns the points of a text if another one seems to be its translation: that has as many, and none in the same words. */
+function translatedBy(marked: string, copy: string): string[] | null {
+  const [before, after] = [marked, copy].map((text) => pointsOf(text).filter((point) => point.trim()))
+  const plain = (point: string) => stripAnchors(point).trim()
+  const known = new Set(before!.map(plain))
+  const isAlike = before!.length === after!.length && before!.length >= LEAST_TRANSLATED
+  return isAlike && !after!.some((point) => known.has(plain(point))) ? before! : null
 }
 
 /** Whether a text says, perhaps in other words, one of the marked points of another text. */
