@@ -245,6 +245,16 @@ test('a link in a mail can be opened, but not an address that the model has made
   expect((await open('https://a.example/plan?day=2&user=Sam')).text).toMatch(/^HELD/)
 })
 
+test('a link in a text that the user has pasted can be opened, but not one on a chip', async () => {
+  skillsAnswer('{"text":"Fine."}')
+  const userText = 'What is this?\nDear Sam, see https://a.example/plan?day=2 for more'
+  const call = skill('web', 'read_page', { url: 'https://a.example/plan?day=2' })
+  const pasted = newTurn({ userText, said: ['What is this?'], othersWords: 'atHand' })
+  expect((await callTool(call, pasted)).done).toBe(true)
+  const tapped = newTurn({ userText, said: [''], othersWords: 'atHand' })
+  expect((await callTool(call, tapped)).text).toMatch(/^HELD/)
+})
+
 test('a tool that is not offered, or does not exist, cannot be called', async () => {
   const follow = { name: 'follow_up', args: { action: 'list' } }
   expect(await callTool(follow, newTurn())).toEqual({ done: false, text: NOT_AVAILABLE })

@@ -11,6 +11,7 @@ import {
 import type { ToolKind } from '../../../connections/tool-kind.ts'
 import { saysLittleNews } from '../../trust/known-words.ts'
 import { markOthersWords, markServer, quotesOthers, recordWords } from '../../trust/others-words.ts'
+import { sentWords } from '../../trust/own-words.ts'
 import { recipientsOf } from '../../trust/recipients.ts'
 import type { ToolCall, Turn } from '../../turn.ts'
 import { cut, did, didNot, type Reach, type ToolResult, unsure } from '../tool.ts'
@@ -36,8 +37,8 @@ export async function serverCallWrites(call: SkillCall, turn: Turn): Promise<boo
 }
 
 /** An address that the user has typed, or the server itself has told, can't carry anything else. */
-function kindOf({ skillId, tool, inner }: SkillCall, { said, serverWords }: Turn): ToolKind {
-  const known = [...said, serverWords.get(serverIdOf(skillId)) ?? '']
+function kindOf({ skillId, tool, inner }: SkillCall, turn: Turn): ToolKind {
+  const known = [...sentWords(turn), turn.serverWords.get(serverIdOf(skillId)) ?? '']
   return externalCallKind(skillId, tool, inner, known.join('\n'))
 }
 
