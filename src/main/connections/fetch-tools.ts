@@ -1,30 +1,31 @@
 // Reads the list of tools that a server offers, and reads it again when the server says that it has changed.
 
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { isRecord, list, onlyText, record } from '../../shared/untrusted.ts'
 import { factsOf, loadLibrary, METHOD_NOT_FOUND } from './protocol-library.ts'
 import type { ToolInfo } from './tool-listing.ts'
 
 const LIST_TIMEOUT_MS = 20_000
-/** A server may announce new tools all the time. So the wait before the next look doubles each time, up to a minute. */
-const FIRST_RELIST_MS = 1000
-const LAST_RELIST_MS = 60_000
+/** Some servers announce new tools all the time, or whenever somebody reads the list. */
+const REST_MS = 1000
 const MOST_PAGES = 20
 const MOST_TOOLS = 1000
 const LONGEST_DESCRIPTION = 1200
 
-/** Returns a function that reads the tools again, at most once at a time. */
-export function relister(connection: { client: Client; tools: ToolInfo[] }): () => void {
-  let isWaiting = false
-  let wait = FIRST_RELIST_MS
-  return () => {
-    if (isWaiting) return
-    isWaiting = true
-    setTimeout(async () => {
-      isWaiting = false
+/** Returns a function that reads the tools again: at once, or as soon as an earlier reading has ended. */
+export function relister(connection: { client: Client; tools: ToolInfo[] }): () => Promise<void> {
+  let [isReading, isOutdated] = [false, false]
+  return async () => {
+    isOutdated = true
+    if (isReading) return
+    isReading = true
+    while (isOutdated) {
+      isOutdated = false
       connection.tools = await fetchTools(connection.client).catch(() => connection.tools)
-    }, wait).unref()
-    wait = Math.min(2 * wait, LAST_RELIST_MS)
+      await wait(REST_MS, null, { ref: false })
+    }
+    isReading = false
   }
 }
 

@@ -192,6 +192,24 @@ test('a server that greets, sends nonsense, lists tools without end and announce
   })
 })
 
+test('a new tool is known as soon as the server announces it, also while the list is being read', async () => {
+  const id = scripted(
+    `if (message.method === 'tools/call') { count = 2; changed() }
+    if (message.method === 'tools/list') {
+      say({ id: message.id, result: { tools: Array.from({ length: count }, (_, at) => ({ name: 'tool-' + at })) } })
+      if (count === 2) { count = 3; changed() }
+      return
+    }`,
+    `let count = 1
+    const changed = () => say({ method: 'notifications/tools/list_changed' })`,
+  )
+  const connection = await ensure(id)
+  expect(connection.tools).toHaveLength(1)
+  void callTool(connection, 'grow', {}).catch(() => {})
+  await vi.waitFor(() => expect(connection.tools).toHaveLength(2), 900)
+  await vi.waitFor(() => expect(connection.tools).toHaveLength(3), 5000)
+})
+
 test.each([
   ['long lines', 'x'.repeat(1000)],
   ['requests that Ombrel answers', '{"jsonrpc":"2.0","id":1,"method":"ping"}'],
