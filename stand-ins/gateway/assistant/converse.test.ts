@@ -73,6 +73,25 @@ test.each<[string, string, Record<string, unknown>]>([
   ['Pass it on to Codex', 'delegate_to_agent', { agent: 'codex', refers_back: true }],
   ['Add a to-do: update the résumé', 'add_todo', { text: 'Update the résumé' }],
   ['加个待办：交报告', 'add_todo', { text: '交报告' }],
+  ['Buy milk on Friday, put it on my list', 'add_todo', { text: 'Buy milk on Friday' }],
+  [
+    'Remind me every Friday that the report is due on Monday',
+    'schedule_task',
+    { title: 'The report is due on Monday', spec: { kind: 'weekly', dow: 5 } },
+  ],
+  [
+    'every weekday at 6pm, summarize my day',
+    'schedule_task',
+    { instruction: 'Summarize my day', spec: { hh: 18, days: [1, 2, 3, 4, 5] } },
+  ],
+  [
+    '每两周的周五下午四点提醒我倒垃圾',
+    'schedule_task',
+    { title: '倒垃圾', spec: { kind: 'every', n: 14, hh: 16 } },
+  ],
+  ['农历八月十五是几号', 'lunar_calendar', { action: 'next', lunarMonth: 8, lunarDay: 15 }],
+  ['What did I promise this week?', 'list_todos', {}],
+  ['What do you know about me?', 'search_memory', {}],
   ['Remember that I take my coffee black', 'save_memory', { type: 'fact' }],
   ['Start recording', 'call_skill', { skill_id: 'note-taker', tool_name: 'start_session' }],
   ['开始录音', 'call_skill', { tool_name: 'start_session' }],
@@ -151,9 +170,13 @@ test("questions are answered from the user's own data, never from other texts of
   const ask = (question: string) => move(question, { calls, context })
   expect(ask('Who is Ines?')).toBe('Ines is the contact at Harborline')
   expect(ask('How many weeks does Gdansk need?')).toBe('Priya Nair: “Gdansk needs two more weeks.” (00:27)')
-  for (const question of ['How high is the rent?', 'tell me a joke', 'When is the party in December?']) {
+  for (const question of ['How high is the rent?', 'When is the party in December?']) {
     expect(ask(question)).toMatch(/^I found nothing about that/)
   }
+  // A newcomer should not take these rules for all that Ombrel can do.
+  expect(ask('Move my 1:1 with Lena to Monday at 10')).toMatch(
+    /^I don't understand that\. .*built-in program.*“Get help”/,
+  )
 })
 
 test("answers from an attached file, and says which files can't be read", () => {

@@ -6,7 +6,7 @@ import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-la
 import { leaveToAgent } from './agents.ts'
 import { askForWord, showHeld } from './held.ts'
 import type { Move } from './move.ts'
-import { isAboutReminder, remind } from './reminders.ts'
+import { isAboutReminder, remind, setUpRoutine } from './reminders.ts'
 import { tell } from './results.ts'
 import { byRule } from './rules.ts'
 import { readTalk, type Talk } from './talk.ts'
@@ -43,7 +43,8 @@ function nextMove(talk: Talk): Move {
   if (talk.hasPicture && !/save|ingest|存/i.test(question)) return aboutPicture(talk)
 
   const move =
-    answerUnasked(talk) ?? (isAboutReminder(talk) ? remind(talk) : (leaveToAgent(talk) ?? byRule(talk)))
+    answerUnasked(talk) ??
+    (isAboutReminder(talk) ? remind(talk) : (leaveToAgent(talk) ?? setUpRoutine(talk) ?? byRule(talk)))
   if (typeof move === 'string' || move.every(({ name }) => tools.includes(name))) return move
   return textIn(language, { en: "I can't do that here.", zh: '这个我现在做不了。' })
 }

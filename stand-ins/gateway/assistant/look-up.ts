@@ -27,12 +27,41 @@ export function lookUp(talk: Talk): Move {
   return (
     toldBy(answerFrom(memories, others, question), language) ??
     whereMet(pages, subjectOf(question), language) ??
-    textIn(language, {
-      en: 'I found nothing about that in your meetings, pages and memories.',
-      zh: '你的会议、页面和记忆里都没有找到。',
-    })
+    `${isQuestion(question) ? textIn(language, NOT_FOUND) : textIn(language, NOT_UNDERSTOOD)} ${textIn(language, LIMITS)}`
   )
 }
+
+const isQuestion = (words: string) =>
+  /[?？]|^(?:wh\w+|how|is|are|do|does|did|can)\b|什么|谁|哪|多少|怎么|几|吗/i.test(words)
+
+const NOT_FOUND = {
+  en: 'I found nothing about that in your meetings, pages and memories.',
+  zh: '你的会议、页面和记忆里都没有找到。',
+}
+const NOT_UNDERSTOOD = { en: "I don't understand that.", zh: '这句话我没听懂。' }
+/** Without this, somebody who tries Ombrel for the first time takes the rules here for all that it can do. */
+const LIMITS = {
+  en: 'I am only the small built-in program, which answers by rules: I set reminders, keep your to-dos, remember what you tell me, and find what was said in your meetings. Connect a language model to talk about anything: “Get help” in the menu of your account has the steps.',
+  zh: '我只是内置的小程序，按规则回答：能设提醒、记待办、记住你告诉我的事、查会议里说过的话。接上语言模型就什么都能聊，步骤在账号菜单的「获取帮助」里。',
+}
+
+/** Lists what the user has told. */
+export function whatIsKnown(talk: Talk): Move {
+  const { question, context, language } = talk
+  const found = resultOf(talk, 'search_memory')
+  if (found === undefined) return call('search_memory', { query: question })
+  const memories = new Set([...`${found}\n${context}`.matchAll(MEMORY)].map(([, text]) => `- ${text}`))
+  if (memories.size === 0) {
+    return textIn(language, {
+      en: 'Nothing yet. Tell me something, for example: “Remember that I take my coffee black.”',
+      zh: '还不了解。可以告诉我，比如：「记住我喝黑咖啡」。',
+    })
+  }
+  const opening = textIn(language, { en: 'This is what I remember:', zh: '我记得这些：' })
+  return `${opening}\n\n${[...memories].slice(0, MOST_LISTED).join('\n')}`
+}
+
+const MOST_LISTED = 12
 
 function answerFrom(memories: string[], others: string[], question: string): string | undefined {
   // For a question about the user, what they have told the assistant themselves comes first.

@@ -18,13 +18,16 @@ export function momentWords(ts: number, language: InterfaceLanguage): string {
 
 /** The timing of a reminder in words, such as "every weekday at 09:00". */
 export function timingWords(spec: Record<string, unknown>, language: InterfaceLanguage): string {
-  const { kind, at, atLocal, hh, mm, days, dow } = spec
+  const { kind, at, atLocal, hh, mm, days, firstDay } = spec
   if (kind === 'once') return momentWords(typeof at === 'number' ? at : Date.parse(String(atLocal)), language)
   const time = `${pad2(Number(hh))}:${pad2(Number(mm))}`
-  const isWeekly = kind === 'weekly'
+  // Of the rhythms that count days, only every second week is set here.
+  const isSecond = kind === 'every'
+  const dow = isSecond ? new Date(`${firstDay ?? localDateStamp()}T00:00`).getDay() : Number(spec.dow)
+  const isWeekly = kind === 'weekly' || isSecond
   return textIn(language, {
-    en: `every ${isWeekly ? WEEKDAY_NAMES[Number(dow)] : days ? 'weekday' : 'day'} at ${time}`,
-    zh: `每${isWeekly ? `周${CHINESE_WEEKDAYS[Number(dow)]}` : days ? '个工作日' : '天'} ${time}`,
+    en: `every ${isSecond ? 'second ' : ''}${isWeekly ? WEEKDAY_NAMES[dow] : days ? 'weekday' : 'day'} at ${time}`,
+    zh: `每${isSecond ? '两周的' : ''}${isWeekly ? `周${CHINESE_WEEKDAYS[dow]}` : days ? '个工作日' : '天'} ${time}`,
   })
 }
 

@@ -36,8 +36,10 @@ const OUTCOMES: Record<string, Outcome[]> = {
   schedule_task: [
     {
       result: /^Scheduled "(.*)" \(.*\) — next run (.*)\. id:/,
-      en: ({ args }, [, title, next]) => `Reminder set: “${title}”, ${whenOf(args, next!, 'en')}`,
-      zh: ({ args }, [, title, next]) => `提醒已设好：「${title}」，${whenOf(args, next!, 'zh')}`,
+      en: ({ args }, [, title, next]) =>
+        `${isRoutine(args) ? 'Set up' : 'Reminder set'}: “${title}”, ${whenOf(args, next!, 'en')}`,
+      zh: ({ args }, [, title, next]) =>
+        `${isRoutine(args) ? '已安排' : '提醒已设好'}：「${title}」，${whenOf(args, next!, 'zh')}`,
     },
   ],
   cancel_scheduled_task: [
@@ -169,6 +171,9 @@ export function tell(done: Done, language: InterfaceLanguage): string {
     .join('\n')
     .trimEnd()
 }
+
+/** The assistant is to do something itself, and not only to remind the user. */
+const isRoutine = (args: Done['args']) => args !== undefined && args.instruction === args.title
 
 function whenOf(args: Done['args'], next: string, language: InterfaceLanguage): string {
   const spec = args?.spec

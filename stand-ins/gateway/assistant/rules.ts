@@ -10,7 +10,7 @@ import { connectGoogle, disconnectGoogle, googleStatus } from './google-connecti
 import { emailAfter, nextSteps, summaryToShare, whatElseIsKnown } from './hand-off.ts'
 import { askForWord } from './held.ts'
 import { saveToKnowledge } from './knowledge.ts'
-import { lookUp } from './look-up.ts'
+import { lookUp, whatIsKnown } from './look-up.ts'
 import { lunarDate } from './lunar-date.ts'
 import { ASKS_TO_ANSWER, ASKS_TO_MAIL, answerMail, sendMail, unreadMails } from './mails.ts'
 import { aboutMeeting, changeSummary, isInMeeting } from './meetings.ts'
@@ -127,6 +127,19 @@ const RULES: Rule[] = [
   },
   {
     asks: [
+      /\bwhat do you (?:know|remember) about me\b/i,
+      /你(?:对我)?(?:了解|知道|记得)我?(?:什么|多少|哪些)/,
+    ],
+    move: whatIsKnown,
+  },
+  {
+    asks: [
+      /^(.+?)[,.;] (?:please )?(?:put|add) (?:it|this|that) (?:to|on) my (?:to-?do list|to-?dos?|list|pad)[.!]?$/i,
+    ],
+    move: simply('add_todo', (what) => ({ text: upper(what) })),
+  },
+  {
+    asks: [
       /\b(?:add|put)\b(?: a| an)? ?(?:to-?do|sticky note)?:? (.+?)(?: (?:to|on) my (?:to-?do list|to-?dos?|list|pad))?[.!]?$/i,
       /^i (?:need|have) to (.+?)[.!]?$/i,
       /(?:加|记|添加)(?:一?[个条])?(?:待办|便签)[:：，, ]*(.+)/,
@@ -201,7 +214,13 @@ const RULES: Rule[] = [
     ],
     move: whatIsOn,
   },
-  { asks: [/follow up on|\bmy (?:to-?dos|list)\b|still open/i, /要跟进|待办有|还没完成/], move: whatIsOpen },
+  {
+    asks: [
+      /follow up on|\bmy (?:to-?dos|list)\b|still open|\bwhat did i promise\b/i,
+      /要跟进|待办有|还没完成|我.*(?:答应|承诺)了?(?:什么|啥|哪些)/,
+    ],
+    move: whatIsOpen,
+  },
   {
     asks: [
       /\b(?:weather|rain|snow|cold|warm)\b.*?\bin ([\p{L} ]+?)(?: (?:today|tomorrow|this \w+))?\W*$/iu,
