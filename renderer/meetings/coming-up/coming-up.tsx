@@ -15,6 +15,7 @@ import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
 import { chooseCalendar, followCalendar, loadEvents, useCalendar } from './calendar.ts'
 import { CalendarsPopover } from './calendars-popover.tsx'
+import { groupByDay } from './day-groups.ts'
 import { EventList } from './event-list.tsx'
 import { ProviderPicker } from './provider-picker.tsx'
 
@@ -141,7 +142,9 @@ function UnlinkedCard({ onLink }: { onLink: () => void }) {
 }
 
 function Linked() {
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const now = useNow()
   const { upcoming, isLoading } = useCalendar()
   if (!upcoming || (isLoading && !upcoming.events.length && !upcoming.error)) {
     return <Line>{texts.loading}</Line>
@@ -169,7 +172,8 @@ function Linked() {
       </Card>
     )
   }
-  if (!upcoming.events.length) {
+  // All events may be over since the calendar was read.
+  if (groupByDay(upcoming.events, now, language).length === 0) {
     return <Line>{upcoming.unparsed ? texts.unparsed : texts.none}</Line>
   }
   return (
