@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -112,6 +112,12 @@ test('says why an application could not be connected or disconnected, and leaves
     })
   }
   expect(await stateOf('cursor')).toEqual(['installed', 'connected'])
+  symlinkSync(inHome('.claude.json'), inHome('.claude.json'))
+  expect(await connectApp('claude-code')).toMatchObject({
+    ok: false,
+    error: expect.stringContaining("couldn't open"),
+  })
+  expect(await stateOf('claude-code')).toEqual([])
   rmSync(service())
   expect(await connectApp('grok build')).toMatchObject({
     ok: false,

@@ -1,7 +1,8 @@
 // Reads and changes the settings of other applications without blocking the core.
 
-import { statSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { SHARE_ENV } from 'node:worker_threads'
+import { rereadChanged } from '../foundation/reread-changed.ts'
 import { startThread } from '../foundation/start-thread.ts'
 import { type CalledThread, callThread } from '../foundation/thread-calls.ts'
 import type { Flavor, OwnEntry } from './own-entry.ts'
@@ -31,18 +32,15 @@ export async function inThread<Name extends keyof SettingsCalls>(
   }
 }
 
-/** The entries that were read last, by the paths of their files. */
-const known = new Map<string, { version: string; entry: Promise<OwnEntry> }>()
+const readers = new Map<string, (path: string) => Promise<OwnEntry> | null>()
 
 /** Returns Ombrel's entry in a settings file, which is read again only when it has changed. */
 export async function ownEntryIn(path: string, flavor: Flavor): Promise<OwnEntry> {
-  const file = statSync(path, { throwIfNoEntry: false })
-  if (!file) return { isPresent: false }
-  const version = [file.ino, file.size, file.mtimeMs, file.ctimeMs].join(' ')
-  const before = known.get(path)
-  if (before?.version === version) return before.entry
-  const entry = inThread('readOwnEntry', path, flavor)
-  known.set(path, { version, entry })
-  entry.catch(() => known.delete(path))
-  return entry
+  // This is also false for links that lead in a circle.
+  if (!existsSync(path)) return { isPresent: false }
+  const read = readers.get(path) ?? rereadChanged((file) => inThread('readOwnEntry', file, flavor))
+  readers.set(path, read)
+  const entry = read(path)
+  entry?.catch(() => readers.delete(path))
+  return (await entry) ?? { isPresent: false }
 }

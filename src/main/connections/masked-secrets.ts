@@ -78,7 +78,7 @@ function replaceInJson(json: string, replace: Replace): string {
   let name = ''
   return json.replace(/("(?:[^"\\]|\\.)*(?:"|$))(\s*:)?/gs, (all, quoted, colon) => {
     const text = onlyText(parsedJson(quoted))
-    if (text === undefined) return all
+    if (!text) return all
     if (colon) {
       name = text
       return all
