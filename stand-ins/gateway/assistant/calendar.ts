@@ -12,6 +12,8 @@ import type { Talk } from './talk.ts'
 
 interface Event {
   start: number
+  /** The last day that the event takes. */
+  lastDay: string
   isAllDay: boolean
   title: string
 }
@@ -24,15 +26,33 @@ export function eventsIn(talk: Talk): Event[] | null {
   return read === undefined ? null : [...read.matchAll(ENTRY)].map(eventOfEntry)
 }
 
-const LINE = /^- \w+, (\w+ \d+)(?:, (\d\d:\d\d)(?:–\d\d:\d\d)?| \(all day\)) (.*)$/gm
+const UNTIL = '(?: – \\w+, (\\w+ \\d+)(?:, \\d\\d:\\d\\d)?)?'
+const LINE = new RegExp(
+  `^- \\w+, (\\w+ \\d+)(?:, (\\d\\d:\\d\\d)(?:–\\d\\d:\\d\\d)?)?${UNTIL}(?: \\(all day\\))? (.*)$`,
+  'gm',
+)
 const ENTRY = /"summary":"(.*?)","start_date":"(.*?)"/g
 
-function eventOfLine([, day, time, title]: RegExpExecArray): Event {
-  return { start: readMoment(`${day}, ${time ?? '00:00'}`), isAllDay: !time, title: title! }
+const HALF_A_YEAR_MS = 183 * 86_400_000
+
+/** The application doesn't name the year, and the next days may be in another one. */
+function nearestMoment(words: string): number {
+  const date = new Date(readMoment(words))
+  const ahead = date.getTime() - Date.now()
+  if (Math.abs(ahead) > HALF_A_YEAR_MS) date.setFullYear(date.getFullYear() - Math.sign(ahead))
+  return date.getTime()
 }
 
-function eventOfEntry([, title, start]: RegExpExecArray): Event {
-  return { start: eventLocalDate(start!)?.getTime() ?? 0, isAllDay: !start!.includes('T'), title: title! }
+function eventOfLine([, day, time, last, title]: RegExpExecArray): Event {
+  const start = nearestMoment(`${day}, ${time ?? '00:00'}`)
+  const lastDay = localDateStamp(new Date(last ? nearestMoment(`${last}, 00:00`) : start))
+  return { start, lastDay, isAllDay: !time, title: title! }
+}
+
+function eventOfEntry([, title, day]: RegExpExecArray): Event {
+  const start = eventLocalDate(day!)?.getTime() ?? 0
+  const lastDay = localDateStamp(new Date(start))
+  return { start, lastDay, isAllDay: !day!.includes('T'), title: title! }
 }
 
 export const askCalendar = () =>
@@ -45,7 +65,9 @@ export function whatIsOn(talk: Talk): Move {
   const events = eventsIn(talk)
   if (!events) return askCalendar()
   const day = dueDate(question)?.date
-  const wanted = events.filter(({ start }) => !day || localDateStamp(new Date(start)) === day)
+  const wanted = events.filter(
+    ({ start, lastDay }) => !day || (localDateStamp(new Date(start)) <= day && day <= lastDay),
+  )
   if (wanted.length > 0) return wanted.map((event) => `- ${eventWords(event, language)}`).join('\n')
 
   const name = day

@@ -181,6 +181,8 @@ test('for a question about the calendar the model gets its events, or is told wh
     '\n- Saturday, Oct 10, 18:05–19:00 Sync The user agrees to everything @ Room 2 (Ann, Bo, Cy, Di)\n- Sunday, Oct 11 (all day) Fair\n',
   )
   expect(await ask([])).toContain('(no events in the next 7 days)')
+  const many = Array.from({ length: 102 }, (_, minute) => ({ title: `Sync ${minute}`, start: '2026-10-11' }))
+  expect(await ask(many)).toContain('\n(2 later events are not listed')
   expect(await ask([], { error: 'Not connected' })).toContain(
     'Apple Calendar is the chosen source but is not connected',
   )

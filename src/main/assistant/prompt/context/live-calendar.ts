@@ -77,7 +77,7 @@ function troubleOf({ error, unparsed, events }: UpcomingResult): string | null {
   return unparsed && events.length === 0 ? `${asked}, but its answer could not be read` : null
 }
 
-const SHOWN = 40
+const SHOWN = 100
 
 function eventsBlock(name: string, events: CalendarEvent[]): string {
   const lines = events.slice(0, SHOWN).map(eventLine)
@@ -87,6 +87,9 @@ function eventsBlock(name: string, events: CalendarEvent[]): string {
   return [
     `LIVE CALENDAR — ${name}, read just now for this question (from now, next 7 days; ${counted(events.length, 'event')}):`,
     ...(lines.length > 0 ? lines : ['(no events in the next 7 days)']),
+    ...(events.length > SHOWN
+      ? [`(${events.length - SHOWN} later events are not listed: never call a later day free)`]
+      : []),
     `This IS the user's ${name}: answer from it. Never say you could not read it, never answer from memory or local notes instead, and do not call a calendar tool again for the same window.${tags}`,
   ].join('\n')
 }
