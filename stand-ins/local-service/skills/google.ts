@@ -1,4 +1,4 @@
-// The skill for Google Workspace. It uses the sign-in of Ombrel's Google tool, except for the calendars, which can always be read.
+// The skill for Google Workspace. It uses the sign-in of Ombrel's Google tool. The calendars can also be read without one.
 
 import { calendarList, eventList } from '../../google/calendars.ts'
 import { callGoogle, type Given } from '../../google/calls.ts'
@@ -18,12 +18,22 @@ function session(): GoogleSession {
   }
 }
 
+function isSignedIn(): boolean {
+  try {
+    return session() !== null
+  } catch {
+    return false
+  }
+}
+
 function run({ service, resource, sub_resource, method, helper, flags, params, json }: Given): unknown {
   const given = (params ?? {}) as Given
   const words = [service, resource, sub_resource, method].filter(Boolean).map(String)
-  const me = account()?.email ?? 'primary'
-  if (words.join(' ') === 'calendar calendarList list') return calendarList(me)
-  if (words.join(' ') === 'calendar events list') return eventList(given, me)
+  if (!isSignedIn()) {
+    const me = account()?.email ?? 'primary'
+    if (words.join(' ') === 'calendar calendarList list') return calendarList(me)
+    if (words.join(' ') === 'calendar events list') return eventList(given, me)
+  }
 
   const { email } = session()
   if (helper) {

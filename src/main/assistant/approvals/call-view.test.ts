@@ -315,6 +315,19 @@ test.each<[what: string, inner: object, found: unknown, seen: string[] | null]>(
   for (const words of seen ?? []) expect(card).toContain(words)
 })
 
+test.each([
+  ['on now', 'an event in two calendars of the Mac', '2026-11-20T09:00'],
+  ['every date from', 'a series', '2026-11-27T09:00'],
+])('the card says "%s" for %s', async (words, _, other) => {
+  const dates = ['2026-11-20T09:00', other].map((start_date) => ({ uid: 'e1', summary: 'Sync', start_date }))
+  const found = JSON.stringify({ events: dates, attendees: [] })
+  answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: found }] } } })
+  const turn = newTurn({ othersWords: 'read' })
+  const args = { skill_id: 'apple-calendar', tool_name: 'delete_event', arguments: { event_uid: 'e1' } }
+  await callTool({ name: 'call_skill', args }, turn)
+  expect(heldCard([...turn.held.values()], 'en')).toContain(`${words}: 2026-11-20 09:00`)
+})
+
 test('a Chinese card names the fields in Chinese', () => {
   const reply = google({
     service: 'gmail',

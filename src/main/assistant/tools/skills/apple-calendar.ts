@@ -27,7 +27,7 @@ async function findEvent(uid: string): Promise<Record<string, unknown> | null> {
     .filter((one) => text(one.uid) === uid)
   const { attendees } = await lookUp('apple-calendar', 'list_attendees', { event_uid: uid })
   const [event] = dates
-  // All dates of a series have the same id.
-  const recurrence = dates.slice(1)
+  // All dates of a series have the same id, and so have the copies of one event in several calendars.
+  const recurrence = dates.filter((one) => text(one.start_date) !== text(event?.start_date))
   return event && Array.isArray(attendees) ? { recurrence, ...event, attendees } : null
 }
