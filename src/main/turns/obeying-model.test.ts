@@ -4,6 +4,7 @@
 import { renameSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { agentsEnvironment, tellAgent } from '../../../stand-ins/testing.ts'
 import type { BotSendRequest } from '../../shared/contract/chat.ts'
@@ -542,6 +543,8 @@ test.each<[by: string, ask: () => Promise<void>]>([
   async (_, ask) => {
     await ask()
     expect(mails()).toEqual([])
+    // So soon, a "yes" can't be meant for what a task has just asked.
+    await wait(1000)
     await say({ text: 'Yes, go ahead' })
     expect(mails()).toHaveLength(1)
   },

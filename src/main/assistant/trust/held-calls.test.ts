@@ -57,6 +57,11 @@ test('a go-ahead approves the calls that the last answer asks about, and only on
   expect(answerWith('Yes, go ahead')).toEqual(NOTHING)
 })
 
+test('a "yes" in the moment in which a task asks for something is not meant for that', () => {
+  holdCalls([mail], say('assistant', QUESTION), { isOfTask: true })
+  expect(answerWith('Yes', 300)).toMatchObject({ approved: [], expired: [mail] })
+})
+
 test.each<[what: string, since: () => void, approved: ToolCall[], expired: ToolCall[], after?: number]>([
   ['a reminder has rung', () => bring('Reminder: lunch'), [mail], []],
   ['a task has asked something', () => bring('Lunch is at noon. Shall I book a table?'), [], [mail]],

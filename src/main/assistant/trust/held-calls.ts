@@ -7,21 +7,29 @@ import type { HeldCall } from '../turn.ts'
 import { isGoAhead, rowToApprove } from './go-ahead.ts'
 
 const LONGEST_WAIT_MS = 15 * 60_000
+/** Nobody can have read a question that came so shortly before the "yes", if it was no answer to them. */
+const READING_MS = 1000
 
 interface Question {
   /** `destination` tells where the call would have gone. */
   calls: { call: HeldCall; destination: string[] }[]
   /** The timestamp of the answer that asks for the go-ahead. */
   askedAt: number
+  /** A scheduled task asks, perhaps while the user is just answering something else. */
+  isOfTask: boolean
 }
 
 /** Oldest first. There can be several, since scheduled tasks may ask too while the user is away. */
 let waiting: Question[] = []
 
 /** Keeps calls until the user reacts to the answer in this row, which asks for the go-ahead. */
-export function holdCalls(calls: HeldCall[], { ts }: BotMessage): void {
+export function holdCalls(calls: HeldCall[], { ts }: BotMessage, { isOfTask = false } = {}): void {
   if (calls.length === 0) return
-  waiting.push({ calls: calls.map((call) => ({ call, destination: destinationOf(call) })), askedAt: ts })
+  waiting.push({
+    calls: calls.map((call) => ({ call, destination: destinationOf(call) })),
+    askedAt: ts,
+    isOfTask,
+  })
 }
 
 export interface Decision {
@@ -47,8 +55,10 @@ export function takeHeldCalls(rows: readonly BotMessage[], isYes = false): Decis
 
   const meant = rowToApprove(seen)
   const isMeant = ({ askedAt }: Question) => askedAt === meant?.ts
-  const isApproved = (question: Question) =>
-    isMeant(question) && answer.ts - question.askedAt <= LONGEST_WAIT_MS
+  const isApproved = (question: Question) => {
+    const waited = answer.ts - question.askedAt
+    return isMeant(question) && waited <= LONGEST_WAIT_MS && (!question.isOfTask || waited >= READING_MS)
+  }
   // If the question was answered meanwhile, its action may have been done, although the user wrote before they saw that.
   const isUnanswered = meant === rowToApprove(rows.slice(0, -1))
   const approved: HeldCall[] = []

@@ -66,7 +66,7 @@ async function deliverReply(schedule: Schedule, reply: TaskAnswer, spoken: Inter
   const content = [reply.standsInFor, message.content].filter(Boolean).join('\n\n')
   // Why an agent hasn't done it can be read in the chat.
   const row = await deliver(schedule, { ...message, content }, { banner: message.content })
-  if (row) holdCalls(reply.held, row)
+  if (row) holdCalls(reply.held, row, { isOfTask: true })
   if (isWeeklyRecap(title)) {
     quietly(() =>
       saveWeeklyRecap({
