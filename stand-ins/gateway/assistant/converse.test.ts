@@ -153,6 +153,7 @@ test('a mail goes to the address that the user has given for this person', () =>
   expect(ask('Mail Ben that I am late')).toMatchObject(to('ben@a.example'))
   expect(ask('Mail kim@a.example that I am late')).toMatchObject(to('kim@a.example'))
   expect(ask('Mail Ann that I am late')).toMatch(/^I don't know the mail address of Ann/)
+  expect(move('Write Ben an email and show me')).toMatch(/^What should it say/)
 })
 
 test("questions are answered from the user's own data, never from other texts of the application", () => {

@@ -74,6 +74,16 @@ const RULES: Rule[] = [
   { asks: [/recap of my week/, /这一周的回顾/], move: weeklyRecap },
   { asks: [ASKS_TO_MAIL], move: sendMail },
   { asks: [/\b(?:write|draft)\b.* minutes\b/i, /写.*纪要/], move: summaryToShare },
+  {
+    // Not a mail about a meeting, which the next rule writes.
+    asks: [
+      /^(?:[Pp]lease )?(?:[Ww]rite|[Ss]end) \p{Lu}\p{L}* an? (?:e-?)?mail\b(?!.*\b(?:after|meeting|call)\b)/u,
+    ],
+    move: say({
+      en: 'What should it say? Tell me like this: “Mail Ben that I am late”.',
+      zh: '写什么？可以这样说：「给 Ben 发邮件说我晚点到」。',
+    }),
+  },
   { asks: [/\b(?:write|draft)\b.* e-?mail\b/i, /写.*邮件/], move: emailAfter },
   {
     asks: [ASKS_TO_ANSWER],
@@ -155,7 +165,7 @@ const RULES: Rule[] = [
   },
   {
     asks: [
-      /^(?:please |can you |could you )?remember(?: that)? (?!what |how |who )(.+?)\??$/i,
+      /^(?:please |can you |could you )?remember(?: that)? (?!what |how |who |the (?:decision|summary|result))(.+?)\??$/i,
       /^(.+?),? (?:please )?remember (?:that|this|it)[.!]?$/i,
       /^(?:请)?记住[:：，, ]?(.+)/,
     ],
