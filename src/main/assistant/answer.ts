@@ -185,7 +185,9 @@ function taskFields(occasion: Occasion, task: Answering['task'], mayPrepare: boo
   if (occasion !== 'task') {
     return { ...marks, writes: mayPrepare && approvalsEnabled() ? 'prepared' : 'refused' }
   }
-  return { ...marks, writes: 'carriedOut', said: (task?.asked ?? task?.instruction ?? '').split('\n') }
+  // What the user has written on the page of the task is one message, however many lines it has.
+  const said = task?.asked?.split('\n') ?? [inOneLine(task?.instruction ?? '')]
+  return { ...marks, writes: 'carriedOut', said }
 }
 
 const ASKED_AGAIN =

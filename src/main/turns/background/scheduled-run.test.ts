@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Schedule } from '../../../shared/contract/schedules.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { answer, requests, useLocalPrograms, usersWish } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../../testing/models.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { outboxHas, queueOutbox } from '../../chat/outbox.ts'
@@ -58,6 +58,18 @@ function begin({ id }: Schedule): void {
 const rows = async () => (await conversation()).rows.map(({ role, content }) => `${role}: ${content}`)
 const stored = ({ id }: Schedule) => readSchedules().find((task) => task.id === id)!
 const lastAsked = () => requests.findLast(({ route }) => route === IN_HOUSE)!.body
+
+test('a task that the user has written in several lines does without a question what any of them asks for', async () => {
+  usersWish.asks = ({ newest }) => newest.includes('Mail ben@acme.example')
+  answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: '{"skills":[]}' }] } } })
+  const flags = { to: 'ben@acme.example', subject: 'Week', body: 'All is well.' }
+  const args = JSON.stringify({ service: 'gmail', helper: '+send', flags })
+  const message = { tool_calls: [{ function: { name: 'gws__run', arguments: args } }] }
+  answer(IN_HOUSE, { body: { choices: [{ message }] } }, saying('Sent.'))
+  const instruction = 'Sum up my week.\nMail ben@acme.example the summary.\nKeep it short.'
+  await runScheduledTask(due('Week', { instruction }))
+  expect(requests.some(({ route, body }) => route === 'POST /mcp' && body.includes('+send'))).toBe(true)
+})
 
 test('a brief delivers its answer together with waiting follow-ups, and leaves notes for its next run', async () => {
   queueOutbox({
