@@ -21,9 +21,21 @@ export interface PreparedPage {
 }
 
 interface Page extends Lines, PreparedPage, EventTarget {
-  document: EventTarget
+  document: EventTarget & { querySelectorAll(selector: string): Iterable<Element> }
+  getComputedStyle(element: Element): { appRegion: string }
   location: { href: string }
   open(url: string): null
+}
+
+interface Element {
+  getBoundingClientRect(): { left: number; top: number; right: number; bottom: number }
+}
+
+interface Press extends Event {
+  clientX: number
+  clientY: number
+  /** Empty for a click that was made with the keyboard. */
+  pointerType?: string
 }
 
 interface Click {
@@ -115,6 +127,36 @@ export function preparePage(
     module,
     module.exports,
   )
+
+  /**
+   * Whether the pointer drags the window at this place. What the page shows on top doesn't matter to Chromium: of all elements there
+   * that have an `app-region`, the last one in the document decides.
+   */
+  function dragsWindow({ clientX, clientY }: Press): boolean {
+    let region = 'none'
+    for (const element of page.document.querySelectorAll('*')) {
+      const { appRegion } = page.getComputedStyle(element)
+      if (appRegion === 'none') continue
+      const { left, top, right, bottom } = element.getBoundingClientRect()
+      if (clientX >= left && clientX < right && clientY >= top && clientY < bottom) region = appRegion
+    }
+    return region === 'drag'
+  }
+
+  let isDragging = false
+  for (const type of ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click']) {
+    page.addEventListener(
+      type,
+      (event) => {
+        const press = event as Press
+        if (type === 'pointerdown') isDragging = dragsWindow(press)
+        if (!isDragging || press.pointerType === '') return
+        press.preventDefault()
+        press.stopImmediatePropagation()
+      },
+      { capture: true },
+    )
+  }
 
   page.open = (url) => {
     standInOpen(new URL(url, page.location.href).href)

@@ -52,7 +52,7 @@ export function ConfirmPopover({
             // Something else may have the focus already. A menu, for instance, would close if it lost the focus.
             if (document.activeElement !== document.body) event.preventDefault()
           }}
-          className="no-drag z-menu w-76 animate-appear rounded-lg bg-card p-4 shadow-float outline-none"
+          className="z-menu w-76 animate-appear rounded-lg bg-card p-4 shadow-float outline-none"
         >
           <p className="font-semibold text-ink">{question}</p>
           <p className="mt-1 text-muted">{consequence}</p>

@@ -57,7 +57,7 @@ export function Dialog({
   return (
     <Parts.Root open={open} onOpenChange={(next) => !next && onClose()}>
       <Parts.Portal>
-        <Parts.Overlay className="no-drag fixed inset-0 z-dialog grid animate-fade grid-cols-1 place-items-center overflow-y-auto bg-black/30 p-6">
+        <Parts.Overlay className="fixed inset-0 z-dialog grid animate-fade grid-cols-1 place-items-center overflow-y-auto bg-black/30 p-6">
           <Parts.Content
             // Without this, the library warns about a missing description.
             {...(description ? {} : { 'aria-describedby': undefined })}

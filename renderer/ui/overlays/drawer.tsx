@@ -44,12 +44,12 @@ export function Drawer({ onClose, title, actions, foot, inner, children }: Drawe
   return (
     <Parts.Root open onOpenChange={(next) => !next && onClose()}>
       <Parts.Portal>
-        <Parts.Overlay className="no-drag fixed inset-0 z-dialog animate-fade bg-black/20" />
+        <Parts.Overlay className="fixed inset-0 z-dialog animate-fade bg-black/20" />
         <Parts.Content
           aria-describedby={undefined}
           {...behaviour}
           onEscapeKeyDown={stepBack}
-          className="no-drag fixed inset-y-2 right-2 z-dialog flex w-110 max-w-[calc(100vw-16px)] animate-arrive flex-col rounded-lg bg-surface shadow-dialog outline-none"
+          className="fixed inset-y-2 right-2 z-dialog flex w-110 max-w-[calc(100vw-16px)] animate-arrive flex-col rounded-lg bg-surface shadow-dialog outline-none"
         >
           <SilentBackground />
           <header className="flex min-h-13 shrink-0 items-center gap-2 border-b border-line py-2.5 pr-12 pl-5">

@@ -42,7 +42,7 @@ export function Lightbox() {
       aria-modal="true"
       aria-label={textIn(language, { en: 'Image preview', zh: '图片预览' })}
       onClick={() => setUrl('')}
-      className="no-drag pointer-events-auto fixed inset-0 z-lightbox flex animate-fade cursor-zoom-out items-center justify-center bg-black/80 p-8"
+      className="pointer-events-auto fixed inset-0 z-lightbox flex animate-fade cursor-zoom-out items-center justify-center bg-black/80 p-8"
     >
       <img src={url} alt="" className="max-h-full max-w-full rounded-lg object-contain shadow-dialog" />
     </div>,
