@@ -34,6 +34,7 @@ const reader = new MarkdownIt({ html: true, linkify: true })
   .use(footnotes)
   .use(bareLinks)
   .use(deepText)
+  .use(products)
   // Chinese has no spaces around bold text. By the standard, the marks in "**“重点”**是" would be shown as asterisks.
   .use(cjkFriendly)
 reader.normalizeLinkText = (address) => address
@@ -73,6 +74,16 @@ function deepText({ block }: Reader): void {
     if (isLookAhead || state.level < DEEPEST_LEVEL) return false
     state.push('text', '', 0).content = state.getLines(line, line + 1, 0, true)
     state.line = line + 1
+    return true
+  })
+}
+
+/** Leaves the asterisks of "5*3*2" in the text. Otherwise the 3 would be in italics, and the result 532. */
+function products({ inline }: Reader): void {
+  inline.ruler.before('emphasis', 'product', (state, isSilent) => {
+    if (!/^\d\*\d$/.test(state.src.slice(state.pos - 1, state.pos + 2))) return false
+    if (!isSilent) state.pending += '*'
+    state.pos++
     return true
   })
 }

@@ -6,6 +6,8 @@ import { inOneLine } from '../../src/shared/text.ts'
 
 /** What a reader of the page doesn't see. If an expression has a group, the text of the group is shown. */
 const MARKS = [
+  // Backslashes before a character that would be a mark without it. See `readSnippet`.
+  /\\(?=\ue000)/dg,
   // Charts, which are written as a list of numbers.
   /(?<!`)```chart\s.*?(?:```|$)/dg,
   // Comments, also the end of a comment that begins before the snippet.
@@ -24,7 +26,8 @@ const MARKS = [
   /(?<=^…?|\s)(?:#{1,6}|:?-{3,}:?|:-+:?|\||\[[ xX]\])(?=\s|$)/dg,
   // Marks of lists and quotes. After a single space they may be a dash or a sign, so two spaces are required.
   /(?<=^…?|\s\s)[-*+>](?=\s)/dg,
-  /`+|~~|\*(?=\S)|(?<=\S)\*/dg,
+  // Between digits, an asterisk is a sign.
+  /`+|~~|(?<!\d)\*(?=\S)|(?<=\S)\*(?!\d)/dg,
   /(?<![\p{L}\p{N}_])_{1,3}(?=[^\s_])|(?<=[^\s_])_{1,3}(?![\p{L}\p{N}_])/dgu,
 ]
 
@@ -34,8 +37,12 @@ type Found = Pick<WikiSearchHit, 'snippet' | 'matchStart' | 'matchLen'>
 export function readSnippet({ snippet, matchStart, matchLen }: Found): [string, string, string] {
   const matchEnd = matchStart + matchLen
   const isHidden = new Uint8Array(snippet.length)
+  // Other characters take the place of code and of each character after a backslash, so that no marks are found there.
+  const written = snippet
+    .replace(/(?<=\\)[!-/:-@[-`{-~]/g, '\ue000')
+    .replace(/(?<!`)`([^`]+)`(?!`)/g, (_, code: string) => `\`${'\ue000'.repeat(code.length)}\``)
   for (const mark of MARKS) {
-    for (const { indices } of snippet.matchAll(mark)) {
+    for (const { indices } of written.matchAll(mark)) {
       const [from, to] = indices![0]!
       const [shownFrom, shownTo] = indices![1] ?? [to, to]
       const hides = (start: number, end: number) => Math.max(start, matchStart) < Math.min(end, matchEnd)

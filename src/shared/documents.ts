@@ -7,28 +7,30 @@ interface DocumentFormat {
   isConverted?: true
   /** The original is kept beside the page that is made of it, and the user can open it from there with another program. */
   isKept?: true
+  /** How a text file is written. Without this, its characters have no special meaning. */
+  written?: 'markdown' | 'code'
   /** What sentences to the user call such a file. */
   called?: string
 }
 
 const TEXT: DocumentFormat = { reader: 'text', isKept: true }
 /** The original isn't kept: the program that opens such a file might run it. */
-const SOURCE: DocumentFormat = { reader: 'text' }
+const SOURCE: DocumentFormat = { reader: 'text', written: 'code' }
 const LEFT_TO_CONVERTER: DocumentFormat = { reader: 'none', isConverted: true }
 
 /** The formats by their file extensions. */
 const FORMATS = new Map(
   Object.entries<DocumentFormat>({
     txt: TEXT,
-    md: TEXT,
-    markdown: TEXT,
+    md: { ...TEXT, written: 'markdown' },
+    markdown: { ...TEXT, written: 'markdown' },
     csv: TEXT,
     tsv: SOURCE,
-    json: TEXT,
+    json: { ...TEXT, written: 'code' },
     log: SOURCE,
     yaml: SOURCE,
     yml: SOURCE,
-    xml: TEXT,
+    xml: { ...TEXT, written: 'code' },
     toml: SOURCE,
     ini: SOURCE,
     sql: SOURCE,

@@ -4,6 +4,7 @@ import type { IngestSource } from '../../shared/contract/knowledge.ts'
 import type { CaptureVia } from '../../shared/knowledge/capture-vias.ts'
 import { fieldIn, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { asItem } from '../../shared/knowledge/front-properties.ts'
+import { asMarkdown } from './as-markdown.ts'
 import type { DistillResult } from './distill.ts'
 import type { ExtractedSource } from './extract-text.ts'
 import type { OriginalFile, PageImage } from './page-assets.ts'
@@ -17,8 +18,7 @@ export interface DocumentPage extends DistillResult, ExtractedSource {
 
 /** Returns the text of the page's file: first what is known about the document, and at the end its full text. */
 export function documentPage(page: DocumentPage): string {
-  const { title, tags, sourceLabel, via, images, original, converter, summary, keyPoints, text, otherTexts } =
-    page
+  const { title, tags, sourceLabel, via, images, original, converter, summary, keyPoints, otherTexts } = page
   const about = [
     ...(summary ? ['## Summary', '', summary, ''] : []),
     ...(keyPoints.length > 0 ? ['## Key points', '', ...keyPoints.map((point) => `- ${point}`), ''] : []),
@@ -45,7 +45,7 @@ export function documentPage(page: DocumentPage): string {
     FULL_TEXT,
     '',
     ...(original ? [`[${original.name.replace(/[[\]]/g, '')}](${original.rel})`, ''] : []),
-    asPartOfPage(text),
+    asPartOfPage(asMarkdown(page, via)),
     '',
   ].join('\n')
 }
@@ -74,9 +74,15 @@ export function withoutCopyTime(text: string): string {
   return isAtEnd ? text.slice(0, at) : text
 }
 
-/** Whether the full text of a stored page is exactly this text. */
-export function isPageWithText(text: string, page: string): boolean {
-  const stored = asPartOfPage(text)
+/** The forms in which a page can have the text of a document. Earlier versions wrote all texts as they were. */
+export function storedForms(source: ExtractedSource, via: CaptureVia): string[] {
+  const { text } = source
+  const forms = [text, asMarkdown(source, via), asMarkdown({ text, sourceLabel: '' }, 'file')]
+  return [...new Set(forms.map((form) => withoutCopyTime(asPartOfPage(form))))]
+}
+
+/** Whether the full text of a stored page is exactly this text, which is one of its `storedForms`. */
+export function isPageWithText(stored: string, page: string): boolean {
   const content = withoutCopyTime(page.replace(/\n$/, ''))
   if (!content.endsWith(`\n\n${stored}`)) return false
   const above = content.slice(0, -stored.length - 2).trimEnd()

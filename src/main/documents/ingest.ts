@@ -17,7 +17,7 @@ import { lastingWork } from '../foundation/running-work.ts'
 import { pagesChanged } from '../knowledge/pages.ts'
 import { assertWikiName, resolveWikiPath, slugify } from '../knowledge/wikis.ts'
 import { type Chat, distill, firstLine } from './distill.ts'
-import { captureVia, documentPage, isPageWithText, withoutCopyTime } from './document-page.ts'
+import { captureVia, documentPage, isPageWithText, storedForms, withoutCopyTime } from './document-page.ts'
 import { type ExtractedSource, extractSource } from './extract-text.ts'
 import { deleteFiles, saveImages, saveOriginalFile } from './page-assets.ts'
 
@@ -67,7 +67,7 @@ async function ingest(args: IngestArgs, options: IngestOptions): Promise<IngestR
   if (textsBeingAdded.has(words)) throw new AlreadyInKnowledge(textsBeingAdded.get(words)!)
   textsBeingAdded.set(words, extracted.titleHint ?? firstLine(text))
   try {
-    const copied = await titleOfPageWith(words)
+    const copied = await titleOfPageWith(storedForms({ ...extracted, text }, captureVia(source)))
     if (copied) throw new AlreadyInKnowledge(copied)
     return await addPage(args, { ...extracted, text }, options)
   } finally {
@@ -101,9 +101,10 @@ export class AlreadyInKnowledge extends ErrorForUser {
 /** A page contains at most this much besides the full text. Larger files can't be a page with the same text. */
 const MOST_DETAILS_BYTES = 64 * 1024
 
-/** Looks in all wikis for a page with exactly this text, and returns its title, or null if there is none. */
-async function titleOfPageWith(text: string): Promise<string | null> {
-  const bytes = Buffer.byteLength(text)
+/** Looks in all wikis for a page with exactly this text, in any of its forms. Returns its title, or null. */
+async function titleOfPageWith(forms: string[]): Promise<string | null> {
+  const lengths = forms.map((form) => Buffer.byteLength(form))
+  const [least, most] = [Math.min(...lengths), Math.max(...lengths)]
   const giveWay = givingWay()
   for (const wiki of foldersIn(dataPath('wiki'))) {
     const folder = dataPath('wiki', wiki, DOC_SECTION)
@@ -111,9 +112,9 @@ async function titleOfPageWith(text: string): Promise<string | null> {
     for (const name of readdirSync(folder)) {
       await giveWay()
       const size = name.endsWith('.md') ? sizeOf(join(folder, name)) : 0
-      if (size <= bytes || size > bytes + MOST_DETAILS_BYTES) continue
+      if (size <= least || size > most + MOST_DETAILS_BYTES) continue
       const page = readText(join(folder, name))
-      if (isPageWithText(text, page)) return /^# (.+)$/m.exec(page)?.[1] ?? name
+      if (forms.some((form) => isPageWithText(form, page))) return /^# (.+)$/m.exec(page)?.[1] ?? name
     }
   }
   return null

@@ -184,7 +184,8 @@ function partsOf(path: string): { front: string; body: string } {
   const beginning = beginningOf(path)
   const parts = splitFrontmatter(beginning)
   const isCut = parts.front === '' && /^\ufeff?---\s/.test(beginning) && !parts.head.includes('---')
-  return isCut ? { front: splitFrontmatter(readText(path)).front, body: '' } : parts
+  const front = isCut ? splitFrontmatter(readText(path)).front : ''
+  return front ? { front, body: '' } : parts
 }
 
 /** How much of each page is read for the list. */

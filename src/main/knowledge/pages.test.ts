@@ -1,5 +1,6 @@
 import { existsSync, rmSync, symlinkSync, utimesSync } from 'node:fs'
 import { afterEach, expect, test, vi } from 'vitest'
+import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -93,6 +94,13 @@ test('writing the text of a page leaves its front matter as it is, and the next 
   writeData('wiki/work/wiki/a.md', '---\r\nx: 1\r\n---\r\none\r\ntwo\r\n')
   await writePageBody('work', 'wiki/a.md', 'one\n2\n')
   expect(readData('wiki/work/wiki/a.md')).toBe('---\r\nx: 1\r\n---\r\none\r\n2\r\n')
+
+  // What the user writes between two rules stays text.
+  writeData('wiki/work/wiki/a.md', 'old')
+  for (const body of ['---\nAnn: call her\n---\nMore\n', '---\nOnly text\n---\n', '# Plan\n']) {
+    await writePageBody('work', 'wiki/a.md', body)
+    expect(splitFrontmatter(readData('wiki/work/wiki/a.md')).body).toBe(body)
+  }
 
   await expect(writePageBody('work', 'wiki/a.MD', '')).rejects.toThrow('Only .md pages are writable')
   await expect(writePageBody('work', 'wiki/none.md', '')).rejects.toThrow('ENOENT')

@@ -66,8 +66,11 @@ export async function writePageBody(
     })
   }
   const front = head.includes('---') && !head.endsWith('\n') ? `${head}\n` : head
+  const text = `${body.trimEnd()}\n`
+  // A text that begins between two rules would be taken for front matter. An empty one above it prevents that.
+  const isTakenForFront = splitFrontmatter(front + text).head !== front
   // The editor only knows "\n", so the page's own line ends are restored.
-  writeFileAtomicSync(path, front + withLineEndsOf(page, `${body.trimEnd()}\n`))
+  writeFileAtomicSync(path, front + withLineEndsOf(page, (isTakenForFront ? '---\n---\n' : '') + text))
 }
 
 /** Deletes a page. Does not fail when the page is already gone. */

@@ -9,6 +9,9 @@ test.each([
   ['Text\n---\na: b\n---\n', '', 'Text\n---\na: b\n---\n'],
   ['---\nnever closed', '', '---\nnever closed'],
   ['\ufeff---\ntitle: A\n---\n# A', 'title: A', '# A'],
+  ['---\nA text: of two rules\n---\nText', 'A text: of two rules', 'Text'],
+  ['---\nOnly a text\n---\nMore', '', '---\nOnly a text\n---\nMore'],
+  ['\ufeff---\nOnly a text\n---\n', '', '---\nOnly a text\n---\n'],
   ['\ufeff# A', '', '# A'],
 ])('%j is taken apart and put together again', (page, front, body) => {
   const split = splitFrontmatter(page)
