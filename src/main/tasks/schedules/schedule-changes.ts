@@ -103,11 +103,18 @@ function wordsAfterMove({ spec, title, instruction }: Schedule, moved: ScheduleS
   return { title: titleOf(retold(title, before, after)), instruction: retold(instruction, before, after) }
 }
 
-/** A change adds to what the user has asked for before: "Add the weather" leaves the rest of a report as it is. */
+/**
+ * A change adds to what the user has asked for before: "Add the weather" leaves the rest of a report as it is. Both are then the
+ * newest words, which decide what the task may do.
+ */
 function changeAsked(schedule: Schedule, asked: string | undefined): void {
   const before = schedule.asked ?? (schedule.origin === 'model' ? '' : inOneLine(schedule.instruction))
   if (asked === undefined) delete schedule.asked
-  else schedule.asked = [before, asked].filter(Boolean).join('\n')
+  else {
+    const [earlier, added] = [before, asked].map((words) => words.split('\n').filter(Boolean))
+    const newest = [earlier!.pop(), added!.pop()].filter(Boolean).join(' — ')
+    schedule.asked = [...earlier!, ...added!, newest].join('\n')
+  }
 }
 
 /**

@@ -164,6 +164,15 @@ test('a change with an invalid part changes nothing, and new times cancel retrie
   expect(() => updateSchedule('gone', {}, BY_USER)).toThrow('Scheduled task not found')
 })
 
+test('the newest words behind a task still say what it was made for after a change', () => {
+  const words = { title: 'Report', instruction: 'Mail Ben', asked: 'Hi\nMail Ben my report every Friday' }
+  const { id } = createSchedule({ ...words, spec: DAILY, origin: 'user', quotesOthers: false })
+  const change = { confirm: false, clean: true, quotesOthers: false, asked: 'Thanks\nAdd the weather' }
+  expect(updateSchedule(id, { instruction: 'Mail Ben the weather, too' }, change).asked).toBe(
+    'Hi\nThanks\nMail Ben my report every Friday — Add the weather',
+  )
+})
+
 test('switching a task on again skips missed runs, and a reminder needs a time in the future', () => {
   const [routine, call] = [make('Brief'), reminder('Call Ann')]
   requestRetry(routine.id)
