@@ -13,6 +13,9 @@ const CANDIDATE = /^\[\d\] "(.*)" \(([^,)]+(?:, \d\d:\d\d)?)/gm
 
 export const isInMeeting = ({ context }: Talk) => context.includes('MEETING IN PROGRESS: ')
 
+/** Whether the application has found out which meeting the user means. */
+export const meansMeeting = ({ context }: Talk) => context.includes('MEETING REFERENCE — RESOLVED: ')
+
 export const aboutMeeting = withMeeting(answerFrom)
 
 /** Finds and reads the meeting that the user means, and then answers with the given function. */
@@ -97,14 +100,18 @@ export function answerFromSections(question: string, meeting: string): string | 
   const [, wanted] = LISTS.find(([asks]) => asks.test(question)) ?? []
   const list = wanted && sections.find(({ heading, text }) => text && wanted.test(heading))?.text
   if (list) return (topic && findAnswer(topic, passagesIn(list))?.text) || list
-  if (SUMMARY.test(question)) return sections.find(({ text }) => text)?.text ?? null
-  return (
-    findAnswer(
-      question,
-      sections.flatMap(({ heading, text }) => passagesIn(text, heading)),
-    )?.text ?? null
+  const opening = sections.find(({ text }) => text)?.text ?? null
+  if (SUMMARY.test(question)) return opening
+  const found = findAnswer(
+    question,
+    sections.flatMap(({ heading, text }) => passagesIn(text, heading)),
   )
+  return found?.text ?? (NO_TOPIC.test(question) ? opening : null)
 }
+
+/** "What did we say in yesterday's standup?" and 上次预算会定了什么 ask for the whole meeting. */
+const NO_TOPIC =
+  /^what (?:did we (?:say|decide|agree|discuss)|(?:was|were) (?:said|decided|the results?))(?: (?:in|at|on|of|yesterday|last)\b.*)?\W*$|(?:[说讲聊谈定]了|决定了?)(?:什么|啥)\W*$/i
 
 /** The list of what a person said or promised, if the summary has one and the question is about them. */
 function saidBy(question: string, meeting: string): string | undefined {

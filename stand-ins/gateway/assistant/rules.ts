@@ -13,7 +13,7 @@ import { saveToKnowledge } from './knowledge.ts'
 import { lookUp, whatIsKnown } from './look-up.ts'
 import { lunarDate } from './lunar-date.ts'
 import { ASKS_TO_ANSWER, ASKS_TO_MAIL, answerMail, sendMail, unreadMails } from './mails.ts'
-import { aboutMeeting, changeSummary, isInMeeting } from './meetings.ts'
+import { aboutMeeting, changeSummary, isInMeeting, meansMeeting } from './meetings.ts'
 import { doAndTell, type Move } from './move.ts'
 import { whatIsOpen, whatIsScheduled } from './open-matters.ts'
 import { forget, remember, takeNote } from './remembering.ts'
@@ -273,7 +273,7 @@ export function byRule(talk: Talk): Move {
     const found = asks.map((words) => words.exec(talk.question)).find((one) => one !== null)
     if (found) return move(talk, found[1] ?? '')
   }
-  if (!isInMeeting(talk)) return lookUp(talk)
+  if (!isInMeeting(talk) && !meansMeeting(talk)) return lookUp(talk)
   const move = aboutMeeting(talk)
   return move === nothing(talk.language) ? lookUp(talk) : move
 }
