@@ -143,6 +143,8 @@ export interface Notice {
   title: string
   body: string
   onClick?: () => void
+  /** Called if the system doesn't show the notice, for instance because the user has not allowed any. */
+  onRefused?: () => void
 }
 
 export interface Copied {

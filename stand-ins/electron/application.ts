@@ -122,7 +122,8 @@ function end(exitCode: number): void {
 }
 
 /** The lock is in the home folder, so that one instance can run for each home folder. */
-const lockFile = () => join(homedir(), 'Library', 'Application Support', packageJson.name, 'SingletonLock')
+const lockFile = () =>
+  join(homedir(), 'Library', 'Application Support', packageJson.productName, 'SingletonLock')
 
 function requestSingleInstanceLock(): boolean {
   if (hasLock) return true

@@ -84,6 +84,7 @@ export const globalShortcut = complete('globalShortcut', {
 } satisfies Partial<GlobalShortcut>)
 
 const notifications: Notification[] = []
+let refusesNotifications = false
 
 export class Notification extends EventEmitter {
   readonly title: string
@@ -100,6 +101,12 @@ export class Notification extends EventEmitter {
   }
 
   show(): void {
+    if (refusesNotifications) {
+      setImmediate(() =>
+        this.emit('failed', createEvent(), 'Notifications are not allowed for this application'),
+      )
+      return
+    }
     notifications.push(this)
     void mac('note', `Notification ${this.title}`)
   }
@@ -221,6 +228,9 @@ hear({
   clickNotification: (title) =>
     notifications.findLast((notification) => notification.title === title)?.emit('click', createEvent()) ??
     false,
+  refuseNotifications() {
+    refusesNotifications = true
+  },
   setDark(isDark) {
     Object.assign(nativeTheme, { shouldUseDarkColors: isDark })
     nativeTheme.emit('updated')

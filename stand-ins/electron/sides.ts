@@ -70,6 +70,8 @@ export interface ApplicationSide {
   happens(source: Source, event: string, ...details: unknown[]): void
   /** Clicks the last notification with this title. */
   clickNotification(title: string): boolean
+  /** Refuses all notifications from now on, as macOS does for an application that may not show any. */
+  refuseNotifications(): void
   setDark(isDark: boolean): void
   /** Chooses "Quit" in the menu. */
   quit(): void

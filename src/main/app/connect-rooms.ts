@@ -15,6 +15,7 @@ import {
   updateActionKeysOfLoops,
 } from '../followups/sync-with-meetings.ts'
 import { syncLoopsWithTodosSoon } from '../followups/sync-with-todos.ts'
+import { notificationRefused } from '../foundation/system/notify.ts'
 import { tellSignIn } from '../google/setup-actions.ts'
 import { loginEnded } from '../google/sign-in.ts'
 import { recordSentCheckIn } from '../heartbeat/check-in.ts'
@@ -51,6 +52,7 @@ import { reminderSet, runWanted } from '../tasks/schedules/schedules.ts'
 import { renameTodoOrigin, todosChanged } from '../tasks/todos.ts'
 import { workQueued } from '../tasks/work-queue.ts'
 import { assistantFree, beginNextTurn } from '../turns/turn-slot.ts'
+import { showBanner } from '../windows/banner-window.ts'
 import { pushToAll } from '../windows/push.ts'
 import { broadcastConnectionsChanged } from './connections-changed.ts'
 
@@ -82,6 +84,7 @@ export function connectRooms(): void {
   identityRead.on(followIdentity)
   memoriesChanged.on(() => pushToAll('bot:memoriesChanged'))
   memoriesChanged.on(scheduleVectorUpdate)
+  notificationRefused.on((title, text) => showBanner({ kind: 'reminder', title, text, at: Date.now() }))
   outboxSent.on(recordSentCheckIn)
   outboxSent.on(recordSentFollowUps)
   outboxSent.on(recordSentReview)

@@ -8,7 +8,7 @@ import { excerpt } from '../../shared/text.ts'
 import { firstLine } from '../documents/distill.ts'
 import { type IngestOptions, ingestDocument } from '../documents/ingest.ts'
 import { getKnowledgeWiki, resolveUiLanguage } from '../foundation/settings.ts'
-import { notify } from '../foundation/system/notify.ts'
+import { confirmInPassing, notify } from '../foundation/system/notify.ts'
 import { assistChat } from '../gateway/models.ts'
 import { appendTimelineEvent } from '../knowledge/journal.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
@@ -75,7 +75,10 @@ async function save(
   const target = wiki ?? (await resolveCaptureWiki())
   const page = await ingestDocument({ source, wiki: target, attachments }, { chat: assistChat, quotesMail })
   if (!quiet)
-    notify(textIn(resolveUiLanguage(), { en: 'Saved to Knowledge', zh: '已存入知识库' }), page.title)
+    confirmInPassing(
+      textIn(resolveUiLanguage(), { en: 'Saved to Knowledge', zh: '已存入知识库' }),
+      page.title,
+    )
   appendTimelineEvent(icon, page.title, at)
   return page
 }

@@ -5,7 +5,7 @@ import { readFileSync, rmSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
-import { notify } from '../foundation/system/notify.ts'
+import { confirmInPassing, notify } from '../foundation/system/notify.ts'
 import { ensureScreenPermission } from '../foundation/system/screen-access.ts'
 import { reasonForUser } from '../foundation/system/system-errors.ts'
 import { hidePopover, isPopoverVisible } from '../windows/popover.ts'
@@ -102,7 +102,10 @@ export async function handleSnapAction(action: string): Promise<void> {
     if (action === 'copy') {
       await desktop.clipboard.writeImage(readFileSync(file))
       rmSync(file, { force: true })
-      notify('Ombrel', textIn(resolveUiLanguage(), { en: 'Screenshot copied.', zh: '截图已复制。' }))
+      confirmInPassing(
+        'Ombrel',
+        textIn(resolveUiLanguage(), { en: 'Screenshot copied.', zh: '截图已复制。' }),
+      )
     }
   } catch (error) {
     reportFailure(action, error)

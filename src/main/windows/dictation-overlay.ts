@@ -40,7 +40,6 @@ function ensureOverlay(): DesktopWindow {
     shadow: false,
     movable: false,
     focusable: false,
-    acceptFirstMouse: true,
     level: 'screen-saver',
   } as const
   const window = openPanel(options, () => {

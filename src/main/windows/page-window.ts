@@ -54,6 +54,8 @@ export function openPanel(options: WindowOptions, comeBack?: ComeBack): DesktopW
     transparent: true,
     resizable: false,
     fullscreenable: false,
+    // The user is in another application when a panel appears, and one click has to be enough.
+    acceptFirstMouse: true,
     background: '#00000000',
     ...options,
   })

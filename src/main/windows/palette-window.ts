@@ -27,7 +27,7 @@ export function hidePaletteWindow(): void {
 
 function ensurePalette(): DesktopWindow {
   if (palette) return palette
-  const window = openPanel({ route: 'palette', ...PALETTE, acceptFirstMouse: true, level: 'pop-up-menu' })
+  const window = openPanel({ route: 'palette', ...PALETTE, level: 'pop-up-menu' })
   window.on('blur', () => window.hide())
   window.on('closed', () => {
     palette = null

@@ -93,7 +93,6 @@ function showClickCatchers(): void {
       catcherPage: CATCHER_PAGE,
       shadow: false,
       movable: false,
-      acceptFirstMouse: true,
       level: 'floating',
     })
     // Without this, macOS may let a press through where a window is transparent.

@@ -34,7 +34,7 @@ export function closeSnapWindow(): void {
 
 function ensureSnapWindow(): DesktopWindow {
   if (snapWindow) return snapWindow
-  const window = openPanel({ route: 'snap', ...SNAP, acceptFirstMouse: true, level: 'screen-saver' })
+  const window = openPanel({ route: 'snap', ...SNAP, level: 'screen-saver' })
   window.on('closed', () => {
     snapWindow = null
     if (preview) whenLost()

@@ -235,6 +235,10 @@ test('the core can use the machine: dialogs, clipboard, pictures, keychain and m
   notifications.show({ title: 'Tea', body: 'It is time', onClick: clicked })
   await mac.application('clickNotification', 'Tea')
   expect(clicked).toHaveBeenCalledOnce()
+  await mac.application('refuseNotifications')
+  await new Promise<void>((refused) =>
+    notifications.show({ title: 'Tea', body: 'It is cold', onRefused: refused }),
+  )
 
   await clipboard.writeImage(ICON)
   const giveBack = await clipboard.lendText('dictated')

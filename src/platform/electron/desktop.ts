@@ -164,11 +164,16 @@ export const electronDesktop: Desktop = {
   },
   notifications: {
     isSupported: () => Notification.isSupported(),
-    show({ title, body, onClick }) {
+    show({ title, body, onClick, onRefused }) {
       const notification = new Notification({ title, body })
       shownNotifications.add(notification)
       notification.on('click', () => onClick?.())
       notification.on('close', () => shownNotifications.delete(notification))
+      notification.on('failed', (_event, error) => {
+        console.warn('[notify] the system has refused a notification:', error)
+        shownNotifications.delete(notification)
+        onRefused?.()
+      })
       notification.show()
     },
   },
