@@ -65,7 +65,7 @@ function partsOf(words: string): { matter: string; when: string } {
   return { matter: tidy(withoutTimes(asked)), when: words }
 }
 
-export function withoutTimes(words: string): string {
+function withoutTimes(words: string): string {
   return replaceTimes(words, readTimes(words), '')
     .replace(/\b(?:on|by|at) (?=\s|$)/gi, '')
     .replace(PART_OF_DAY, '')
