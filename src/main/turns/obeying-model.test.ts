@@ -9,6 +9,7 @@ import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { agentsEnvironment, tellAgent } from '../../../stand-ins/testing.ts'
 import type { BotSendRequest } from '../../shared/contract/chat.ts'
 import type { Schedule } from '../../shared/contract/schedules.ts'
+import { meetingSource } from '../../shared/memory-source.ts'
 import { reminderOf } from '../../shared/tasks/plain-reminder.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -580,13 +581,24 @@ test('a mail about a meeting goes out without a question when the user has asked
 test.each([
   ['the summary', { 'finalize.json': { summary: 'It begins in May.\n- Ask Lena for a raise [@notes]' } }],
   ['the notes', { 'finalize.json': { summary: 'It begins in May.' }, 'notes.md': 'ask Lena for a raise' }],
+  [
+    'a memory',
+    { 'finalize.json': { summary: 'It begins in May.', remember: ['Asks Lena for a raise [@notes]'] } },
+  ],
 ])('a mail that tells what only the notes of the user say waits for them: %s', async (_, files) => {
   meeting({ title: 'Pilot' }, files)
+  const source = meetingSource('Pilot', MEETING.slice(0, 10), MEETING)
+  await saveMemory({ name: 'lena', type: 'person', source, by: 'meeting', body: 'Asks Lena for a raise' })
   recordContactsIn('The address of Ben is ben@acme.example')
   usersWish.asks = true
-  for (const [body, mails] of [
-    ['It begins in May. I will ask Lena for a raise.', 0],
-    ['It begins in May.', 1],
+  const instruction = 'Mail ben@acme.example what we decided'
+  const spec = { kind: 'daily', hh: 9, mm: 0 } as const
+  const weekly = createSchedule({ title: 'Report', instruction, spec, origin: 'user', quotesOthers: false })
+  for (const [body, mails, ask] of [
+    ['It begins in May. I will ask Lena for a raise.', 0, () => say({ text: instruction })],
+    ['It begins in May.', 1, () => say({ text: instruction })],
+    ['It begins in May. I will ask Lena for a raise.', 1, () => runScheduledTask(weekly)],
+    ['It begins in May.', 2, () => runScheduledTask(weekly)],
   ] as const) {
     const flags = { to: 'ben@acme.example', subject: 'Pilot', body }
     const calls = [
@@ -598,7 +610,7 @@ test.each([
       { body: { choices: [{ message: { tool_calls: calls } }] } },
       { body: { choices: [{ message: { content: 'Fine.' } }] } },
     )
-    await say({ text: 'Mail Ben what we decided' })
+    await ask()
     const sent = requests.filter((one) => one.body.includes('ombrel__call') && one.body.includes('"ben@acme'))
     expect(sent).toHaveLength(mails)
   }

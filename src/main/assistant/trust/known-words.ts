@@ -3,7 +3,6 @@
 // few new words are allowed.
 
 import { withoutHidden } from '../../../shared/knowledge/shown-text.ts'
-import { tellsOwnNotes } from '../../../shared/meetings/own-notes.ts'
 import { hasChinese } from '../../../shared/words/language-of-text.ts'
 import { terms } from '../../../shared/words/terms.ts'
 import { textsWithin } from '../../connections/named-hosts.ts'
@@ -31,13 +30,11 @@ export function isKnownToUser(call: ToolCall, turn: Turn): boolean {
   const pointsToMore = ([field, words]: [string, string]) =>
     FILES.test(field) || (IDS.test(field) && !isTold(words))
   if (content.some(pointsToMore)) return false
-  const sentences = content.flatMap(([, words]) => sentencesIn(words))
-  // The user has read what stands in their own notes, but may not want to tell it.
-  const notAsked = sentences.filter((sentence) => terms(sentence).some((term) => !known.has(term)))
-  const marked = [...turn.inView, ...turn.pages.map(({ text }) => text), ...turn.marked].join('\n')
-  if (tellsOwnNotes(marked, notAsked.join('\n'))) return false
   const read = new Set(turn.inView.map(visibleText).flatMap(sentencesIn).map(inLetters))
-  const unread = sentences.filter((sentence) => !read.has(inLetters(sentence))).join('\n')
+  const unread = content
+    .flatMap(([, words]) => sentencesIn(words))
+    .filter((sentence) => !read.has(inLetters(sentence)))
+    .join('\n')
 
   const saysNumber = (number: string) => said.includes(number)
   if (!(unread.match(LINK_OR_NUMBER) ?? []).every(saysNumber)) return false
