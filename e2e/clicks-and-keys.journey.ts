@@ -194,6 +194,16 @@ test('a picture in the notes is shown whole, and a toast does not cover the fiel
   await vi.waitFor(async () => expect(await pictures.count()).toBe(4))
   for (const [at, shape] of Object.values(shapes).entries()) await expectWhole(pictures.nth(at), shape)
 
+  const preview = main().getByRole('dialog', { name: 'Image preview' })
+  const pictureButton = main().getByRole('button', { name: 'Show the picture' }).first()
+  await pictureButton.press('Enter')
+  await preview.waitFor()
+  for (const key of ['Tab', 'Tab', 'Shift+Tab']) await ombrel.page.keyboard.press(key)
+  expect(await preview.locator(':focus').count()).toBe(1)
+  await ombrel.page.keyboard.press('Enter')
+  await preview.waitFor({ state: 'detached' })
+  await vi.waitFor(async () => expect(await pictureButton.and(main().locator(':focus')).count()).toBe(1))
+
   await ombrel.page.keyboard.press('Control+j')
   await main().getByLabel('Your question').waitFor()
   await button('Save minutes as Markdown').click()

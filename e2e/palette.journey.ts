@@ -37,6 +37,11 @@ test('the palette finds a page and opens it in the main window', async () => {
   const field = palette.getByRole('combobox', { name: 'Search your memory' })
   writeData('wiki/default/wiki/harbour-pilot.md', '# Harbour pilot\n\nForty boats from May on.\n')
   writeData('wiki/default/wiki/gates.md', '# Gates\n\nThe harbour gets new gates.\n')
+  // A dialog of the screen in which the page will open.
+  const main = ombrel.window()
+  await ombrel.goTo('Knowledge')
+  await main.getByRole('button', { name: 'Add', exact: true }).click()
+  await main.getByRole('dialog').waitFor()
 
   await page.keyboard.press('ControlOrMeta+Shift+Space')
   await palette.getByRole('option', { name: 'Save clipboard to Knowledge' }).waitFor()
@@ -45,6 +50,7 @@ test('the palette finds a page and opens it in the main window', async () => {
   await page.keyboard.press('Enter')
   await ombrel.window().getByText('Forty boats from May on.').waitFor()
   expect(await field.isVisible()).toBe(false)
+  expect(await main.getByRole('dialog').count()).toBe(0)
 
   await page.keyboard.press('ControlOrMeta+Shift+Space')
   await vi.waitFor(async () => expect(await field.inputValue()).toBe(''))

@@ -3,6 +3,7 @@
 
 import type { StateCreator } from 'zustand'
 import type { HandoffContext } from '../../src/shared/contract/system.ts'
+import { closeDialogs } from '../ui/behaviour/close-dialogs.ts'
 import { recallText, rememberText } from './remembered.ts'
 import type { AppState } from './store.ts'
 
@@ -52,51 +53,56 @@ export interface Navigation {
   setPendingJoinToken(token: string | null): void
 }
 
-export const createNavigation: StateCreator<AppState, [], [], Navigation> = (set) => ({
-  view: 'home',
-  selectedMeetingId: null,
-  meetingSearchHint: null,
-  shareMeetingSeed: null,
-  wikiSearchSeed: null,
-  wikiScopeSeed: null,
-  wikiFocus: null,
-  messagesForChat: [],
-  pendingJoinToken: recallText(JOIN_TOKEN),
-  toolsOpen: false,
-  toolsTab: 'tools',
-  toolsConnect: null,
-  handoff: null,
-  setupOpen: false,
+export const createNavigation: StateCreator<AppState, [], [], Navigation> = (set, get) => {
+  /** Leads the user to another place. */
+  function lead(place: Partial<Navigation> & Pick<Navigation, 'view'>): void {
+    closeDialogs()
+    set({ selectedMeetingId: null, ...place })
+  }
+  return {
+    view: 'home',
+    selectedMeetingId: null,
+    meetingSearchHint: null,
+    shareMeetingSeed: null,
+    wikiSearchSeed: null,
+    wikiScopeSeed: null,
+    wikiFocus: null,
+    messagesForChat: [],
+    pendingJoinToken: recallText(JOIN_TOKEN),
+    toolsOpen: false,
+    toolsTab: 'tools',
+    toolsConnect: null,
+    handoff: null,
+    setupOpen: false,
 
-  setView: (view) => set({ view, selectedMeetingId: null }),
-  openMeeting: (id, hint) =>
-    set({ view: 'meetings', selectedMeetingId: id, meetingSearchHint: hint ?? null }),
-  openMeetingShare: (id) =>
-    set({ view: 'meetings', selectedMeetingId: id, meetingSearchHint: null, shareMeetingSeed: id }),
-  closeMeeting: () => set({ selectedMeetingId: null }),
-  sendToChat: (text, images) =>
-    set(({ messagesForChat }) => ({
-      view: 'chat',
-      selectedMeetingId: null,
-      messagesForChat: [...messagesForChat, images?.length ? { text, images } : { text }],
-    })),
-  clearMessagesForChat: () => set({ messagesForChat: [] }),
-  openWikiPage: (wiki, relPath) =>
-    set({ view: 'wiki', selectedMeetingId: null, wikiFocus: { wiki, relPath } }),
-  clearWikiFocus: () => set({ wikiFocus: null }),
-  openWikiSearch: (query) => set({ view: 'wiki', selectedMeetingId: null, wikiSearchSeed: query }),
-  setToolsOpen: (open, options) => {
-    const wish = open ? options : undefined
-    set({
-      toolsOpen: open,
-      toolsTab: wish?.tab ?? 'tools',
-      toolsConnect: wish?.connect ?? null,
-      handoff: wish?.handoff ?? null,
-    })
-  },
-  setSetupOpen: (setupOpen) => set({ setupOpen }),
-  setPendingJoinToken: (pendingJoinToken) => {
-    rememberText(JOIN_TOKEN, pendingJoinToken)
-    set({ pendingJoinToken })
-  },
-})
+    setView: (view) => lead({ view }),
+    openMeeting: (id, hint) =>
+      lead({ view: 'meetings', selectedMeetingId: id, meetingSearchHint: hint ?? null }),
+    openMeetingShare: (id) =>
+      lead({ view: 'meetings', selectedMeetingId: id, meetingSearchHint: null, shareMeetingSeed: id }),
+    closeMeeting: () => set({ selectedMeetingId: null }),
+    sendToChat: (text, images) =>
+      lead({
+        view: 'chat',
+        messagesForChat: [...get().messagesForChat, images?.length ? { text, images } : { text }],
+      }),
+    clearMessagesForChat: () => set({ messagesForChat: [] }),
+    openWikiPage: (wiki, relPath) => lead({ view: 'wiki', wikiFocus: { wiki, relPath } }),
+    clearWikiFocus: () => set({ wikiFocus: null }),
+    openWikiSearch: (query) => lead({ view: 'wiki', wikiSearchSeed: query }),
+    setToolsOpen: (open, options) => {
+      const wish = open ? options : undefined
+      set({
+        toolsOpen: open,
+        toolsTab: wish?.tab ?? 'tools',
+        toolsConnect: wish?.connect ?? null,
+        handoff: wish?.handoff ?? null,
+      })
+    },
+    setSetupOpen: (setupOpen) => set({ setupOpen }),
+    setPendingJoinToken: (pendingJoinToken) => {
+      rememberText(JOIN_TOKEN, pendingJoinToken)
+      set({ pendingJoinToken })
+    },
+  }
+}

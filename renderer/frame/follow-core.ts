@@ -49,9 +49,10 @@ export function followCore(): () => void {
       typeof ask === 'string' ? app.sendToChat(ask) : app.sendToChat(ask.text, ask.images),
     ),
     ombrel.palette.onOpenPage(({ wiki, relPath }) => app.openWikiPage(wiki, relPath)),
-    ombrel.share.onOpenShared(() =>
-      useApp.setState({ view: 'wiki', wikiScopeSeed: SHARED_WIKI, selectedMeetingId: null }),
-    ),
+    ombrel.share.onOpenShared(() => {
+      app.setView('wiki')
+      useApp.setState({ wikiScopeSeed: SHARED_WIKI })
+    }),
     ombrel.win.onOpenMeeting((id) => app.openMeeting(id)),
     ombrel.win.onOpenMeetingShare((id) => app.openMeetingShare(id)),
     ombrel.win.onOpenHandoff((handoff) => app.setToolsOpen(true, { tab: 'agents', handoff })),

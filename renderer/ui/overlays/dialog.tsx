@@ -5,6 +5,7 @@ import { X } from 'lucide-react'
 import * as Parts from 'radix-ui/dialog'
 import { type ReactNode, useRef } from 'react'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
+import { useClosing } from '../behaviour/close-dialogs.ts'
 import { SilentBackground } from '../behaviour/inert-background.ts'
 import { classes } from '../classes.ts'
 import { IconButton } from '../icon-button.tsx'
@@ -54,6 +55,7 @@ export function Dialog({
   className,
 }: DialogProps) {
   const behaviour = useDialogBehaviour(busy)
+  useClosing(open && !busy, onClose)
   return (
     <Parts.Root open={open} onOpenChange={(next) => !next && onClose()}>
       <Parts.Portal>

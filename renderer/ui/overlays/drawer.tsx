@@ -4,6 +4,7 @@
 import { ArrowLeft } from 'lucide-react'
 import * as Parts from 'radix-ui/dialog'
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
+import { useClosing } from '../behaviour/close-dialogs.ts'
 import { SilentBackground } from '../behaviour/inert-background.ts'
 import { classes } from '../classes.ts'
 import { IconButton } from '../icon-button.tsx'
@@ -32,6 +33,7 @@ interface InnerPage {
 /** The drawer is open while this component is on the page. */
 export function Drawer({ onClose, title, actions, foot, inner, children }: DrawerProps) {
   const behaviour = useDialogBehaviour()
+  useClosing(true, onClose)
   useFocusReturn(!!inner)
 
   function stepBack(event: KeyboardEvent) {

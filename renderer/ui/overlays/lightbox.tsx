@@ -1,10 +1,13 @@
 // Shows a picture over the whole window. A screen with pictures that can be enlarged has one `Lightbox` and calls `openLightbox`
 // when a picture is clicked.
 
-import { useEffect, useState } from 'react'
-import { createPortal } from 'react-dom'
+import * as Parts from 'radix-ui/dialog'
+import { useCallback, useEffect, useState } from 'react'
 import { textIn } from '../../../src/shared/interface-language.ts'
+import { useClosing } from '../behaviour/close-dialogs.ts'
+import { SilentBackground } from '../behaviour/inert-background.ts'
 import { useLanguage } from '../language.ts'
+import { useDialogBehaviour } from './dialog.tsx'
 
 const LIGHTBOX_EVENT = 'ombrel:lightbox'
 
@@ -14,7 +17,10 @@ export function openLightbox(url: string) {
 
 export function Lightbox() {
   const language = useLanguage()
+  const behaviour = useDialogBehaviour()
   const [url, setUrl] = useState('')
+  const close = useCallback(() => setUrl(''), [])
+  useClosing(url !== '', close)
 
   useEffect(() => {
     const show = (event: Event) => setUrl((event as CustomEvent<string>).detail)
@@ -22,30 +28,26 @@ export function Lightbox() {
     return () => window.removeEventListener(LIGHTBOX_EVENT, show)
   }, [])
 
-  useEffect(() => {
-    if (!url) return
-    // This listener comes first and keeps Escape to itself, so that the dialog below the picture doesn't close too.
-    const close = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape') return
-      event.stopPropagation()
-      setUrl('')
-    }
-    window.addEventListener('keydown', close, true)
-    return () => window.removeEventListener('keydown', close, true)
-  }, [url])
-
-  if (!url) return null
-  return createPortal(
-    // biome-ignore lint/a11y/useKeyWithClickEvents: Escape is the key, listened for above.
-    <div
-      role="dialog"
-      aria-modal="true"
-      aria-label={textIn(language, { en: 'Image preview', zh: '图片预览' })}
-      onClick={() => setUrl('')}
-      className="pointer-events-auto fixed inset-0 z-lightbox flex animate-fade cursor-zoom-out items-center justify-center bg-black/80 p-8"
-    >
-      <img src={url} alt="" className="max-h-full max-w-full rounded-lg object-contain shadow-dialog" />
-    </div>,
-    document.body,
+  return (
+    <Parts.Root open={url !== ''} onOpenChange={close}>
+      <Parts.Portal>
+        <Parts.Content
+          aria-describedby={undefined}
+          {...behaviour}
+          className="fixed inset-0 z-lightbox animate-fade bg-black/80 outline-none"
+        >
+          <SilentBackground />
+          <Parts.Title className="sr-only">
+            {textIn(language, { en: 'Image preview', zh: '图片预览' })}
+          </Parts.Title>
+          <Parts.Close
+            aria-label={textIn(language, { en: 'Close', zh: '关闭' })}
+            className="flex size-full cursor-zoom-out items-center justify-center p-8"
+          >
+            <img src={url} alt="" className="max-h-full max-w-full rounded-lg object-contain shadow-dialog" />
+          </Parts.Close>
+        </Parts.Content>
+      </Parts.Portal>
+    </Parts.Root>
   )
 }
