@@ -6,6 +6,7 @@ import { useLanguage } from '../ui/language.ts'
 import { PermissionLine } from './permission-line.tsx'
 import { type PermissionRow, permissionRows, type RequestKind } from './permission-rows.ts'
 import { type PermissionSummary, type Permissions, summarizePermissions } from './permission-summary.ts'
+import { TEXTS } from './permission-texts.ts'
 import { watchPermissions } from './permission-watch.ts'
 
 interface PermissionsPanelProps {
@@ -57,18 +58,21 @@ export function PermissionsPanel({ onState, compact = false }: PermissionsPanelP
   }
 
   return (
-    <ul className={compact ? 'space-y-4' : 'divide-y divide-line *:py-3.5'}>
-      {permissionRows(perm, { compact, requested, screenSkipped, language }).map((row) => (
-        <PermissionLine
-          key={row.id}
-          {...row}
-          isRunning={running === row.kind}
-          isDisabled={running !== null}
-          isSkipped={row.optional && screenSkipped}
-          onPress={() => press(row)}
-          onSkip={compact && row.optional && !screenSkipped ? () => skipScreen(perm) : undefined}
-        />
-      ))}
-    </ul>
+    <>
+      {perm.listedAs && <p className="mb-4 text-sm text-ink">{TEXTS[language].listedAs(perm.listedAs)}</p>}
+      <ul className={compact ? 'space-y-4' : 'divide-y divide-line *:py-3.5'}>
+        {permissionRows(perm, { compact, requested, screenSkipped, language }).map((row) => (
+          <PermissionLine
+            key={row.id}
+            {...row}
+            isRunning={running === row.kind}
+            isDisabled={running !== null}
+            isSkipped={row.optional && screenSkipped}
+            onPress={() => press(row)}
+            onSkip={compact && row.optional && !screenSkipped ? () => skipScreen(perm) : undefined}
+          />
+        ))}
+      </ul>
+    </>
   )
 }

@@ -13,7 +13,11 @@ export interface CaptureGrants {
   audio?: string
 }
 
-export type PermissionsStatus = CaptureGrants & AuxiliaryPermissions
+export type PermissionsStatus = CaptureGrants &
+  AuxiliaryPermissions & {
+    /** The name by which macOS lists Ombrel, if it is another: "Electron" when Ombrel runs from its sources. */
+    listedAs?: string
+  }
 
 export type PermissionPane = 'mic' | 'screen' | 'audio' | 'input' | 'automation' | 'ax'
 

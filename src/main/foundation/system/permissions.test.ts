@@ -43,6 +43,14 @@ test('without the helper programs, only the permissions that the application can
   expect(await isMicGranted()).toBeNull()
 })
 
+test.each([
+  ['/Applications/Ombrel.app/Contents/MacOS/Ombrel', undefined],
+  ['/work/ombrel/node_modules/electron/dist/Electron.app/Contents/MacOS/Electron', 'Electron'],
+])('when %s runs, the user hears by which name macOS lists it', async (executable, listedAs) => {
+  useDesktop({ ...desk, application: { ...desk.application, executable } })
+  expect((await getPermissionsStatus()).listedAs).toBe(listedAs)
+})
+
 test('what the assist helper has printed counts, even when it fails afterwards', async () => {
   writeAssistHelper(`
     [ "$1" = --probe-status ] || exit 1

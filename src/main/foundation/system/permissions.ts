@@ -32,7 +32,12 @@ export async function getPermissionsStatus(): Promise<PermissionsStatus> {
     inputMonitoringStatus(),
     automationStatus(),
   ])
-  return { ...grants, ...getAccessibilityStatus(), inputMonitoring, automation }
+  return { ...grants, ...getAccessibilityStatus(), inputMonitoring, automation, listedAs: otherName() }
+}
+
+function otherName(): string | undefined {
+  const [, bundle] = /([^/]+)\.app\/Contents\//.exec(desktop.application.executable) ?? []
+  return bundle === 'Ombrel' ? undefined : bundle
 }
 
 export function openPrivacyPane(pane: PrivacyPane): void {
