@@ -7,6 +7,7 @@ import { propertiesIn } from '../../shared/knowledge/front-properties.ts'
 import { mainHeading } from '../../shared/knowledge/prose.ts'
 import { byCharacters } from '../../shared/text.ts'
 import { changeFront, withItems, withLineEndsOf, withLines, withProperty } from './edit-front-matter.ts'
+import { titleHeading } from './title-heading.ts'
 
 interface Section {
   title: string
@@ -65,9 +66,12 @@ function isTitled(wanted: string): (section: Section) => boolean {
  */
 export function displayName(page: string): string {
   const { front, body } = splitFrontmatter(page)
+  return withoutAddition(fieldIn(front, 'title') || (mainHeading(body)?.text ?? ''))
+}
+
+function withoutAddition(title: string): string {
   // In Markdown, a heading can end with "#" too.
-  const heading = mainHeading(body)?.text.replace(/(?<=\s)#+$/, '') ?? ''
-  return (fieldIn(front, 'title') || heading.trim()).replace(QUALIFIER, '').trim()
+  return title.replace(/\s#+$/, '').replace(QUALIFIER, '').trim()
 }
 
 const QUALIFIER = /(?<!\s)\s*[(（][^()（）]*[)）]$/
@@ -191,7 +195,7 @@ function pageWithEntry(page: string, entry: string, findEarlier?: FindEarlier): 
 export function withName(page: string, name: string): string {
   const renamed = (title: string) => `${name}${QUALIFIER.exec(title)?.[0] ?? ''}`
   const { head, body } = splitFrontmatter(page)
-  const heading = mainHeading(body)
+  const heading = titleHeading(page, withoutAddition)
   const text = heading
     ? `${body.slice(0, heading.start)}# ${renamed(heading.text)}${body.slice(heading.end)}`
     : body

@@ -159,8 +159,8 @@ type Head = Pick<WikiPageMeta, 'title' | 'heldAt' | 'source' | 'via' | 'tags' | 
 function readHead(path: string): Head {
   const { front, body } = partsOf(path)
   const { field, items } = readFront(front)
-  // A new page has no heading yet, only the property "title".
-  const title = mainHeading(body)?.text ?? field('title')
+  // The title that the page was given holds, whatever headings its text gets later.
+  const title = field('title') || mainHeading(body)?.text
   const head: Head = { title: (title || path.replace(/^.*\/|\.md$/gi, '')).normalize('NFC') }
   const heldAt = Date.parse(field('started_at'))
   if (!Number.isNaN(heldAt)) head.heldAt = heldAt

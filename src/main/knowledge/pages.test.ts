@@ -15,7 +15,8 @@ test('the list has every page with its title and the properties from its beginni
   expect(await listWikiPages()).toEqual([])
   const front = (lines: string, rest = '') => `---\n${lines}\n---\n${rest}`
   const pages: [path: string, text: string, shown: object][] = [
-    ['work/wiki/a.md', front('title: A', 'Intro\n## C\n# B \n'), { section: 'wiki', title: 'B' }],
+    ['work/wiki/a.md', front('x: A', 'Intro\n## C\n# B \n'), { section: 'wiki', title: 'B' }],
+    ['work/wiki/trip.md', front('title: Trip notes', '# Day 1\n'), { section: 'wiki', title: 'Trip notes' }],
     ['work/wiki/people/index.md', '## only a small heading', { section: 'wiki', title: 'index' }],
     [
       'work/raw/doc/a/Plan.MD',

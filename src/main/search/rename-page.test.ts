@@ -35,6 +35,7 @@ test.each([
     '---\r\nx: 1\r\n---\r\n# Old\r\nText',
     `${`${FRONT}x: 1\n---\n`.replaceAll('\n', '\r\n')}${HEADING}\r\nText`,
   ],
+  ['---\ntitle: Trip\n---\n# Day 1\n# Trip', `${FRONT}---\n# Day 1\n# Trip`],
   ['# Old\nText', `${FRONT}---\n\n${HEADING}\nText`],
   ['---\ntitle: Old\n---\n\n', `${FRONT}---\n\n`],
   ['\ufeff# Old\nText', `\ufeff${FRONT}---\n\n${HEADING}\nText`],

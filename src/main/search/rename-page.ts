@@ -2,13 +2,13 @@ import type { PagePlace, WikiPageMeta } from '../../shared/contract/knowledge.ts
 import { splitFrontmatter, stripFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { propertiesIn } from '../../shared/knowledge/front-properties.ts'
 import { SHARED_WIKI, samePage } from '../../shared/knowledge/page-place.ts'
-import { mainHeading } from '../../shared/knowledge/prose.ts'
 import { errMsg, inOneLine } from '../../shared/text.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { readToChange } from '../foundation/read-text.ts'
 import { changePages } from '../knowledge/change-pages.ts'
 import { changeFront, withLines, withProperty } from '../knowledge/edit-front-matter.ts'
 import { HEAD_BYTES, lastListedPages } from '../knowledge/page-list.ts'
+import { titleHeading } from '../knowledge/title-heading.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
 import { currentPages, earlierPages, type IndexedPages } from './indexed-pages.ts'
 import { latestWith } from './mentions.ts'
@@ -99,7 +99,7 @@ function canBeChanged({ wiki, relPath }: WikiPageMeta, content: string): boolean
 
 function retitled(page: string, title: string): string {
   const { head, body } = splitFrontmatter(page)
-  const heading = mainHeading(body)
+  const heading = titleHeading(page)
   // A heading that only comes after a long text is the heading of a part, not the title of the page.
   const isTitle = heading && Buffer.byteLength(head + body.slice(0, heading.end)) <= HEAD_BYTES
   const text = isTitle ? `${body.slice(0, heading.start)}# ${title}${body.slice(heading.end)}` : body

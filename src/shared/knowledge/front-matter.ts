@@ -9,12 +9,12 @@ const FRONTMATTER_RE = /^(?:\ufeff?---[ \t]*\r?\n(?:([\s\S]*?)\r?\n)??(?:---|\.{
 /** `head` is the whole block with its marker lines, so that `head + body` is the page again. */
 export function splitFrontmatter(page: string): { head: string; front: string; body: string } {
   const [block = '', written = ''] = FRONTMATTER_RE.exec(page) ?? []
-  const isText = written.trim() !== '' && !PROPERTY.test(written)
+  const isText = /^[ \t]*[^\s#]/m.test(written) && !PROPERTY.test(written)
   const [head, front] = isText ? [page.startsWith('\ufeff') ? '\ufeff' : '', ''] : [block, written]
   return { head, front, body: page.slice(head.length) }
 }
 
-/** Without any property, the block is a text between two rules. */
+/** A block that has lines but no property is a text between two rules. */
 const PROPERTY = /^(?:[A-Za-z][\w-]*:(?!\/\/)|[^\s#:][^:\n]*:(?:\s|$))/m
 
 export function stripFrontmatter(page: string): string {

@@ -99,7 +99,7 @@ test('a message from before midnight has its date, so that its "tomorrow" is und
 })
 
 test('the model gets matching pages, but no shared pages or transcripts, after which it could not act without asking', async () => {
-  const page = (title: string, words: string) => `---\ntitle: "x"\n---\n# ${title}\n\n${words}\n`
+  const page = (title: string, words: string) => `---\ntitle: "${title}"\n---\n# ${title}\n\n${words}\n`
   const message = 'Remind me tomorrow that the kestrel contract ends'
   writeData('wiki/default/raw/doc/contract.md', page('Kestrel contract', 'It ends in May.'))
   const turn = newTurn()
