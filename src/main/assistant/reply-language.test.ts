@@ -27,6 +27,9 @@ test.each([
   ['说中文', 'zh'],
   ['中文回答', 'zh'],
   ['请用德語', 'de'],
+  ['用简体中文回答', 'zh'],
+  ['Please answer in Simplified Chinese', 'zh'],
+  ['speak English to me', 'en'],
   ['以后用英文回答我', 'en'],
   ['用粤语讲', 'yue'],
   ['can you answer everything in French, please?', 'fr'],
@@ -87,6 +90,20 @@ test('a "yes" does not show the language of a chat', () => {
     'zh',
     null,
   ])
+})
+
+test.each([
+  ['Into which language?', 'German', 'other'],
+  ['翻成什么语言？', '用英文', 'zh'],
+  ['Done.', 'German', 'de'],
+])('after "%s", "%s" leaves the chat in the language %s', (content, language, lang) => {
+  const first = lang === 'zh' ? '把这段话翻一下' : 'Translate the offer'
+  const rows = [
+    { role: 'user' as const, content: first, ts: 1 },
+    { role: 'assistant' as const, content, ts: 2 },
+    { role: 'user' as const, content: language, ts: 3 },
+  ]
+  expect(chatReplyLanguage(rows)).toBe(lang)
 })
 
 test('a reply in the wrong language is noticed, unless it is very short; code and links do not count', () => {

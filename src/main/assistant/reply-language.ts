@@ -4,7 +4,7 @@
 import type { BotMessage } from '../../shared/contract/chat.ts'
 import { englishName, writtenLanguage } from '../../shared/languages.ts'
 import { countHan, HAN, HANGUL, KANA } from '../../shared/words/east-asian.ts'
-import { type KnownLang, requestedReplyLang } from './requested-language.ts'
+import { isOnlyALanguage, type KnownLang, requestedReplyLang } from './requested-language.ts'
 import { isGoAhead } from './trust/go-ahead.ts'
 
 /**
@@ -40,13 +40,16 @@ export function translationTarget(lang: ReplyLang): string {
 
 /**
  * The messages that show the user's language. Ombrel itself writes those about a picture of the screen (📸), and "ok" is used in
- * every language.
+ * every language. "German" is no request if it answers the question into which language to translate a text.
  */
 export function userLines(rows: readonly BotMessage[]): string[] {
   return rows
     .filter(({ role, content }) => role === 'user' && !content.trim().startsWith('📸') && !isGoAhead(content))
+    .filter((row) => !isOnlyALanguage(row.content) || !asksSomething(rows[rows.indexOf(row) - 1]))
     .map(({ content }) => content)
 }
+
+const asksSomething = (row: BotMessage | undefined) => row?.role === 'assistant' && /[?？]/.test(row.content)
 
 /** The reply language for a conversation, or null if the user has written nothing yet that shows a language. */
 export function chatReplyLanguage(rows: readonly BotMessage[]): ReplyLang | null {
@@ -103,7 +106,7 @@ function lettersOf(text: string): { han: number; others: number } {
 
 const JUDGED_LETTERS = 20
 
-/** Whether a reply is in another language than `lang`. */
+/** Whether a reply is wholly in another language than `lang`. With a sentence in `lang`, the rest may be the text that was asked for. */
 export function langMismatch(lang: ReplyLang, reply: string): boolean {
   const prose = reply.replace(/```[\s\S]*?(?:```|$)/g, '').replace(WEB_ADDRESS, '')
   const { han, others } = lettersOf(prose)
@@ -112,6 +115,33 @@ export function langMismatch(lang: ReplyLang, reply: string): boolean {
   if (lang === 'ja') return !new RegExp(`[${KANA}]`).test(prose)
   if (lang === 'ko') return !new RegExp(`[${HANGUL}]`).test(prose)
   const isJapaneseOrKorean = KANA_OR_HANGUL.test(prose)
-  if (lang === 'zh' || lang === 'yue') return isJapaneseOrKorean || (han < 8 && others > letters * 0.8)
-  return !isJapaneseOrKorean && han > letters * 0.15
+  const parts = prose.split(/[\n.!?:;。！？：；]+/)
+  if (lang === 'zh' || lang === 'yue') {
+    return isJapaneseOrKorean || (han < 8 && others > letters * 0.8 && !parts.some(isChineseSentence))
+  }
+  return !isJapaneseOrKorean && han > letters * 0.15 && !parts.some(isOtherSentence)
+}
+
+/** Shorter parts may be names. */
+const SENTENCE_LENGTH = 4
+
+function isChineseSentence(part: string): boolean {
+  const { han, others } = lettersOf(part)
+  return han >= SENTENCE_LENGTH && others === 0
+}
+
+function isOtherSentence(part: string): boolean {
+  return countHan(part) === 0 && (part.match(/\p{L}+/gu)?.length ?? 0) >= SENTENCE_LENGTH
+}
+
+/** Less than "ok thanks" and a name. */
+const TELLING_LETTERS = 12
+
+/** Whether one of these messages is in the same language as the reply, as far as `textLang` tells languages apart. */
+export function isLanguageOf(messages: readonly string[], reply: string): boolean {
+  const lang = textLang(reply)
+  return messages.some((message) => {
+    const { han, others } = lettersOf(message)
+    return han * LETTERS_PER_HAN + others > TELLING_LETTERS && textLang(message) === lang
+  })
 }

@@ -2,10 +2,11 @@
 
 import { englishName } from '../../shared/languages.ts'
 import { inOneLine } from '../../shared/text.ts'
+import { HAN } from '../../shared/words/east-asian.ts'
 
 /** The Chinese names of the languages, as parts of regular expressions. */
 const CHINESE_NAMES = {
-  zh: '中文|[汉漢][语語]|普通[话話]|[国國][语語]|[华華][语語]',
+  zh: '[简簡繁][体體](?:中文|字)|中文|[汉漢][语語]|普通[话話]|[国國][语語]|[华華][语語]',
   yue: '[粤粵][语語]|[广廣][东東][话話]',
   en: '英文|英[语語]',
   ja: '日文|日[语語]',
@@ -29,7 +30,10 @@ const CHINESE_NAMES = {
 export type KnownLang = keyof typeof CHINESE_NAMES
 
 const KNOWN = Object.keys(CHINESE_NAMES) as KnownLang[]
-const OTHER_NAMES: Partial<Record<KnownLang, string>> = { zh: 'Mandarin', tl: 'Tagalog' }
+const OTHER_NAMES: Partial<Record<KnownLang, string>> = {
+  zh: '(?:Simplified|Traditional) Chinese|Mandarin',
+  tl: 'Tagalog',
+}
 
 const englishNames = (lang: KnownLang) => [englishName(lang), OTHER_NAMES[lang]].filter(Boolean).join('|')
 
@@ -47,7 +51,7 @@ const LINKING =
 const ENGLISH_OPENING =
   "(?:(?:please|just|ok(?:ay)?|hey|hi|ombrel|and|but|now|then|so|actually|sorry|always|only|from now on|(?:can|could|will|would|should|must) (?:you|we)|you (?:can|should|must)|let['’]?s|I(?:['’]d| would)? (?:like|prefer|want) you to)\\s){0,5}"
 const ENGLISH_END =
-  '(?:\\s(?:please|now|again|instead|only|always|today|thanks|from now on|for now|(?:for the rest|when|even|and|but|if)\\b.*))*'
+  '(?:\\s(?:please|now|again|instead|only|always|today|thanks|from now on|for now|(?:to|with) (?:me|us)|(?:for the rest|when|even|and|but|if)\\b.*))*'
 const CHINESE_OPENING =
   '(?:[请請你您那就都要能会會先]|(?:以|之|今)[后後]|[从從](?:现在|現在|今天)(?:起|[开開]始)|接下[来來]|[还還]是|麻[烦煩]|(?:可不)?可以|能不能|直接|一律|[现現]在|[继繼][续續]|[给給跟和]我|[我咱][们們](?=.*吧$)|ombrel|\\s){0,6}'
 const TELLS =
@@ -66,6 +70,10 @@ const REQUESTS = [
   `${CHINESE_OPENING}(?<name>${CHINESE_NAME})${TELLS}${CHINESE_END}`,
 ].map((pattern) => new RegExp(`^${pattern}$`, 'i'))
 const ONLY_A_LANGUAGE = new RegExp(`^(?:in\\s)?(?<name>${ENGLISH_NAME})$`, 'i')
+const LANGUAGE_AS_ANSWER = new RegExp(
+  `^(?:(?:in|into|to)\\s)?${ENGLISH_NAME}(?:\\splease)?$|^[用成]?${CHINESE_NAME}[吧的]?$`,
+  'i',
+)
 
 const LONGEST_PART = 100
 
@@ -95,6 +103,12 @@ function languageIn(parts: string[], requests: RegExp[]): KnownLang | null {
   return null
 }
 
+/** Whether a message is nothing but a language. It may answer the question in which language a text shall be. */
+export function isOnlyALanguage(message: string): boolean {
+  const parts = partsOf(message)
+  return parts.length === 1 && LANGUAGE_AS_ANSWER.test(parts[0]!)
+}
+
 const TELLING = '(?:summari[sz]e|sum|explain|describe|list|tell me|give me|show me)'
 /** Requests for one answer in a language, such as "Sum it up in English" or "用英文总结一下". */
 const TASKS = [
@@ -114,14 +128,16 @@ function languageCalled(name: string): KnownLang | null {
   return KNOWN.find(isCalledSo) ?? null
 }
 
-const TEXT_IN_A_LANGUAGE = new RegExp(
-  `\\b(?:in|into|to)\\s{1,3}${ENGLISH_NAME}|\\btranslat|翻[译譯]|[译譯][成为為]|用${CHINESE_NAME}`,
+const NAMES_A_LANGUAGE = new RegExp(
+  `${ENGLISH_NAME}|${CHINESE_NAME}|\\btranslat|翻[译譯]|[译譯][成为為]|用[${HAN}]{1,5}[语語文]`,
   'i',
 )
 
 /**
- * Whether a message asks for a text in a certain language, such as a translation. The reply may then be in that language.
+ * Whether a message may want a text in a certain language, such as a translation or "a Chinese email". The reply may then be in that
+ * language.
  */
 export function asksForLanguage(message: string): boolean {
-  return TEXT_IN_A_LANGUAGE.test(message) && requestedReplyLang(message) === null
+  if (!NAMES_A_LANGUAGE.test(message)) return false
+  return isOnlyALanguage(message) || (requestedReplyLang(message) ?? languageForNow(message)) === null
 }

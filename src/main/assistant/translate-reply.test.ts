@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
+import type { ReplyLang } from './reply-language.ts'
 import { inLanguage } from './translate-reply.ts'
 
 useFreshHome()
@@ -27,21 +28,29 @@ test('a reply in the wrong language is translated', async () => {
 })
 
 test('a reply stays as it is when the translation fails', async () => {
+  const chat = { asked: '把纪要发出去', sample: '把纪要发出去' }
   answer(MODEL, said(''), said('>>> 谢谢'), { status: 500 })
-  expect(await inLanguage('zh', english, asked)).toBe(english)
-  expect(await inLanguage('zh', english, asked)).toBe(english)
-  expect(await inLanguage('zh', english, asked)).toBe(english)
+  for (const _ of [1, 2, 3]) expect(await inLanguage('zh', english, chat)).toBe(english)
+  expect(requests.filter(({ route }) => route === MODEL)).toHaveLength(3)
 })
 
-test('a request for another language already holds for the answer to it', async () => {
-  answer(MODEL, said(chinese))
-  expect(await inLanguage('zh', english, { ...asked, asked: 'Please reply in Chinese' })).toBe(chinese)
-})
+const email = '李先生，您好！\n\n附上报价，请您过目。如有问题，请随时联系我。'
 
-test('a reply is not translated when its language is right or the user has asked for a text in another one', async () => {
-  answer(MODEL, said('never asked for'))
-  expect(await inLanguage('zh', chinese, asked)).toBe(chinese)
-  for (const wish of ['翻译成英文', '用英文回复他', 'say it in English', 'Translate this']) {
-    expect(await inLanguage('zh', english, { ...asked, asked: wish })).toBe(english)
-  }
+test.each<[string, ReplyLang, string, string[], string]>([
+  ['the language is right', 'zh', chinese, ['明天几点开会'], ''],
+  ['the user wants a text in another one', 'other', email, ['Draft a Chinese email to Mr Li'], ''],
+  ['the user wants that text shorter', 'other', email, ['Draft a Chinese email to Mr Li', 'Shorter'], ''],
+  ['the user has named the language when asked', 'other', email, ['Translate the mail', 'Chinese'], ''],
+  ['the user wants a translation', 'zh', english, ['翻译成英文'], ''],
+  ['the user has asked to answer somebody in it', 'zh', english, ['用英文回复他'], ''],
+  ['only a part is in another one', 'other', `Here is the draft:\n\n${email}`, ['Write to Mr Li'], ''],
+  ['only a part is in another one', 'zh', `草稿如下：\n\n${english}`, ['给 Ben 写封信'], ''],
+  ['the user has written in it', 'zh', english, ['明天几点开会', '好的', 'Tell Ben that I am late'], ''],
+  ['nobody has used it', 'other', chinese, ['What did we decide?'], english],
+  ['the user has asked for another one', 'zh', english, ['Please reply in Chinese'], chinese],
+  ['the user wants this answer in another one', 'en', chinese, ['用英文总结一下昨天的会'], english],
+])('when %s, a reply in "%s" is translated only if need be', async (_, lang, reply, recent, translation) => {
+  answer(MODEL, said(translation || 'never asked for'))
+  const conversation = { asked: recent.at(-1)!, sample: recent[0]!, recent }
+  expect(await inLanguage(lang, reply, conversation)).toBe(translation || reply)
 })

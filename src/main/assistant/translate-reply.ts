@@ -3,21 +3,28 @@
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { assistChat } from '../gateway/models.ts'
 import { splitReply, withoutMemories } from './reply-blocks.ts'
-import { langMismatch, type ReplyLang, translationTarget } from './reply-language.ts'
-import { asksForLanguage } from './requested-language.ts'
+import { isLanguageOf, langMismatch, type ReplyLang, translationTarget } from './reply-language.ts'
+import { asksForLanguage, languageForNow, requestedReplyLang } from './requested-language.ts'
 
 const SAMPLE_CHARS = 300
 
-/**
- * Returns the reply in the language `lang`. `asked` is the message that it answers, and `sample` is a message that shows
- * the user's language.
- */
+export interface Conversation {
+  /** The message that the reply answers. */
+  asked: string
+  /** A message that shows the user's language. */
+  sample: string
+  /** The latest messages of the user. */
+  recent?: readonly string[]
+}
+
+/** Returns the reply in the language `lang`, unless the model had a reason to answer in another one. */
 export async function inLanguage(
   lang: ReplyLang,
   reply: string,
-  { asked, sample }: { asked: string; sample: string },
+  conversation: Conversation,
 ): Promise<string> {
-  if (asksForLanguage(asked) || !langMismatch(lang, reply)) return reply
+  if (!langMismatch(lang, reply) || mayBeInAnother(reply, conversation)) return reply
+  const { sample } = conversation
   console.log(`[bot] the reply came in the wrong language: it is translated to "${lang}"`)
   // Memories are not translated: with a translated topic, a private one would no longer be recognised.
   const { said, memories } = withoutMemories(reply)
@@ -34,6 +41,13 @@ export async function inLanguage(
     console.warn('[bot] the reply stays as it came:', errMsg(error))
     return reply
   }
+}
+
+/** The model knows best which language is meant, as long as the user has written in it or has asked for a text in some language. */
+function mayBeInAnother(reply: string, { asked, sample, recent = [] }: Conversation): boolean {
+  if ([asked, ...recent].some(asksForLanguage)) return true
+  const isRequested = requestedReplyLang(sample) !== null || languageForNow(asked) !== null
+  return !isRequested && isLanguageOf(recent, reply)
 }
 
 function instructions(lang: ReplyLang, sample: string): string {
