@@ -3,6 +3,7 @@
 
 import type { PagePlace } from '../../src/shared/contract/knowledge.ts'
 import { textIn } from '../../src/shared/interface-language.ts'
+import { linkedPages } from '../../src/shared/knowledge/linked-page.ts'
 import { newestOnly } from '../app/late-answers.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
@@ -25,13 +26,12 @@ function takeNavigation(): void {
   if (wikiFocus) void openPlace(wikiFocus)
 }
 
-/** Starts a search. Links between pages search for a title, so a page with exactly that title also opens. */
+/** Starts a search. Links between pages search for a title, so the page that is meant also opens. */
 async function search(query: string): Promise<void> {
   useKnowledge.setState({ query })
   if (!useKnowledge.getState().pages) await whenListed()
   const { pages, query: current } = useKnowledge.getState()
-  const title = query.trim().normalize('NFC').toLowerCase()
-  const [titled, ...others] = pages?.filter((page) => page.title.toLowerCase() === title) ?? []
+  const [titled, ...others] = linkedPages(pages ?? [], query)
   if (titled && others.length === 0 && current === query) {
     useKnowledge.setState((state) => openPage(state, titled))
   }

@@ -56,6 +56,9 @@ test('turns citations into links that search for the title', () => {
   expect(linkCitations('[[Plan|the plan]] of [[Acme | Sync]]')).toBe(
     '[the plan](#wikisearch=Plan) of [Acme | Sync](#wikisearch=Acme%20%7C%20Sync)',
   )
+  expect(linkCitations('| [[Plan\\|the plan]] | ![[my map.png|300]] ![[Note 4]] |')).toBe(
+    '| [the plan](#wikisearch=Plan) | ![my map.png](my%20map.png) [Note 4](#wikisearch=Note%204) |',
+  )
   expect(linkCitations('[[cut \ud83d]]')).toBe('[cut \ud83d](#wikisearch=cut%20%EF%BF%BD)')
   const others = `[[a]] [[two\nlines]] \`[[code]]\` [[${'x'.repeat(401)}]]`
   expect(linkCitations(others)).toBe(others)

@@ -2,6 +2,7 @@
 // `link-target.ts` reads these links.
 
 import type { KnowledgeEntity } from '../../src/shared/contract/knowledge.ts'
+import { extOf, IMAGE_TYPES } from '../../src/shared/documents.ts'
 import { pageKey } from '../../src/shared/knowledge/page-place.ts'
 import { changeOutsideCode, changeProse, standalone } from '../../src/shared/knowledge/prose.ts'
 import { nameCase } from '../../src/shared/words/name-case.ts'
@@ -50,10 +51,18 @@ function writtenForms(name: string): string[] {
   return /\s/.test(name.trim()) ? [written, name] : [written]
 }
 
-/** Turns each citation, written [[Title]] or [[Title|other words]], into a link that searches for the title. */
+/**
+ * Turns each citation, written [[Title]] or [[Title|other words]], into a link that searches for the title. Pictures are
+ * written ![[tomato.png]], and a page that other applications show inside this one is linked too.
+ */
 export function linkCitations(markdown: string): string {
   return changeOutsideCode(markdown, (prose) =>
-    prose.replace(/\[\[([^[\]\n]{2,400})\]\]/g, (_, cited: string) => {
+    prose.replace(/(!?)\[\[([^[\]\n]{2,400})\]\]/g, (_, mark: string, written: string) => {
+      // In a table, the line has a backslash, since it would end the cell.
+      const cited = written.replaceAll('\\|', '|')
+      const [file = cited, size = file] = mark ? cited.split('|') : []
+      if (mark && IMAGE_TYPES.has(extOf(file)))
+        return `![${/^[\dx]+$/.test(size) ? file : size}](${encoded(file)})`
       // A title can contain "|" too, but with spaces around it: "Acme | Kick-off".
       const [, title = cited, words = cited] = /^([^|]*[^\s|])\|([^\s|][^|]*)$/.exec(cited) ?? []
       return link(words, 'wikisearch', title)
@@ -62,7 +71,10 @@ export function linkCitations(markdown: string): string {
 }
 
 function link(text: string, kind: 'entity' | 'wikisearch', target: string): string {
+  return `[${text}](#${kind}=${encoded(target)})`
+}
+
+function encoded(target: string): string {
   // A text that was cut can end with half an emoji, which can't be encoded. A parenthesis would end the link.
-  const encoded = encodeURIComponent(target.toWellFormed()).replace(/\(/g, '%28').replace(/\)/g, '%29')
-  return `[${text}](#${kind}=${encoded})`
+  return encodeURIComponent(target.toWellFormed()).replace(/\(/g, '%28').replace(/\)/g, '%29')
 }

@@ -1,6 +1,7 @@
 // Reads the first lines of the knowledge page that a link leads to.
 
 import { stripFrontmatter } from '../../src/shared/knowledge/front-matter.ts'
+import { linkedPages, titleInLink } from '../../src/shared/knowledge/linked-page.ts'
 import { stripAnchors } from '../../src/shared/meetings/summary-anchors.ts'
 import { ombrel } from '../ombrel.ts'
 import type { LinkTarget } from './link-target.ts'
@@ -37,9 +38,8 @@ async function findPreview(target: LinkTarget): Promise<PagePreview | null> {
     return readPreview(target.wiki, target.relPath, target.relPath.replace(/^.*\/|\.md$/g, ''))
   }
   if (target.kind !== 'search') return null
-  const hits = await ombrel.wiki.search({ query: target.query })
-  const title = target.query.normalize('NFC').toLowerCase()
-  const hit = hits.find((one) => one.title.toLowerCase() === title) ?? hits[0]
+  const hits = await ombrel.wiki.search({ query: titleInLink(target.query) })
+  const hit = linkedPages(hits, target.query)[0] ?? hits[0]
   return hit ? readPreview(hit.wiki, hit.relPath, hit.title) : null
 }
 
@@ -54,7 +54,7 @@ function previewText(markdown: string): string {
   return stripAnchors(markdown)
     .replace(/^#{1,6}[ \t].*$/gm, '')
     .replace(/!\[[^[\]]*\]\([^)\n]*\)?/g, '')
-    .replace(/\[\[([^[\]|]+)(?:\|[^[\]]*)?\]\]/g, '$1')
+    .replace(/\[\[([^[\]|\\]+)(?:\\?\|[^[\]]*)?\]\]/g, '$1')
     .replace(/\[([^[\]]*)\]\([^)\n]*\)?/g, '$1')
     .replace(/[*_>`]/g, '')
     .replace(/\s+/g, ' ')

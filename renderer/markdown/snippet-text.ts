@@ -7,7 +7,7 @@ import { inOneLine } from '../../src/shared/text.ts'
 /** What a reader of the page doesn't see. If an expression has a group, the text of the group is shown. */
 const MARKS = [
   // Backslashes before a character that would be a mark without it. See `readSnippet`.
-  /\\(?=\ue000)/dg,
+  /\\(?=[\ue000|])/dg,
   // Charts, which are written as a list of numbers.
   /(?<!`)```chart\s.*?(?:```|$)/dg,
   // Comments, also the end of a comment that begins before the snippet.
@@ -39,7 +39,7 @@ export function readSnippet({ snippet, matchStart, matchLen }: Found): [string, 
   const isHidden = new Uint8Array(snippet.length)
   // Other characters take the place of code and of each character after a backslash, so that no marks are found there.
   const written = snippet
-    .replace(/(?<=\\)[!-/:-@[-`{-~]/g, '\ue000')
+    .replace(/(?<=\\)[!-/:-@[-`{}~]/g, '\ue000')
     .replace(/(?<!`)`([^`]+)`(?!`)/g, (_, code: string) => `\`${'\ue000'.repeat(code.length)}\``)
   for (const mark of MARKS) {
     for (const { indices } of written.matchAll(mark)) {

@@ -1,9 +1,11 @@
 // Writes the Markdown of a knowledge page that is made from a document or a text, and recognizes such a page again.
 
 import type { IngestSource } from '../../shared/contract/knowledge.ts'
+import { formatOf } from '../../shared/documents.ts'
 import type { CaptureVia } from '../../shared/knowledge/capture-vias.ts'
 import { fieldIn, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
-import { asItem } from '../../shared/knowledge/front-properties.ts'
+import { asItem, propertiesIn } from '../../shared/knowledge/front-properties.ts'
+import { withProperty } from '../knowledge/edit-front-matter.ts'
 import { asMarkdown } from './as-markdown.ts'
 import type { DistillResult } from './distill.ts'
 import type { ExtractedSource } from './extract-text.ts'
@@ -18,6 +20,8 @@ export interface DocumentPage extends DistillResult, ExtractedSource {
 
 /** Returns the text of the page's file: first what is known about the document, and at the end its full text. */
 export function documentPage(page: DocumentPage): string {
+  const { front, text } = fullTextOf(page, page.via)
+  const own = propertiesIn(front).map(({ key }) => key.toLowerCase())
   const { title, tags, sourceLabel, via, images, original, converter, summary, keyPoints, otherTexts } = page
   const about = [
     ...(summary ? ['## Summary', '', summary, ''] : []),
@@ -26,7 +30,7 @@ export function documentPage(page: DocumentPage): string {
   return [
     '---',
     `title: ${JSON.stringify(title)}`,
-    `tags: [${tags.map(asItem).join(', ')}]`,
+    ...(own.includes('tags') ? [] : [`tags: [${tags.map(asItem).join(', ')}]`]),
     `source: ${JSON.stringify(sourceLabel)}`,
     `via: ${via}`,
     `ingested: ${new Date().toISOString()}`,
@@ -34,6 +38,7 @@ export function documentPage(page: DocumentPage): string {
     ...(original ? [`file: ${JSON.stringify(original.rel)}`] : []),
     ...(converter ? [`converter: ${converter}`] : []),
     ...(page.quotesMail ? ['quotesMail: true'] : []),
+    ...(front ? [front] : []),
     '---',
     '',
     `# ${title}`,
@@ -45,7 +50,7 @@ export function documentPage(page: DocumentPage): string {
     FULL_TEXT,
     '',
     ...(original ? [`[${original.name.replace(/[[\]]/g, '')}](${original.rel})`, ''] : []),
-    asPartOfPage(asMarkdown(page, via)),
+    text,
     '',
   ].join('\n')
 }
@@ -55,6 +60,29 @@ const FULL_TEXT = '## Full text'
 /** For a file in an unknown encoding that was added without asking the user which text is right. */
 const UNSURE =
   "> Some letters may be wrong here: the file doesn't say how they are stored. Add it in Knowledge yourself to choose how it reads."
+
+interface FullText {
+  /** The properties that a note brings along. They become properties of its page. */
+  front: string
+  text: string
+}
+
+/** What the page says about the document itself. Properties of a note with these names get another name. */
+const TAKEN = /^(title|source|via|ingested|images|file|converter|quotesMail)(?=[ \t]*:)/gim
+
+function fullTextOf(source: ExtractedSource, via: CaptureVia): FullText {
+  const written = asMarkdown(source, via)
+  const { front, body } = splitFrontmatter(written)
+  if (!isNote(source, via) || !front || !body.trim()) return { front: '', text: asPartOfPage(written) }
+  const title = propertiesIn(front, 'title')[0]
+  const others = title ? withProperty(front, title.key, null) : front
+  return { front: others.replace(TAKEN, 'note-$1'), text: body.trim() }
+}
+
+/** Whether the document is a Markdown file, which has a title and properties of its own. */
+export function isNote({ sourceLabel }: Pick<ExtractedSource, 'sourceLabel'>, via: CaptureVia): boolean {
+  return via === 'file' && formatOf(sourceLabel)?.written === 'markdown'
+}
 
 /** Makes the front matter of a text a code block, since Markdown would show it as a large heading inside a page. */
 function asPartOfPage(text: string): string {
@@ -75,16 +103,18 @@ export function withoutCopyTime(text: string): string {
 }
 
 /** The forms in which a page can have the text of a document. Earlier versions wrote all texts as they were. */
-export function storedForms(source: ExtractedSource, via: CaptureVia): string[] {
+export function storedForms(source: ExtractedSource, via: CaptureVia): FullText[] {
   const { text } = source
-  const forms = [text, asMarkdown(source, via), asMarkdown({ text, sourceLabel: '' }, 'file')]
-  return [...new Set(forms.map((form) => withoutCopyTime(asPartOfPage(form))))]
+  const others = [text, asMarkdown({ text, sourceLabel: '' }, 'file')].map(asPartOfPage)
+  const forms = [fullTextOf(source, via), ...others.map((form) => ({ front: '', text: form }))]
+  return forms.map((form) => ({ ...form, text: withoutCopyTime(form.text) }))
 }
 
-/** Whether the full text of a stored page is exactly this text, which is one of its `storedForms`. */
-export function isPageWithText(stored: string, page: string): boolean {
+/** Whether the full text of a stored page is exactly this one, which comes from `storedForms`. */
+export function isPageWithText({ front, text: stored }: FullText, page: string): boolean {
   const content = withoutCopyTime(page.replace(/\n$/, ''))
   if (!content.endsWith(`\n\n${stored}`)) return false
+  if (front && !splitFrontmatter(page).front.endsWith(front)) return false
   const above = content.slice(0, -stored.length - 2).trimEnd()
   if (above.endsWith(FULL_TEXT)) return true
   // Only the link to the original file may stand between the heading and the text. Anything else belongs to a longer

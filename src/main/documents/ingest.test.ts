@@ -67,7 +67,7 @@ test('a file becomes a page with the summary of the model, a picture and a link 
   const phases: string[] = []
   const page = await ingestDocument(
     {
-      source: file('plan [v2] 2026-03-01.md', `---\ntitle: "broken\n\n# Plan\n${'seat '.repeat(50_000)}`),
+      source: file('plan [v2] 2026-03-01.txt', `5*3 seats\n${'seat '.repeat(50_000)}`),
       wiki: 'default',
       attachments: [
         { dataUrl: 'data:text/html;base64,AAAA' },
@@ -90,11 +90,11 @@ test('a file becomes a page with the summary of the model, a picture and a link 
   expect(above).toBe(`---
 title: "Quarterly plan 2026-03-01"
 tags: [road-map, ab-testing]
-source: "plan [v2] 2026-03-01.md"
+source: "plan [v2] 2026-03-01.txt"
 via: file
 ingested: now
 images: [assets/quarterly-plan-2026-03-01.jpg]
-file: "assets/quarterly-plan-2026-03-01.md"
+file: "assets/quarterly-plan-2026-03-01.txt"
 ---
 
 # Quarterly plan 2026-03-01
@@ -113,9 +113,9 @@ Forty seats.
 
 `)
   expect(full).toMatch(
-    /^\n\[plan v2 2026-03-01\.md\]\(assets\/quarterly-plan-2026-03-01\.md\)\n\n---\ntitle: "broken\n/,
+    /^\n\[plan v2 2026-03-01\.txt\]\(assets\/quarterly-plan-2026-03-01\.txt\)\n\n5\\\*3 seats\n/,
   )
-  expect(full).toMatch(/\n\n\[Truncated: the original .* were kept\.\]\n$/)
+  expect(full).toMatch(/\n\n\\\[Truncated: the original .* were kept\.\\\]\n$/)
   expect(chat).toHaveBeenCalledWith([
     { role: 'system', content: expect.stringMatching(/^You distill documents/) },
     { role: 'user', content: expect.toSatisfy((asked) => asked.length > 35_000 && asked.length <= 40_001) },
@@ -130,6 +130,29 @@ test('a title that the user has typed is not replaced by the one of the model', 
   expect(await titleOf({ isTitleTyped: true })).toBe('Offer')
   source.text = 'Fifty seats.'
   expect(await titleOf({})).toBe('Quarterly plan')
+})
+
+test('a Markdown file keeps its title, its text and its properties', async () => {
+  const chat = async () => '{"title": "tags:", "tags": ["other"]}'
+  const added = async (name: string, content: string) => {
+    const { title, relPath } = await ingestDocument(
+      { source: file(name, content), wiki: 'default' },
+      { chat },
+    )
+    const [, front = ''] = /^file: .*\n([\s\S]*?)---\n/m.exec(pageOf(relPath)) ?? []
+    return { title, front, text: pageOf(relPath).split('.md)\n\n')[1] }
+  }
+  const text = '# Day 1\nSee [[Note 4]] and *so*.\n'
+  expect(await added('Trip.md', `---\ntags:\n  - travel\nsource: web\n---\n\n${text}`)).toEqual({
+    title: 'Trip',
+    front: 'tags:\n  - travel\nnote-source: web\n',
+    text,
+  })
+  expect(await added('x.md', `---\ntitle: "My trip"\nstatus: done\n---\n${text}`)).toEqual({
+    title: 'My trip',
+    front: 'status: done\n',
+    text,
+  })
 })
 
 test('the text of the local service’s converter is used if there is one', async () => {
@@ -195,11 +218,11 @@ test('a text that is already in Knowledge is refused, but another one with the s
   await add(text('Two lines.\n\nThe fee is flat.'))
   await add(text('The fee is flat.'))
 
-  // The front matter of a note becomes a code block, since Markdown would show it as a heading there.
-  const note = file('note.md', '---\ntitle: Rooms\ntags: [a]\n---\n\n# Rooms\n')
-  const { relPath } = await add(note)
-  expect(pageOf(relPath)).toMatch(/\n\n```yaml\ntitle: Rooms\ntags: \[a\]\n```\n\n# Rooms\n$/)
+  const note = file('note.md', '---\ntags: [a]\n---\n\n# Rooms\n')
+  await add(note)
   await expect(add(note)).rejects.toThrow('identical to “note”')
+  // Two notes can differ in their properties alone.
+  await add(file('note 2.md', '---\ntags: [b]\n---\n\n# Rooms\n'))
 
   const twice = await Promise.allSettled([add(text('At once')), add(text('At once'))])
   expect(twice.map(({ status }) => status)).toEqual(['fulfilled', 'rejected'])

@@ -4,8 +4,9 @@
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { IngestArgs, IngestPhase, IngestResult } from '../../shared/contract/knowledge.ts'
+import { fieldIn, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { DOC_SECTION } from '../../shared/knowledge/page-place.ts'
-import { excerpt } from '../../shared/text.ts'
+import { excerpt, inOneLine } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
@@ -17,7 +18,14 @@ import { lastingWork } from '../foundation/running-work.ts'
 import { pagesChanged } from '../knowledge/pages.ts'
 import { assertWikiName, resolveWikiPath, slugify } from '../knowledge/wikis.ts'
 import { type Chat, distill, firstLine } from './distill.ts'
-import { captureVia, documentPage, isPageWithText, storedForms, withoutCopyTime } from './document-page.ts'
+import {
+  captureVia,
+  documentPage,
+  isNote,
+  isPageWithText,
+  storedForms,
+  withoutCopyTime,
+} from './document-page.ts'
 import { type ExtractedSource, extractSource } from './extract-text.ts'
 import { deleteFiles, saveImages, saveOriginalFile } from './page-assets.ts'
 
@@ -102,8 +110,8 @@ export class AlreadyInKnowledge extends ErrorForUser {
 const MOST_DETAILS_BYTES = 64 * 1024
 
 /** Looks in all wikis for a page with exactly this text, in any of its forms. Returns its title, or null. */
-async function titleOfPageWith(forms: string[]): Promise<string | null> {
-  const lengths = forms.map((form) => Buffer.byteLength(form))
+async function titleOfPageWith(forms: ReturnType<typeof storedForms>): Promise<string | null> {
+  const lengths = forms.map(({ text }) => Buffer.byteLength(text))
   const [least, most] = [Math.min(...lengths), Math.max(...lengths)]
   const giveWay = givingWay()
   for (const wiki of foldersIn(dataPath('wiki'))) {
@@ -114,7 +122,8 @@ async function titleOfPageWith(forms: string[]): Promise<string | null> {
       const size = name.endsWith('.md') ? sizeOf(join(folder, name)) : 0
       if (size <= least || size > most + MOST_DETAILS_BYTES) continue
       const page = readText(join(folder, name))
-      if (forms.some((form) => isPageWithText(form, page))) return /^# (.+)$/m.exec(page)?.[1] ?? name
+      if (forms.some((form) => isPageWithText(form, page)))
+        return fieldIn(splitFrontmatter(page).front, 'title') || name
     }
   }
   return null
@@ -126,9 +135,14 @@ async function addPage(
   { chat, isTitleTyped, quotesMail, onPhase }: IngestOptions,
 ): Promise<IngestResult> {
   onPhase?.('distilling')
-  const distilled = await distill(extracted.text, extracted.titleHint, chat)
+  const via = captureVia(source)
+  const { front, body } = splitFrontmatter(extracted.text)
+  const distilled = await distill(body.trim() || extracted.text, extracted.titleHint, chat)
+  // Other notes link to a note by its title, or by the name of its file.
+  const given = isNote(extracted, via) ? inOneLine(fieldIn(front, 'title')) || extracted.titleHint : null
   const typed = isTitleTyped && source.kind === 'text' && extracted.titleHint
-  const title = typed || withDateOf(extracted.titleHint ?? firstLine(extracted.text), distilled.title)
+  const title =
+    given || typed || withDateOf(extracted.titleHint ?? firstLine(extracted.text), distilled.title)
 
   onPhase?.('writing')
   const pathOf = (name: string) => resolveWikiPath(wiki, `${DOC_SECTION}/${name}.md`)
@@ -145,7 +159,6 @@ async function addPage(
     saved.push(...images)
     const original = source.kind === 'file' ? await saveOriginalFile(folder, name, source.path) : null
     if (original) saved.push(original)
-    const via = captureVia(source)
     writeFileAtomicSync(
       path,
       documentPage({ ...extracted, ...distilled, title, via, images, original, quotesMail }),

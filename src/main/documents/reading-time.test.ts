@@ -39,6 +39,6 @@ testReadingTime({
   'a document': (text) => [
     firstLine(text),
     captureVia({ kind: 'text', text }),
-    isPageWithText('a', `${text}\n\na\n`),
+    isPageWithText({ front: '', text: 'a' }, `${text}\n\na\n`),
   ],
 })

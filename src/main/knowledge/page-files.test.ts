@@ -17,6 +17,9 @@ test('a picture is found even if the link to it has "%20" for a space', async ()
   const url = (type: string, text: string) => `data:image/${type};base64,${btoa(text)}`
   expect(await read('my%20plan.JPG')).toBe(url('jpeg', 'picture'))
   expect(await read('100%25.png')).toBe(url('png', 'as named'))
+  // Notes of other applications name only the file.
+  writeData('wiki/work/wiki/pictures/tomato.png', 'red')
+  expect(await read('tomato.png')).toBe(url('png', 'red'))
   await expect(read('gone%2.png')).rejects.toThrow('ENOENT')
   truncateSync(dataPath('wiki/work/raw/doc/assets/my plan.JPG'), 26 * 1024 * 1024)
   await expect(read('my plan.JPG')).rejects.toThrow('Image too large to display')

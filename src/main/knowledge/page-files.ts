@@ -1,9 +1,11 @@
 // Reads the pictures of wiki pages, and opens the original files from which pages were made.
 
-import { existsSync, readFileSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
 import { extOf, IMAGE_TYPES, isOpenable } from '../../shared/documents.ts'
 import { decoded } from '../../shared/link-parts.ts'
+import { dataPath } from '../foundation/data-folder.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { pathInWiki } from './wikis.ts'
 
@@ -50,5 +52,16 @@ function fileInWiki(wiki: string, relPath: string): string {
       if (existsSync(path)) return path
     }
   }
-  return pathInWiki(wiki, relPath)
+  return fileNamed(wiki, decoded(relPath).replace(/^.*\//, '')) ?? pathInWiki(wiki, relPath)
+}
+
+/** Other applications name a picture without its folder, so it can be anywhere in the wiki. */
+function fileNamed(wiki: string, name: string): string | null {
+  const folder = dataPath('wiki', wiki)
+  if (!IMAGE_TYPES.has(extOf(name)) || !existsSync(folder)) return null
+  const wanted = name.normalize('NFC')
+  const found = readdirSync(folder, { recursive: true, withFileTypes: true }).find(
+    (entry) => entry.isFile() && entry.name.normalize('NFC') === wanted,
+  )
+  return found ? join(found.parentPath, found.name) : null
 }

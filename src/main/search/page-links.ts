@@ -146,5 +146,5 @@ function formsOf(title: string): string[] {
  */
 function linkTo(title: string): RegExp {
   const forms = formsOf(title).map(escapeRe).join('|')
-  return new RegExp(`\\[\\[(?:${forms})(?=\\]\\]|\\||#[^\\s#\\]\\|])`, 'giv')
+  return new RegExp(`\\[\\[(?:${forms})(?=\\]\\]|\\\\?\\||#[^\\s#\\]\\|])`, 'giv')
 }

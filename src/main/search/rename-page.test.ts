@@ -50,7 +50,7 @@ test.each([
 })
 
 const LINKS =
-  '---\nx: 1\n---\nSee [[old plan]], [[Old Plan|the plan]], [[Old Planet]], [[Old Plan#Costs]].\n`[[Old Plan]]`\n\n```\n[[Old Plan]]\n'
+  '---\nx: 1\n---\nSee [[old plan]], [[Old Plan|the plan]], [[Old Plan\\|it]], [[Old Planet]], [[Old Plan#Costs]].\n`[[Old Plan]]`\n\n```\n[[Old Plan]]\n'
 
 function writePages(): void {
   writeData('wiki/work/wiki/old.md', '# Old Plan\n')
@@ -73,7 +73,9 @@ test('renaming a page changes the links to it, but not those in code or in pages
   ])
   expect(texts()).toEqual([
     '---\ntitle: "New"\n---\n\n# New\n',
-    LINKS.replace('[[old plan]]', '[[New]]').replace('[[Old Plan|', '[[New|').replace('Old Plan#', 'New#'),
+    LINKS.replace('[[old plan]]', '[[New]]')
+      .replace(/\[\[Old Plan(?=\\?\|)/g, '[[New')
+      .replace('Old Plan#', 'New#'),
     '## [[New]]',
     '[[Old Plan]]',
   ])
