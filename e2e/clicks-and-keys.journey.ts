@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
+import { writeData } from '../src/testing/stored-meeting.ts'
 import { ombrel, useOmbrel } from './journey.ts'
 
 let ids: string[]
@@ -218,7 +219,7 @@ test('when a field disappears while an input method is composing, no button gets
   await button('Meetings').focus()
   await page.keyboard.press('Enter')
   const search = main().getByLabel('Search meetings')
-  await search.focus()
+  await search.fill('')
   const devtools = await page.context().newCDPSession(page)
   await devtools.send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 })
   expect(await search.inputValue()).toBe('ni')
@@ -269,3 +270,31 @@ async function expectWhole(picture: Locator, [width, height]: number[]): Promise
   })
   expect(seen).toEqual(['top', 'bottom', 'left', 'right'])
 }
+
+test('Escape first closes what is open in a dialog, and then the dialog', async () => {
+  writeData('wiki/default/wiki/harbour.md', '# Harbour\n\nForty boats.\n')
+  await button('Meetings').click()
+  await button('Start meeting notes').click()
+  const field = main().getByRole('combobox', { name: 'Articles' })
+  await field.click()
+  const page = main().getByRole('option', { name: 'Harbour' })
+  await page.waitFor()
+  await field.press('Escape')
+  await page.waitFor({ state: 'detached' })
+  expect(await field.isVisible()).toBe(true)
+  await field.press('Escape')
+  await field.waitFor({ state: 'detached' })
+})
+
+test('a screen whose code could not be loaded can be tried again', async () => {
+  const code = /assets\/todos-.*\.js/
+  await ombrel.page.route(code, (request) => request.abort())
+  await ombrel.page.reload()
+  await button('To-dos').click()
+  await main().getByText("To-dos couldn't be shown").waitFor()
+  await button('Try again').click()
+  await main().getByText("To-dos couldn't be shown").waitFor()
+  await ombrel.page.unroute(code)
+  await button('Try again').click()
+  await main().getByTitle('Add a sticky note').waitFor()
+})

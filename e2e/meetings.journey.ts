@@ -53,6 +53,10 @@ test('a recorded meeting appears in the list with its summary, and can be found 
   await row.getByText('Nobody reads weekly reports').waitFor()
   await row.getByRole('button', { name: 'Harborline pilot' }).click()
   await main.getByRole('article').getByText('Nobody reads', { exact: true }).first().waitFor()
+  // The way back leads to the search.
+  await main.getByRole('button', { name: /^Meetings \// }).click()
+  await row.getByText('Nobody reads weekly reports').waitFor()
+  await row.getByRole('button', { name: 'Harborline pilot' }).click()
 
   await main.getByRole('button', { name: 'Delete this meeting' }).click()
   await main.getByRole('button', { name: 'Delete', exact: true }).click()

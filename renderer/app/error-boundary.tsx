@@ -4,6 +4,7 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import { Button } from '../ui/button.tsx'
 import { languageNow } from '../ui/language.ts'
+import { forgetFailedLoads } from './late-screen.tsx'
 
 const TEXTS = {
   en: {
@@ -45,6 +46,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
   override componentDidCatch(thrown: unknown, { componentStack }: ErrorInfo) {
     const { error } = ErrorBoundary.getDerivedStateFromError(thrown)
     console.error(`[renderer] ${this.props.label} failed to render: ${error?.message}${componentStack ?? ''}`)
+    forgetFailedLoads()
   }
 
   // New children are worth another try. An error that these same children have just thrown stays, or this would never end.

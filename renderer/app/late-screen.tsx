@@ -3,6 +3,18 @@
 
 import { type ComponentType, createElement, lazy, type ReactNode, useState } from 'react'
 
+/** Makes the screens ready for another attempt whose code could not be loaded. */
+const renewals = new Set<() => void>()
+
+/**
+ * `lazy` throws the same error for ever. Call this once the user has seen the error, so that the next attempt loads the code again.
+ * Any earlier, React's own second attempt would begin a new load each time, and the error would never appear.
+ */
+export function forgetFailedLoads(): void {
+  for (const renew of renewals) renew()
+  renewals.clear()
+}
+
 export interface LateScreen<Props = object> {
   (props: Props): ReactNode
   /** Loads the code before the screen is needed. A failure shows only when the screen is drawn. */
@@ -16,13 +28,22 @@ export function lateScreen<Props extends object = object>(
   let arriving: Promise<{ default: ComponentType<Props> }> | null = null
 
   function load() {
-    arriving ??= fetchScreen().then((screen) => {
-      arrived = screen
-      return { default: screen }
-    })
+    arriving ??= fetchScreen().then(
+      (screen) => {
+        arrived = screen
+        return { default: screen }
+      },
+      (error) => {
+        arriving = null
+        renewals.add(() => {
+          Awaited = lazy(load)
+        })
+        throw error
+      },
+    )
     return arriving
   }
-  const Awaited = lazy(load)
+  let Awaited = lazy(load)
 
   // biome-ignore lint/correctness/noComponentHookFactories: called once for each screen, never while something is drawn
   function Screen(props: Props) {

@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react'
+import { type ComponentType, Suspense } from 'react'
 import { createRoot } from 'react-dom/client'
 import { ErrorBoundary } from '../app/error-boundary.tsx'
 import { whenDrawn } from '../app/when-drawn.ts'
@@ -12,7 +12,9 @@ export function drawWindow({ label, compact }: Route, Screen: ComponentType): vo
   // React would write each error to the console once more, beside the line of `ErrorBoundary`.
   createRoot(document.getElementById('root')!, { onCaughtError: () => {} }).render(
     <ErrorBoundary label={label} compact={compact}>
-      <Screen />
+      <Suspense>
+        <Screen />
+      </Suspense>
     </ErrorBoundary>,
   )
   // The first drawing doesn't wait for this code, because nobody can click on anything before.

@@ -3,6 +3,7 @@
 
 import { type ReactNode, useId, useState } from 'react'
 import { focusAtOnce } from './behaviour/keep-focus.ts'
+import { OWN_ESCAPE } from './behaviour/own-escape.ts'
 import { Button } from './button.tsx'
 
 interface ConfirmQuestionProps {
@@ -73,7 +74,12 @@ export function ConfirmQuestion({
       role="group"
       aria-label={ask}
       aria-describedby={consequence ? id : undefined}
-      onKeyDown={(event) => event.key === 'Escape' && !isRunning && onClose()}
+      {...OWN_ESCAPE}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape') return
+        event.preventDefault()
+        if (!isRunning) onClose()
+      }}
       className="flex flex-wrap items-center justify-end gap-2"
     >
       {consequence && (

@@ -1,8 +1,8 @@
-import { useEffect, useState } from 'react'
+import { type Dispatch, type SetStateAction, useEffect, useState } from 'react'
 import { SearchField } from '../../ui/fields/search-field.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { Segments } from '../../ui/segments.tsx'
-import type { Kind } from './find-meetings.ts'
+import type { Kind, Search } from './find-meetings.ts'
 
 const SEARCH_DEBOUNCE_MS = 200
 
@@ -26,37 +26,44 @@ const TEXTS = {
 const KINDS: Kind[] = ['all', 'meeting', 'note']
 
 interface FilterBarProps {
-  kind: Kind
+  search: Search
   /** Whether there are voice notes, so that the user can choose a kind. */
   hasKinds: boolean
-  onKind: (kind: Kind) => void
-  /** Called with the typed text after a short pause. */
-  onQuery: (query: string) => void
+  /** Called for a typed text after a short pause. */
+  onSearch: Dispatch<SetStateAction<Search>>
 }
 
-export function FilterBar({ kind, hasKinds, onKind, onQuery }: FilterBarProps) {
+export function FilterBar({ search, hasKinds, onSearch }: FilterBarProps) {
   const { show, kinds, all } = TEXTS[useLanguage()]
   const options = KINDS.map((value) => ({ value, label: kinds[value] }))
   return (
     <div className="mb-3 flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
       {hasKinds ? (
-        <Segments label={show} value={kind} options={options} onChange={onKind} />
+        <Segments
+          label={show}
+          value={search.kind}
+          options={options}
+          onChange={(kind) => onSearch((before) => ({ ...before, kind }))}
+        />
       ) : (
         <h2 className="shrink-0 text-lg font-semibold text-ink">{all}</h2>
       )}
-      <SearchBox onQuery={onQuery} />
+      <SearchBox query={search.query} onSearch={onSearch} />
     </div>
   )
 }
 
-function SearchBox({ onQuery }: { onQuery: (query: string) => void }) {
+function SearchBox({ query, onSearch }: { query: string; onSearch: FilterBarProps['onSearch'] }) {
   const { search, placeholder } = TEXTS[useLanguage()]
-  const [typed, setTyped] = useState('')
+  const [typed, setTyped] = useState(query)
 
   useEffect(() => {
-    const timer = setTimeout(() => onQuery(typed.trim()), SEARCH_DEBOUNCE_MS)
+    const timer = setTimeout(
+      () => onSearch((before) => ({ ...before, query: typed.trim() })),
+      SEARCH_DEBOUNCE_MS,
+    )
     return () => clearTimeout(timer)
-  }, [typed, onQuery])
+  }, [typed, onSearch])
 
   return (
     <SearchField

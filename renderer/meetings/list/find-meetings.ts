@@ -4,6 +4,12 @@ import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
 
 export type Kind = 'all' | 'meeting' | 'note'
 
+/** Which meetings the list shows. */
+export interface Search {
+  kind: Kind
+  query: string
+}
+
 /** A meeting whose transcript or summary contains the searched words. */
 export interface TextMatch {
   meeting: MeetingListItem

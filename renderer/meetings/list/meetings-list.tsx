@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type Dispatch, type SetStateAction, useEffect, useLayoutEffect, useRef } from 'react'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { isLiveStatus } from '../../../src/shared/meetings/meeting-status.ts'
 import { isRecording } from '../../app/session.ts'
@@ -8,7 +8,7 @@ import { ComingUp } from '../coming-up/coming-up.tsx'
 import { TopBar } from '../top-bar.tsx'
 import { Failure, Loading, NoMeetings } from './empty-list.tsx'
 import { FilterBar } from './filter-bar.tsx'
-import { hasVoiceNotes, type Kind } from './find-meetings.ts'
+import { hasVoiceNotes, type Search } from './find-meetings.ts'
 import { FoundMeetings } from './found-meetings.tsx'
 import { followMeetings, loadMeetings, useMeetings } from './known-meetings.ts'
 
@@ -30,13 +30,16 @@ const TEXTS = {
 // Kept outside of the component, so that the list is where it was when the user comes back from a meeting.
 let lastTop = 0
 
-export function MeetingsList() {
+interface MeetingsListProps {
+  search: Search
+  onSearch: Dispatch<SetStateAction<Search>>
+}
+
+export function MeetingsList({ search, onSearch }: MeetingsListProps) {
   const texts = TEXTS[useLanguage()]
   const scroller = useRef<HTMLDivElement>(null)
   const meetings = useMeetings((known) => known.meetings)
   const hasFailed = useMeetings((known) => known.hasFailed)
-  const [kind, setKind] = useState<Kind>('all')
-  const [query, setQuery] = useState('')
   const recording = useApp(isRecording)
   const sessionId = useApp((app) => app.live?.state.session?.id)
 
@@ -66,12 +69,10 @@ export function MeetingsList() {
       </header>
       <div className="mx-auto max-w-250 px-8 pt-4 pb-12 max-sm:px-4 @3xl:px-12">
         <ComingUp />
-        <FilterBar kind={kind} hasKinds={hasVoiceNotes(meetings ?? [])} onKind={setKind} onQuery={setQuery} />
+        <FilterBar search={search} hasKinds={hasVoiceNotes(meetings ?? [])} onSearch={onSearch} />
         {!meetings && (hasFailed ? <Failure /> : <Loading />)}
         {meetings?.length === 0 && <NoMeetings />}
-        {!!meetings?.length && (
-          <FoundMeetings meetings={meetings} kind={kind} query={query} scroller={scroller} />
-        )}
+        {!!meetings?.length && <FoundMeetings meetings={meetings} {...search} scroller={scroller} />}
       </div>
     </div>
   )

@@ -1,4 +1,5 @@
 import { type ComponentProps, useRef } from 'react'
+import { OWN_ESCAPE } from '../behaviour/own-escape.ts'
 import { classes } from '../classes.ts'
 
 interface InlineFieldProps extends Omit<ComponentProps<'input'>, 'onKeyDown' | 'onBlur'> {
@@ -28,13 +29,16 @@ export function InlineField({ label, initial, onCommit, onCancel, className, ...
     <input
       type="text"
       {...input}
+      {...OWN_ESCAPE}
       aria-label={label}
       defaultValue={initial}
       onBlur={({ currentTarget }) => leave(() => keep(currentTarget.value))}
       onKeyDown={(event) => {
         const { value } = event.currentTarget
         if (event.key === 'Enter') leave(() => keep(value))
-        if (event.key === 'Escape') leave(onCancel)
+        if (event.key !== 'Escape') return
+        event.preventDefault()
+        leave(onCancel)
       }}
       className={classes(
         'w-full rounded-sm border border-ink/45 bg-card px-1 text-ink outline-3 outline-ink/10',

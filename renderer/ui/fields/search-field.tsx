@@ -3,6 +3,7 @@
 import { Search, X } from 'lucide-react'
 import { type KeyboardEvent, useRef } from 'react'
 import { textIn } from '../../../src/shared/interface-language.ts'
+import { OWN_ESCAPE } from '../behaviour/own-escape.ts'
 import { classes } from '../classes.ts'
 import { IconButton } from '../icon-button.tsx'
 import { useLanguage } from '../language.ts'
@@ -32,12 +33,15 @@ export function SearchField({ value, onChange, onKeyDown, className, ...field }:
         {...field}
         ref={box}
         hideLabel
-        data-clears
+        {...(value && OWN_ESCAPE)}
         icon={<Search size={14} />}
         value={value}
         onChange={(event) => onChange(event.target.value)}
         onKeyDown={(event) => {
-          if (event.key === 'Escape') onChange('')
+          if (event.key === 'Escape' && value) {
+            event.preventDefault()
+            onChange('')
+          }
           onKeyDown?.(event)
         }}
       />

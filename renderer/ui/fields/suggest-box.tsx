@@ -35,7 +35,7 @@ export function SuggestBox<Item>({
     setOpen: setWanted,
     prefersFirst,
     onSubmit,
-    onEscape: suggesting.onEscape ?? (() => setWanted(false)),
+    onEscape: suggesting.onEscape ?? (isOpen ? () => setWanted(false) : undefined),
   })
   return (
     <Popover.Root open={isOpen}>

@@ -2,6 +2,7 @@
 // typing, and Enter picks the highlighted item.
 
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useId, useState } from 'react'
+import { OWN_ESCAPE } from '../behaviour/own-escape.ts'
 import { classes } from '../classes.ts'
 
 export interface Suggesting<Item> {
@@ -15,6 +16,7 @@ export interface Suggesting<Item> {
   /** Draws the row of an item. */
   children: (item: Item) => ReactNode
   onPick: (item: Item) => void
+  /** What Escape does in this field. Without it, the key belongs to what lies around the field. */
   onEscape?: () => void
   /** Handles keys that have a meaning only in this field. Returns true when the key must do nothing else. */
   onKey?: (key: string) => boolean
@@ -89,8 +91,9 @@ export function useSuggestions<Item>({
       event.preventDefault()
       isOpen ? move(step) : open()
     } else if (key === 'Escape') {
+      if (!onEscape) return
       event.preventDefault()
-      onEscape?.()
+      onEscape()
     } else if (key === 'Enter' || isPick) {
       event.preventDefault()
       item === undefined ? onSubmit?.() : pick(item)
@@ -109,6 +112,7 @@ export function useSuggestions<Item>({
 
   return {
     inputProps: {
+      ...(onEscape && OWN_ESCAPE),
       role: 'combobox',
       'aria-label': label,
       'aria-autocomplete': 'list',

@@ -7,6 +7,7 @@ import { type ReactNode, useRef } from 'react'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { useClosing } from '../behaviour/close-dialogs.ts'
 import { SilentBackground } from '../behaviour/inert-background.ts'
+import { leaveOwnEscape } from '../behaviour/own-escape.ts'
 import { classes } from '../classes.ts'
 import { IconButton } from '../icon-button.tsx'
 import { useLanguage } from '../language.ts'
@@ -142,19 +143,11 @@ export function useDialogBehaviour(busy = false) {
       if (opener.current instanceof HTMLElement) opener.current.focus({ preventScroll: true })
     },
     onPointerDownOutside: busy ? keepOpen : keepOpenForToasts,
-    onEscapeKeyDown: busy ? keepOpen : keepOpenForTyping,
+    onEscapeKeyDown: busy ? keepOpen : leaveOwnEscape,
   }
 }
 
 const keepOpen = (event: Event) => event.preventDefault()
-
-// In a field with suggestions, Escape closes their list and not the dialog. In a search field, it first clears the text.
-function keepOpenForTyping(event: KeyboardEvent) {
-  const isOwnKey =
-    event.target instanceof Element &&
-    event.target.matches('[aria-autocomplete=list], [data-clears]:not(:placeholder-shown)')
-  if (isOwnKey) event.preventDefault()
-}
 
 // A toast lies above the dialog and often belongs to what the user did there. A click on its button must not close the dialog.
 function keepOpenForToasts(event: CustomEvent<{ originalEvent: PointerEvent }>) {

@@ -2,6 +2,7 @@
 
 import * as Parts from 'radix-ui/popover'
 import type { ReactElement, ReactNode } from 'react'
+import { leaveOwnEscape } from '../behaviour/own-escape.ts'
 import { classes } from '../classes.ts'
 
 interface PopoverProps {
@@ -23,6 +24,7 @@ export function Popover({ label, trigger, onOpen, align = 'start', className, ch
         <Parts.Content
           aria-label={label}
           onCloseAutoFocus={keepMovedFocus}
+          onEscapeKeyDown={leaveOwnEscape}
           align={align}
           sideOffset={4}
           collisionPadding={8}
