@@ -12,6 +12,13 @@ test.each([
   ['Pick:\n  `>>> Monday`', 'Pick:', ['Monday']],
   ['>>> [Open it](https://a.b)', '', ['Open it']],
   ['```\n>>> quoted\nnot a chip\n```', '```\n>>> quoted\nnot a chip\n```', []],
+  ['```python\n>>> total\n```', '```python\n>>> total\n```', []],
+  ['```\n>>> import os\n>>> os.getcwd()\n```', '```\n>>> import os\n>>> os.getcwd()\n```', []],
+  [
+    '```c++\nint a;\n```\n>>> Explain it\n```\n>>> Run it\n```',
+    '```c++\nint a;\n```',
+    ['Explain it', 'Run it'],
+  ],
   ['> a quotation', '> a quotation', []],
 ])('the chips are taken off the text %j', (written, text, chips) =>
   expect(splitChips(written)).toEqual({ text, chips }),

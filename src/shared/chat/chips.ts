@@ -4,7 +4,10 @@
 export const MOST_CHIPS = 3
 
 const CHIP_LINE = /^>>>?\s*(\S.*)$/
-const FENCED = /```[a-z]*[ \t]*\n([\s\S]*?)```/gi
+const FENCED = /```([^\n`]*)\n([\s\S]*?)```/g
+const NO_PROGRAM = /^(?:te?xt|plain(?:text)?|markdown|md)?$/i
+/** Python shows its own lines after ">>>", too. These have a call, an assignment or an import. */
+const PYTHON = /^>>>\s*(?:import|from\s\S+\simport|def|print)\s|\w[([]\S|\w\s*=/
 const IN_CODE = /^`(>>>?[^`]+)`$/
 const LINK = /^\[([^\]]+)\]\([^)]+\)$/
 
@@ -26,9 +29,10 @@ export function splitChips(text: string, isFit = (_chip: string) => true): { tex
 /** Models often write their chips as code, which is removed here. */
 function withPlainChips(text: string): string {
   return text
-    .replace(FENCED, (block, body: string) => {
+    .replace(FENCED, (block, kind: string, body: string) => {
       const lines = body.split('\n').flatMap((line) => line.trim() || [])
-      return lines.length > 0 && lines.every((line) => CHIP_LINE.test(line)) ? lines.join('\n') : block
+      const areChips = lines.length > 0 && lines.every((line) => CHIP_LINE.test(line) && !PYTHON.test(line))
+      return areChips && NO_PROGRAM.test(kind.trim()) ? lines.join('\n') : block
     })
     .split('\n')
     .map((line) => IN_CODE.exec(line.trim())?.[1] ?? line)
