@@ -196,6 +196,21 @@ test('with headings in an unknown language, the summary and the decisions can on
   expect(whole.markdown).toMatch(/A.*B/s)
 })
 
+test.each([
+  { people: ['Ann Kim', 'Bo'], invitees: [], attendees: ['Ann', 'Ann Kim', 'Bo'] },
+  { people: ['ann', 'Bo'], invitees: [], attendees: ['ann', 'Bo'] },
+  { people: [], invitees: [{ name: 'Ann Kim' }], attendees: ['Ann', 'Ann Kim'] },
+  {
+    people: [],
+    invitees: [{ name: 'Ann Kim' }, { name: 'Ann Lee', self: true }],
+    attendees: ['Ann Kim', 'Ann Lee'],
+  },
+])('the user Ann is named once beside $people $invitees', async ({ people, invitees, attendees }) => {
+  const invite = { title: 'Pilot', isTitled: true, invitees }
+  storeMeeting(ID, { ...SESSION, participants: people }, { ...FILES, 'invite.json': invite })
+  expect((await buildNotes(ID, ALL, 'Ann')).email.attendees).toEqual(attendees)
+})
+
 test('the e-mail shortens a long summary and a long list of people', async () => {
   const times = (count: number, line: string) => Array(count).fill(line).join('\n')
   const participants = Array.from({ length: 9 }, (_, number) => `P${number}`)

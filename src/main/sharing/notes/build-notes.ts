@@ -78,10 +78,14 @@ export async function buildNotes(
  */
 function attendeesOf({ folder, participants }: MeetingRecord, senderName: string): string[] {
   const { isTitled, invitees } = readInvite(folder)
-  const invited = invitees
-    .filter(({ resource, declined }) => !resource && !declined)
-    .map(({ name, email = '', self }) => name || (self && senderName) || email.split('@')[0]!)
-  return [...new Set(everybodyIn(isTitled && invitees.length > 0 ? invited : participants, senderName))]
+  if (!isTitled || invitees.length === 0) return everybodyIn(participants, senderName)
+  const invited = invitees.filter(({ resource, declined }) => !resource && !declined)
+  const names = invited.map(
+    ({ name, email = '', self }) => name || (self && senderName) || email.split('@')[0]!,
+  )
+  // The calendar may call the user by another name than the one that they sign with.
+  const hasUser = invited.some(({ self }) => self)
+  return [...new Set(hasUser ? names : everybodyIn(names, senderName))]
 }
 
 const MOST_NAMES = 8
