@@ -30,7 +30,7 @@ async function measure(home: string): Promise<Figure[]> {
   const insert = bare.prepare('insert into vectors (embedding) values (?)')
   for (let page = 0; page < PAGES; page++) {
     const vectors = Array.from({ length: CHUNKS_A_PAGE }, randomVector)
-    const place = { wiki: 'default', relPath: `wiki/${page}.md`, mtime: page, size: null, tags: [] }
+    const place = { wiki: 'default', relPath: `wiki/${page}.md`, mtime: page, size: 100, tags: [] }
     const chunks = vectors.map((_, offset) => ({ offset }))
     await store.call('replacePage', place, chunks, vectors)
     for (const vector of vectors) insert.run(vector)

@@ -37,7 +37,6 @@ export const MODEL_BGE: EmbedModel = {
   dims: 1024,
   databaseFile: 'knowledge-bge-m3.db',
   pooling: 'first',
-  // Says "first", since earlier versions of Ombrel stored vectors that were the mean of all tokens.
   mark: 'bge-m3-first',
   hasPrefixes: false,
 }

@@ -55,15 +55,6 @@ test('only texts that have changed get new vectors, even if the page keeps its d
   ])
 })
 
-test('a page that an earlier version of Ombrel has indexed keeps its vectors until it changes', async () => {
-  writePage('# Plan\nBudget\n', 1000)
-  const page = { wiki: 'default', relPath: 'wiki/plan.md', mtime: 1_000_000, size: null, tags: [] }
-  await store.call('replacePage', page, [{ offset: 7 }], [vectorOf('')])
-  expect(await index()).toEqual([])
-  writePage('# Plan\nBudgets\n', 1000)
-  expect(await index()).toEqual(['Plan\nBudgets\n'])
-})
-
 test('the headings of deleted and changed pages leave the disk', async () => {
   const stored = () =>
     readdirSync(dataPath('index'))

@@ -29,8 +29,7 @@ export async function indexPages(store: VectorStore, pages: WikiPageMeta[], pass
     indexed.delete(key)
     const { size } = fileOf(page)
     // The size is compared too, since a page keeps its date when only its links were changed after a rename.
-    if (before?.mtime !== page.mtime || (before.size ?? size) !== size) due.push(page)
-    else if (before.size === null) await store.call('recordSize', page, size)
+    if (before?.mtime !== page.mtime || before.size !== size) due.push(page)
   }
   pass.began?.(due.length)
   for (const vanished of indexed.values()) await store.call('removePage', vanished)

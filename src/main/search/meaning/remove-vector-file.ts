@@ -4,10 +4,5 @@ import { rmSync } from 'node:fs'
 const LOGS = ['-wal', '-shm']
 
 export function removeVectorFile(path: string): void {
-  rmSync(path, { force: true })
-  removeLogs(path)
-}
-
-export function removeLogs(path: string): void {
-  for (const end of LOGS) rmSync(path + end, { force: true })
+  for (const end of ['', ...LOGS]) rmSync(path + end, { force: true })
 }

@@ -14,8 +14,8 @@ import { lengthened, likeness, shortened } from './short-vectors.ts'
 export interface IndexedPage extends PagePlace {
   /** When the page was last changed as it was indexed, in milliseconds. */
   mtime: number
-  /** The size of the file at that time. Null if an earlier version of Ombrel has indexed the page. */
-  size: number | null
+  /** The size of the file at that time. */
+  size: number
   tags: string[]
 }
 
@@ -43,7 +43,6 @@ export interface StoredVectors {
    * hash.
    */
   replacePage(page: IndexedPage, chunks: ChunkPlace[], vectors: (Float32Array | null)[]): void
-  recordSize(page: PagePlace, size: number): void
   removePage(page: PagePlace): void
   /** Removes from the disk what was deleted or replaced: the headings of pages are there too. */
   eraseDeleted(): void
@@ -89,7 +88,6 @@ export function storedVectors(db: DatabaseSync, dims: number): StoredVectors {
   const insertChunk = db.prepare('insert into chunks values (?, ?, ?, ?, ?)')
   const deletePage = db.prepare('delete from pages where wiki = ? and rel_path = ?')
   const deleteChunks = db.prepare('delete from chunks where id >= ? and id < ?')
-  const updateSize = db.prepare('update pages set size = ? where wiki = ? and rel_path = ?')
   const readHashed = db.prepare(
     'select hash, vector from chunks where id >= ? and id < ? and hash is not null',
   )
@@ -138,11 +136,6 @@ export function storedVectors(db: DatabaseSync, dims: number): StoredVectors {
       if (hadSample || next <= SAMPLE) return
       common = commonVector(db, dims)
       held = heldPages(db)
-    },
-    recordSize(page, size) {
-      updateSize.run(size, page.wiki, page.relPath)
-      const known = held.get(pageKey(page))
-      if (known) known.size = size
     },
     removePage(page) {
       inTransaction(db, () => deleteRows(page))

@@ -1,12 +1,8 @@
-import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { DatabaseSync } from 'node:sqlite'
-import { getLoadablePath } from 'sqlite-vec'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
-import { MODEL_HUB_URL } from '../../foundation/network/addresses.ts'
 import { MODEL_E5 } from './embedding-models.ts'
 import { openVectorStore, type VectorStore } from './vector-store.ts'
 
@@ -49,7 +45,7 @@ const pages = Array.from({ length: 600 }, (_, number) => ({
   wiki: number % 3 ? 'work' : 'home',
   relPath: `wiki/${number}.md`,
   mtime: number,
-  size: null,
+  size: 100,
   tags: number % 2 ? ['a', 'b c'] : [],
 }))
 const vectorsOf = (number: number) => vectors.slice(10 * number, 10 * number + 10)
@@ -103,59 +99,6 @@ test('the search finds the same chunks as a comparison with all vectors, also af
   expect(await store.call('nearest', question, 40)).toHaveLength(10)
 })
 
-test.each(['in the extension', 'in rows'])(
-  'the vectors of an earlier version of Ombrel are kept, stored %s',
-  async (form) => {
-    store.close()
-    const isInExtension = form === 'in the extension'
-    writeEarlierFile(isInExtension)
-    // An earlier start was interrupted while it copied the vectors.
-    writeFileSync(dataPath('index', 'knowledge.db.new'), 'unfinished')
-    open()
-    await expectAllFound()
-    expect(console.warn).not.toHaveBeenCalled()
-    store.close()
-    expect(readdirSync(dataPath('index')).filter((name) => name.includes('.new'))).toEqual([])
-  },
-)
-
-function writeEarlierFile(isInExtension: boolean): void {
-  const path = dataPath('index', 'knowledge.db')
-  mkdirSync(dirname(path), { recursive: true })
-  const db = new DatabaseSync(path, { allowExtension: true })
-  db.loadExtension(getLoadablePath())
-  const maker = createHash('sha1').update(MODEL_HUB_URL).digest().readUInt32BE() >>> 2
-  db.exec(`
-    pragma user_version = ${2 * maker + (isInExtension ? 0 : 1)};
-    create table chunks (id integer primary key, wiki text not null, rel_path text not null, heading text,
-      "offset" integer not null, mtime integer not null, tags text not null default '');
-    create table vectors (id integer primary key, embedding blob not null);
-    create virtual table vec_chunks using vec0(embedding float[384] distance_metric=cosine);
-    begin`)
-  const insertChunk = db.prepare(
-    'insert into chunks (wiki, rel_path, mtime, tags, heading, "offset") values (?, ?, ?, ?, ?, ?)',
-  )
-  const [table, key] = isInExtension ? ['vec_chunks', 'rowid'] : ['vectors', 'id']
-  const insertVector = db.prepare(`insert into ${table} (${key}, embedding) values (?, ?)`)
-  const deletions = ['chunks where id', `${table} where ${key}`].map((row) =>
-    db.prepare(`delete from ${row} = ?`),
-  )
-  for (const [number, { wiki, relPath, mtime, tags }] of pages.entries()) {
-    const insert = ({ heading, offset }: ReturnType<typeof chunksOf>[number], vector: Float32Array) => {
-      const row = insertChunk.run(wiki, relPath, mtime, tags.join(','), heading, offset)
-      const id = BigInt(row.lastInsertRowid)
-      insertVector.run(id, vector)
-      return id
-    }
-    // The page was changed once, so its chunks use the places of deleted ones.
-    const before = chunksOf(number).map((chunk) => insert(chunk, question))
-    for (const id of before) for (const deletion of deletions) deletion.run(id)
-    for (const [at, chunk] of chunksOf(number).entries()) insert(chunk, vectorsOf(number)[at]!)
-  }
-  db.exec('commit')
-  db.close()
-}
-
 test('a page keeps its earlier vectors when the new ones cannot be stored', async () => {
   open()
   const page = { wiki: 'w', relPath: 'wiki/p.md', mtime: 1, size: 9, tags: [] }
@@ -194,6 +137,17 @@ test('a damaged index is replaced by an empty one', async () => {
   store.close()
   open()
   expect(await store.call('countChunks')).toBe(0)
+})
+
+test('an index in another form, or of another model, is replaced without a warning', async () => {
+  mkdirSync(dataPath('index'), { recursive: true })
+  const database = new DatabaseSync(dataPath('index', 'knowledge.db'))
+  database.exec('pragma user_version = 7; create table chunks (id integer primary key, wiki text not null)')
+  database.close()
+  open()
+  await fill()
+  await expectAllFound()
+  expect(console.warn).not.toHaveBeenCalled()
 })
 
 test('an index in which a vector is missing is replaced, too', async () => {

@@ -36,14 +36,8 @@ export function removeIndex(model: EmbedModel): void {
   removeVectorFile(fileOf(model).path)
 }
 
-function fileOf({ id, mark, databaseFile, dims }: EmbedModel): VectorFile {
+function fileOf({ mark, databaseFile, dims }: EmbedModel): VectorFile {
   // Vectors can't be compared if they come from the model of another hub, or were made in another way.
-  const maker = MODEL_HUB_URL + (mark === id ? '' : mark)
-  const number = createHash('sha1').update(maker).digest().readUInt32BE() >>> 2
-  return {
-    path: dataPath('index', databaseFile),
-    dims,
-    version: -1 - number,
-    earlierVersions: { inExtension: 2 * number, inRows: 2 * number + 1 },
-  }
+  const version = createHash('sha1').update(`${MODEL_HUB_URL} ${mark}`).digest().readInt32BE()
+  return { path: dataPath('index', databaseFile), dims, version }
 }
