@@ -36,7 +36,6 @@ import { openHelperStream } from '../service/audio-helper.ts'
 import { callSkill } from '../service/skills.ts'
 import { installAndStartService } from '../service/supervision/install-and-start.ts'
 import { finishStartup, getStartupStatus } from '../service/supervision/startup-status.ts'
-import { mendEarlierCopies } from '../sharing/earlier-copies.ts'
 import { tellInterruptedNotes } from '../sharing/notes/outgoing-notes.ts'
 import { startSharePull } from '../sharing/received/pull-shared.ts'
 import { copyMissingSummaries } from '../summaries/afterwards/summary-on-page.ts'
@@ -189,7 +188,6 @@ function startClock(): void {
     .then(pruneCopies)
     .catch((error) => console.warn('[workspaces] old private copies are left to the next start:', error))
     .then(() => setTimeout(resumeQuietly, RESUME_RUN_MS).unref())
-  mendEarlierCopies().catch((error) => console.warn('[share] earlier copies were not told of:', error))
   tellInterruptedNotes().catch((error) => console.warn('[share] interrupted notes were not told:', error))
 }
 

@@ -1,9 +1,6 @@
 // What other people get when the user shares something, and whether the user can still end a share after the page or
 // meeting was renamed, moved or deleted.
 
-import { mkdirSync, rmSync, utimesSync } from 'node:fs'
-import { homedir } from 'node:os'
-import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ShareTarget } from '../../shared/contract/sharing.ts'
 import { textForOthers } from '../../shared/meetings/own-notes.ts'
@@ -26,7 +23,6 @@ import { deleteMeeting, getMeeting } from '../meetings/meeting-store.ts'
 import { renameSpeaker } from '../meetings/speakers/rename-speaker.ts'
 import { sectionsOf } from '../meetings/summary/summary-file.ts'
 import { removeRecipient, revokeShare } from '../sharing/change-share.ts'
-import { mendEarlierCopies } from '../sharing/earlier-copies.ts'
 import { notesPlan } from '../sharing/notes/notes-plan.ts'
 import { queueNotes } from '../sharing/notes/send-queue.ts'
 import { sendMeetingNotesShare } from '../sharing/send-share.ts'
@@ -297,45 +293,6 @@ test('users who delete a meeting are told everything that others have of it', as
   await share(MEETING, [ANN])
   await share(page(MEETING_PAGE), [BEN])
   expect(sharesGoneWith(MEETING).map(({ recipients }) => recipients)).toEqual([[ANN], [BEN]])
-})
-
-test('copies that earlier versions shared are corrected once to hide what their pages hide, unless the user has changed the page since', async () => {
-  const other = 'raw/meetings/11-00-00_budget.md'
-  const secret = '# Budget\n\n## Transcript\n\nIt is low.\n'
-  for (const name of [other, 'raw/meetings/12-00-00_gone.md']) writeData(`wiki/default/${name}`, secret)
-  for (const name of [MEETING_PAGE, other, 'raw/meetings/12-00-00_gone.md', 'wiki/people/marta.md'])
-    await share(page(name), [ANN])
-  await deleteWikiPage('default', 'raw/meetings/12-00-00_gone.md')
-  writeData('data/shares.json', readData('data/shares.json').replaceAll(/,\s*"isAsShown": true/g, ''))
-  const tomorrow = Date.now() / 1000 + 24 * 3600
-  utimesSync(join(homedir(), '.ombrel/wiki/default', other), tomorrow, tomorrow)
-  const before = (await sends()).length
-
-  await mendEarlierCopies()
-  await mendEarlierCopies()
-  const copies = (await sends()).slice(before)
-  expect(copies).toMatchObject([{ title: 'Pricing', recipients: [] }])
-  expect(copies[0]!.markdown).not.toContain('go up')
-  const rows = (await conversation()).rows.map(({ content }) => content)
-  expect(rows).toEqual([
-    expect.stringMatching(/taken that out .*“Pricing”\.\s+Please look at “Budget”, “Budget”, where/),
-  ])
-})
-
-test('the earlier copy of a page that can’t be read at the moment is corrected later', async () => {
-  const name = 'wiki/people/marta.md'
-  const file = join(homedir(), '.ombrel/wiki/default', name)
-  await share(page(name), [ANN])
-  writeData('data/shares.json', readData('data/shares.json').replace(/,\s*"isAsShown": true/, ''))
-  rmSync(file)
-  mkdirSync(file)
-  await mendEarlierCopies()
-  rmSync(file, { recursive: true })
-  writeData(`wiki/default/${name}`, '# Marta\n<!-- ask Cy first -->\n')
-  utimesSync(file, 0, 0)
-  const before = (await sends()).length
-  await mendEarlierCopies()
-  expect((await sends()).slice(before)).toMatchObject([{ title: 'Marta', recipients: [] }])
 })
 
 test('a share that has ended elsewhere ends here too', async () => {

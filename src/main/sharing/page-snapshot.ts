@@ -38,7 +38,7 @@ export async function pageSnapshot(wiki: string, relPath: string): Promise<Snaps
       zh: '这个页面是别人分享给你的——请让原作者来分享。',
     })
   }
-  const { shown } = await textOf({ wiki, relPath })
+  const shown = await shownText({ wiki, relPath })
   if (isTooLong(shown)) {
     throw new ErrorForUser({
       en: 'This page is over the 512 KB sharing limit.',
@@ -55,19 +55,14 @@ export async function pageSnapshot(wiki: string, relPath: string): Promise<Snaps
   }
 }
 
-/** Whether the file of a page contains text that the page doesn't show. */
-export async function hidesText(page: PagePlace): Promise<boolean> {
-  const { body, shown } = await textOf(page)
-  return shown !== body
-}
-
-async function textOf(page: PagePlace): Promise<{ body: string; shown: string }> {
+/** Returns the text of a page without what the page doesn't show. */
+async function shownText(page: PagePlace): Promise<string> {
   const { content } = await readWikiPage(page.wiki, page.relPath)
   const body = stripFrontmatter(content)
-  if (!isMeetingPage(page)) return { body, shown: textForOthers(withoutHidden(body)) }
+  if (!isMeetingPage(page)) return textForOthers(withoutHidden(body))
   const id = meetingOfPage(page)
   const copied = withoutTranscript(body)
-  return { body, shown: textForOthers(withoutHidden(id ? withMarksOfMeeting(id, copied) : copied)) }
+  return textForOthers(withoutHidden(id ? withMarksOfMeeting(id, copied) : copied))
 }
 
 /**

@@ -14,11 +14,6 @@ import { lastSentNotes } from '../meetings/notes-offer.ts'
 interface StoredShare extends ShareRecord {
   /** The key under which the gateway has this share, if that differs from `sourceKey`. */
   gatewayKey?: string
-  /**
-   * Earlier versions also sent the parts of a page that it hides. This is set when a later version has made the copy,
-   * or when the user has been told that it contains hidden parts.
-   */
-  isAsShown?: true
 }
 
 /** By `sourceKey`. Each page or meeting has only one share, as in the gateway. */
@@ -57,30 +52,6 @@ function meetingIn(sourceKey: string): string | undefined {
 export function listShares(): ShareRecord[] {
   const records = Object.values(shares.read()).filter(isHeld)
   return records.sort((one, other) => byCharacters(other.updatedAt, one.updatedAt))
-}
-
-/**
- * Returns the shared copies that may contain more than their pages show, each with the place that its page had when it
- * was last shared.
- */
-export function copiesOfEarlierVersions(): { copy: ShareRecord; page: PagePlace }[] {
-  const records = Object.values(shares.read()).filter((share) => !share.isAsShown && isHeld(share))
-  return records.flatMap((copy) => {
-    const page = pageIn(copy.sourceKey) ?? pageIn(copy.gatewayKey ?? '')
-    return page ? [{ copy, page }] : []
-  })
-}
-
-function pageIn(sourceKey: string): PagePlace | null {
-  const [, wiki, relPath] = /^page:([^/]+)\/(.+)$/s.exec(sourceKey) ?? []
-  return wiki && relPath ? { wiki, relPath } : null
-}
-
-/** Records that a copy contains only what its page shows, or that the user has been told that it contains more. */
-export function markAsShown(id: string): void {
-  changeQuietly((records) => {
-    for (const share of Object.values(records)) if (share.id === id) share.isAsShown = true
-  })
 }
 
 /**
@@ -170,7 +141,6 @@ export function saveShare(
     ...(gatewayKey !== sourceKey && { gatewayKey }),
     ...(includeNotes && { includeNotes: true }),
     ...(includeTranscript && { includeTranscript: true }),
-    ...((target || known?.isAsShown) && { isAsShown: true }),
   }
   changeQuietly((records) => {
     records[sourceKey] = share
