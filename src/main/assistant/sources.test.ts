@@ -1,8 +1,14 @@
+import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { newTurn } from '../../testing/turn.ts'
 import { sourcesOf } from './sources.ts'
 
+/** A long page, which has some of the words of every reply. */
+const talk = (name: string) => readFileSync(`stand-ins/conversations/${name}.txt`, 'utf8').slice(0, 2000)
+
 const PAGES: Record<string, string> = {
+  'Gate outage': talk('3-gate-outage'),
+  'One on one': talk('5-one-on-one-lena'),
   'Harborline pricing':
     'The pilot costs 4,000 a month for three depots, billed in advance. On-site training is extra, at 900 a day.',
   'Kestrel contract': 'The kestrel contract ends in May.',
@@ -40,6 +46,17 @@ test.each([
     ['产品周会'],
   ],
   ['Who parks where?', 'I can’t tell: the “Parking rules” only speak of visitors.', ['Parking rules']],
+  [
+    'what is the capital of Australia?',
+    'Canberra. Many take Sydney for it, since that is the largest city.',
+    [],
+  ],
+  ['Where do visitors park?', 'In the street.', ['Parking rules']],
+  [
+    'How do I write a good follow-up?',
+    'Keep it short: thank them for the call, name the two or three points you agreed on, and end with one clear next step and a date.',
+    [],
+  ],
   ['Hi! What can you do?', 'I keep your calendar in order, set reminders and look things up. Shall we?', []],
   [
     'how do I plan a good offsite with my team?',
