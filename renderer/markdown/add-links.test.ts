@@ -25,6 +25,11 @@ test.each([
   expect(autoLinkEntities(text, entities, 'default/people/blog.md')).toBe(linked ?? text)
 })
 
+test('links a name, but not the everyday word that is written like it', () => {
+  const text = (name: string) => `Will you come in May? ${name} knows.`
+  expect(autoLinkEntities(text('Will'), [entity('Will'), entity('May')])).toBe(text(toPage('Will', 'will')))
+})
+
 test('puts no link inside another link', () => {
   const entities = [entity('Acme Pricing Team'), entity('Pricing')]
   const team = '[Acme Pricing Team](#entity=default%2Fpeople%2Facme%20pricing%20team.md)'

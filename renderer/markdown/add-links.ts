@@ -5,6 +5,7 @@ import type { KnowledgeEntity } from '../../src/shared/contract/knowledge.ts'
 import { extOf, IMAGE_TYPES } from '../../src/shared/documents.ts'
 import { pageKey } from '../../src/shared/knowledge/page-place.ts'
 import { changeOutsideCode, changeProse, standalone } from '../../src/shared/knowledge/prose.ts'
+import { isEverydayWord } from '../../src/shared/words/everyday-names.ts'
 import { nameCase } from '../../src/shared/words/name-case.ts'
 import { nameFinder } from '../../src/shared/words/names-in-text.ts'
 
@@ -34,12 +35,24 @@ export function autoLinkEntities(markdown: string, entities: KnowledgeEntity[], 
       if (!prose.includes(form)) continue
       const mention = standalone(form)
       pieces = pieces.flatMap((piece, index) => {
-        const others = index % 2 === 0 ? piece.split(mention) : [piece]
+        const others = index % 2 === 0 ? splitAt(piece, mention) : [piece]
         return others.flatMap((text, position) => (position === 0 ? text : [nameOrLink(id, form), text]))
       })
     }
     return pieces.join('')
   })
+}
+
+/** Splits a text at each mention of a name. */
+function splitAt(text: string, mention: RegExp): string[] {
+  const parts: string[] = []
+  let end = 0
+  for (const { 0: name, index } of text.matchAll(new RegExp(mention, 'gv'))) {
+    if (isEverydayWord(text, name, index)) continue
+    parts.push(text.slice(end, index))
+    end = index + name.length
+  }
+  return [...parts, text.slice(end)]
 }
 
 /**

@@ -30,6 +30,15 @@ test.each([
   ['A', 'a A', null],
   ['Will', 'What will Willow do? ', null],
   ['will', 'what will Will do', 'Will'],
+  ['Will', 'Will you come? Then tell them.', null],
+  ['Will', 'We wait.\n- Will Ann come?', null],
+  ['Will', 'Will, can you come?', 'Will'],
+  ['Will', 'Will sends it.', 'Will'],
+  ['Mark', 'Done. Mark the date', null],
+  ['Mark', 'Done. Mark will call', 'Mark'],
+  ['May', 'We move in May.', null],
+  ['May', 'On 5 May, or May 7', null],
+  ['May', 'We move in May. Ask May.', 'May'],
   ['Will Ray', 'ask will ray', 'will ray'],
 ])('%j in %j', (name, text, expected) => {
   const [it, zoe] = [person('Zoe Ray', name), person('Zoe')]

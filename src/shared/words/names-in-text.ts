@@ -1,6 +1,7 @@
 // Finds the names of people and projects in texts.
 
 import { escapeRe, lowerCase, withPlainLetters } from '../text.ts'
+import { isEverydayWord } from './everyday-names.ts'
 import { isPartOfWords, SCRIPTS_WITHOUT_GAPS, wordBegins } from './word-edges.ts'
 
 /** The characters of Latin names. With a Unicode class instead, the pattern of each name takes ten times as long to compile. */
@@ -8,16 +9,6 @@ const CHARACTER = '[a-z0-9\u00c0-\u024f\u1e00-\u1eff]'
 const IS_LATIN = new RegExp(`^${CHARACTER}(?:${CHARACTER}|[\\s.'’&\\-])*$`, 'iu')
 const WORD = new RegExp(`${CHARACTER}+`, 'gu')
 const HAS_NO_GAPS = new RegExp(`[${SCRIPTS_WITHOUT_GAPS}]`, 'u')
-
-/** Names that are also everyday words: "Will" is only taken for a person when it has a capital. */
-const EVERYDAY_WORDS = new Set(
-  (
-    'amber april art august bill brook buck carol chance chase cliff daisy dawn dean don drew earnest faith frank ' +
-    'gene grace grant guy hazel heather holly hope hunter iris ivy jack jade jay jean jewel joy june lance lane ' +
-    'lily mark max may melody mercy miles nick norm olive page pat pearl penny pierce ray reed rich rob robin ' +
-    'rose ruby rusty sage sandy sky stone sue summer sunny violet wade ward will wren young'
-  ).split(' '),
-)
 
 interface Named {
   name: string
@@ -65,7 +56,7 @@ function nameSearch(own: string[], people: string[]): FindName {
   return (text) => {
     for (const found of text.matchAll(any)) {
       const isOwn = found.slice(1).some((group) => group !== undefined)
-      if (!isOwn || EVERYDAY_WORDS.has(found[0])) continue
+      if (!isOwn || isEverydayWord(text, found[0], found.index)) continue
       if (!isPartOfWords(text, found[0], found.index)) return found
     }
     return null
