@@ -5,13 +5,15 @@ import { execFileSync } from 'node:child_process'
 import {
   appendFileSync,
   existsSync,
+  lstatSync,
   readdirSync,
   readFileSync,
+  realpathSync,
   renameSync,
   rmSync,
   writeFileSync,
 } from 'node:fs'
-import { dirname, join, relative, resolve } from 'node:path'
+import { basename, dirname, join, relative, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type InterfaceLanguage, type Texts, textIn } from '../../src/shared/interface-language.ts'
 import { type AgentProgram, told } from './told.ts'
@@ -95,6 +97,15 @@ function ownWords(prompt: string): string {
     .replace(/^>.*$/gm, '')
 }
 
+/** Returns null for a path that leads out of the folder, also by way of a link. */
+function insideOf(folder: string, path: string): string | null {
+  const isLink = lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink()
+  const parent = dirname(path)
+  if (!existsSync(isLink ? path : parent)) return null
+  const real = isLink ? realpathSync(path) : join(realpathSync(parent), basename(path))
+  return relative(realpathSync(folder), real).startsWith('..') ? null : path
+}
+
 type Take = (step: Step) => Promise<void>
 
 async function runScript({ folder }: Job, script: string, take: Take): Promise<Texts[]> {
@@ -112,10 +123,7 @@ async function change(job: Job, task: string, files: string[], take: Take): Prom
     return [{ en: `The tests fail: ${reason}`, zh: `测试没有通过：${reason}` }]
   }
   if (!job.mayEdit) return []
-  const inside = (name: string) => {
-    const path = resolve(job.folder, name)
-    return relative(job.folder, path).startsWith('..') ? null : path
-  }
+  const inside = (name: string) => insideOf(job.folder, resolve(job.folder, name))
 
   const [, from, to] = RENAME.exec(task) ?? []
   const [source, target] = [from && inside(from), to && inside(to)]

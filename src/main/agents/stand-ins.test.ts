@@ -1,6 +1,6 @@
 // Runs the stand-ins for all agents with the arguments that the real programs get.
 
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -44,6 +44,12 @@ test.each<[AgentId, mayEdit: boolean]>([
   expect(readdirSync(folder())).toEqual(mayEdit ? ['a.txt', 'notes.md'] : ['a.txt'])
   await run(id, 'run', 'Replace "one" with "two"')
   expect(readFileSync(join(folder(), 'a.txt'), 'utf8')).toBe('two')
+})
+
+test('a link in the folder leads an agent nowhere else', async () => {
+  symlinkSync(homedir(), join(folder(), 'home'))
+  await run('codex', 'edit', 'Write home/notes.md')
+  expect(existsSync(join(homedir(), 'notes.md'))).toBe(false)
 })
 
 test('a test can say what an agent does', async () => {

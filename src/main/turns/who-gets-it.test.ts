@@ -99,6 +99,8 @@ test.each<[text: string, reached: string | null, more?: Partial<BotSendRequest>]
   ['明天上午九点让 claude 删除 临时.txt', null],
   ['Tomorrow at 9am have claude delete temp.txt', null],
   ['@codex delete temp.txt tomorrow at 9', null],
+  ['@codex delete temp.txt in 10 minutes', null],
+  ['@codex lösche morgen um 9 temp.txt', null],
   ['Tomorrow at 9am, delete temp.txt', null, byAgent],
   // A command is for Ombrel, whoever answers otherwise.
   ['/setup google', null, byAgent],

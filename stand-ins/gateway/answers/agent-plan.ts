@@ -1,15 +1,15 @@
 // Plans by simple rules which coding agents a message puts to work. A real model understands more.
 
 import { AGENT_PROFILES, type AgentId } from '../../../src/shared/agent-profiles.ts'
+import { dayOf, timeOfMinutes } from '../../../src/shared/dates/days.ts'
 import { readTimes } from '../../../src/shared/dates/read-times.ts'
-import { localDateStamp } from '../../../src/shared/text.ts'
 
 const NAME = /@?\b(?:(claude(?: code)?)|(codex(?: cli)?)|(antigravity|agy|gemini)|(cursor(?: agent)?))\b/gi
 const IDS: AgentId[] = ['claude', 'codex', 'gemini', 'cursor']
 
 /** What stands before the name of somebody who is asked to do something, in five languages. */
 const HANDS_TO =
-  /(?:\b(?:ask|let|have|get|tell|use|(?:give|pass|hand|leave) .{1,20}\bto|lass|frag|gib .{1,20}\ban|deja que|pide a|laisse|demande à)\s+|(?:让|叫|请|用|派|换|交给|问|给)\s*)$/i
+  /(?:\b(?:ask|let|have|get|tell|use|(?:give|pass|hand|leave) .{1,20}\bto|lass|frag(?: bitte)?|gib .{1,20}\ban|deja que|pide a|laisse|demande à)\s+|(?:让|叫|请|用|派|换|交给|问|给)\s*)$/i
 const DENIES = /(?:n['’]t|\bnot|\bnever)\s+\w+\s+$|(?:[别刚在]|不要)[让叫请用给]\s*$/i
 /** "Claude, …" and "…, and Codex writes the tests". */
 const BEGINS = /(?:^|[,.;:!?，。；：]|\b(?:and|then|und|y|et)|然后|再)\s*$/i
@@ -17,6 +17,9 @@ const BEGINS = /(?:^|[,.;:!?，。；：]|\b(?:and|then|und|y|et)|然后|再)\s*
 const IS_TOPIC =
   /^\s*(?:[^\p{L}\p{N}]*$|['’]s\b|(?:is|was|are|has|said|did|wrote|finished|ist|hat|es|est|codex|claude)\b|[比的说是刚和与])/iu
 const LEANS = /\b(?:it|that|this|same|again|continue|es|das|lo|ça)\b|继续|这|那|同样/i
+/** In the languages whose days and times nothing here reads. */
+const LATER_ELSEWHERE =
+  /(?<!\p{L})(?:(?:über)?morgen|heute (?:abend|nacht)|in \d+ (?:minuten|stunden|tagen)|jeden|mañana|esta noche|cada|demain|ce soir|chaque)(?!\p{L})/iu
 const MANAGES_TASK = /\b(?:remind me|routine|scheduled task)\b|提醒我|定时任务/i
 const NEEDS_RESULT = /\bthen\W+(?:\w+\W+)?$|(?:然后|再|完)[让叫请]?\s*$/i
 
@@ -49,15 +52,16 @@ export function partsFor(message: string): Part[] {
 }
 
 /** Whether a message wants something for later, or again and again. */
-export function isLater(message: string): boolean {
-  const today = localDateStamp()
-  const isAhead = readTimes(message).some(({ index, words, from, time, repeats }) => {
+export function isLater(message: string, now = new Date()): boolean {
+  const [today, clock] = [dayOf(now.getTime()), timeOfMinutes(now.getHours() * 60 + now.getMinutes())]
+  const isAhead = readTimes(message, now).some(({ index, words, from, time = '', repeats }) => {
     const isAtEdge = [message.slice(0, index), message.slice(index + words.length)].some(
       (rest) => !/[\p{L}\p{N}]/u.test(rest),
     )
-    return (repeats || (from && from > today)) && (time || isAtEdge)
+    const isToCome = repeats || (from ?? today) > today || ((from ?? today) === today && time > clock)
+    return isToCome && ((from && time) || isAtEdge)
   })
-  return isAhead || MANAGES_TASK.test(message)
+  return isAhead || LATER_ELSEWHERE.test(message) || MANAGES_TASK.test(message)
 }
 
 /** Whether a message can't be understood without the one before. */

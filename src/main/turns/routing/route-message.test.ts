@@ -138,6 +138,7 @@ test.each<[expected: string, text: string, given?: Case]>([
   // Several agents.
   ['question', '@claude'],
   ['question', '@claude and @codex?'],
+  ['question', '@claude und @codex'],
   ['team claude codex', '@claude @codex why is it slow?'],
   ['claude', '@claude @codex why is it slow?', { ready: ['claude'] }],
   ['assistant', '@claude @codex why is it slow?', { ready: [] }],

@@ -44,9 +44,10 @@ export function readMessage({
 }: Pick<Facts, 'text' | 'typed' | 'hasImages' | 'files' | 'chosen' | 'settings'>): Reading {
   const text = fixNameTypos(sent)
   const { agents } = parseMentions(fixNameTypos(typed))
+  const { stripped } = parseMentions(text)
   const tags = agentTeam ? agents : agents.slice(0, 1)
   const named = agentTeam ? [...tags, ...namedAgents(typed)] : tags
-  const isOnlyNames = named.length > 0 && !/[\p{L}\p{N}]/u.test(text.replace(NAMES_ONLY, ''))
+  const isOnlyNames = named.length > 0 && !/[\p{L}\p{N}]/u.test(stripped.replace(NAMES_ONLY, ''))
   return {
     text,
     tags,
