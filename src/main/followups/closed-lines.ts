@@ -1,7 +1,7 @@
 // The lists in the summary of a meeting stay as they were written. This says which of their lines are no longer open.
 
 import { itemKey } from '../../shared/meetings/action-key.ts'
-import { getActionPicks } from '../tasks/action-items.ts'
+import { getActionPicks, listOpenActions } from '../tasks/action-items.ts'
 import { readLedger } from './ledger.ts'
 
 /**
@@ -18,4 +18,12 @@ export function closedLinesOf(meetingId: string): (line: string) => boolean {
     const key = itemKey(line)
     return Boolean(checked[key] || todos[key]?.done || closed.has(key))
   }
+}
+
+/** Returns the same as `listOpenActions`, without what the user has answered when Ombrel reminded them of it. */
+export async function listUnansweredActions(
+  ...limits: Parameters<typeof listOpenActions>
+): ReturnType<typeof listOpenActions> {
+  const open = await listOpenActions(...limits)
+  return open.filter(({ meetingId, text }) => !closedLinesOf(meetingId)(text))
 }

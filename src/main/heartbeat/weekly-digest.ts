@@ -10,7 +10,7 @@ import { languageOfText } from '../../shared/words/language-of-text.ts'
 import { quoteOthers } from '../assistant/trust/others-words.ts'
 import { takeChips } from '../chat/chips.ts'
 import { queueOutbox } from '../chat/outbox.ts'
-import { closedLinesOf } from '../followups/closed-lines.ts'
+import { closedLinesOf, listUnansweredActions } from '../followups/closed-lines.ts'
 import { readLedger } from '../followups/ledger.ts'
 import { followUpMode } from '../followups/mode.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -20,7 +20,6 @@ import { languageDecisionLine } from '../gateway/dominant-language.ts'
 import { assistChat } from '../gateway/models.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
 import { resolveSummary } from '../meetings/summary/summary-source.ts'
-import { listOpenActions } from '../tasks/action-items.ts'
 import { listOpenTodos } from '../tasks/todos.ts'
 import { unaskedLanguage } from '../turns/background/unasked-turn.ts'
 import { wasRefused } from '../turns/turn-failure.ts'
@@ -105,10 +104,8 @@ function latestDue(now: Date): number {
 }
 
 async function openActions(): Promise<string[]> {
-  const actions = await listOpenActions(ACTION_MEETINGS, MOST_ACTIONS)
-  return actions
-    .filter(({ meetingId, text }) => !closedLinesOf(meetingId)(text))
-    .map(({ meetingTitle, text }) => `- [${inOneLine(meetingTitle)}] ${inOneLine(text)}`)
+  const actions = await listUnansweredActions(ACTION_MEETINGS, MOST_ACTIONS)
+  return actions.map(({ meetingTitle, text }) => `- [${inOneLine(meetingTitle)}] ${inOneLine(text)}`)
 }
 
 /** What others have promised the user in the meetings of the week and not done yet, as far as the user has said. */

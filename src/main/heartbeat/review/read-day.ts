@@ -16,7 +16,7 @@ import { mayQuoteOthers } from '../../assistant/trust/others-words.ts'
 import { getOwnEvents } from '../../calendar/upcoming.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { listHistory } from '../../dictation/history.ts'
-import { closedLinesOf } from '../../followups/closed-lines.ts'
+import { closedLinesOf, listUnansweredActions } from '../../followups/closed-lines.ts'
 import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { journalLinesSince } from '../../knowledge/journal.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
@@ -25,7 +25,6 @@ import { resolveSummary } from '../../meetings/summary/summary-source.ts'
 import { listMemories } from '../../memory/memories.ts'
 import { isSensitive } from '../../memory/private-topics.ts'
 import { lacksSummary } from '../../summaries/catch-up.ts'
-import { listOpenActions } from '../../tasks/action-items.ts'
 import { readSchedules } from '../../tasks/schedules/schedule-store.ts'
 import { dueSuffix, listOpenTodos } from '../../tasks/todos.ts'
 import { unaskedLanguage } from '../../turns/background/unasked-turn.ts'
@@ -270,10 +269,8 @@ function journalLine(entry: string): string {
 }
 
 async function openActions(): Promise<string[]> {
-  const actions = await listOpenActions()
-  return actions
-    .filter(({ meetingId, text }) => !closedLinesOf(meetingId)(text))
-    .map(({ meetingTitle, text }) => `- [${line(meetingTitle, 40)}] ${line(text, 140)}`)
+  const actions = await listUnansweredActions()
+  return actions.map(({ meetingTitle, text }) => `- [${line(meetingTitle, 40)}] ${line(text, 140)}`)
 }
 
 /** Whether a to-do, a task or the title of a page can be told. */
