@@ -5,5 +5,5 @@ import { useApp } from './store.ts'
 /** Why nothing can be recorded now, in the user's language; null if the local service answers. */
 export function useServiceProblem(): string | null {
   const language = useLanguage()
-  return useApp((app) => serviceProblem(app.localService, language))
+  return useApp((app) => serviceProblem(app.localService)?.[language] ?? null)
 }

@@ -42,7 +42,7 @@ export async function logOut(): Promise<void> {
   if (answer?.reason) return showActionToast(answer.reason, 'warning')
   if (answer?.busy) return showActionToast(texts.recording, 'warning')
   if (!answer?.ok) {
-    return showActionToast(serviceProblem(app.localService, language) ?? texts.failed, 'error')
+    return showActionToast(serviceProblem(app.localService)?.[language] ?? texts.failed, 'error')
   }
   app.markSignedOut()
   if (answer.relaunching) {

@@ -46,7 +46,7 @@ const beginCheck = inOrder()
 export async function checkSignIn(): Promise<void> {
   const isInOrder = beginCheck()
   try {
-    const problem = serviceProblem(await ombrel.daemon.status(), languageNow())
+    const problem = serviceProblem(await ombrel.daemon.status())?.[languageNow()] ?? null
     if (!isInOrder()) return
     set({ problem })
     if (problem) return

@@ -1,7 +1,7 @@
 // What the user is told while the local service doesn't answer. Every screen uses these words.
 
 import type { LocalServiceStatus } from './contract/system.ts'
-import type { InterfaceLanguage, Texts } from './interface-language.ts'
+import type { Texts } from './interface-language.ts'
 
 const OFFLINE: Texts = {
   en: "Ombrel's background service is offline — meeting notes are paused until it's back.",
@@ -21,10 +21,6 @@ export const SERVICE_STATES = {
 }
 
 /** Why nothing can be recorded now; null if the local service answers. */
-export function serviceProblem(
-  { reachable, isStarting }: LocalServiceStatus,
-  language: InterfaceLanguage = 'en',
-): string | null {
-  if (reachable) return null
-  return SERVICE_STATES[isStarting ? 'starting' : 'offline'][language]
+export function serviceProblem({ reachable, isStarting }: LocalServiceStatus): Texts | null {
+  return reachable ? null : SERVICE_STATES[isStarting ? 'starting' : 'offline']
 }

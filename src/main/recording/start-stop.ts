@@ -5,7 +5,7 @@ import type { RecordingSource, RecordingStartOptions } from '../../shared/contra
 import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { UNTITLED_MEETING } from '../../shared/meetings/meeting-titles.ts'
 import { START_CANCELLED_PREFIX } from '../../shared/meetings/start-cancelled.ts'
-import { SERVICE_STATES } from '../../shared/service-state.ts'
+import { serviceProblem } from '../../shared/service-state.ts'
 import { findInvite } from '../calendar/find-invite.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { ACCOUNT_CHANGES, isAccountLeaving, runningWork } from '../foundation/running-work.ts'
@@ -86,9 +86,7 @@ export async function startRecording(options: RecordingStartOptions): Promise<{ 
 async function whatHinders(): Promise<Texts | null> {
   const isConnected = isOnlineQuick() || (await probeGateway(PROBE_MS))
   if (!isConnected) return NO_CONNECTION
-  const { reachable, isStarting } = await getServiceStatus()
-  if (!reachable) return SERVICE_STATES[isStarting ? 'starting' : 'offline']
-  return isAccountLeaving() ? ACCOUNT_CHANGES : null
+  return serviceProblem(await getServiceStatus()) ?? (isAccountLeaving() ? ACCOUNT_CHANGES : null)
 }
 
 function refuseSecondRecording(): never {
