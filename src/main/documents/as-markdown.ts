@@ -13,7 +13,7 @@ const NOTE = '\n\n---\n'
 /** Returns Markdown that shows the text of a document as the document has it. */
 export function asMarkdown({ text, sourceLabel, converter }: ExtractedSource, via: CaptureVia): string {
   if (via !== 'file') {
-    if (!MAYBE_PLAIN.includes(via) || hasMarkdown(text)) return text
+    if (!MAYBE_PLAIN.includes(via) || MARKDOWN.test(text)) return text
     const end = via === 'pasted' ? -1 : text.lastIndexOf(NOTE)
     return end < 0 ? plain(text) : plain(text.slice(0, end)) + text.slice(end)
   }
@@ -27,10 +27,6 @@ export function asMarkdown({ text, sourceLabel, converter }: ExtractedSource, vi
 
 /** Marks that hardly anybody writes in a text that isn't Markdown. */
 const MARKDOWN = /^#{1,6} \S|^(?:```|~~~)|^\|? ?:?-{3,}:? ?\||^[-*] \[[ x]\] |\*\*[^\s*]|\]\(\S|\[\[/m
-
-function hasMarkdown(text: string): boolean {
-  return MARKDOWN.test(text)
-}
 
 function plain(text: string, kept?: RegExp): string {
   const lines = text.split('\n').map((line) => {

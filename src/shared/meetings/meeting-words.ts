@@ -2,7 +2,7 @@
 
 import { WEEKDAY_NAMES } from '../dates/calendar-words.ts'
 import { pastDays } from '../dates/date-window.ts'
-import { startOf } from '../dates/days.ts'
+import { dayOf } from '../dates/days.ts'
 import { numberOf } from '../dates/time-words.ts'
 
 const anyOf = (...forms: string[]) => `(?:${forms.join('|')})`
@@ -73,7 +73,7 @@ const TOLD =
 /** Finds the words that refer to a meeting, such as "the pricing call"; empty for "what did we decide yesterday", and else null. */
 export function meetingSpokenOf(message: string, now = Date.now()): string | null {
   const [day] = pastDays(message, now)
-  const isPast = day !== undefined && Date.parse(`${day.from}T00:00`) < startOf('day', 0, new Date(now))
+  const isPast = day !== undefined && day.from! < dayOf(now)
   if (PLANS.test(message) || (!isPast && AHEAD.test(message))) return null
   const phrase = PARTICULAR.exec(message) ?? SEVERAL.exec(message)
   return phrase?.[0] ?? (isPast && TOLD.test(message) ? '' : null)

@@ -39,7 +39,8 @@ export function splitFollowUpReply(reply: string, ids: string[]): { message: str
     }
   }
   const { text } = takeChips(reply.replace(BLOCK, '').trim())
-  return { message: messageIn(text, [...verdicts.values()]), verdicts: [...verdicts.values()] }
+  const given = [...verdicts.values()]
+  return { message: messageIn(text, given), verdicts: given }
 }
 
 /**

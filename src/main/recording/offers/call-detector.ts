@@ -85,7 +85,7 @@ export async function lookForCalls(): Promise<void> {
   }
   const found = await lookForSigns(signs)
   const present = presentApps(found)
-  setRunningWork({ isInCall: present.some((app) => app.isOnlyInCalls === true) })
+  setRunningWork({ isInCall: present.some((app) => app.isOnlyInCalls) })
   if (!runningWork.isStartInFlight) endOldOffer(present)
   const begun = appearedApps(signs, found).find(({ name }) => (quietUntil.get(name) ?? 0) <= Date.now())
   if (begun && getRecordingConsentSettings().autoDetect) await offer(begun.name)

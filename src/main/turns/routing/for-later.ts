@@ -1,7 +1,7 @@
 // Tells whether a message to an agent is for later, when no model can say so. The assistant then answers, since it can set up a scheduled
 // task for the agent, or hand the message over at once.
 
-import { dayOf, timeOfMinutes } from '../../../shared/dates/days.ts'
+import { dayOf, minuteOfDay, timeOfMinutes } from '../../../shared/dates/days.ts'
 import { readTimes, type TimePhrase } from '../../../shared/dates/read-times.ts'
 import { coverOthersWords } from './agent-names.ts'
 import { parseMentions } from './mentions.ts'
@@ -20,6 +20,6 @@ export function isForLater(text: string, now = new Date()): boolean {
 function liesAhead({ from, time, repeats }: TimePhrase, now: Date): boolean {
   const today = dayOf(now.getTime())
   if (repeats || !from) return Boolean(repeats || time)
-  const isLaterToday = time !== undefined && time > timeOfMinutes(now.getHours() * 60 + now.getMinutes())
+  const isLaterToday = time !== undefined && time > timeOfMinutes(minuteOfDay(now))
   return from > today || (from === today && isLaterToday)
 }
