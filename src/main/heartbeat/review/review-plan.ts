@@ -12,7 +12,8 @@ import { list, record, trimmed } from '../../../shared/untrusted.ts'
 import { countEastAsian } from '../../../shared/words/east-asian.ts'
 import { assistJson } from '../../gateway/models.ts'
 import type { ReviewQuestion } from '../../turns/background/review-turn.ts'
-import type { Day, DaySource } from './read-day.ts'
+import type { DaySource } from './day-sources.ts'
+import type { Day } from './read-day.ts'
 
 const MOST_PAGES = 3
 const MOST_QUESTIONS = 2

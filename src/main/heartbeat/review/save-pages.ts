@@ -10,7 +10,7 @@ import { changePage } from '../../knowledge/change-pages.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { withMarksOfMeeting } from '../../meetings/summary/keep-marks.ts'
 import { heartbeatState } from '../heartbeat-state.ts'
-import type { DaySource } from './read-day.ts'
+import type { DaySource } from './day-sources.ts'
 import type { ReviewedDay } from './review-day.ts'
 import type { PageDraft } from './review-plan.ts'
 
