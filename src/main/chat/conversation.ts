@@ -4,11 +4,11 @@
 
 import { statSync } from 'node:fs'
 import type { BotMessage } from '../../shared/contract/chat.ts'
-import { list, record, text } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { notSaved } from '../foundation/system/system-errors.ts'
-import { forgetAttachments, presentPath } from './attachments.ts'
+import { forgetAttachments } from './attachments.ts'
 import { closeInterrupted } from './interrupted-runs.ts'
+import { asPresent, attachmentsOf, freeStamp, withChanges } from './rows-of-file.ts'
 import { asRow, keepAside, readRows, writeRows } from './stored-rows.ts'
 import { saveEarlierRecaps } from './weekly-recaps.ts'
 
@@ -49,37 +49,28 @@ interface Store extends Conversation {
  * By the path of the file, since tests change the home folder. The application itself opens only one: it restarts for
  * another account, unless that is new and takes over this data folder with its conversation.
  */
-const opened = new Map<string, { chat: Store; opening: Promise<Conversation>; isOpen: boolean }>()
+const opened = new Map<string, Promise<Store>>()
 
 export function conversation(): Promise<Conversation> {
   const path = dataPath('bot', 'conversation.json')
   const already = opened.get(path)
-  if (already) {
-    const { chat, opening, isOpen } = already
-    // A caller waits only when another program has changed the file, which is rare.
-    return isOpen && chat.isOutdated()
-      ? chat.refresh().then(
-          () => chat,
-          () => chat,
-        )
-      : opening
-  }
-  const chat = createConversation(path)
-  const opening = open(path, chat)
-  const state = { chat, opening, isOpen: false }
-  opened.set(path, state)
-  opening.then(
-    () => {
-      state.isOpen = true
-    },
-    // The file may be unreadable only for the moment. Nothing is written over it, and the next call reads it again.
-    () => opened.delete(path),
-  )
+  if (already) return already.then(upToDate)
+  const opening = open(path)
+  opened.set(path, opening)
+  // The file may be unreadable only for the moment. Nothing is written over it, and the next call reads it again.
+  opening.catch(() => opened.delete(path))
   return opening
 }
 
-async function open(path: string, chat: Store): Promise<Conversation> {
+/** A caller waits only when another program has changed the file, which is rare. */
+async function upToDate(chat: Store): Promise<Conversation> {
+  if (chat.isOutdated()) await chat.refresh().catch(() => {})
+  return chat
+}
+
+async function open(path: string): Promise<Store> {
   const storedAt = statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()
+  const chat = createConversation(path)
   await chat.refresh()
   closeInterrupted(chat, storedAt)
   try {
@@ -113,7 +104,7 @@ function createConversation(path: string): Store {
       console.warn(`[chat] ${path} is damaged; it is kept aside before the next write`)
       return
     }
-    const theirs = withUniqueStamps(stored.map(withPresentFiles))
+    const theirs = asPresent(stored)
     attached = attachmentsOf([...theirs, ...rows])
     rows = withChanges(theirs, inFile, rows)
     inFile = theirs
@@ -216,48 +207,4 @@ function versionOf(path: string): string {
   } catch {
     return MISSING
   }
-}
-
-/** Returns the rows of another program (`theirs`) with what has changed here, which is the step from `before` to `now`. */
-function withChanges(theirs: BotMessage[], before: BotMessage[], now: BotMessage[]): BotMessage[] {
-  const [known, present] = [before, now].map((rows) => new Map(rows.map((row) => [row.ts, row])))
-  const kept = theirs.flatMap((row) => {
-    const own = present!.get(row.ts)
-    if (!own) return known!.has(row.ts) ? [] : [row]
-    return own === known!.get(row.ts) ? [row] : [own]
-  })
-  const stamps = new Set(theirs.map(({ ts }) => ts))
-  return [...kept, ...now.filter(({ ts }) => !known!.has(ts) && !stamps.has(ts))]
-}
-
-function withPresentFiles(row: BotMessage): BotMessage {
-  const files = list(row.files).map(record)
-  const moved = files.map((file) => ({ ...file, path: presentPath(text(file.path)) }))
-  const isMoved = moved.some(({ path }, place) => path !== text(files[place]!.path))
-  return isMoved ? asRow({ ...row, files: moved as BotMessage['files'] }) : row
-}
-
-/** The paths of the copies of all files attached to these rows. */
-function attachmentsOf(rows: readonly BotMessage[]): string[] {
-  return rows.flatMap(({ files }) => list(files).map((file) => text(record(file).path)))
-}
-
-/**
- * Returns the stamp itself, or the next one that no row has. A new row may get an earlier stamp than the rows above it:
- * otherwise one row from a clock that was wrong would give all later rows a wrong time.
- */
-function freeStamp(ts: number, taken: ReadonlySet<number>): number {
-  let free = ts
-  while (taken.has(free)) free++
-  return free
-}
-
-/** Rows are found by their stamp, but earlier versions could give two rows the same one. */
-function withUniqueStamps(rows: BotMessage[]): BotMessage[] {
-  const taken = new Set<number>()
-  return rows.map((row) => {
-    const ts = freeStamp(row.ts, taken)
-    taken.add(ts)
-    return ts === row.ts ? row : asRow({ ...row, ts })
-  })
 }
