@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { type Recorded, whichMeetings } from './which-meetings.ts'
+import type { Recorded } from './meeting-fit.ts'
+import { whichMeetings } from './which-meetings.ts'
 
 const NOW = new Date(2026, 9, 4, 18, 0).getTime()
 const HOUR = 60 * 60 * 1000

@@ -1,13 +1,20 @@
 // Finds the recorded meetings that a message refers to, by their days, their people and their titles. The assistant asks for them
 // in the chat, and so does a question that is asked during a meeting.
 
-import type { MeetingListItem } from '../contract/meetings.ts'
 import { dateWindow, isWithin, pastDays, withoutDays } from '../dates/date-window.ts'
 import { dayOf } from '../dates/days.ts'
-import { excerpt, seriesKey } from '../text.ts'
+import { seriesKey } from '../text.ts'
 import { mentionsName } from '../words/mentions.ts'
-import { nameFinder } from '../words/names-in-text.ts'
-import { terms } from '../words/terms.ts'
+import {
+  type Fit,
+  fitOf,
+  namesIn,
+  type Recorded,
+  sharedTerms,
+  startOf,
+  topicAsked,
+  topicOf,
+} from './meeting-fit.ts'
 import {
   latestAskedFor,
   meansAll,
@@ -16,9 +23,6 @@ import {
   saysLastTime,
   severalAskedFor,
 } from './meeting-words.ts'
-import { isPlaceholderSpeaker } from './placeholder-speakers.ts'
-
-export type Recorded = Pick<MeetingListItem, 'id' | 'title' | 'startedAt' | 'participants' | 'preview'>
 
 export interface MeantMeetings {
   /** The user means all of `meetings`, or one of them, or there is none from the days that they name. */
@@ -160,8 +164,6 @@ function oneOf(fits: Fit[], why: string): MeantMeetings {
   return { kind: 'oneOf', meetings: fits.slice(0, MOST_OFFERED).map(({ meeting }) => meeting), why }
 }
 
-const startOf = ({ startedAt }: Recorded) => Date.parse(startedAt)
-
 interface Days {
   have: (at: number) => boolean
   hint: string
@@ -215,75 +217,4 @@ function latestOf(newestFirst: Fit[], names: string[]): Fit | null {
   const most = Math.max(...newestFirst.map(({ said }) => said))
   if (most === 0 && names.length > 0) return null
   return newestFirst.find(({ said }) => said === most)!
-}
-
-interface Fit {
-  meeting: Recorded
-  score: number
-  /** How well the title and the people of the meeting match the message. */
-  said: number
-  why: string[]
-}
-
-const NAME_WEIGHT = 3
-const MOST_TOPIC_WEIGHT = 4
-
-function fitOf(meeting: Recorded, asked: Set<string>, names: string[], now: number): Fit {
-  const { title, preview = '', participants } = meeting
-  const named = names.filter((name) => [title, ...participants].some((text) => mentionsName(text, name)))
-  const topic = sharedTerms(asked, `${title} ${preview}`)
-  const age = now - startOf(meeting)
-  const recency = age <= DAY_MS ? 1 : age <= 7 * DAY_MS ? 0.5 : 0
-  return {
-    meeting,
-    said: named.length * NAME_WEIGHT + sharedTerms(asked, title),
-    score: named.length * NAME_WEIGHT + Math.min(topic, MOST_TOPIC_WEIGHT) + recency,
-    why: [...named.map((name) => `with ${name}`), ...(topic > 0 ? ['topic words match'] : [])],
-  }
-}
-
-/** Words that are common in questions about meetings and say nothing about the topic. */
-const NO_TOPIC = new Set(
-  (
-    'meeting meetings call summary recap note notes action items item decided decide decision discuss discussed ' +
-    'talk talked said say tell show last previous time session conversation discussion 会议 开会 讨论 这个 那个 上次 刚才 总结 纪要 内容 决定 结论 说了 讲了 哪个'
-  ).split(' '),
-)
-
-/** In a long message, such as one with a pasted text, only the beginning says what the user wants. */
-const TOPIC_CHARS = 1000
-
-/** What a message is about, besides its days. */
-const topicAsked = (message: string) => topicOf(withoutDays(excerpt(message, 0, TOPIC_CHARS)))
-
-function topicOf(text: string): Set<string> {
-  const beginning = excerpt(text, 0, TOPIC_CHARS).replace(/\b1:1s?\b/g, 'one-on-one')
-  // "Stand-ups" is the same as "standup".
-  const words = terms(beginning).map((term) => term.replaceAll('-', '').replace(/s$/, ''))
-  return new Set(words.filter((term) => !NO_TOPIC.has(term)))
-}
-
-function sharedTerms(asked: Set<string>, text: string): number {
-  return [...topicOf(text)].filter((term) => asked.has(term)).length
-}
-
-/** A capitalised word that is not the first of a sentence. */
-const CAPITALIZED = /(?<!^|[.!?:] )\b[A-Z][a-z]{2,}\b/g
-const NO_NAMES = ['Meeting', 'Call', 'Summary']
-
-const LONGEST_NAME = 80
-
-/** The names in a message: people of these meetings, names in their titles, and any name after "with". */
-function namesIn(message: string, meetings: Recorded[]): string[] {
-  const people = [...new Set(meetings.flatMap(({ participants }) => participants))]
-    .filter((name) => name.length < LONGEST_NAME && !isPlaceholderSpeaker(name))
-    .map((name) => ({ name, aliases: [], kind: 'person' }))
-  const given = new Map(people.map((person) => [person, person.name.trim().split(/\s+/)[0]!]))
-  const named = [...nameFinder(people, given)(message).keys()].map(({ name }) => name)
-  const words = new Set(withoutDays(message).match(CAPITALIZED))
-  const isName = (word: string) =>
-    !NO_NAMES.includes(word) &&
-    !named.some((name) => mentionsName(name, word)) &&
-    (message.includes(`with ${word}`) || meetings.some(({ title }) => mentionsName(title, word)))
-  return [...named, ...[...words].filter(isName)]
 }

@@ -4,12 +4,9 @@
 import type { BotMessage } from '../../../../shared/contract/chat.ts'
 import { chineseDate, shortDate, timeOfDay } from '../../../../shared/dates/day-labels.ts'
 import { type InterfaceLanguage, textIn } from '../../../../shared/interface-language.ts'
+import type { Recorded } from '../../../../shared/meetings/meeting-fit.ts'
 import { isLive } from '../../../../shared/meetings/meeting-status.ts'
-import {
-  type MeantMeetings,
-  type Recorded,
-  whichMeetings,
-} from '../../../../shared/meetings/which-meetings.ts'
+import { type MeantMeetings, whichMeetings } from '../../../../shared/meetings/which-meetings.ts'
 import { clip, inOneLine } from '../../../../shared/text.ts'
 import { listMeetings } from '../../../meetings/meeting-store.ts'
 
