@@ -1,5 +1,6 @@
 // Keeps the pages of people and projects up to date: a model writes their sections "Current" and "History" from what
-// the latest other pages say about them. What the user has written into these sections stays, and what they have deleted there doesn't come back.
+// the latest other pages say about them. What the user has written into these sections stays, and what they have deleted
+// there doesn't come back.
 
 import { existsSync } from 'node:fs'
 import type { KnowledgeEntity, WikiSearchHit } from '../../shared/contract/knowledge.ts'

@@ -30,7 +30,10 @@ export interface Schedule {
   origin: 'user' | 'model'
   /** Whether the title or the instruction may quote other people. The assistant reads both again when the task is due. */
   quotesOthers?: boolean
-  /** The title or the instruction may repeat what stands in the user's mail. Coding agents then get only what the user has typed (`asked`). */
+  /**
+   * The title or the instruction may repeat what stands in the user's mail. Coding agents then get only what the user has typed
+   * (`asked`).
+   */
   quotesMail?: boolean
   /**
    * What the user typed when the assistant wrote the instruction for them, one message a line. When the task is due, only what these

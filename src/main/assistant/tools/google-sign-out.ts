@@ -1,5 +1,5 @@
-// Whether the user speaks of signing out of Google. Mentioning Google and removing something isn't enough: "Remove the Google Calendar event"
-// must not end the connection.
+// Whether the user speaks of signing out of Google. Mentioning Google and removing something isn't enough: "Remove the Google
+// Calendar event" must not end the connection.
 
 import type { Turn } from '../turn.ts'
 

@@ -198,8 +198,8 @@ function refusalOf(call: SkillCall): string | null {
 }
 
 /**
- * Whether a call opens a web address that neither the user nor a skill has named in this turn. A misled model could put what it knows into one, and the site would
- * learn it.
+ * Whether a call opens a web address that neither the user nor a skill has named in this turn. A misled model could put what it
+ * knows into one, and the site would learn it.
  */
 function opensNewAddress(call: SkillCall, turn: Turn): boolean {
   if (knownSkill(call) || !quotesOthers(turn)) return false

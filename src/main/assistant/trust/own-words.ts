@@ -77,7 +77,10 @@ export const isQuestion = (sentence: string) => QUESTION.test(sentence)
 /** Whether the newest message is a tapped chip that may repeat somebody else's words. */
 export const isTap = ({ said }: Pick<Turn, 'said'>) => said.at(-1) === TAP
 
-/** What the user has written, with the text that they have pasted into the newest message. An address that stands there carries nothing else. */
+/**
+ * What the user has written, with the text that they have pasted into the newest message. An address that stands there carries nothing
+ * else.
+ */
 export function sentWords(turn: Pick<Turn, 'said' | 'userText'>): string[] {
   return isTap(turn) ? [...turn.said] : [...turn.said, turn.userText]
 }

@@ -121,8 +121,8 @@ async function followUp(
 }
 
 /**
- * Creates a reminder that only shows its title, worded for the moment when it rings. The assistant is not asked to do anything, since the words come from a
- * transcript and not from the user.
+ * Creates a reminder that only shows its title, worded for the moment when it rings. The assistant is not asked to do
+ * anything, since the words come from a transcript and not from the user.
  */
 function remindOf(title: string, at: number): void {
   // A time that has just passed still gets its reminder.
