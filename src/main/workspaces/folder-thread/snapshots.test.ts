@@ -104,6 +104,16 @@ test('a run can be undone with the snapshot of an earlier version, and new ones 
   expect(readFileSync(join(root, 'a'), 'utf8')).toBe('one')
 })
 
+test('a snapshot in an unknown form does not prevent new ones', () => {
+  write('a', 'one')
+  mkdirSync(join(folder(), newId()), { recursive: true })
+  const manifest = { at: 2, partial: false, files: { a: { size: 3, mtimeMs: 1 } } }
+  writeFileSync(join(folder(), readdirSync(folder())[0]!, 'manifest.json'), JSON.stringify(manifest))
+  const id = snapshot()
+  write('a', 'two')
+  expect(diff(id).changes).toEqual([{ path: 'a', kind: 'modified' }])
+})
+
 test('all changes can be undone, although the card shows only 200', () => {
   write('touched')
   const id = snapshot()

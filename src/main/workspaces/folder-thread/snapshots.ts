@@ -213,7 +213,7 @@ function writeManifest(folder: string, manifest: Manifest): void {
   writeFileAtomicSync(join(folder, MANIFEST), JSON.stringify(stored))
 }
 
-/** Returns null if there is no snapshot in this folder. */
+/** Returns null if there is no snapshot in this folder, or one that another program has taken. */
 export function readManifest(folder: string): Manifest | null {
   if (!hasManifest(folder)) return null
   const {
@@ -222,6 +222,7 @@ export function readManifest(folder: string): Manifest | null {
     entries,
     ...rest
   } = JSON.parse(readFileSync(join(folder, MANIFEST), 'utf8'))
+  if (!entries) return null
   return {
     ...rest,
     leftOut: new Set(leftOut),
