@@ -40,16 +40,12 @@ test('the unfinished files of interrupted writes are removed after a day, wherev
   crash.isNow = true
   for (const path of written) expect(() => writeFileAtomicSync(dataPath(path), '{}')).toThrow()
   crash.isNow = false
-  const replaced = [
-    'bin/ombrel-daemon.tmp-812',
-    'python-rt/current.old-812/bin/python',
-    'cache/claude-mcp.json.812',
-  ]
+  const replaced = ['bin/ombrel-daemon.tmp-812', 'python-rt/current.old-812/bin/python']
   for (const path of replaced) writeData(path, 'token')
   symlinkSync('users/ann/bot', dataPath('bot.link-812'))
   const left = () =>
     readdirSync(dataPath(), { recursive: true, encoding: 'utf8' }).filter((path) =>
-      /\.(?:tmp|old|link)-|\.812$/.test(basename(path)),
+      /\.(?:tmp|old|link)-/.test(basename(path)),
     )
   const all = left()
   expect(all).toHaveLength(written.length + replaced.length + 1)

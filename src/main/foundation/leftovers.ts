@@ -12,12 +12,11 @@ const KEPT_MS = 24 * 60 * 60 * 1000
 /** The names of the temporary files of `atomic-write.ts`. */
 const UNFINISHED = /\.tmp-\d+-\d+-[a-z\d]{0,6}$/
 /**
- * The names of what was being replaced: programs (`atomic-copy.ts`), links to an account's folders, and a file that
- * earlier versions wrote for Claude Code. Users may name a folder "plans.old-2025" themselves, so these names count
- * only in the folders below.
+ * The names of what was being replaced: programs (`atomic-copy.ts`) and links to an account's folders. Users may name a
+ * folder "plans.old-2025" themselves, so these names count only in the folders below.
  */
-const REPLACED = /\.(?:tmp|old|link)-\d+$|^claude-mcp\.json\.\d+$/
-const REPLACED_IN = ['.', 'bin', 'python-rt', 'cache']
+const REPLACED = /\.(?:tmp|old|link)-\d+$/
+const REPLACED_IN = ['.', 'bin', 'python-rt']
 
 /**
  * Removes the leftovers from the data folder. Links are not followed, since what the user keeps elsewhere is not

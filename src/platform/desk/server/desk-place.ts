@@ -15,7 +15,7 @@ export interface Place {
 interface RememberedPlace extends Place {
   /** The key that the open page was told before a restart. Only the next start uses it. */
   nextSecret?: string
-  /** The id of the process that has this place; 0 if an earlier version stored it. */
+  /** The id of the process that has this place. */
   process: number
 }
 
@@ -36,10 +36,10 @@ export function agreeOnNextSecret(place: Place): string {
 
 export function rememberedPlace(): RememberedPlace | null {
   try {
-    const stored = JSON.parse(readFileSync(deskPath('place.json'), 'utf8'))
-    const { port, secret, nextSecret } = stored
+    const place = JSON.parse(readFileSync(deskPath('place.json'), 'utf8'))
+    const { port, secret, nextSecret } = place
     const isWhole = Number.isInteger(port) && [secret, nextSecret ?? secret].every(isSecret)
-    return isWhole ? { port, secret, nextSecret, process: Number(stored.process) || 0 } : null
+    return isWhole ? place : null
   } catch {
     // This is the first start, or the file is damaged. The desk then opens at a new place.
     return null
