@@ -70,3 +70,27 @@ test('a dictation whose translation has failed can be translated later, from the
   await row.getByRole('button', { name: 'Retry' }).click()
   await ombrel.window().getByRole('listitem').filter({ hasText: '试点什么时候开始？' }).waitFor()
 })
+
+test('what the user has switched off is not offered', async () => {
+  const main = ombrel.window()
+  await view('Settings').click()
+  await main.getByRole('switch', { name: 'Enabled' }).click()
+  await main.getByRole('switch', { name: 'Agent team' }).click()
+
+  await view('Home').click()
+  await main.getByText('Dictation is turned off').waitFor()
+  expect(
+    await main
+      .getByRole('button', { name: /^Translate/ })
+      .first()
+      .isDisabled(),
+  ).toBe(true)
+  await view('Workspaces').click()
+  await main.getByText('The team is switched off').waitFor()
+  expect(await view('New workspace').count()).toBe(0)
+
+  await ombrel.page.getByRole('button', { name: 'Ombrel in the menu bar' }).click()
+  const popover = ombrel.window('popover')
+  await popover.getByRole('button', { name: 'Snap' }).waitFor()
+  await popover.getByRole('button', { name: 'Dictate' }).waitFor({ state: 'detached' })
+})

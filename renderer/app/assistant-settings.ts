@@ -11,3 +11,9 @@ export const assistantSettings = createSavedSettings({
 
 /** What the assistant calls the user; empty when the user has not chosen a name. */
 export const useCallName = () => assistantSettings.use(({ settings }) => settings?.addressAs.trim() ?? '')
+
+/**
+ * Whether the agent team is switched on. With it, the user names agents in a message and gives them folders. Without it, they choose
+ * one agent, which gets no folder.
+ */
+export const useHasTeam = () => assistantSettings.use(({ settings }) => settings?.agentTeam !== false)

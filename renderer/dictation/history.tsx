@@ -1,6 +1,7 @@
 // The view "Dictation": everything that the user has dictated or asked by voice.
 
 import { type RefObject, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { useSavedSettings } from '../app/saved-settings.ts'
 import { useToday } from '../ui/behaviour/use-now.ts'
 import { EmptyState } from '../ui/empty-state.tsx'
 import { SearchField } from '../ui/fields/search-field.tsx'
@@ -8,6 +9,7 @@ import { useLanguage } from '../ui/language.ts'
 import { LongList } from '../ui/long-list.tsx'
 import { Segments } from '../ui/segments.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
+import { DICTATION_OFF, dictationSettings } from './dictation-settings.ts'
 import { type Filter, findEntries, followHistory, useHistory } from './history-list.ts'
 import { HistoryRow } from './history-row.tsx'
 
@@ -88,6 +90,7 @@ function List({ filter, query, scroller }: ListProps) {
   const today = useToday()
   const language = useLanguage()
   const texts = TEXTS[language]
+  const isOff = useSavedSettings(dictationSettings).settings?.enabled === false
   // biome-ignore lint/correctness/useExhaustiveDependencies: "today" becomes "yesterday" at midnight
   const found = useMemo(
     () => findEntries(items ?? [], filter, query, language),
@@ -102,7 +105,9 @@ function List({ filter, query, scroller }: ListProps) {
     return (
       <EmptyState
         title={texts.empty}
-        action={<p className="max-w-100 text-balance text-muted">{texts.howTo}</p>}
+        action={
+          <p className="max-w-100 text-balance text-muted">{isOff ? DICTATION_OFF[language] : texts.howTo}</p>
+        }
       />
     )
   }

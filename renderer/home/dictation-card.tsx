@@ -9,7 +9,7 @@ import { isRecording } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { DICTATION_LANGS, TRANSLATE_TARGETS } from '../dictation/dictation-languages.ts'
-import { dictationSettings, useHasDictationKeys } from '../dictation/dictation-settings.ts'
+import { DICTATION_OFF, dictationSettings, useHasDictationKeys } from '../dictation/dictation-settings.ts'
 import { ombrel } from '../ombrel.ts'
 import { Select } from '../ui/fields/select.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
@@ -33,7 +33,6 @@ const TEXTS = {
     ask: 'Ask',
     inChat: 'In Chat',
     noKeys: 'Off — enable in Settings',
-    off: 'Dictation is turned off — enable it in Settings.',
     start: 'Click to start — click again (or tap the keys) to finish',
     notChanged: "Couldn't change the language — try again.",
   },
@@ -52,7 +51,6 @@ const TEXTS = {
     ask: '提问',
     inChat: '在聊天里回答',
     noKeys: '快捷键已关闭——可以在设置中打开',
-    off: '听写已关闭——可以在设置中打开。',
     start: '点一下开始——再点一下（或轻按快捷键）结束',
     notChanged: '没能更改语言——请再试一次。',
   },
@@ -99,7 +97,7 @@ export function DictationCard() {
         </button>
       )}
       <ul>
-        <ModeRow mode="fix" label={texts.dictate} keys={['Ctrl']}>
+        <ModeRow mode="fix" isOn={isOn} label={texts.dictate} keys={['Ctrl']}>
           <Select
             quiet
             label={texts.spoken}
@@ -108,7 +106,7 @@ export function DictationCard() {
             onChange={(spoken) => void changeSettings({ language: spoken })}
           />
         </ModeRow>
-        <ModeRow mode="translate" label={texts.translate} keys={['Ctrl', 'Shift']}>
+        <ModeRow mode="translate" isOn={isOn} label={texts.translate} keys={['Ctrl', 'Shift']}>
           <Select
             quiet
             label={texts.target}
@@ -117,11 +115,13 @@ export function DictationCard() {
             onChange={(translateTarget) => void changeSettings({ translateTarget })}
           />
         </ModeRow>
-        <ModeRow mode="ask" label={texts.ask} keys={hasAskKeys ? ['Ctrl', 'Space'] : []}>
+        <ModeRow mode="ask" isOn={isOn} label={texts.ask} keys={hasAskKeys ? ['Ctrl', 'Space'] : []}>
           <span className="px-2 text-faint">{texts.inChat}</span>
         </ModeRow>
       </ul>
-      {!hasHotkeys && <p className="mt-2 text-sm text-muted">{isOn ? texts.noKeys : texts.off}</p>}
+      {!hasHotkeys && (
+        <p className="mt-2 text-sm text-muted">{isOn ? texts.noKeys : DICTATION_OFF[language]}</p>
+      )}
     </ActionCard>
   )
 }
@@ -130,9 +130,11 @@ function ModeRow({
   mode,
   label,
   keys,
+  isOn,
   children,
 }: {
   mode: DictationMode
+  isOn: boolean
   label: string
   keys: string[]
   children: ReactNode
@@ -142,9 +144,10 @@ function ModeRow({
     <li className="-mx-2 flex flex-wrap items-center justify-end rounded-md pr-1 transition-colors hover:bg-ink/4">
       <button
         type="button"
-        title={start}
+        title={isOn ? start : undefined}
+        disabled={!isOn}
         onClick={() => void ombrel.dictation.trigger(mode)}
-        className="flex h-10 flex-auto items-center gap-1 rounded-md px-2 text-left"
+        className="flex h-10 flex-auto items-center gap-1 rounded-md px-2 text-left disabled:opacity-45"
       >
         <span className="mr-1.5 font-medium text-ink">{label}</span>
         {keys.map((key) => (

@@ -16,7 +16,7 @@ import { ToggleRow } from './toggle-row.tsx'
 /** What is printed on the keys that the user can hold to talk. */
 const KEY_LABEL: Texts<Record<string, string>> = {
   en: { fn: 'fn', right_option: 'Right ⌥ (Option)' },
-  zh: { fn: 'fn', right_option: '右侧 ⌥ (Option)' },
+  zh: { fn: 'fn', right_option: '⌥ (右 Option)' },
 }
 
 const TEXTS = {

@@ -4,7 +4,7 @@ import type { GoogleService } from '../../src/shared/google-services.ts'
 import { formerSignInWorks } from '../../src/shared/google-setup.ts'
 import { BETWEEN_NAMES, type InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { useConnectionState } from '../app/connection-state.ts'
-import { createSavedSettings, TEXT_NOT_SAVED, useSavedSettings } from '../app/saved-settings.ts'
+import { createSavedSettings, useSavedSettings } from '../app/saved-settings.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { showActionToast } from '../app/toast.tsx'
 import { CHECK_WORDS, SERVICE_LABELS } from '../google/service-words.ts'
@@ -40,6 +40,7 @@ const TEXTS = {
     proxyHint:
       "Only if your network can't reach Google directly — http://, https:// or socks5://. Empty means none.",
     noProxy: 'none',
+    badProxy: "Ombrel can't use this address. It should look like http://host:port.",
     signOut: 'Sign out',
     signOutHint:
       'Forget the Google sign-in on this Mac. Your notes are untouched; the imported client JSON stays so reconnecting is one step.',
@@ -77,6 +78,7 @@ const TEXTS = {
     proxy: '代理',
     proxyHint: '只有网络不能直接访问 Google 时才需要：http://、https:// 或 socks5://。留空表示不用。',
     noProxy: '无',
+    badProxy: '这个地址不能用。应该像 http://主机:端口 这样。',
     signOut: '退出登录',
     signOutHint:
       '忘掉这台 Mac 上的 Google 登录。你的笔记不受影响；导入的客户端 JSON 会保留，重新连接只需一步。',
@@ -100,7 +102,7 @@ const proxySetting = createSavedSettings<{ proxy: string }>({
   load: async () => ({ proxy: await ombrel.google.proxy() }),
   async save({ proxy = '' }) {
     await ombrel.google.setProxy(proxy)
-    // The core keeps only what it can use.
+    // The core adds "http://" where it is missing.
     return { proxy: await ombrel.google.proxy() }
   },
 })
@@ -235,7 +237,7 @@ function Checks({ checks }: { checks: GoogleChecks }) {
 
 function ProxyRow() {
   const language = useLanguage()
-  const { proxy, proxyHint, noProxy } = TEXTS[language]
+  const { proxy, proxyHint, noProxy, badProxy } = TEXTS[language]
   const { settings, store } = useSavedSettings(proxySetting)
   return (
     <SettingRow title={proxy} subtitle={proxyHint}>
@@ -245,7 +247,7 @@ function ProxyRow() {
         disabled={!settings}
         placeholder={noProxy}
         maxLength={200}
-        refused={TEXT_NOT_SAVED[language]}
+        refused={badProxy}
         onSave={(text) => store({ proxy: text })}
         className="w-60"
       />

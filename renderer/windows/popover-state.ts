@@ -22,6 +22,8 @@ interface Popover {
   /** The code of the language that is chosen for the next meeting. */
   pickedLanguage: string
   dontAskAgain: boolean
+  /** Whether dictation is switched on. */
+  canDictate: boolean
   starting: boolean
   startError: string | null
 }
@@ -34,6 +36,7 @@ export const usePopover = create<Popover>(() => ({
   language: languageNow(),
   pickedLanguage: languageNow(),
   dontAskAgain: false,
+  canDictate: true,
   starting: false,
   startError: null,
 }))
@@ -67,6 +70,11 @@ export async function readLanguageSettings(): Promise<void> {
     language: LANGS.find((code) => code === settings.defaultLanguage) ?? languageNow(),
     meetingLanguagePromptSkipped: settings.meetingLanguagePromptSkipped === true,
   })
+}
+
+export async function readDictationSettings(): Promise<void> {
+  const settings = await ombrel.settings.getDictation().catch(() => null)
+  if (settings) set({ canDictate: settings.enabled })
 }
 
 export function setLanguage(language: string): void {

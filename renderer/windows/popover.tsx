@@ -28,6 +28,7 @@ import { StartError } from './popover-start-error.tsx'
 import {
   checkSignIn,
   hidePopover,
+  readDictationSettings,
   readLanguageSettings,
   setLanguage,
   startMeeting,
@@ -71,6 +72,7 @@ interface Shortcut {
   keys: string[]
   /** The shortcut as it is registered with the system, to find out whether another application has taken it. */
   registered?: string
+  isDictation?: true
   run: () => Promise<void>
 }
 
@@ -79,12 +81,14 @@ const FROM_ANY_APP: Shortcut[] = [
     label: { en: 'Dictate', zh: '听写' },
     icon: AudioLines,
     keys: ['Ctrl'],
+    isDictation: true,
     run: () => ombrel.dictation.trigger('fix'),
   },
   {
     label: { en: 'Translate', zh: '翻译' },
     icon: Languages,
     keys: ['Ctrl', 'Shift'],
+    isDictation: true,
     run: () => ombrel.dictation.trigger('translate'),
   },
   {
@@ -92,6 +96,7 @@ const FROM_ANY_APP: Shortcut[] = [
     icon: MessageCircle,
     keys: ['Ctrl', 'Space'],
     registered: ASK_KEYS,
+    isDictation: true,
     run: () => ombrel.dictation.trigger('ask'),
   },
   {
@@ -119,6 +124,7 @@ function followPopover() {
   const refresh = () => {
     void checkSignIn()
     void readLanguageSettings()
+    void readDictationSettings()
   }
   refresh()
   const onFocus = () => {
@@ -236,13 +242,15 @@ function FromAnyApp() {
   const language = useLanguage()
   const { fromAnyApp, works } = TEXTS[language]
   const held = useKeysHeldByOthers()
+  const canDictate = usePopover((popover) => popover.canDictate)
+  const shown = FROM_ANY_APP.filter(({ isDictation }) => canDictate || !isDictation)
   return (
     <section className="mt-3">
       <h2 className="flex items-center gap-3 text-xs text-faint before:h-px before:flex-1 before:bg-line after:h-px after:flex-1 after:bg-line">
         {fromAnyApp}
       </h2>
       <div className="mt-2.5 grid grid-cols-2 gap-2">
-        {FROM_ANY_APP.map(({ label, icon: Icon, keys, registered, run }) => (
+        {shown.map(({ label, icon: Icon, keys, registered, run }) => (
           <button
             key={label.en}
             type="button"

@@ -2,6 +2,8 @@
 
 import { FolderOpen, Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { useHasTeam } from '../app/assistant-settings.ts'
+import { useApp } from '../app/store.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
 import { Button } from '../ui/button.tsx'
 import { useLanguage } from '../ui/language.ts'
@@ -15,6 +17,8 @@ const TEXTS = {
     title: 'Workspaces',
     intro:
       'Folders your teammates work in. Pick one in Chat, next to the attach button, and Claude Code, Codex and the others start there with the permissions you set here.',
+    noTeam: 'Folders for your agent team. The team is switched off, so nobody works in them.',
+    settings: 'Open Settings',
     add: 'New workspace',
     failed: "Couldn't load your workspaces.",
     retry: 'Try again',
@@ -26,6 +30,8 @@ const TEXTS = {
     title: '工作区',
     intro:
       '队友干活的文件夹。在聊天里的附件按钮旁边选一个，Claude Code、Codex 等队友就会在那里按你设的权限开工。',
+    noTeam: '给 agent 团队用的文件夹。团队已关闭，所以现在没有人在里面工作。',
+    settings: '打开设置',
     add: '新建工作区',
     failed: '没能读取你的工作区。',
     retry: '重试',
@@ -41,6 +47,8 @@ export function Workspaces() {
   const { workspaces, currentId, hasFailed } = useWorkspaces()
   const [picked, setPicked] = useState<NewWorkspace | null>(null)
   const now = useNow()
+  const hasTeam = useHasTeam()
+  const setView = useApp((app) => app.setView)
   useEffect(() => void loadWorkspaces(), [])
 
   async function pick() {
@@ -53,15 +61,19 @@ export function Workspaces() {
       <div className="mx-auto max-w-176 px-8 pt-7 pb-12 max-sm:px-4">
         <div className="flex items-start justify-between gap-4">
           <h1 className="text-2xl font-semibold text-ink">{texts.title}</h1>
-          <Button icon={<Plus size={14} />} onClick={() => void pick()}>
-            {texts.add}
-          </Button>
+          {hasTeam ? (
+            <Button icon={<Plus size={14} />} onClick={() => void pick()}>
+              {texts.add}
+            </Button>
+          ) : (
+            <Button onClick={() => setView('settings')}>{texts.settings}</Button>
+          )}
         </div>
-        <p className="mt-1 max-w-140 text-pretty text-muted">{texts.intro}</p>
+        <p className="mt-1 max-w-140 text-pretty text-muted">{hasTeam ? texts.intro : texts.noTeam}</p>
         <div className="mt-6 flex flex-col gap-4">
           {picked && <AddWorkspace key={picked.path} picked={picked} onClose={() => setPicked(null)} />}
           {!workspaces && <ListPlaceholder {...texts} hasFailed={hasFailed} onRetry={loadWorkspaces} />}
-          {workspaces?.length === 0 && !picked && (
+          {hasTeam && workspaces?.length === 0 && !picked && (
             <div className="flex flex-col items-center rounded-lg border border-dashed border-line px-6 py-12 text-center">
               <FolderOpen size={26} className="text-faint" aria-hidden />
               <h2 className="mt-3 text-lg font-medium text-ink">{texts.none}</h2>

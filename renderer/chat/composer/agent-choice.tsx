@@ -5,7 +5,7 @@ import { AGENT_PROFILES, type AgentId, agentStateLine } from '../../../src/share
 import type { AgentChoice } from '../../../src/shared/contract/chat.ts'
 import { AgentAvatar } from '../../agents/agent-avatar.tsx'
 import { useAgents } from '../../agents/known-agents.ts'
-import { assistantSettings } from '../../app/assistant-settings.ts'
+import { assistantSettings, useHasTeam } from '../../app/assistant-settings.ts'
 import { Button } from '../../ui/button.tsx'
 import { Segments } from '../../ui/segments.tsx'
 import { useWorkspaces } from '../../workspaces/known-workspaces.ts'
@@ -16,8 +16,6 @@ const useChoice = create<{ mode: 'auto' | 'agent'; agentId: AgentId | null }>(()
   agentId: null,
 }))
 
-/** With a team, the user names agents in the message. Without one, they choose one of them here. */
-export const useHasTeam = () => assistantSettings.use(({ settings }) => settings?.agentTeam !== false)
 const hasTeam = () => assistantSettings.use.getState().settings?.agentTeam !== false
 
 /** Returns what belongs to the next message. */

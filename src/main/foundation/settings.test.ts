@@ -102,7 +102,11 @@ test('only a usable address counts as the Google proxy, and nobody else reads it
   }
   expect(read('socks5h://127.0.0.1:1080')).toBe('socks5h://127.0.0.1:1080')
   expect(statSync(dataPath('desktop-settings.json')).mode & 0o777).toBe(0o600)
-  expect(['ftp://x', 'http://a b', 'http://', 'proxy:8080'].map(read)).toEqual(Array(4).fill(''))
+  expect(read('proxy:8080')).toBe('http://proxy:8080')
+  for (const proxy of ['ftp://x', 'http://a b', 'http://', 'a b'])
+    expect(() => read(proxy)).toThrow('not the address')
+  expect(settings.getGoogleProxy()).toBe('http://proxy:8080')
+  expect(read('')).toBe('')
 })
 
 test('the interface follows the system unless the user chose a language', () => {

@@ -139,11 +139,17 @@ export function setGoogleCalendars(ids: string[]): void {
 /** Returns the proxy for requests to Google; an empty text when none or an unusable one is set. */
 export function getGoogleProxy(): string {
   const proxy = text(record(getSetting('google')).proxy).trim()
-  return /^(?:https?|socks5h?):\/\/\S+$/.test(proxy) ? proxy : ''
+  return PROXY.test(proxy) ? proxy : ''
 }
 
-export function setGoogleProxy(proxy: string): void {
-  changeGroup('google', { proxy: proxy.trim().slice(0, 200) })
+const PROXY = /^(?:https?|socks5h?):\/\/\S+$/
+
+/** Throws an error if the address can't be used. Without "http://" before it, that is what is meant. */
+export function setGoogleProxy(typed: string): void {
+  const address = typed.trim().slice(0, 200)
+  const proxy = !address || address.includes('://') ? address : `http://${address}`
+  if (proxy && !PROXY.test(proxy)) throw new Error('This is not the address of a proxy.')
+  changeGroup('google', { proxy })
 }
 
 // Knowledge and sharing
