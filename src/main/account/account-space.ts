@@ -10,7 +10,7 @@ import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
 import type { Identity } from '../../shared/contract/system.ts'
-import type { Texts } from '../../shared/interface-language.ts'
+import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
@@ -93,15 +93,21 @@ export function openUserSpace(): void {
   }
   linkActiveSpace()
   const space = activeSpace()
-  if (ownerOf(space) === space) bringHome(spaceDir(space + AFTER_LOG_OUT), spaceDir(space))
+  const isHome = ownerOf(space) !== space || bringHome(spaceDir(space + AFTER_LOG_OUT), spaceDir(space))
   const missing = missingPlaces(space)
   if (missing.length > 0) setAccountSwitchNotice(MISSING[resolveUiLanguage()](missing.join(', ')))
+  else if (!isHome) setAccountSwitchNotice(textIn(resolveUiLanguage(), WAITS))
 }
 
 const MISSING: Texts<(places: string) => string> = {
   en: (places) =>
     `Some of your data lies in ${places}, which is missing now. Connect that disk or bring the folder back, then restart Ombrel.`,
   zh: (places) => `你的部分数据放在 ${places}，现在找不到了。请接上那块磁盘或放回文件夹，然后重启 Ombrel。`,
+}
+
+const WAITS = {
+  en: "Some of what you recorded or saved after logging out isn't here yet. Nothing is lost: make some room on the disk, then restart Ombrel.",
+  zh: '退出登录后录下或保存的内容，有一部分还没有放回来。什么都没有丢：请清理出一些磁盘空间，然后重启 Ombrel。',
 }
 
 /**

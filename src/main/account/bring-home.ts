@@ -19,38 +19,46 @@ import { freeName } from '../foundation/file-name.ts'
 import { entriesOf } from '../foundation/read-folder.ts'
 import { tryOrLog } from '../foundation/try-or-log.ts'
 
+const PICTURES = 'assets'
 /** These are made anew, or the account has its own. */
-const LEFT_OUT = ['index', 'eval', 'gws', 'sync-key', 'email.txt']
+const LEFT_OUT = ['index', 'eval', 'gws', 'sync-key', 'email.txt', 'HEARTBEAT.md']
 /** What the user has made in `bot`. The other files there are Ombrel's own state, and those of the account hold. */
 const JOINED_IN_BOT = ['conversation.json', 'todos.json']
 
-export function bringHome(from: string, home: string): void {
-  if (!existsSync(from)) return
-  tryOrLog('[userSpace] what was made after the log-out waits for the next start', () => {
-    for (const name of readdirSync(from)) {
-      if (!LEFT_OUT.includes(name)) bring(join(from, name), join(home, name))
-    }
+/** Returns false when something could not be brought, as on a full disk. It waits for the next start. */
+export function bringHome(from: string, home: string): boolean {
+  if (!existsSync(from)) return true
+  const isBrought = tryOrLog('[userSpace] what was made after the log-out waits for the next start', () => {
+    const names = readdirSync(from).filter((name) => !LEFT_OUT.includes(name))
+    if (!bringAll(names, from, home)) return false
     rmSync(from, { recursive: true })
     console.log('[userSpace] what was made after the log-out is with the account again')
+    return true
   })
+  return isBrought ?? false
 }
 
-function bring(from: string, to: string): void {
+/** Returns whether everything has come. What fails doesn't hold up the rest. */
+function bringAll(names: string[], from: string, to: string): boolean {
+  const isBrought = (name: string) =>
+    tryOrLog(`[userSpace] ${join(from, name)} waits`, () => bring(join(from, name), join(to, name))) ?? false
+  // The pictures come first: a page has to name the new name of its picture before it is moved itself.
+  if (names.includes(PICTURES) && !isBrought(PICTURES)) return false
+  const others = names.filter((name) => name !== PICTURES)
+  return others.map(isBrought).every(Boolean)
+}
+
+function bring(from: string, to: string): boolean {
   if (!lstatSync(to, { throwIfNoEntry: false })) {
     moveTo(from, to)
-    return
+    return true
   }
   // The user keeps this data on a disk that isn't connected now.
   if (!existsSync(to)) throw new Error(`${to} leads to a place that is missing`)
   const [late, own] = [lstatSync(from), statSync(to)]
-  if (late.isDirectory() && own.isDirectory()) {
-    // The pictures come first: a page has to name the new name of its picture before it is moved itself.
-    const rank = (name: string) => (name === 'assets' ? 0 : 1)
-    const names = readdirSync(from).sort((one, other) => rank(one) - rank(other))
-    for (const name of names) bring(join(from, name), join(to, name))
-  } else if (!(late.isFile() && own.isFile() && joinFiles(from, to))) {
-    moveTo(from, underFreeName(from, to))
-  }
+  if (late.isDirectory() && own.isDirectory()) return bringAll(readdirSync(from), from, to)
+  if (!(late.isFile() && own.isFile() && joinFiles(from, to))) moveTo(from, underFreeName(from, to))
+  return true
 }
 
 /** Adds the content of a file to that of another. Returns false when they have to stay two. */
@@ -70,20 +78,31 @@ function joinedText(path: string, own: string, late: string): string | null {
   if (folder === 'bot' && !JOINED_IN_BOT.includes(basename(path))) return own
   if (path.endsWith('.json')) {
     const [ownState, lateState] = [parsedJson(own), parsedJson(late)]
-    const areWhole = ownState !== undefined && lateState !== undefined
-    return areWhole ? JSON.stringify(joinedState(ownState, lateState), null, 2) : null
+    if (lateState === undefined) return null
+    if (ownState !== undefined) return JSON.stringify(joinedState(ownState, lateState), null, 2)
+    // Nothing could read the damaged file, so it would hide the other one.
+    writeFileAtomicSync(`${path}.bad-${Date.now()}`, own)
+    return late
   }
-  if (folder !== 'journal') return null
-  // Both pages of a day begin alike, and go on with a line for each event.
+  return folder === 'journal' ? joinedDay(own, late) : null
+}
+
+/** Both pages of a day begin alike. The entries follow, which may have lines in common, such as a greeting. */
+function joinedDay(own: string, late: string): string {
+  const start = late.search(/^- /m)
+  const [head, entries] = start < 0 ? [late, ''] : [late.slice(0, start), late.slice(start)]
   const known = new Set(own.split('\n'))
-  const news = late.split('\n').filter((line) => !known.has(line))
-  return `${own.trimEnd()}\n${news.join('\n')}\n`
+  const news = head.split('\n').filter((line) => line.trim() && !known.has(line))
+  const added = [...news, ...(own.includes(entries) ? [] : [entries])]
+  return added.length > 0 ? `${own.replace(/\n?$/, '\n')}${added.join('\n')}` : own
 }
 
 function joinedState(own: unknown, late: unknown): unknown {
   if (Array.isArray(own) && Array.isArray(late)) {
-    const known = new Set(own.map((item) => JSON.stringify(item)))
-    return [...own, ...late.filter((item) => !known.has(JSON.stringify(item)))]
+    // After a backup was restored, the same to-do may lie in both, and be ticked in one.
+    const mark = (item: unknown) => (isRecord(item) && item.id) || JSON.stringify(item)
+    const known = new Set(own.map(mark))
+    return [...own, ...late.filter((item) => !known.has(mark(item)))]
   }
   if (!isRecord(own) || !isRecord(late)) return own
   const both = Object.keys(own).filter((key) => key in late)
@@ -99,14 +118,14 @@ function underFreeName(from: string, to: string): string {
   const ending = extname(to)
   const isTaken = (stem: string) => [from, to].some((path) => existsSync(join(dirname(path), stem + ending)))
   const name = freeName(basename(to, ending), isTaken) + ending
-  if (basename(dirname(from)) === 'assets') renameInPages(dirname(dirname(from)), basename(from), name)
+  if (basename(dirname(from)) === PICTURES) renameInPages(dirname(dirname(from)), basename(from), name)
   return join(dirname(to), name)
 }
 
 function renameInPages(folder: string, from: string, to: string): void {
   for (const { name } of entriesOf(folder).filter((entry) => entry.name.endsWith('.md'))) {
     const text = readFileSync(join(folder, name), 'utf8')
-    const renamed = text.replaceAll(`assets/${from}`, `assets/${to}`)
+    const renamed = text.replaceAll(`${PICTURES}/${from}`, `${PICTURES}/${to}`)
     if (renamed !== text) writeFileAtomicSync(join(folder, name), renamed)
   }
 }

@@ -6,6 +6,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   symlinkSync,
   writeFileSync,
@@ -44,7 +45,8 @@ function work(title: string): void {
   storeMeeting(`2026-09-16/10-00-00_${title}`, { title })
   writeData(PAGE, `${title} ![](assets/plan.png)`)
   writeData(PICTURE, title)
-  writeData(TODAY, `# Today\n\n- ${title}\n`)
+  writeData(TODAY, `# Today\n\n- ${title}\n  Best regards, Kim\n`)
+  writeData('HEARTBEAT.md', title)
   writeData('bot/conversation.json', { messages: [{ role: 'user', content: title, ts: title.length }] })
   writeData('bot/persona.json', { name: title })
 }
@@ -71,9 +73,12 @@ test('what is made after a log-out waits for the account that has logged out, an
     'after ![](assets/plan-2.png)',
     'after',
   ])
-  expect(readData(TODAY)).toBe('# Today\n\n- before\n- after\n')
+  expect(readData(TODAY)).toBe('# Today\n\n- before\n  Best regards, Kim\n- after\n  Best regards, Kim\n')
   expect((await conversation()).rows.map(({ content }) => content)).toEqual(['before', 'after'])
   expect(readData('bot/persona.json')).toBe('{"name":"before"}')
+  expect(readdirSync(dataPath('users', 'kim')).filter((name) => name.endsWith('.md'))).toEqual([
+    'HEARTBEAT.md',
+  ])
   expect(readdirSync(dataPath('users')).sort()).toEqual(['.active', 'kim', 'lee', 'lee+signed-out'])
 })
 
@@ -106,6 +111,39 @@ test.each<[what: string, happens: () => unknown, expected: unknown]>([
       return activeSpace()
     },
     'kim',
+  ],
+  [
+    'what fits comes back after a log-out, though other data is on a missing disk, and the rest follows',
+    async () => {
+      openSpace('kim')
+      const [space, disk] = [dataPath('users', 'kim', 'bot'), `${homedir()}/disk`]
+      renameSync(space, disk)
+      symlinkSync(disk, space)
+      openSpace(signedOutSpace())
+      work('after')
+      renameSync(disk, `${disk}-away`)
+      openSpace('kim')
+      const [found, notice] = [await meetings(), takeAccountSwitchNotice()]
+      renameSync(`${disk}-away`, disk)
+      writeFileSync(`${disk}/conversation.json`, '{"mess')
+      openUserSpace()
+      const chat = (await conversation()).rows.map(({ content }) => content)
+      return [found, notice?.includes(disk), chat, existsSync(dataPath('users', 'kim+signed-out'))]
+    },
+    [['after'], true, ['after'], false],
+  ],
+  [
+    'a to-do that was restored from a backup is not there twice',
+    () => {
+      const store = (fields: object) => writeData('bot/todos.json', { todos: [{ id: 'a', ...fields }] })
+      openSpace('kim')
+      store({ text: 'Buy milk', doneAt: 1 })
+      openSpace(signedOutSpace())
+      store({ text: 'Buy milk' })
+      openSpace('kim')
+      return JSON.parse(readData('bot/todos.json')).todos.length
+    },
+    1,
   ],
   [
     'data on a disk that is missing is said to be missing, and is there again with the disk',

@@ -8,10 +8,11 @@ import { resolveUiLanguage } from '../foundation/settings.ts'
 import { notify } from '../foundation/system/notify.ts'
 import { reasonForUser } from '../foundation/system/system-errors.ts'
 import { searchWikiPages } from '../search/wiki-search.ts'
+import { isSignedOut } from '../service/local-service.ts'
 import { sendToMainWindow } from '../windows/main-window.ts'
 import { hidePaletteWindow } from '../windows/palette-window.ts'
 import { saveClipboard } from './save-clipboard.ts'
-import { startSnapCapture } from './snap.ts'
+import { SIGN_IN_TO_ASK, startSnapCapture } from './snap.ts'
 
 const MAX_RESULTS = 8
 const MAX_NEAR = 3
@@ -51,6 +52,9 @@ async function carryOut(action: PaletteAction): Promise<void> {
     case 'open':
       return sendToMainWindow('palette:openPage', { wiki: action.wiki, relPath: action.relPath })
     case 'ask':
+      // The question is shown once more, since the palette has lost it.
+      if (action.query && (await isSignedOut()))
+        return notify(textIn(resolveUiLanguage(), SIGN_IN_TO_ASK), action.query)
       if (action.query) sendToMainWindow('snap:ask', action.query)
       else sendToMainWindow('open-chat')
   }

@@ -3,16 +3,21 @@
 
 import { readFileSync, rmSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
-import { textIn } from '../../shared/interface-language.ts'
+import { type Texts, textIn } from '../../shared/interface-language.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
+import { lastingWork } from '../foundation/running-work.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { confirmInPassing, notify } from '../foundation/system/notify.ts'
 import { ensureScreenPermission } from '../foundation/system/screen-access.ts'
 import { reasonForUser } from '../foundation/system/system-errors.ts'
+import { isSignedOut } from '../service/local-service.ts'
 import { hidePopover, isPopoverVisible } from '../windows/popover.ts'
 import { closeSnapWindow, showSnapWindow } from '../windows/snap-window.ts'
+import { saveImageToKnowledge } from './save-to-knowledge.ts'
 import { scaledSnap, snapToChat } from './snap-to-chat.ts'
 import { takePicture } from './take-picture.ts'
 
+export const SIGN_IN_TO_ASK: Texts = { en: 'Sign in to ask Ombrel', zh: '登录后才能问 Ombrel' }
 const THUMB_WIDTH = 320
 
 const FOR_SNAPS = { en: 'for snaps', zh: '截图' }
@@ -96,7 +101,9 @@ export async function handleSnapAction(action: string): Promise<void> {
   if (!file) return
   try {
     if (action === 'memory' || action === 'ask') {
-      await snapToChat(file, QUESTIONS[action][resolveUiLanguage()])
+      if (!(await isSignedOut())) await snapToChat(file, QUESTIONS[action][resolveUiLanguage()])
+      else if (action === 'memory') await lastingWork('document', () => saveImageToKnowledge(file))
+      else throw new ErrorForUser(SIGN_IN_TO_ASK)
     }
     if (action === 'cancel') rmSync(file, { force: true })
     if (action === 'copy') {

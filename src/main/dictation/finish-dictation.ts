@@ -4,6 +4,7 @@
 import type { DictationMode } from '../../shared/contract/dictation.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
+import { isSignedOut } from '../service/local-service.ts'
 import { sendToMainWindow } from '../windows/main-window.ts'
 import { type Dictation, isCurrent, isForChat, type Times, wordsOf } from './current-dictation.ts'
 import {
@@ -11,12 +12,21 @@ import {
   copyWords,
   endAndSaveWords,
   failDictation,
+  refuseDictation,
   saveOutcome,
   stopListening,
   stopWatching,
 } from './endings.ts'
 import { insertText } from './insert-text.ts'
-import { ANSWER_IN_CHAT, ASKED, BROKEN, NOT_ANSWERED, NOT_TRANSLATED, NOTHING_HEARD } from './messages.ts'
+import {
+  ANSWER_IN_CHAT,
+  ASKED,
+  BROKEN,
+  NOT_ANSWERED,
+  NOT_TRANSLATED,
+  NOTHING_HEARD,
+  SIGNED_OUT,
+} from './messages.ts'
 import { SUCCESS_MS, showEnd, showProgress } from './overlay-state.ts'
 import { runModel } from './run-model.ts'
 
@@ -58,6 +68,11 @@ async function deliverWords(dictation: Dictation): Promise<void> {
     return endWith(dictation, 'error', NOTHING_HEARD, NOTHING_HEARD_MS)
   }
   if (isForChat(dictation)) {
+    if (await isSignedOut()) {
+      const error = SIGNED_OUT[resolveUiLanguage()]
+      saveOutcome(dictation, { mode, raw, result: '', status: 'error', error })
+      return refuseDictation(dictation, SIGNED_OUT)
+    }
     saveOutcome(dictation, { mode, raw, result: ANSWER_IN_CHAT[resolveUiLanguage()], status: 'ok' })
     sendToMainWindow('snap:ask', raw)
     return endWith(dictation, 'success', ASKED, SUCCESS_MS)

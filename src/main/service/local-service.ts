@@ -153,6 +153,11 @@ export async function getIdentity(): Promise<Identity> {
   return (await readIdentity()) ?? lastIdentity ?? { signedIn: false }
 }
 
+/** The assistant answers nobody who is signed out. Returns false when it isn't known who is signed in. */
+export async function isSignedOut(): Promise<boolean> {
+  return (await readIdentity())?.signedIn === false
+}
+
 let questionsAsked = 0
 let lastAnswered = 0
 
