@@ -32,10 +32,11 @@ export interface ChosenDocument {
 /** Returns the document, or a sentence that tells the user why this file can't be added. */
 function chooseDocument(file: File): ChosenDocument | string {
   const texts = TEXTS[languageNow()]
-  if (!isDocFile(file.name)) return texts.unsupported
-  if (file.size > MAX_FILE_BYTES) return texts.tooLarge
+  const because = (reason: string) => file.name + COLON[languageNow()] + reason
+  if (!isDocFile(file.name)) return because(texts.unsupported)
+  if (file.size > MAX_FILE_BYTES) return because(texts.tooLarge)
   const path = pathOf(file)
-  return path ? { name: file.name, path } : texts.noPath
+  return path ? { name: file.name, path } : because(texts.noPath)
 }
 
 function pathOf(file: File): string {
@@ -46,9 +47,25 @@ function pathOf(file: File): string {
   }
 }
 
-/** Returns the files that can be added, and a sentence for each file that can't. */
-export function chooseDocuments(files: Iterable<File>): { documents: ChosenDocument[]; refusals: string[] } {
-  const chosen = Array.from(files, chooseDocument)
+const LONGEST_WORK_MS = 30
+
+/**
+ * Returns the files that can be added, and a sentence for each file that can't. Asking for a path can take a moment, so the window
+ * is drawn in between when there are many files.
+ */
+export async function chooseDocuments(
+  files: Iterable<File>,
+): Promise<{ documents: ChosenDocument[]; refusals: string[] }> {
+  const chosen: (ChosenDocument | string)[] = []
+  let begin = performance.now()
+  // The browser empties the list of dropped files as soon as the drop has been handled.
+  for (const file of [...files]) {
+    if (performance.now() - begin > LONGEST_WORK_MS) {
+      await new Promise((resolve) => setTimeout(resolve))
+      begin = performance.now()
+    }
+    chosen.push(chooseDocument(file))
+  }
   return {
     documents: chosen.filter((one) => typeof one !== 'string'),
     refusals: chosen.filter((one) => typeof one === 'string'),

@@ -19,7 +19,7 @@ import { moveByArrows } from './list/arrow-keys.ts'
 import { createPage } from './list/page-actions.ts'
 import { groupPages } from './list/page-groups.ts'
 import { PageList } from './list/page-list.tsx'
-import { NameField } from './name-field.tsx'
+import { hasDraft, NameField } from './name-field.tsx'
 import { ALL_SPACES, type Segment } from './page-kinds.ts'
 import { SearchResults } from './search/search-results.tsx'
 import { useSearch } from './search/use-search.ts'
@@ -73,7 +73,7 @@ export function Column() {
   const ownSpaces = useMemo(() => ownSpacesOf({ pages, folders }), [pages, folders])
   const status = useSearchState()
   const found = useSearch(query, space, status?.phase === 'ready')
-  const [isNaming, setNaming] = useState(false)
+  const [isNaming, setNaming] = useState(() => hasDraft('page'))
   const list = useRef<HTMLElement>(null)
   const texts = TEXTS[useLanguage()]
 

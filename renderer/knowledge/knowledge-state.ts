@@ -34,9 +34,13 @@ export function spacesOf({ pages, folders }: Pick<KnowledgeState, 'pages' | 'fol
   return [...new Set([...folders, ...(pages ?? []).map(({ wiki }) => wiki)])].sort(byCharacters)
 }
 
-/** Returns all spaces except the one with the pages that other people share. */
+/**
+ * Returns the spaces in which the user can save pages: all but the one with the pages that other people share. Users who can't
+ * choose which space is shown have only the common one, since they would not find a page in another.
+ */
 export function ownSpacesOf(known: Pick<KnowledgeState, 'pages' | 'folders'>): string[] {
-  return spacesOf(known).filter((space) => space !== SHARED_WIKI)
+  const spaces = spacesOf(known).filter((space) => space !== SHARED_WIKI)
+  return hasCustomSpaces(spacesOf(known)) ? spaces : spaces.filter((space) => space === COMMON_WIKI)
 }
 
 /** Returns the spaces into which a page that somebody shares can be copied. Users without any space get the common one. */

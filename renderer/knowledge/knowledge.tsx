@@ -4,6 +4,7 @@ import { byCharacters } from '../../src/shared/text.ts'
 import { together } from '../app/subscriptions.ts'
 import { ombrel } from '../ombrel.ts'
 import { AddDialog } from './add/add-dialog.tsx'
+import { useAdding } from './add/adding.ts'
 import { DropArea } from './add/drop-area.tsx'
 import { Column } from './column.tsx'
 import { KnowledgeGraphView } from './graph/graph.tsx'
@@ -22,6 +23,9 @@ export function fetchPages(): void {
   void loadPages()
 }
 
+/** Meanwhile the list stays as it is. Otherwise each new page would move the rows below the pointer. */
+const isAddingMany = () => useAdding.getState().names.length > 1
+
 /** The Knowledge screen: the list of pages on the left, and the opened page or the graph beside it. */
 export function Knowledge() {
   const segment = useKnowledge((state) => state.segment)
@@ -30,7 +34,8 @@ export function Knowledge() {
     // Other programs write pages too.
     window.addEventListener('focus', fetchPages)
     const stopFollowing = together(
-      ombrel.wiki.onChanged(fetchPages),
+      ombrel.wiki.onChanged(() => !isAddingMany() && fetchPages()),
+      useAdding.subscribe((_, before) => before.names.length > 1 && !isAddingMany() && fetchPages()),
       followNavigation(),
       saveCapturesInShownSpace(),
       followSharedPages(),

@@ -5,6 +5,9 @@ type Kind = 'space' | 'page'
 /** The names that were typed but not created yet. A click elsewhere closes the field, which shows the name again next time. */
 const drafts: Record<Kind, string> = { space: '', page: '' }
 
+/** Whether a name was typed but not created. The field is then open when the user comes back from another screen. */
+export const hasDraft = (kind: Kind) => drafts[kind].trim() !== ''
+
 interface NameFieldProps {
   kind: Kind
   placeholder: string
@@ -48,7 +51,9 @@ export function NameField({ kind, placeholder, create, onClose }: NameFieldProps
       onBlur={() => !isBusy && onClose()}
       onKeyDown={(event) => {
         if (event.key === 'Enter') void submit()
-        if (event.key === 'Escape') onClose()
+        if (event.key !== 'Escape') return
+        drafts[kind] = ''
+        onClose()
       }}
       className="h-7 w-full rounded-md border border-ink/45 bg-card px-2 text-base text-ink outline-3 outline-ink/10"
     />

@@ -4,7 +4,7 @@ import type { IngestResult } from '../../../src/shared/contract/knowledge.ts'
 import { COMMON_WIKI } from '../../../src/shared/knowledge/page-place.ts'
 import { nameAt, pickDocuments, whyNotAdded } from '../../app/chosen-documents.ts'
 import { showActionToast } from '../../app/toast.tsx'
-import { whileAdding } from '../../knowledge/add/adding.ts'
+import { countDone, whileAdding } from '../../knowledge/add/adding.ts'
 import { ombrel } from '../../ombrel.ts'
 import { languageNow } from '../../ui/language.ts'
 
@@ -14,14 +14,14 @@ export const IMPORT = { en: 'Add files about you', zh: '导入关于你的文件
 const TEXTS = {
   en: {
     added: (count: number) => `${count} added to Knowledge — Ombrel reads them when it answers`,
-    failed: (names: string[]) => `Couldn't add ${names.join(', ')}`,
+    failed: (name: string) => `Couldn't add ${name}.`,
     stop: '. ',
     isThere: ({ title, relPath }: IngestResult) =>
       `I imported a document about myself, "${title}", now in Knowledge at ${relPath}; consult it for questions about me.`,
   },
   zh: {
     added: (count: number) => `已导入 ${count} 份到知识库，Ombrel 回答时会参考`,
-    failed: (names: string[]) => `导入不了 ${names.join('、')}`,
+    failed: (name: string) => `导入不了 ${name}。`,
     stop: '。',
     isThere: ({ title, relPath }: IngestResult) =>
       `我导入了一份关于我自己的文件《${title}》，已存在知识库（${relPath}），回答关于我的问题时可以查它。`,
@@ -40,6 +40,7 @@ export async function importFiles(): Promise<void> {
   await whileAdding(paths.map(nameAt), async () => {
     for (const path of paths) {
       await importFile(path).catch((error) => failures.push({ name: nameAt(path), error }))
+      countDone()
     }
   })
   tell(paths.length - failures.length, failures)
@@ -54,12 +55,10 @@ async function importFile(path: string): Promise<void> {
 /** Reports the result in a single toast, because a second one would replace the first. */
 function tell(added: number, failures: Failure[]): void {
   const texts = TEXTS[languageNow()]
-  const [first, ...others] = failures
-  if (!first) {
+  if (failures.length === 0) {
     showActionToast(texts.added(added))
     return
   }
-  const failed = texts.failed(failures.map(({ name }) => name))
-  const why = others.length > 0 ? failed : whyNotAdded(first.name, first.error, failed)
+  const why = failures.map(({ name, error }) => whyNotAdded(name, error, texts.failed(name))).join(' ')
   showActionToast(added > 0 ? texts.added(added) + texts.stop + why : why, 'error')
 }

@@ -1,14 +1,15 @@
 import { Check } from 'lucide-react'
-import { COMMON_WIKI, SHARED_WIKI, spaceName } from '../../../src/shared/knowledge/page-place.ts'
+import { COMMON_WIKI, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { byCharacters } from '../../../src/shared/text.ts'
 import { Button } from '../../ui/button.tsx'
 import { Select } from '../../ui/fields/select.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { Dialog } from '../../ui/overlays/dialog.tsx'
 import { Segments } from '../../ui/segments.tsx'
-import { spacesOf } from '../knowledge-state.ts'
+import { ownSpacesOf } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
 import { closeAddForm, type Mode, submit, useAddForm } from './add-form.ts'
+import { useAdding } from './adding.ts'
 import { AiChatsTab } from './ai-chats-tab.tsx'
 import { FileTab } from './file-tab.tsx'
 import { TextTab } from './text-tab.tsx'
@@ -43,7 +44,10 @@ export function AddDialog() {
   const isBusy = phase !== null
   const texts = TEXTS[useLanguage()]
   const problem = error && (
-    <p role="alert" className="w-full text-sm wrap-anywhere text-danger">
+    <p
+      role="alert"
+      className="max-h-40 w-full overflow-y-auto text-sm whitespace-pre-line wrap-anywhere text-danger"
+    >
       {error}
     </p>
   )
@@ -75,8 +79,8 @@ export function AddDialog() {
 
 function Footer() {
   const { wiki, phase } = useAddForm()
-  const spaces = spacesOf(useKnowledge()).filter((name) => name !== SHARED_WIKI)
-  const targets = [...new Set([...spaces, COMMON_WIKI, wiki])].sort(byCharacters)
+  const { names, done } = useAdding()
+  const targets = [...new Set([...ownSpacesOf(useKnowledge()), COMMON_WIKI, wiki])].sort(byCharacters)
   const isDone = phase === 'done'
   const language = useLanguage()
   const texts = TEXTS[language]
@@ -91,7 +95,7 @@ function Footer() {
         disabled={phase !== null}
       />
       <span role="status" className="min-w-0 flex-1 truncate text-right text-sm text-muted">
-        {phase && !isDone && texts.phases[phase]}
+        {phase && !isDone && (names.length > 1 ? `${done + 1}/${names.length} · ` : '') + texts.phases[phase]}
       </span>
       <Button
         variant="primary"

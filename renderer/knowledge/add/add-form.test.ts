@@ -30,19 +30,22 @@ beforeEach(() => {
   }
   useAddForm.setState(blank, true)
   useKnowledge.setState(nowhere, true)
+  useAdding.setState({ names: [], done: 0, refusals: [] })
   useApp.setState({ view: 'wiki' })
 })
 
 const file = (name: string, size = 5) => ({ name, size }) as File
 const MB = 1024 * 1024
 
-test('accepts documents up to 10 MB, and says why another file is refused', () => {
-  pickDocuments([file('plan.PDF', 10 * MB)])
+test('accepts documents up to 10 MB, and says why each other file is refused', async () => {
+  await pickDocuments([file('plan.PDF', 10 * MB)])
   expect(useAddForm.getState().documents).toEqual([{ name: 'plan.PDF', path: '/picked/plan.PDF' }])
-  pickDocuments([file('plan.pdf', 10 * MB + 1)])
+  await pickDocuments([file('plan.pdf', 10 * MB + 1)])
   expect(useAddForm.getState().error).toMatch('larger than 10 MB')
-  pickDocuments([file('cat.png', 11 * MB)])
-  expect(useAddForm.getState().error).toMatch("type isn't supported")
+  await pickDocuments([file('a.md'), file('cat.png', 11 * MB), file('b.pdf', 11 * MB)])
+  expect(useAddForm.getState().error).toMatch(
+    /^cat\.png: .*type isn't supported.*\nb\.pdf: .*larger than 10 MB/,
+  )
 })
 
 test('adds all documents that were chosen, and keeps those that failed', async () => {
@@ -52,7 +55,7 @@ test('adds all documents that were chosen, and keeps those that failed', async (
     return ingest(args)
   }
   openAddForm()
-  pickDocuments([file('a.md'), file('b.md')])
+  await pickDocuments([file('a.md'), file('b.md')])
   await submit()
   expect(useAddForm.getState()).toMatchObject({
     ...{ isOpen: true, phase: null, documents: [{ name: 'b.md' }] },
@@ -88,7 +91,7 @@ test('adds a pasted text, shows the progress, and opens the page', async () => {
   await submit()
   expect(useAddForm.getState().error).toBe('Paste or type some text first.')
 
-  pickDocuments([file('plan.pdf')])
+  await pickDocuments([file('plan.pdf')])
   useAddForm.setState({ text: ' Flat fee. ', title: ' ' })
   core.push('wiki:ingest-progress', 'writing')
   expect(useAddForm.getState().phase).toBeNull()
@@ -150,33 +153,34 @@ test('offers the page of an imported chat in a toast if the user has gone to ano
   expect(useApp.getState()).toMatchObject({ view: 'wiki', wikiFocus: { relPath: page.relPath } })
 })
 
-test('adds dropped documents one after the other, skips other files, and goes on after a failure', async () => {
+test('adds dropped documents one after the other, and keeps the reason for each that was refused', async () => {
   const ingest = core.answers['wiki:ingest']!
+  const reasons = ['', 'ENOENT: /home/x', 'The file is empty — nothing to ingest.', '']
+  const progress: number[] = []
   core.answers['wiki:ingest'] = (args) => {
-    expect(useAdding.getState().names).toEqual(['a.md', 'b.pdf', 'c.txt'])
-    if (ingested.length === 1) {
-      ingested.push(args)
-      throw new Error('ENOENT: /home/x')
-    }
+    const { names, done } = useAdding.getState()
+    expect(names).toEqual(['a.md', 'b.pdf', 'c.md', 'd.txt'])
+    progress.push(done)
+    const reason = reasons.shift()
+    if (reason) throw new Error(reason)
     return ingest(args)
   }
-  await dropDocuments([file('a.md'), file('cat.png'), file('b.pdf'), file('c.txt')], 'work')
-  expect(core.said).toEqual([expect.stringMatching(/^Skipped 1 —/), "Couldn't add b.pdf"])
-  expect(ingested).toHaveLength(3)
-  expect(useAdding.getState().names).toEqual([])
-  await vi.waitFor(() => expect(useKnowledge.getState().selected?.title).toBe('/picked/c.txt'))
+  await dropDocuments(
+    ['a.md', 'cat.png', 'b.pdf', 'c.md', 'd.txt'].map((name) => file(name)),
+    'work',
+  )
+  expect(progress).toEqual([0, 1, 2, 3])
+  const refusals = [
+    expect.stringMatching(/^cat\.png: That file type isn't supported/),
+    "Couldn't add b.pdf",
+    'c.md: The file is empty — nothing to ingest.',
+  ]
+  expect(useAdding.getState()).toEqual({ names: [], done: 0, refusals })
+  await vi.waitFor(() => expect(useKnowledge.getState().selected?.title).toBe('/picked/d.txt'))
+  expect(core.said).toEqual([])
 
-  const reasons = ['The file is empty — nothing to ingest.', 'Couldn’t read “b.md”.', 'x']
-  core.answers['wiki:ingest'] = () => Promise.reject(new Error(reasons.shift()))
-  core.said.length = 0
-  await dropDocuments([file('a.md')], 'work')
-  await dropDocuments([file('b.md'), file('c.md')], 'work')
-  expect(core.said).toEqual([
-    'a.md: The file is empty — nothing to ingest.',
-    'Couldn’t read “b.md”.',
-    "Couldn't add 2 documents: b.md, c.md. Add one of them again to see why.",
-  ])
-
-  await dropDocuments([file('cat.png')], 'work')
-  expect(core.toasts.at(-1)).toMatchObject({ tone: 'error', text: expect.stringMatching(/^Documents up to/) })
+  // On another screen, nobody sees the list.
+  useApp.setState({ view: 'home' })
+  await dropDocuments([file('dog.png')], 'work')
+  expect(core.said).toEqual(['Not added to Knowledge: 1 of 1. Knowledge says why.'])
 })

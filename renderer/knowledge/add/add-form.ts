@@ -5,14 +5,14 @@ import { create } from 'zustand'
 import type { AiSessionRow, IngestPhase } from '../../../src/shared/contract/knowledge.ts'
 import { COMMON_WIKI } from '../../../src/shared/knowledge/page-place.ts'
 import { keepTyped } from '../../app/account-drafts.ts'
-import { type ChosenDocument, chooseDocuments } from '../../app/chosen-documents.ts'
+import { type ChosenDocument, chooseDocuments, whyNotAdded } from '../../app/chosen-documents.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { languageNow } from '../../ui/language.ts'
 import { targetSpace } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
-import { type Addition, addEach, type Failure, fromFile, whileAdding, whyNoneAdded } from './adding.ts'
+import { type Addition, addEach, type Failure, fromFile, tellRefusals, whileAdding } from './adding.ts'
 import { rememberPlace } from './show-added.ts'
 
 export type Mode = 'file' | 'text' | 'ai'
@@ -60,10 +60,10 @@ export function openAddForm(): void {
 
 export const closeAddForm = () => change({ isOpen: false })
 
-/** Chooses the documents among `files`. If there are other files too, the dialog says why the first of them is refused. */
-export function pickDocuments(files: Iterable<File>): void {
-  const { documents, refusals } = chooseDocuments(files)
-  change({ error: refusals[0] ?? null, ...(documents.length > 0 && { documents }) })
+/** Chooses the documents among `files`. If there are other files too, the dialog says why each of them is refused. */
+export async function pickDocuments(files: Iterable<File>): Promise<void> {
+  const { documents, refusals } = await chooseDocuments(files)
+  change({ error: refusals.join('\n') || null, ...(documents.length > 0 && { documents }) })
 }
 
 const TEXTS = {
@@ -100,10 +100,8 @@ export async function submit(): Promise<void> {
   change({ phase: 'extracting', error: null })
   const stopListening = ombrel.wiki.onIngestProgress((next) => change({ phase: next }))
   const showAdded = rememberPlace()
-  let failures: Failure[] = []
-  const added = await addEach(additions, wiki, (failed) => {
-    failures = failed
-  })
+  const failures: Failure[] = []
+  const added = await addEach(additions, wiki, (failed) => failures.push(failed))
   // The progress of another document that is still being added must not change this form.
   stopListening()
   if (failures.length > 0) {
@@ -111,7 +109,8 @@ export async function submit(): Promise<void> {
       failures.some(({ source }) => source.kind === 'file' && source.path === path)
     change({ phase: null, ...(mode === 'file' && { documents: documents.filter(hasFailed) }) })
     const isOnly = additions.length === 1
-    showError(isOnly ? friendlyError(failures[0]!.error, texts().notAdded) : whyNoneAdded(failures))
+    const reasons = failures.map(({ name, error }) => whyNotAdded(name, error))
+    showError(isOnly ? friendlyError(failures[0]!.error, texts().notAdded) : reasons.join('\n'))
     return
   }
   change({ phase: 'done' })
@@ -127,10 +126,12 @@ function fromText(text: string, title: string): Addition[] {
   return [{ name: title || texts().pastedText, source: { kind: 'text', text, ...(title && { title }) } }]
 }
 
-/** Shows an error in the dialog, and also in a toast if the dialog is closed. */
-function showError(sentence: string): void {
-  change({ error: sentence })
-  if (!useAddForm.getState().isOpen) showActionToast(sentence, 'error')
+/** Shows an error in the dialog. If the dialog is closed, it is in a toast and below the list of pages too. */
+function showError(sentences: string): void {
+  change({ error: sentences })
+  if (useAddForm.getState().isOpen) return
+  showActionToast(sentences, 'error')
+  tellRefusals(sentences.split('\n'))
 }
 
 /** Looks for chats with Claude Code on this machine. Chats from an export stay listed. */

@@ -3,13 +3,26 @@
 
 import { create } from 'zustand'
 import type { IngestResult, IngestSource } from '../../../src/shared/contract/knowledge.ts'
-import { BETWEEN_NAMES, textIn } from '../../../src/shared/interface-language.ts'
-import { type ChosenDocument, whyNotAdded } from '../../app/chosen-documents.ts'
+import type { ChosenDocument } from '../../app/chosen-documents.ts'
 import { ombrel } from '../../ombrel.ts'
-import { languageNow } from '../../ui/language.ts'
 
-/** The names of what is being added. */
-export const useAdding = create<{ names: string[] }>(() => ({ names: [] }))
+interface Adding {
+  /** The names of what is being added. */
+  names: string[]
+  /** How many of them are done. */
+  done: number
+  /** Why documents were not added, a sentence for each. They stay until the user has closed them. */
+  refusals: string[]
+}
+
+export const useAdding = create<Adding>(() => ({ names: [], done: 0, refusals: [] }))
+
+export function tellRefusals(refusals: string[]): void {
+  if (refusals.length > 0) useAdding.setState((adding) => ({ refusals: [...adding.refusals, ...refusals] }))
+}
+
+/** Counts one of the names as done. `whileAdding` removes them all together. */
+export const countDone = () => useAdding.setState(({ done }) => ({ done: done + 1 }))
 
 /** Lists `names` as being added for as long as `work` takes. */
 export async function whileAdding<Result>(names: string[], work: () => Promise<Result>): Promise<Result> {
@@ -17,7 +30,10 @@ export async function whileAdding<Result>(names: string[], work: () => Promise<R
   try {
     return await work()
   } finally {
-    useAdding.setState((adding) => ({ names: withoutEach(adding.names, names) }))
+    useAdding.setState((adding) => {
+      const left = withoutEach(adding.names, names)
+      return { names: left, done: left.length === 0 ? 0 : Math.max(0, adding.done - names.length) }
+    })
   }
 }
 
@@ -35,39 +51,26 @@ export function fromFile({ name, path }: ChosenDocument): Addition {
 }
 
 /**
- * Makes pages one after the other, and returns the last of them. A failure doesn't stop the others. After each failure, `onFailure`
- * is called with all failures so far.
+ * Makes pages one after the other, and returns the last of them. A failure doesn't stop the others, and `onFailure` is told of it
+ * at once.
  */
 export function addEach(
   additions: Addition[],
   wiki: string,
-  onFailure: (failed: Failure[]) => void,
+  onFailure: (failed: Failure) => void,
 ): Promise<IngestResult | null> {
   const names = additions.map(({ name }) => name)
   return whileAdding(names, async () => {
     let last: IngestResult | null = null
-    const failed: Failure[] = []
     for (const addition of additions) {
       try {
         last = await ombrel.wiki.ingest({ source: addition.source, wiki })
       } catch (error) {
-        failed.push({ ...addition, error })
-        onFailure(failed)
+        onFailure({ ...addition, error })
       }
+      countDone()
     }
     return last
-  })
-}
-
-/** Says in one sentence why documents were not added. */
-export function whyNoneAdded(failed: Failure[]): string {
-  const [{ name, error }, ...others] = failed as [Failure, ...Failure[]]
-  if (others.length === 0) return whyNotAdded(name, error)
-  const language = languageNow()
-  const names = failed.map((one) => one.name).join(BETWEEN_NAMES[language])
-  return textIn(language, {
-    en: `Couldn't add ${failed.length} documents: ${names}. Add one of them again to see why.`,
-    zh: `有 ${failed.length} 份文档没能添加：${names}。单独再添加一次，就能看到原因。`,
   })
 }
 

@@ -31,7 +31,7 @@ export function FileTab({ isBusy }: { isBusy: boolean }) {
   const documents = useAddForm((form) => form.documents)
   const texts = TEXTS[useLanguage()]
   const picker = useRef<HTMLInputElement>(null)
-  const pick = (files: Iterable<File>) => !isBusy && pickDocuments(files)
+  const pick = (files: Iterable<File>) => !isBusy && void pickDocuments(files)
   const { isOver, target } = useFileDrop(pick)
 
   return (
