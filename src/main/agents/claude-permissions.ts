@@ -81,8 +81,11 @@ export function claudeWorkspaceRules({ path, level }: WorkspaceAccess): string[]
   return [...rules, ...PROJECT_COMMANDS.flatMap((command) => [`Bash(${command} *)`, `Bash(${command})`])]
 }
 
-/** Two slashes in front of an absolute path mean the root of the disk and not that of the project. */
-const inRule = (path: string) => `//${path.replace(/[[\]*]/g, '\\$&')}`
+/**
+ * Two slashes in front of an absolute path mean the root of the disk and not that of the project. Claude Code takes the first closing
+ * parenthesis for the end of a rule, as in "Plan (final) v2", so any character may stand for one.
+ */
+const inRule = (path: string) => `//${path.replace(/[[\]*]/g, '\\$&').replace(/[()]/g, '?')}`
 
 /**
  * Writes the file that tells Claude Code which tool servers there are, and returns its path. Only the user may read the

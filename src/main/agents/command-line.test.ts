@@ -152,6 +152,16 @@ test('Claude Code may use its workspace and the attached files by each path that
   expect(args).toEqual(expect.arrayContaining(rules))
 })
 
+test('a rule for Claude Code doesn’t end at a parenthesis in the name of a folder or a file', () => {
+  const args = agentArguments('claude', 'claude', 'Go', at('read', '/w/Plan (final) v2'), undefined, [
+    '/a (1) b.csv',
+  ])
+  expect(args.filter((argument) => argument.startsWith('Read('))).toEqual([
+    'Read(///w/Plan ?final? v2/**)',
+    'Read(///a ?1? b.csv)',
+  ])
+})
+
 test.each(['app', 'it’s "new" [1]', "it's `$(exit)` \\", '项目', 'é'])(
   'whatever the user’s settings allow, Claude Code only changes files in its workspace: %s',
   (name) => {
