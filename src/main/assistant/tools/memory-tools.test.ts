@@ -48,6 +48,16 @@ test('a correction replaces the memory, and a forgotten memory is not learned ag
   }
 })
 
+test('a turn that is told what a memory said knows whether that may repeat a mail', async () => {
+  for (const quotesMail of [false, true]) {
+    await saveMemory({ ...MARA, name: `mara-${quotesMail}`, source: 'chat', quotesMail, by: 'user' })
+    const turn = newTurn({ userText: 'Mara has moved to Gamma.' })
+    const moved = { ...MARA, name: `mara-${quotesMail}`, body: 'Mara works at Gamma.' }
+    expect((await call('save_memory', moved, '', turn)).text).toContain('It no longer says')
+    expect(turn.seesMail).toBe(quotesMail)
+  }
+})
+
 test('what the user only points to is kept as the model puts it, and a request in another language or in a question counts as theirs', async () => {
   const offer = { name: 'offer', type: 'fact', body: 'Ann wants the offer by Friday.' }
   usersWish.note = () => ''

@@ -14,7 +14,7 @@ import {
   listSchedules,
   runScheduleNow,
 } from '../../tasks/schedules/schedules.ts'
-import { markMail, markOthersWords, nearnessOf, quotesOthers } from '../trust/others-words.ts'
+import { markStored, nearnessOf, quotesOthers } from '../trust/others-words.ts'
 import { isYes } from '../trust/users-wish.ts'
 import type { Turn } from '../turn.ts'
 import { latestApproval, prepareSchedule } from './prepared-schedule.ts'
@@ -59,13 +59,8 @@ const nameOfTask = ({ task }: Args) => findSchedule(trimmed(task))?.title ?? ''
  */
 function findTask(wanted: unknown, turn: Turn): Schedule | null {
   const task = findSchedule(trimmed(wanted))
-  if (task) markTasks([task], turn)
+  if (task) markStored(turn, [task])
   return task
-}
-
-function markTasks(tasks: readonly Schedule[], turn: Turn): void {
-  if (tasks.some(({ quotesOthers }) => quotesOthers)) markOthersWords(turn, 'atHand')
-  if (tasks.some(({ quotesMail }) => quotesMail)) markMail(turn)
 }
 
 const WHICH_TASK = { type: 'string', description: 'The task id, or its (partial) title' }
@@ -275,7 +270,7 @@ export const listScheduledTasks: Tool = {
   writes: false,
   run(_, turn) {
     const tasks = listSchedules().filter((task) => !hasRung(task))
-    markTasks(tasks, turn)
+    markStored(turn, tasks)
     const lines = tasks.map(lineOf)
     return did(lines.join('\n') || 'No scheduled tasks.')
   },

@@ -17,7 +17,7 @@ import { findWord, tokenize, wordOf } from '../../search/words.ts'
 import { windowHistory } from '../prompt/history-window.ts'
 import { formatActions, readActions, searchActions } from '../recall/action-log.ts'
 import { formatEarlierChat, pairExchanges, searchEarlierChat } from '../recall/earlier-chat.ts'
-import { markMail, markOthersWords, mayQuoteOthers } from '../trust/others-words.ts'
+import { markMail, markOthersWords, markStored, mayQuoteOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
@@ -96,8 +96,7 @@ async function chatAbout(query: string, window: DateWindow | null, turn: Turn): 
 
 async function actionsAbout(query: string, window: DateWindow | null, turn: Turn): Promise<string> {
   const found = await searchActions(query, readActions(), window)
-  if (found.some(({ quotesOthers }) => quotesOthers)) markOthersWords(turn, 'atHand')
-  if (found.some(({ quotesMail }) => quotesMail)) markMail(turn)
+  markStored(turn, found)
   return formatActions(found)
 }
 

@@ -11,7 +11,7 @@ import {
   setTodoDone,
   todoQuotesOthers,
 } from '../../tasks/todos.ts'
-import { markMail, markOthersWords, quotesOthers } from '../trust/others-words.ts'
+import { markStored, quotesOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { did, didNot, type Tool } from './tool.ts'
 
@@ -43,8 +43,10 @@ export const addTodoTool: Tool = {
 
 /** The model reads what these to-dos say. */
 function markTodos(todos: readonly Todo[], turn: Turn): void {
-  if (todos.some(todoQuotesOthers)) markOthersWords(turn, 'atHand')
-  if (todos.some(({ quotesMail }) => quotesMail)) markMail(turn)
+  markStored(
+    turn,
+    todos.map((todo) => ({ ...todo, quotesOthers: todoQuotesOthers(todo) })),
+  )
 }
 
 const NO_SUCH_TODO =

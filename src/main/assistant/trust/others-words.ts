@@ -38,6 +38,15 @@ export function markMail(turn: Turn): void {
   if (turn.copyOf) markMail(turn.copyOf)
 }
 
+/** Records that the model reads what Ombrel has stored, such as a to-do: with each thing, its marks are stored too. */
+export function markStored(
+  turn: Turn,
+  things: readonly Pick<BotMessage, 'quotesOthers' | 'quotesMail'>[],
+): void {
+  if (things.some(({ quotesOthers }) => quotesOthers)) markOthersWords(turn, 'atHand')
+  if (things.some(({ quotesMail }) => quotesMail)) markMail(turn)
+}
+
 /** From the least to the most dangerous. */
 const NEARNESS: Turn['othersWords'][] = ['none', 'recalled', 'atHand', 'read']
 

@@ -13,7 +13,7 @@ import { nameOfCall } from '../approvals/call-view.ts'
 import { formatActions, logAction, readActions } from '../recall/action-log.ts'
 import { unsure } from '../tools/tool.ts'
 import type { ToolCall, Turn } from '../turn.ts'
-import { markMail, markOthersWords } from './others-words.ts'
+import { markStored } from './others-words.ts'
 
 const running = new Set<ToolCall>()
 
@@ -79,8 +79,7 @@ export function unansweredActions(rows: readonly BotMessage[], turn: Turn): stri
   const going = [...running].map((call) => `- still under way: ${nameOfCall(call, 'en')}`)
   const lines = [done, ...going].filter(Boolean)
   if (lines.length === 0) return ''
-  if (going.length > 0 || actions.some(({ quotesOthers }) => quotesOthers)) markOthersWords(turn, 'atHand')
-  if (going.length > 0 || actions.some(({ quotesMail }) => quotesMail)) markMail(turn)
+  markStored(turn, [...actions, ...going.map(() => ({ quotesOthers: true, quotesMail: true }))])
   return [
     "The user's message before this one got no answer, because the turn was cancelled or cut off. This came of it all the same:",
     ...lines,
