@@ -1,0 +1,147 @@
+// Works out which days, and which time of them, some words mean.
+
+import { dayOf, minuteOfDay, shiftDay, timeOfMinutes } from './days.ts'
+import type { Said } from './time-words.ts'
+
+export interface MeantTime {
+  /** The first and the last day, YYYY-MM-DD; both absent if the words name only a time, or only how often. */
+  from?: string
+  to?: string
+  /** HH:MM */
+  time?: string
+  repeats?: true
+}
+
+export function meantTime(said: Said, now: Date, looksBack: boolean): MeantTime {
+  if (said.minutes !== undefined) {
+    const then = new Date(now.getTime() + said.minutes * 60_000)
+    const day = dayOf(then.getTime())
+    return { from: day, to: day, time: timeOfMinutes(minuteOfDay(then)) }
+  }
+  const clock = said.clock === undefined ? undefined : onTheClock(said.clock, said)
+  const named = daysOf(said, now, looksBack, clock)
+  const days = clock !== undefined && clock >= 1440 ? named?.map((day) => shiftDay(day, 1)) : named
+  return {
+    ...(days && { from: days[0]!, to: days[1]! }),
+    ...(clock !== undefined && { time: timeOfMinutes(clock % 1440) }),
+    ...(said.repeats && { repeats: true }),
+  }
+}
+
+/** The minutes after midnight. 今晚12点 is the midnight that ends the day, and has 1440. */
+function onTheClock(clock: number, { part, bare }: Said): number {
+  const isMorning = clock < 720
+  if (clock >= 780) return clock
+  // 凌晨12点
+  if (part === 'night' && !isMorning) return clock - 720
+  if (part === 'evening' || (part === 'afternoon' && isMorning) || (part === 'noon' && clock < 660))
+    return clock + 720
+  // 3点开会 is a meeting in the afternoon.
+  return !part && bare && clock >= 60 && clock < 420 ? clock + 720 : clock
+}
+
+type Days = [first: string, last: string]
+
+function daysOf(said: Said, now: Date, looksBack: boolean, clock?: number): Days | null {
+  return datesOf(said, now, looksBack) ?? daysFromNow(said, now, looksBack, clock)
+}
+
+const dayAt = (year: number, month: number, date: number) => dayOf(new Date(year, month, date).getTime())
+
+/** A month after January 31 is February 28. */
+function inMonths(now: Date, months: number, date: number): string {
+  const [year, month] = [now.getFullYear(), now.getMonth() + months]
+  return dayAt(year, month, Math.min(date, new Date(year, month + 1, 0).getDate()))
+}
+
+/** The day itself, or what the words count from it, as "the last 7 days" and "a week from Friday". */
+function period({ later, since }: Said, day: string): Days {
+  const last = later ? shiftDay(day, later) : day
+  return [since ? shiftDay(last, -since) : last, last]
+}
+
+/** For words that name a month or a day of the month. */
+function datesOf(said: Said, now: Date, looksBack: boolean): Days | null {
+  const today = dayOf(now.getTime())
+  const [year, month, date] = [now.getFullYear(), now.getMonth(), now.getDate()]
+  if (said.nth) {
+    const inMonth = said.month === undefined ? month + (said.months ?? 0) : said.month - 1
+    const day = nthWeekday(said, said.year ?? year, inMonth)
+    if (said.year || said.months || (looksBack ? day <= today : day >= today)) return period(said, day)
+    return period(said, nthWeekday(said, year, inMonth + (looksBack ? -1 : 1) * (said.month ? 12 : 1)))
+  }
+  if (said.month !== undefined) {
+    const named = said.year ?? (said.years === undefined ? undefined : year + said.years)
+    if (said.date === undefined) {
+      const isOver = said.month - 1 < month
+      const nearest = looksBack ? year - (said.month - 1 > month ? 1 : 0) : year + (isOver ? 1 : 0)
+      return partOf(said, named ?? nearest, said.month - 1, looksBack)
+    }
+    const days = (named ? [named] : [year - 1, year, year + 1]).map((inYear) =>
+      dayAt(inYear, said.month! - 1, said.date!),
+    )
+    // Looking ahead, a day of the last week still counts. Looking back, tomorrow does.
+    const nearest = looksBack
+      ? days.findLast((day) => day <= shiftDay(today, 1))
+      : days.find((day) => day >= shiftDay(today, -7))
+    return period(said, nearest ?? days[0]!)
+  }
+  if (said.date !== undefined) {
+    const step = looksBack ? -1 : 1
+    const nearest = step * (said.date - date) < 0 ? step : 0
+    // In November, "the 31st" is that of December.
+    const isMissing = new Date(year, month + nearest, said.date).getDate() !== said.date
+    const named = inMonths(now, said.months ?? nearest + (isMissing ? step : 0), said.date)
+    // "Monday 3rd interview" is no third of the month, unless that is a Monday.
+    const isNamed = !said.ordinal || new Date(`${named}T12:00`).getDay() === said.weekday
+    if (isNamed) return period(said, named)
+  }
+  return null
+}
+
+/** For words that count from today. */
+function daysFromNow(said: Said, now: Date, looksBack: boolean, clock?: number): Days | null {
+  const today = dayOf(now.getTime())
+  const [year, month, date] = [now.getFullYear(), now.getMonth(), now.getDate()]
+  if (said.day !== undefined) {
+    return period(said, said.months ? inMonths(now, said.months, date) : shiftDay(today, said.day))
+  }
+  const monday = shiftDay(today, -((now.getDay() + 6) % 7) + 7 * (said.week ?? 0))
+  if (said.weekend) {
+    const saturday = shiftDay(monday, 5)
+    const isOver = looksBack && said.week === 0 && saturday > today
+    return [0, 1].map((days) => shiftDay(saturday, isOver ? days - 7 : days)) as Days
+  }
+  if (said.weekday !== undefined) {
+    if (said.week || (looksBack && said.week === 0))
+      return period(said, shiftDay(monday, (said.weekday + 6) % 7))
+    const ahead = (said.weekday - now.getDay() + 7) % 7
+    // "Friday 9am", said on a Friday evening
+    const isOver = ahead === 0 && clock !== undefined && clock < minuteOfDay(now)
+    if (isOver && !looksBack && said.week === undefined) return period(said, shiftDay(today, 7))
+    return period(said, shiftDay(today, looksBack && ahead ? ahead - 7 : ahead))
+  }
+  if (said.week !== undefined) return [monday, shiftDay(monday, 6)]
+  if (said.months !== undefined) return partOf(said, year, month + said.months, looksBack)
+  if (said.years === undefined) return said.closes ? period(said, today) : null
+  return said.third
+    ? partOf(said, year + said.years, 11, looksBack)
+    : [dayAt(year + said.years, 0, 1), dayAt(year + said.years, 11, 31)]
+}
+
+function nthWeekday({ weekday = 0, nth = 1 }: Said, year: number, month: number): string {
+  const first = new Date(year, month + (nth < 0 ? 1 : 0), 1)
+  const ahead = (weekday - first.getDay() + 7) % 7
+  return dayAt(first.getFullYear(), first.getMonth(), 1 + ahead + 7 * (nth < 0 ? -1 : nth - 1))
+}
+
+/** A month, or its first, second or last ten days. Looking ahead, its end is a deadline, and so the last day. */
+function partOf({ third }: Said, year: number, month: number, looksBack: boolean): Days {
+  const last = new Date(year, month + 1, 0).getDate()
+  const [from, to] = [
+    [1, 10],
+    [11, 20],
+    [looksBack ? last - 9 : last, last],
+  ][third ?? -1] ?? [1, last]
+  return [from!, to!].map((date) => dayAt(year, month, date)) as Days
+}
