@@ -271,10 +271,30 @@ async function expectWhole(picture: Locator, [width, height]: number[]): Promise
   expect(seen).toEqual(['top', 'bottom', 'left', 'right'])
 }
 
-test('Escape first closes what is open in a dialog, and then the dialog', async () => {
+test('in a dialog, Enter keeps what is chosen in a menu, and Escape closes only what is open', async () => {
   writeData('wiki/default/wiki/harbour.md', '# Harbour\n\nForty boats.\n')
   await button('Meetings').click()
   await button('Start meeting notes').click()
+  // A menu opens at what is chosen, so Enter changes nothing.
+  const { keyboard } = ombrel.page
+  const language = main().getByRole('button', { name: /^Main language/ })
+  const chosen = main().getByRole('menuitemradio', { checked: true })
+  await language.press('Enter')
+  await chosen.and(main().locator(':focus')).waitFor()
+  await keyboard.press('ArrowDown')
+  await main()
+    .getByRole('menuitemradio', { name: /^Mandarin/ })
+    .and(main().locator(':focus'))
+    .waitFor()
+  await keyboard.press('Enter')
+  await chosen.waitFor({ state: 'detached' })
+  expect(await language.innerText()).toBe('中文')
+  await language.press('Enter')
+  await chosen.and(main().locator(':focus')).waitFor()
+  await keyboard.press('Enter')
+  await chosen.waitFor({ state: 'detached' })
+  expect(await language.innerText()).toBe('中文')
+
   const field = main().getByRole('combobox', { name: 'Articles' })
   await field.click()
   const page = main().getByRole('option', { name: 'Harbour' })

@@ -59,6 +59,7 @@ export function AccountMenu() {
       trigger={
         <button
           type="button"
+          title={texts.menu}
           className="group mt-auto flex min-h-11 items-center gap-2.5 rounded-md px-2 py-1.5 text-left max-sm:justify-center transition-colors hover:bg-ink/5 data-[state=open]:bg-ink/5"
         >
           <span className="sr-only">{texts.menu}</span>

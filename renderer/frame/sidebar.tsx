@@ -22,6 +22,8 @@ export function Sidebar() {
           <button
             key={key}
             type="button"
+            // In a narrow window, only the icon can be seen.
+            title={label[language]}
             aria-current={key === view ? 'page' : undefined}
             onClick={() => setView(key)}
             className="flex h-8 items-center gap-2.5 max-sm:h-10 max-sm:justify-center rounded-md px-2.5 text-muted transition-colors hover:bg-ink/5 hover:text-ink aria-[current]:bg-card aria-[current]:font-medium aria-[current]:text-ink aria-[current]:shadow-card dark:aria-[current]:bg-ink/14"

@@ -237,7 +237,7 @@ function CopyButton({ getText }: { getText: () => string }) {
       variant="quiet"
       title={texts.copyMore}
       icon={isCopied ? <Check size={14} /> : <Copy size={14} />}
-      className={classes(isCopied && 'text-accent', hasFailed && 'text-danger')}
+      tone={hasFailed ? 'danger' : isCopied ? 'accent' : undefined}
       onClick={copy}
     >
       {isCopied ? texts.copied : hasFailed ? texts.notCopied : texts.copy}

@@ -62,13 +62,7 @@ export function CopyValue({ value, lang, field }: CopyValueProps) {
           {value}
         </p>
       </div>
-      <Button
-        size="sm"
-        icon={copied && <Check size={13} />}
-        aria-describedby={valueId}
-        onClick={copy}
-        className="rounded-full"
-      >
+      <Button size="sm" icon={copied && <Check size={13} />} aria-describedby={valueId} onClick={copy}>
         {copied ? texts.copied : texts.copy}
       </Button>
     </div>

@@ -85,7 +85,7 @@ export function PermissionLine({
           disabled={isDisabled}
           aria-describedby={titleId}
           onClick={onPress}
-          className={isSkipped ? 'text-muted' : undefined}
+          tone={isSkipped ? 'quiet' : undefined}
         >
           {isRunning ? texts.asking : texts.buttons[cta]}
         </Button>

@@ -63,7 +63,7 @@ export function AddSchedule({ kind, opener }: { kind: Kind; opener: RefObject<HT
         maxLength={LONGEST_TITLE}
         value={title}
         onChange={(event) => useAddForm.setState({ title: event.target.value })}
-        className="min-w-52 flex-1"
+        className="flex-1 basis-52"
       />
       <WhenFields
         timing={fields}

@@ -384,7 +384,8 @@ function Card({ badge, title, text, timeLeft, closeLabel, onOpen, children }: Ca
           size="sm"
           icon={<X size={14} />}
           onClick={once(dismiss)}
-          className="relative rounded-full"
+          isRound
+          className="relative"
         />
       </article>
     </div>

@@ -91,7 +91,8 @@ export function MeetingLanguagePicker() {
             icon={<span aria-hidden className="size-2 shrink-0 rounded-full bg-accent" />}
             disabled={problem !== null}
             onClick={startPicked}
-            className="min-w-0 flex-1 shrink"
+            isShrinkable
+            className="flex-1"
           >
             {starting ? texts.starting : texts.start(languageName(pickedLanguage, interfaceLanguage))}
           </Button>

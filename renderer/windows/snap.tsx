@@ -61,7 +61,8 @@ export function SnapActions() {
             icon={<X size={14} />}
             disabled={isAnswered}
             onClick={() => answerSnap('cancel')}
-            className="absolute -top-1.5 -right-1.5 rounded-full bg-surface shadow-float"
+            isRound
+            className="absolute -top-1.5 -right-1.5 bg-surface shadow-float"
           />
         </div>
         <div className="flex shrink-0 justify-center gap-1.5">

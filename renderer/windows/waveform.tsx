@@ -1,6 +1,7 @@
 // Moving bars that show that Ombrel is listening. They jump when new words are recognized, and calm down in between.
 
 import { useEffect, useRef, useState } from 'react'
+import { wantsLessMotion } from '../ui/behaviour/less-motion.ts'
 
 const BAR_COUNT = 14
 const STEP_MS = 110
@@ -16,7 +17,7 @@ export function Waveform({ live, text }: { live: boolean; text: string }) {
   }, [text])
 
   useEffect(() => {
-    if (!live) return
+    if (!live || wantsLessMotion()) return
     const timer = setInterval(() => {
       energy.current = Math.max(0.3, energy.current * 0.93)
       setLevels((before) =>

@@ -132,7 +132,7 @@ export function WorkspaceCard({ workspace, isCurrent, now }: WorkspaceCardProps)
             value={level}
             options={LEVELS.map((value) => ({ value, label: levels[value].short }))}
             onChange={(next) => void changeLevel(id, next)}
-            className="font-medium text-ink"
+            className="font-medium"
           />
         </span>
         <p className="min-w-0 flex-1 basis-64 py-1 text-sm text-pretty text-muted">{levels[level].blurb}</p>

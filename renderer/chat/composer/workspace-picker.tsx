@@ -54,7 +54,7 @@ export function WorkspacePicker() {
           variant="quiet"
           icon={<Folder size={14} aria-hidden />}
           title={current ? `${current.path} · ${state}` : texts.pick}
-          className="min-w-0 shrink! px-2"
+          isShrinkable
         >
           <span className="inline-block max-w-48 truncate align-bottom">{current?.name ?? texts.none}</span>
           {current?.missing && <span className="text-danger"> · {texts.gone}</span>}

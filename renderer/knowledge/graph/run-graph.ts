@@ -2,6 +2,7 @@
 // a node.
 
 import type { KnowledgeGraph } from '../../../src/shared/contract/knowledge.ts'
+import { wantsLessMotion } from '../../ui/behaviour/less-motion.ts'
 import { draw } from './draw.ts'
 import { createLayout, isSettled, moveNodes, type Node } from './layout.ts'
 import { nodeAt, type Point, roomFor, toPlane, type View, zoom } from './view.ts'
@@ -31,7 +32,7 @@ export function runGraph(canvas: HTMLCanvasElement, graph: KnowledgeGraph, { onO
   let frame = 0
   let steps = 0
 
-  const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches
+  const isStill = wantsLessMotion()
   const isMoving = () => !isSettled(layout) && !(isStill && steps >= STILL_STEPS)
 
   function next() {

@@ -31,9 +31,11 @@ export function PageRow({ page, wiki, isSelected, isStop }: PageRowProps) {
     <span className="flex min-w-0 items-center gap-1.5 text-sm text-faint">
       <KindChip page={page} />
       {wiki && (
-        <Chip title={spaceName(wiki, language)} className="h-4! max-w-24 shrink-0">
-          {spaceName(wiki, language)}
-        </Chip>
+        <span className="flex max-w-24 shrink-0">
+          <Chip title={spaceName(wiki, language)} className="h-4!">
+            {spaceName(wiki, language)}
+          </Chip>
+        </span>
       )}
       <span className="truncate">{pageCaption(page, language)}</span>
     </span>

@@ -17,7 +17,7 @@ export function RenameField({ title, ...ways }: RenameFieldProps) {
       label={textIn(useLanguage(), { en: `New title of ${title}`, zh: `${title} 的新标题` })}
       initial={title}
       onFocus={(event) => event.currentTarget.select()}
-      className="-mx-1 text-base font-medium"
+      className="-mx-1 px-1 text-base font-medium"
     />
   )
 }

@@ -5,6 +5,7 @@ import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
 import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
 import { useApp } from '../../app/store.ts'
 import { takeFocus } from '../../ui/behaviour/keep-focus.ts'
+import { wantsLessMotion } from '../../ui/behaviour/less-motion.ts'
 import { Button } from '../../ui/button.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { Lightbox } from '../../ui/overlays/lightbox.tsx'
@@ -157,7 +158,8 @@ function jumpTo(section: SectionName) {
   const target = document.getElementById(sectionId(section))
   // Tab continues from the section. The focus moves at once, since later it could be taken from a field that the user has opened.
   target?.focus({ preventScroll: true })
-  const scroll = () => target?.scrollIntoView({ behavior: 'smooth', block: 'start' })
+  const behavior = wantsLessMotion() ? 'auto' : 'smooth'
+  const scroll = () => target?.scrollIntoView({ behavior, block: 'start' })
   if (section !== 'transcript') return scroll()
   usePage.setState({ isTranscriptOpen: true })
   setTimeout(scroll, TRANSCRIPT_WAIT_MS)

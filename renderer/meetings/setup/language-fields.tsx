@@ -39,7 +39,7 @@ export function LanguagesField() {
       <Menu
         align="start"
         trigger={
-          <Button aria-label={texts.main + chipName(main)} className="px-2.5">
+          <Button aria-label={texts.main + chipName(main)}>
             <span className="flex items-center gap-1.5">
               {chipName(main)}
               <ChevronsUpDown size={13} className="text-faint" aria-hidden />

@@ -33,7 +33,7 @@ export function FieldForm({ onType, onSend, takesFocus, className, children, ...
         ref={takesFocus ? focusAtOnce : undefined}
         hideLabel
         onChange={(event) => onType(event.target.value)}
-        className="min-w-48 flex-1"
+        className="flex-1 basis-48"
       />
       {children}
     </form>

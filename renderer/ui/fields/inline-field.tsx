@@ -41,7 +41,7 @@ export function InlineField({ label, initial, onCommit, onCancel, className, ...
         leave(onCancel)
       }}
       className={classes(
-        'w-full rounded-sm border border-ink/45 bg-card px-1 text-ink outline-3 outline-ink/10',
+        'w-full rounded-sm border border-ink/45 bg-card text-ink outline-3 outline-ink/10',
         className,
       )}
     />

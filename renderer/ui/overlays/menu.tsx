@@ -4,7 +4,14 @@
 import { Check } from 'lucide-react'
 import * as PointerMenu from 'radix-ui/context-menu'
 import * as DropdownMenu from 'radix-ui/dropdown-menu'
-import { createContext, type MouseEvent, type ReactElement, type ReactNode, useContext } from 'react'
+import {
+  createContext,
+  type FocusEvent,
+  type MouseEvent,
+  type ReactElement,
+  type ReactNode,
+  useContext,
+} from 'react'
 import { InertBackground } from '../behaviour/inert-background.ts'
 import { classes } from '../classes.ts'
 
@@ -49,6 +56,7 @@ export function Menu({
           sideOffset={4}
           collisionPadding={8}
           onCloseAutoFocus={onClosed}
+          onFocus={beginAtChosen}
           className={classes(PANEL, 'max-h-(--radix-dropdown-menu-content-available-height)', className)}
         >
           <InertBackground />
@@ -57,6 +65,17 @@ export function Menu({
       </DropdownMenu.Portal>
     </DropdownMenu.Root>
   )
+}
+
+/** A menu with a choice opens at what is chosen, so that Enter changes nothing. The library begins with the first item. */
+function beginAtChosen(event: FocusEvent<HTMLElement>) {
+  const { currentTarget: menu, target, relatedTarget } = event
+  // The menu itself also gets the focus when the pointer leaves an item.
+  const isOpening = target === menu && !menu.contains(relatedTarget)
+  const chosen = isOpening && menu.querySelector<HTMLElement>('[role=menuitemradio][aria-checked=true]')
+  if (!chosen) return
+  event.preventDefault()
+  chosen.focus()
 }
 
 interface ContextMenuProps {
@@ -131,7 +150,14 @@ export function MenuItem({ icon, children, onSelect, checked, disabled, danger, 
     )
   }
   return (
-    <CheckboxItem className={look} checked={checked} disabled={disabled} onSelect={onSelect}>
+    // The library's own items of a choice would need an element around all of them.
+    <CheckboxItem
+      role="menuitemradio"
+      className={look}
+      checked={checked}
+      disabled={disabled}
+      onSelect={onSelect}
+    >
       {content}
       <Check size={14} className={classes('shrink-0', !checked && 'invisible')} aria-hidden />
     </CheckboxItem>
