@@ -1,13 +1,13 @@
 // The object `ombrel`, with which every page talks to the core. It names all requests and events, and contains no
 // rules.
 
+import type { ScheduleChange } from '../src/shared/contract/bot-schedules.ts'
 import type { CalendarSource } from '../src/shared/contract/calendar.ts'
 import type { EventName, PushedEvents } from '../src/shared/contract/events.ts'
 import type { KnowledgeScope } from '../src/shared/contract/meetings.ts'
 import type { LiveActionFeedback, LiveActionSuggestion } from '../src/shared/contract/recording.ts'
 import type { Channel, Requests } from '../src/shared/contract/requests.ts'
-import type { ScheduleChange } from '../src/shared/contract/schedules.ts'
-import type { ShareOptions, ShareTarget } from '../src/shared/contract/sharing.ts'
+import type { ShareOptions, ShareTarget } from '../src/shared/contract/share.ts'
 
 /** How requests and events travel between a page and the core. */
 export interface Transport {

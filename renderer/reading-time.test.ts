@@ -1,4 +1,4 @@
-import type { KnowledgeEntity } from '../src/shared/contract/knowledge.ts'
+import type { KnowledgeEntity } from '../src/shared/contract/wiki.ts'
 import { testReadingTime } from '../src/testing/hostile-texts.ts'
 import { friendlyError } from './app/error-text.ts'
 import { splitReply } from './chat/split-reply.ts'

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { AgentHealth } from '../../src/shared/contract/agents.ts'
+import type { AgentHealth } from '../../src/shared/contract/bot-agents.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 import { installFakeStorage } from '../testing/fake-storage.ts'
 

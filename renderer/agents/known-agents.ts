@@ -3,7 +3,7 @@
 
 import { create } from 'zustand'
 import { AGENT_ORDER, type AgentId } from '../../src/shared/agent-profiles.ts'
-import type { AgentHealth } from '../../src/shared/contract/agents.ts'
+import type { AgentHealth } from '../../src/shared/contract/bot-agents.ts'
 import { followState } from '../app/late-answers.ts'
 import { recall, remember } from '../app/remembered.ts'
 import { ombrel } from '../ombrel.ts'

@@ -1,7 +1,7 @@
 // Tells the user whether the search is ready, and whether it finds pages by their meaning or only by their words.
 
 import { useEffect, useState } from 'react'
-import type { SemanticStatus } from '../../src/shared/contract/knowledge.ts'
+import type { SemanticStatus } from '../../src/shared/contract/wiki.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { ombrel } from '../ombrel.ts'
 import { followState } from './late-answers.ts'

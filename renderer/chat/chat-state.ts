@@ -3,7 +3,7 @@
 // back.
 
 import { create } from 'zustand'
-import type { AgentRun, BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/chat.ts'
+import type { AgentRun, BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/bot-chat.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { isOfTask } from '../../src/shared/tasks/task-line.ts'
 import { languageOfText } from '../../src/shared/words/language-of-text.ts'

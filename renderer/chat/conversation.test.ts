@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/chat.ts'
+import type { BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/bot-chat.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 import { installFakeStorage } from '../testing/fake-storage.ts'
 

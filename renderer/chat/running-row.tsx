@@ -1,4 +1,4 @@
-import type { RunningTurn } from '../../src/shared/contract/chat.ts'
+import type { RunningTurn } from '../../src/shared/contract/bot-chat.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
 import { useLanguage } from '../ui/language.ts'
 import { AssistantName } from './assistant-row.tsx'

@@ -1,6 +1,6 @@
 import { BookOpen, ChevronDown } from 'lucide-react'
 import { useState } from 'react'
-import type { ChatSource } from '../../src/shared/contract/chat.ts'
+import type { ChatSource } from '../../src/shared/contract/bot-chat.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { pageKey, spaceName } from '../../src/shared/knowledge/page-place.ts'
 import { useApp } from '../app/store.ts'

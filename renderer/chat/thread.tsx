@@ -1,7 +1,7 @@
 // The messages of the conversation, the newest at the end, followed by what the assistant is doing.
 
 import { type RefObject, useRef, useState } from 'react'
-import type { RunningTurn } from '../../src/shared/contract/chat.ts'
+import type { RunningTurn } from '../../src/shared/contract/bot-chat.ts'
 import { dayLabel } from '../../src/shared/dates/day-labels.ts'
 import { dayOf } from '../../src/shared/dates/days.ts'
 import { textIn } from '../../src/shared/interface-language.ts'

@@ -3,7 +3,7 @@
 import { Clock, FileText } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { readAskedElsewhere } from '../../src/shared/chat/asked-elsewhere.ts'
-import type { ChatAttachment } from '../../src/shared/contract/chat.ts'
+import type { ChatAttachment } from '../../src/shared/contract/bot-chat.ts'
 import { googleCommand, wordsOfCommand } from '../../src/shared/google-setup.ts'
 import { CopyIconButton } from '../app/copy-icon-button.tsx'
 import { takeAnswer } from '../app/late-answers.ts'

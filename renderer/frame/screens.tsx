@@ -13,7 +13,7 @@ import {
   Users,
 } from 'lucide-react'
 import type { ComponentType } from 'react'
-import type { WiredApp } from '../../src/shared/contract/ai-apps.ts'
+import type { WiredApp } from '../../src/shared/contract/agents.ts'
 import type { Texts } from '../../src/shared/interface-language.ts'
 import { type LateScreen, lateScreen } from '../app/late-screen.tsx'
 import type { View } from '../app/navigation.ts'

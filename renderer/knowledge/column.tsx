@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react'
 import { type KeyboardEvent, memo, useMemo, useRef, useState } from 'react'
-import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../src/shared/contract/wiki.ts'
 import { SHARED_WIKI } from '../../src/shared/knowledge/page-place.ts'
 import { useSearchState } from '../app/search-state.ts'
 import { Button } from '../ui/button.tsx'

@@ -1,4 +1,4 @@
-import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../src/shared/contract/wiki.ts'
 import { classes } from '../ui/classes.ts'
 import { useLanguage } from '../ui/language.ts'
 import { NOTE_COLORS } from '../ui/note-colors.ts'

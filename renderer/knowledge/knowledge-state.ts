@@ -1,7 +1,7 @@
 // What the Knowledge screen shows, and how each thing that happens changes this. The user, links, searches from other screens and
 // added documents all change this one state, so all rules that connect its parts are kept here.
 
-import type { PagePlace, WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
+import type { PagePlace, WikiPageMeta } from '../../src/shared/contract/wiki.ts'
 import { COMMON_WIKI, pageKey, SHARED_WIKI, samePage } from '../../src/shared/knowledge/page-place.ts'
 import { byCharacters } from '../../src/shared/text.ts'
 import { ALL_SPACES, inSegment, type Segment } from './page-kinds.ts'

@@ -1,7 +1,7 @@
 // Links, the palette and other screens can lead to a page, a search or a space in Knowledge. They put their wish into the store
 // of the main window, where the Knowledge screen picks it up.
 
-import type { PagePlace } from '../../src/shared/contract/knowledge.ts'
+import type { PagePlace } from '../../src/shared/contract/wiki.ts'
 import { textIn } from '../../src/shared/interface-language.ts'
 import { linkedPages } from '../../src/shared/knowledge/linked-page.ts'
 import { newestOnly } from '../app/late-answers.ts'

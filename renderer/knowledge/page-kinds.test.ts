@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../src/shared/contract/wiki.ts'
 import { categoryOf, displayTitle, inSegment, pageCaption, pageKind, viaOf } from './page-kinds.ts'
 
 const NOON = new Date(2026, 8, 29, 12).getTime()

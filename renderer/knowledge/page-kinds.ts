@@ -1,6 +1,6 @@
 // Finds out what kind of thing a knowledge page is about, and how lists show this.
 
-import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../src/shared/contract/wiki.ts'
 import { shortDateIn } from '../../src/shared/dates/day-labels.ts'
 import { type InterfaceLanguage, type Texts, textIn } from '../../src/shared/interface-language.ts'
 import type { CaptureVia } from '../../src/shared/knowledge/capture-vias.ts'

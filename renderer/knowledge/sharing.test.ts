@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { WikiPageMeta } from '../../src/shared/contract/knowledge.ts'
-import type { ShareRecord } from '../../src/shared/contract/sharing.ts'
+import type { ShareRecord } from '../../src/shared/contract/share.ts'
+import type { WikiPageMeta } from '../../src/shared/contract/wiki.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 
 const PLAN: WikiPageMeta = { wiki: 'work', section: 'wiki', relPath: 'wiki/plan.md', title: 'Plan', mtime: 1 }

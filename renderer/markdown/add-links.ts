@@ -1,7 +1,7 @@
 // Adds links to Markdown: to the people and projects that a text mentions, and for citations such as [[Pricing]].
 // `link-target.ts` reads these links.
 
-import type { KnowledgeEntity } from '../../src/shared/contract/knowledge.ts'
+import type { KnowledgeEntity } from '../../src/shared/contract/wiki.ts'
 import { extOf, IMAGE_TYPES } from '../../src/shared/documents.ts'
 import { pageKey } from '../../src/shared/knowledge/page-place.ts'
 import { changeOutsideCode, changeProse, standalone } from '../../src/shared/knowledge/prose.ts'

@@ -1,7 +1,7 @@
 // Takes the Markdown marks out of a snippet, the part of a page around the words that a search has found. The line breaks of a
 // snippet have become spaces, and it can begin or end in the middle of a link.
 
-import type { WikiSearchHit } from '../../src/shared/contract/knowledge.ts'
+import type { WikiSearchHit } from '../../src/shared/contract/wiki.ts'
 import { inOneLine } from '../../src/shared/text.ts'
 
 /** What a reader of the page doesn't see. If an expression has a group, the text of the group is shown. */

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Schedule } from '../../src/shared/contract/schedules.ts'
+import type { Schedule } from '../../src/shared/contract/bot-schedules.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 
 const stretch: Schedule = {

@@ -1,6 +1,6 @@
 // The list of scheduled tasks, which several screens share, and what the user can do with a task in it.
 
-import type { Schedule } from '../../src/shared/contract/schedules.ts'
+import type { Schedule } from '../../src/shared/contract/bot-schedules.ts'
 import { createKnownList } from '../app/known-list.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
+import type { Schedule, ScheduleSpec } from '../../src/shared/contract/bot-schedules.ts'
 import { nextRunLabel } from './next-run-label.ts'
 
 /** A Tuesday at ten in the morning. */

@@ -1,6 +1,6 @@
 // The text in the list of scheduled tasks that says when a task runs next, or why it doesn't run.
 
-import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
+import type { Schedule, ScheduleSpec } from '../../src/shared/contract/bot-schedules.ts'
 import { isWorkWeek } from '../../src/shared/dates/calendar-words.ts'
 import { shortDateIn, shortWeekday, timeOfDay } from '../../src/shared/dates/day-labels.ts'
 import { dayOf, shiftDay } from '../../src/shared/dates/days.ts'

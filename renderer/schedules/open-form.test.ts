@@ -4,7 +4,7 @@ import type {
   Schedule,
   ScheduleChange,
   ScheduleSpec,
-} from '../../src/shared/contract/schedules.ts'
+} from '../../src/shared/contract/bot-schedules.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 import { installFakeStorage } from '../testing/fake-storage.ts'
 

@@ -1,7 +1,7 @@
 // The state of the form that adds or changes a scheduled task. The typed text is kept when the drawer or the window closes.
 
 import { create } from 'zustand'
-import type { Runner, Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
+import type { Runner, Schedule, ScheduleSpec } from '../../src/shared/contract/bot-schedules.ts'
 import { TASK_TITLE_CHARS, wordsToSay } from '../../src/shared/tasks/plain-reminder.ts'
 import { keepTyped } from '../app/account-drafts.ts'
 import { showActionToast, showFailure, showUndoToast } from '../app/toast.tsx'

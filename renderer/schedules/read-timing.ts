@@ -1,4 +1,4 @@
-import type { ScheduleSpec } from '../../src/shared/contract/schedules.ts'
+import type { ScheduleSpec } from '../../src/shared/contract/bot-schedules.ts'
 import type { Texts } from '../../src/shared/interface-language.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { languageNow } from '../ui/language.ts'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ScheduleSpec } from '../../src/shared/contract/schedules.ts'
+import type { ScheduleSpec } from '../../src/shared/contract/bot-schedules.ts'
 import { fieldsFromSpec, type Repeat, specFromFields } from './schedule-fields.ts'
 
 beforeEach(() => {

@@ -1,6 +1,6 @@
 // The form fields in which the user says when a task runs, and how they are turned into the schedule that is stored, and back.
 
-import type { ScheduleSpec } from '../../src/shared/contract/schedules.ts'
+import type { ScheduleSpec } from '../../src/shared/contract/bot-schedules.ts'
 import { isWorkWeek, WORKDAYS } from '../../src/shared/dates/calendar-words.ts'
 import { timeOfDay } from '../../src/shared/dates/day-labels.ts'
 import { atLocal, dayOf, minutesOf, timeOfMinutes } from '../../src/shared/dates/days.ts'

@@ -1,6 +1,6 @@
 import { CalendarClock, Folder, Play, Trash2 } from 'lucide-react'
 import { useId } from 'react'
-import type { Schedule } from '../../src/shared/contract/schedules.ts'
+import type { Schedule } from '../../src/shared/contract/bot-schedules.ts'
 import { taskName, taskNameNow } from '../../src/shared/tasks/plain-reminder.ts'
 import { worksInFolder } from '../../src/shared/tasks/works-in-folder.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'

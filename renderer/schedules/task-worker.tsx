@@ -1,6 +1,6 @@
 import { Folder } from 'lucide-react'
 import { isAgentId } from '../../src/shared/agent-profiles.ts'
-import type { Schedule } from '../../src/shared/contract/schedules.ts'
+import type { Schedule } from '../../src/shared/contract/bot-schedules.ts'
 import { type InterfaceLanguage, textIn } from '../../src/shared/interface-language.ts'
 import { AgentAvatar } from '../agents/agent-avatar.tsx'
 import { useWorkspaces } from '../workspaces/known-workspaces.ts'

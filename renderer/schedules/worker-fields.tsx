@@ -2,7 +2,7 @@
 
 import { useEffect } from 'react'
 import { AGENT_ORDER, isAgentId } from '../../src/shared/agent-profiles.ts'
-import type { Runner, Schedule } from '../../src/shared/contract/schedules.ts'
+import type { Runner, Schedule } from '../../src/shared/contract/bot-schedules.ts'
 import type { ListedWorkspace } from '../../src/shared/contract/workspaces.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { worksInFolder } from '../../src/shared/tasks/works-in-folder.ts'

@@ -1,8 +1,8 @@
 // Says in the form of a scheduled task what becomes of the user's choice: who carries the task out, and in which folder.
 
 import { agentDisplayName, agentStateLine, isAgentId } from '../../src/shared/agent-profiles.ts'
-import type { AgentHealth } from '../../src/shared/contract/agents.ts'
-import type { Runner, Schedule } from '../../src/shared/contract/schedules.ts'
+import type { AgentHealth } from '../../src/shared/contract/bot-agents.ts'
+import type { Runner, Schedule } from '../../src/shared/contract/bot-schedules.ts'
 import type { ListedWorkspace } from '../../src/shared/contract/workspaces.ts'
 import { type InterfaceLanguage, textIn } from '../../src/shared/interface-language.ts'
 import { LEVEL_TEXTS } from '../workspaces/levels.ts'

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
-import type { ShareRecord } from '../../src/shared/contract/sharing.ts'
+import type { ShareRecord } from '../../src/shared/contract/share.ts'
 import { calendarDateIn } from '../../src/shared/dates/day-labels.ts'
 import { showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { Discoverable } from '../../src/shared/contract/sharing.ts'
+import type { Discoverable } from '../../src/shared/contract/share.ts'
 import { createSavedSettings, useSavedSettings } from '../app/saved-settings.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { ombrel } from '../ombrel.ts'

@@ -2,12 +2,7 @@
 // core sends them and tells every window, so a send that was started in one window can be undone in another.
 
 import { createStore } from 'zustand'
-import type {
-  NotesPlan,
-  NotesSections,
-  PendingNotes,
-  ShareRecord,
-} from '../../src/shared/contract/sharing.ts'
+import type { NotesPlan, NotesSections, PendingNotes, ShareRecord } from '../../src/shared/contract/share.ts'
 import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
 import { USUAL_NOTES } from '../../src/shared/meetings/usual-notes.ts'

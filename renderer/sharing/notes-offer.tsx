@@ -1,5 +1,5 @@
 import { Mail } from 'lucide-react'
-import type { NotesPlan, ShareRecord } from '../../src/shared/contract/sharing.ts'
+import type { NotesPlan, ShareRecord } from '../../src/shared/contract/share.ts'
 import { shortDateIn } from '../../src/shared/dates/day-labels.ts'
 import { BETWEEN_NAMES, type InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { Button } from '../ui/button.tsx'

@@ -1,6 +1,6 @@
 // What the user reads about a meeting's notes that are sent by e-mail: which parts go, when, to whom, and what failed.
 
-import type { NotesSections, PendingNotes, ShareRecord } from '../../src/shared/contract/sharing.ts'
+import type { NotesSections, PendingNotes, ShareRecord } from '../../src/shared/contract/share.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { BETWEEN_NAMES, type InterfaceLanguage, type Texts } from '../../src/shared/interface-language.ts'
 import { firstNames, joinedUpTo } from './people-names.ts'

@@ -1,7 +1,7 @@
 import { CircleCheck, X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
-import type { NotesPlan, PendingNotes, ShareRecord } from '../../src/shared/contract/sharing.ts'
+import type { NotesPlan, PendingNotes, ShareRecord } from '../../src/shared/contract/share.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
 import { Button } from '../ui/button.tsx'

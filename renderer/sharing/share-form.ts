@@ -2,7 +2,7 @@
 // something is shared already, sending again changes only the options that the user has changed.
 
 import { createStore } from 'zustand'
-import type { NotesPlan, ShareOptions, ShareRecord, ShareTarget } from '../../src/shared/contract/sharing.ts'
+import type { NotesPlan, ShareOptions, ShareRecord, ShareTarget } from '../../src/shared/contract/share.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { hasExpired, sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { friendlyError } from '../app/error-text.ts'

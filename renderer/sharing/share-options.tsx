@@ -1,5 +1,5 @@
 import { useStore } from 'zustand'
-import type { ShareTarget } from '../../src/shared/contract/sharing.ts'
+import type { ShareTarget } from '../../src/shared/contract/share.ts'
 import { CheckBox } from '../ui/fields/check-box.tsx'
 import { TextArea, TextField } from '../ui/fields/field.tsx'
 import { Select } from '../ui/fields/select.tsx'

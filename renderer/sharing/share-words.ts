@@ -1,6 +1,6 @@
 // What the user reads about a share: whom it has reached, and how long its links work.
 
-import type { ShareRecord } from '../../src/shared/contract/sharing.ts'
+import type { ShareRecord } from '../../src/shared/contract/share.ts'
 import { shortDateIn } from '../../src/shared/dates/day-labels.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import type { Expiry, SharePerson } from './share-form.ts'

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import type { ShareTarget } from '../../src/shared/contract/sharing.ts'
+import type { ShareTarget } from '../../src/shared/contract/share.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { CheckBox } from '../ui/fields/check-box.tsx'

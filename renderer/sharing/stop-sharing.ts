@@ -2,7 +2,7 @@
 // stop sharing.
 
 import { create } from 'zustand'
-import type { ShareRecord, ShareTarget } from '../../src/shared/contract/sharing.ts'
+import type { ShareRecord, ShareTarget } from '../../src/shared/contract/share.ts'
 import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { ombrel } from '../ombrel.ts'
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { NewSchedule, Schedule } from '../../src/shared/contract/schedules.ts'
+import type { NewSchedule, Schedule } from '../../src/shared/contract/bot-schedules.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 
 let core: ReturnType<typeof installFakeCore>

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { create } from 'zustand'
-import type { Schedule } from '../../src/shared/contract/schedules.ts'
+import type { Schedule } from '../../src/shared/contract/bot-schedules.ts'
 import { discardForm, openForm, useTaskForm } from '../schedules/open-form.ts'
 import { ScheduleForm } from '../schedules/schedule-form.tsx'
 import { useLanguage } from '../ui/language.ts'

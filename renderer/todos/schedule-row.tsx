@@ -1,6 +1,6 @@
 import { Pause, Play, StepForward, Trash2 } from 'lucide-react'
 import { useId } from 'react'
-import type { Schedule } from '../../src/shared/contract/schedules.ts'
+import type { Schedule } from '../../src/shared/contract/bot-schedules.ts'
 import { taskNameNow } from '../../src/shared/tasks/plain-reminder.ts'
 import { removeSchedule, runSchedule, setScheduleEnabled } from '../schedules/known-schedules.ts'
 import { classes } from '../ui/classes.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
+import type { Schedule, ScheduleSpec } from '../../src/shared/contract/bot-schedules.ts'
 import { reminders, routines, timingLine } from './schedule-words.ts'
 
 const now = new Date(2026, 8, 29, 10, 0)

@@ -1,6 +1,6 @@
 // Decides which scheduled tasks are listed as reminders and which as routines, and words the time of each.
 
-import type { Schedule, ScheduleSpec } from '../../src/shared/contract/schedules.ts'
+import type { Schedule, ScheduleSpec } from '../../src/shared/contract/bot-schedules.ts'
 import { CHINESE_WEEKDAYS, isWorkWeek, ordinal, WEEKDAYS } from '../../src/shared/dates/calendar-words.ts'
 import { whenLabel } from '../../src/shared/dates/day-labels.ts'
 import { timeOfMinutes } from '../../src/shared/dates/days.ts'

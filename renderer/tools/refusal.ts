@@ -1,4 +1,4 @@
-import type { WriteResult } from '../../src/shared/contract/connections.ts'
+import type { WriteResult } from '../../src/shared/contract/tools.ts'
 import { friendlyError } from '../app/error-text.ts'
 
 /** Returns why a credential in the vault could not be changed, or null when it was. */

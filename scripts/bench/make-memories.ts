@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { MEMORY_TYPES } from '../../src/shared/contract/memory.ts'
+import { MEMORY_TYPES } from '../../src/shared/contract/bot-memory.ts'
 
 const WORDS =
   'kestrel osprey pricing renewal launch budget supplier designer prefers meets every second Monday office client roadmap tea'.split(

@@ -21,7 +21,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { BotMessage } from '../../src/shared/contract/chat.ts'
+import type { BotMessage } from '../../src/shared/contract/bot-chat.ts'
 import type { DictationHistoryEntry } from '../../src/shared/contract/dictation.ts'
 import type { Todo } from '../../src/shared/contract/todos.ts'
 import { HUB_PORT, hubEnvironment } from '../../stand-ins/model-hub.ts'

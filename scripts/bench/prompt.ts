@@ -1,6 +1,6 @@
 import { composePrompt } from '../../src/main/assistant/prompt/compose.ts'
 import { createTurn } from '../../src/main/assistant/turn.ts'
-import type { BotMessage } from '../../src/shared/contract/chat.ts'
+import type { BotMessage } from '../../src/shared/contract/bot-chat.ts'
 import { type Figure, medians } from './figure.ts'
 import { inFreshHome } from './fresh-home.ts'
 import { makeMeetings } from './make-meetings.ts'

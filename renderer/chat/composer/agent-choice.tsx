@@ -2,7 +2,7 @@
 
 import { create } from 'zustand'
 import { AGENT_PROFILES, type AgentId, agentStateLine } from '../../../src/shared/agent-profiles.ts'
-import type { AgentChoice } from '../../../src/shared/contract/chat.ts'
+import type { AgentChoice } from '../../../src/shared/contract/bot-chat.ts'
 import { AgentAvatar } from '../../agents/agent-avatar.tsx'
 import { useAgents } from '../../agents/known-agents.ts'
 import { assistantSettings, useHasTeam } from '../../app/assistant-settings.ts'

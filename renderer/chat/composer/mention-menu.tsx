@@ -2,7 +2,7 @@
 
 import { type KeyboardEvent, useState } from 'react'
 import { AGENT_PROFILES, agentStateLine } from '../../../src/shared/agent-profiles.ts'
-import type { AgentHealth } from '../../../src/shared/contract/agents.ts'
+import type { AgentHealth } from '../../../src/shared/contract/bot-agents.ts'
 import { AgentAvatar } from '../../agents/agent-avatar.tsx'
 import { useAgents } from '../../agents/known-agents.ts'
 import { StateDot } from '../../agents/state-dot.tsx'

@@ -1,7 +1,7 @@
 // Sends the user's messages to the assistant, whether they were typed, chosen with a button or come from another screen.
 
 import { MOST_IMAGES } from '../../../src/shared/chat/attachment-limits.ts'
-import type { BotSendRequest } from '../../../src/shared/contract/chat.ts'
+import type { BotSendRequest } from '../../../src/shared/contract/bot-chat.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { ombrel } from '../../ombrel.ts'
 import { workspacesKnown } from '../../workspaces/known-workspaces.ts'

@@ -3,7 +3,7 @@
 
 import { RotateCw } from 'lucide-react'
 import { useState } from 'react'
-import type { AboutItem, AboutPage as Page } from '../../../src/shared/contract/memory.ts'
+import type { AboutItem, AboutPage as Page } from '../../../src/shared/contract/bot-memory.ts'
 import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
 import { atLocal } from '../../../src/shared/dates/days.ts'
 import { Markdown } from '../../markdown/markdown.tsx'

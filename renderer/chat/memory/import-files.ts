@@ -1,6 +1,6 @@
 // Adds files about the user, such as a CV, to Knowledge. A new memory for each tells the assistant where to find it.
 
-import type { IngestResult } from '../../../src/shared/contract/knowledge.ts'
+import type { IngestResult } from '../../../src/shared/contract/wiki.ts'
 import { COMMON_WIKI } from '../../../src/shared/knowledge/page-place.ts'
 import { nameAt, pickDocuments, whyNotAdded } from '../../app/chosen-documents.ts'
 import { showActionToast } from '../../app/toast.tsx'

@@ -2,7 +2,7 @@
 // version, the profile, takes its place.
 
 import { create } from 'zustand'
-import type { AboutPage } from '../../../src/shared/contract/memory.ts'
+import type { AboutPage } from '../../../src/shared/contract/bot-memory.ts'
 import { newestOnly } from '../../app/late-answers.ts'
 import { showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'

@@ -1,7 +1,7 @@
 // The list of memories. The page keeps it when the drawer closes, so that it can be shown at once the next time.
 
 import { create } from 'zustand'
-import type { MemoryMeta, MemoryVersion } from '../../../src/shared/contract/memory.ts'
+import type { MemoryMeta, MemoryVersion } from '../../../src/shared/contract/bot-memory.ts'
 import { nameFinder } from '../../../src/shared/words/names-in-text.ts'
 import { createKnownList } from '../../app/known-list.ts'
 import { ombrel } from '../../ombrel.ts'

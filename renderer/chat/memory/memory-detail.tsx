@@ -1,7 +1,7 @@
 // One memory in full, and the editor in which the user corrects it.
 
 import { type FocusEvent, useEffect, useRef } from 'react'
-import type { MemoryEntry, MemoryType } from '../../../src/shared/contract/memory.ts'
+import type { MemoryEntry, MemoryType } from '../../../src/shared/contract/bot-memory.ts'
 import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
 import type { Texts } from '../../../src/shared/interface-language.ts'
 import { aboutFromSource } from '../../../src/shared/memory-source.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MemoryMeta } from '../../../src/shared/contract/memory.ts'
+import type { MemoryMeta } from '../../../src/shared/contract/bot-memory.ts'
 import { nameFinder } from '../../../src/shared/words/names-in-text.ts'
 import { groupOf } from './memory-groups.ts'
 

@@ -1,6 +1,6 @@
 // Sorts the memories into the groups under which the list shows them.
 
-import type { MemoryMeta, MemoryType } from '../../../src/shared/contract/memory.ts'
+import type { MemoryMeta, MemoryType } from '../../../src/shared/contract/bot-memory.ts'
 import type { Texts } from '../../../src/shared/interface-language.ts'
 
 /** The headings of the groups, in the order of the list. */

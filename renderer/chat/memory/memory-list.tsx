@@ -1,6 +1,6 @@
 import { Lock, Trash2 } from 'lucide-react'
 import { memo, useId, useMemo } from 'react'
-import type { MemoryMeta } from '../../../src/shared/contract/memory.ts'
+import type { MemoryMeta } from '../../../src/shared/contract/bot-memory.ts'
 import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { aboutFromSource } from '../../../src/shared/memory-source.ts'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { MemoryEntry } from '../../../src/shared/contract/memory.ts'
+import type { MemoryEntry } from '../../../src/shared/contract/bot-memory.ts'
 import { mergeTexts } from '../../../src/shared/words/merge-texts.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
 import { installFakeStorage } from '../../testing/fake-storage.ts'

@@ -3,7 +3,7 @@
 // the drawer opens again.
 
 import { create } from 'zustand'
-import type { MemoryEntry } from '../../../src/shared/contract/memory.ts'
+import type { MemoryEntry } from '../../../src/shared/contract/bot-memory.ts'
 import { rememberDrafts } from '../../app/account-drafts.ts'
 import { newestOnly } from '../../app/late-answers.ts'
 import { showActionToast, showFailure, showUndoToast } from '../../app/toast.tsx'

@@ -1,7 +1,7 @@
 // The field in which the user types something that Ombrel should remember. The text is kept when the drawer or the window closes.
 
 import { create } from 'zustand'
-import type { SavedMemory } from '../../../src/shared/contract/memory.ts'
+import type { SavedMemory } from '../../../src/shared/contract/bot-memory.ts'
 import { keepTyped } from '../../app/account-drafts.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'

@@ -3,7 +3,7 @@
 
 import { Undo2 } from 'lucide-react'
 import { useEffect, useId, useState } from 'react'
-import type { TidiedMemory } from '../../../src/shared/contract/memory.ts'
+import type { TidiedMemory } from '../../../src/shared/contract/bot-memory.ts'
 import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
 import { createKnownList } from '../../app/known-list.ts'
 import { ombrel } from '../../ombrel.ts'

@@ -1,4 +1,4 @@
-import type { AgentRun } from '../../../src/shared/contract/chat.ts'
+import type { AgentRun } from '../../../src/shared/contract/bot-chat.ts'
 import type { RunAction } from './run-actions.ts'
 
 /** Whether the user needs the card of a run to take something back or to adopt it, now or when the agent is done. */

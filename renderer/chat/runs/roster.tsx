@@ -3,7 +3,7 @@
 import { Users } from 'lucide-react'
 import { useEffect } from 'react'
 import { AGENT_PROFILES } from '../../../src/shared/agent-profiles.ts'
-import type { AgentHealth } from '../../../src/shared/contract/agents.ts'
+import type { AgentHealth } from '../../../src/shared/contract/bot-agents.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { AgentAvatar } from '../../agents/agent-avatar.tsx'
 import { AgentSetup } from '../../agents/agent-setup.tsx'

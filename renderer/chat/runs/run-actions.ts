@@ -2,7 +2,7 @@
 // shows the result on the card.
 
 import { AGENT_PROFILES, type AgentId } from '../../../src/shared/agent-profiles.ts'
-import type { AgentRun } from '../../../src/shared/contract/chat.ts'
+import type { AgentRun } from '../../../src/shared/contract/bot-chat.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { runErrorText } from '../../../src/shared/run-errors.ts'
 import { ipcReason } from '../../app/error-text.ts'

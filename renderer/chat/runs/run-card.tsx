@@ -3,7 +3,7 @@
 import { Square } from 'lucide-react'
 import { useState } from 'react'
 import { AGENT_PROFILES } from '../../../src/shared/agent-profiles.ts'
-import type { AgentRun } from '../../../src/shared/contract/chat.ts'
+import type { AgentRun } from '../../../src/shared/contract/bot-chat.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { taskLine } from '../../../src/shared/tasks/task-line.ts'
 import { AgentAvatar } from '../../agents/agent-avatar.tsx'

@@ -1,7 +1,7 @@
 // The files that an agent has changed, with what the user can do about it.
 
 import { Suspense, useState } from 'react'
-import type { AgentRun } from '../../../src/shared/contract/chat.ts'
+import type { AgentRun } from '../../../src/shared/contract/bot-chat.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { lateScreen } from '../../app/late-screen.tsx'
 import { ombrel } from '../../ombrel.ts'

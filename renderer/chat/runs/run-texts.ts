@@ -1,4 +1,4 @@
-import type { AgentRun } from '../../../src/shared/contract/chat.ts'
+import type { AgentRun } from '../../../src/shared/contract/bot-chat.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import { BETWEEN_NAMES, type InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AgentRun } from '../../../src/shared/contract/chat.ts'
+import type { AgentRun } from '../../../src/shared/contract/bot-chat.ts'
 import type { RunFileDiff } from '../../../src/shared/contract/workspaces.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
 import { diffRows } from './diff-rows.ts'

@@ -2,7 +2,7 @@
 // in which the user goes on with something else.
 
 import { create } from 'zustand'
-import type { IngestResult, IngestSource } from '../../../src/shared/contract/knowledge.ts'
+import type { IngestResult, IngestSource } from '../../../src/shared/contract/wiki.ts'
 import type { ChosenDocument } from '../../app/chosen-documents.ts'
 import { ombrel } from '../../ombrel.ts'
 

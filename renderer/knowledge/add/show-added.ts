@@ -1,4 +1,4 @@
-import type { IngestResult } from '../../../src/shared/contract/knowledge.ts'
+import type { IngestResult } from '../../../src/shared/contract/wiki.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { samePage } from '../../../src/shared/knowledge/page-place.ts'
 import { useApp } from '../../app/store.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { KnowledgeGraph } from '../../../src/shared/contract/knowledge.ts'
+import type { KnowledgeGraph } from '../../../src/shared/contract/wiki.ts'
 import { createLayout, isSettled, moveNodes } from './layout.ts'
 import { mergeTwins } from './merge-twins.ts'
 import { namedNodes } from './names.ts'

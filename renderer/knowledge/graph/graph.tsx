@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
-import type { KnowledgeGraph } from '../../../src/shared/contract/knowledge.ts'
+import type { KnowledgeGraph } from '../../../src/shared/contract/wiki.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import { takeAnswer } from '../../app/late-answers.ts'
 import { ombrel } from '../../ombrel.ts'

@@ -1,7 +1,7 @@
 // Finds a place for each node of the graph, step by step: all nodes push each other away, links pull theirs together, and the steps
 // get smaller and smaller.
 
-import type { KnowledgeGraph } from '../../../src/shared/contract/knowledge.ts'
+import type { KnowledgeGraph } from '../../../src/shared/contract/wiki.ts'
 import { type Body, repel } from './repulsion.ts'
 
 export interface Node extends Body {

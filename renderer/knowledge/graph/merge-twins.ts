@@ -1,4 +1,4 @@
-import type { KnowledgeGraph } from '../../../src/shared/contract/knowledge.ts'
+import type { KnowledgeGraph } from '../../../src/shared/contract/wiki.ts'
 import { nameCase } from '../../../src/shared/words/name-case.ts'
 
 const isEntity = (kind: string) => kind === 'person' || kind === 'project'

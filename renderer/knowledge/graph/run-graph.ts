@@ -1,7 +1,7 @@
 // Runs the graph on its canvas. While the nodes still move to their places, the user can already shift the graph, zoom and open
 // a node.
 
-import type { KnowledgeGraph } from '../../../src/shared/contract/knowledge.ts'
+import type { KnowledgeGraph } from '../../../src/shared/contract/wiki.ts'
 import { wantsLessMotion } from '../../ui/behaviour/less-motion.ts'
 import { draw } from './draw.ts'
 import { createLayout, isSettled, moveNodes, type Node } from './layout.ts'

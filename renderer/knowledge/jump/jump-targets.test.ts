@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { fuzzyScore } from './fuzzy-score.ts'
 import { findByTitle, recentPages } from './jump-targets.ts'
 

@@ -1,6 +1,6 @@
 // Finds the pages that the quick switcher offers.
 
-import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { pageKey } from '../../../src/shared/knowledge/page-place.ts'
 import { fuzzyScore } from './fuzzy-score.ts'
 

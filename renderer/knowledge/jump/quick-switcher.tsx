@@ -1,6 +1,6 @@
 import { Search } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { pageKey, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { SuggestPanel } from '../../ui/fields/suggest-panel.tsx'
 import { useLanguage } from '../../ui/language.ts'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
 
 const core = installFakeCore({

@@ -1,7 +1,7 @@
 // What the user can do with pages and spaces from the list: create, rename, move, copy and delete.
 
 import { create } from 'zustand'
-import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import type { Texts } from '../../../src/shared/interface-language.ts'
 import { samePage, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { groupPages } from './page-groups.ts'
 import { ROW_PX, rowsInView } from './rows-in-view.ts'
 

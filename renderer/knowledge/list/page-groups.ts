@@ -1,6 +1,6 @@
 // Groups the pages that the list shows under headings.
 
-import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { COMMON_WIKI } from '../../../src/shared/knowledge/page-place.ts'
 import {

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import type { PagePlace, WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import type { PagePlace, WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { pageKey, samePage } from '../../../src/shared/knowledge/page-place.ts'
 import { useLanguage } from '../../ui/language.ts'

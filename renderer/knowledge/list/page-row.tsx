@@ -1,5 +1,5 @@
 import { Ellipsis } from 'lucide-react'
-import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { Chip } from '../../ui/chip.tsx'

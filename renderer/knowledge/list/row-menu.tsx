@@ -2,7 +2,7 @@
 
 import { Pencil, Trash2 } from 'lucide-react'
 import { type MouseEvent, type ReactElement, useState } from 'react'
-import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { SHARED_WIKI, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { StopSharingChoice } from '../../sharing/stop-sharing-choice.tsx'
 import { Button } from '../../ui/button.tsx'

@@ -1,7 +1,7 @@
 // Edits the body of a page. Only "Save" stores the text in the page. Until then it is kept on this machine, also when the window
 // shows something else. If another program or Ombrel itself changes the page in the meantime, both changes are merged.
 
-import type { PagePlace, WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import type { PagePlace, WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { mergeTexts } from '../../../src/shared/words/merge-texts.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast, showUndoToast } from '../../app/toast.tsx'

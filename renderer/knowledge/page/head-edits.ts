@@ -1,7 +1,7 @@
 // Changes the tags and properties of the open page. A change is shown at once, and replaced by what the core has stored as soon as
 // it answers.
 
-import type { PagePlace } from '../../../src/shared/contract/knowledge.ts'
+import type { PagePlace } from '../../../src/shared/contract/wiki.ts'
 import { newestOnly } from '../../app/late-answers.ts'
 import { showFailure, showUndoToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'

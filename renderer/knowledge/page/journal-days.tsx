@@ -1,5 +1,5 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
-import type { PagePlace } from '../../../src/shared/contract/knowledge.ts'
+import type { PagePlace } from '../../../src/shared/contract/wiki.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'

@@ -1,4 +1,4 @@
-import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { byCharacters } from '../../../src/shared/text.ts'
 
 export interface JournalDay {

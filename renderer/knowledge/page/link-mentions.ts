@@ -1,4 +1,4 @@
-import type { WikiSearchHit } from '../../../src/shared/contract/knowledge.ts'
+import type { WikiSearchHit } from '../../../src/shared/contract/wiki.ts'
 import { samePage } from '../../../src/shared/knowledge/page-place.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'

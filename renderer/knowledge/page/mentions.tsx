@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { WikiSearchHit } from '../../../src/shared/contract/knowledge.ts'
+import type { WikiSearchHit } from '../../../src/shared/contract/wiki.ts'
 import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
 import { pageKey } from '../../../src/shared/knowledge/page-place.ts'
 import { useApp } from '../../app/store.ts'

@@ -1,5 +1,5 @@
-import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
+import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'

@@ -7,7 +7,7 @@ import type {
   PagePlace,
   WikiPageMeta,
   WikiSearchHit,
-} from '../../../src/shared/contract/knowledge.ts'
+} from '../../../src/shared/contract/wiki.ts'
 import { pageKey, samePage } from '../../../src/shared/knowledge/page-place.ts'
 import { inOrder, newestOnly } from '../../app/late-answers.ts'
 import type { Edit } from '../../app/unsaved-edits.ts'

@@ -1,6 +1,6 @@
 import { BookOpen, Copy, Share2 } from 'lucide-react'
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
-import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { DOC_SECTION, pageKey, SHARED_WIKI, spaceName } from '../../../src/shared/knowledge/page-place.ts'

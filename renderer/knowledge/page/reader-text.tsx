@@ -1,5 +1,5 @@
 import { useMemo, useRef } from 'react'
-import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { pageKey } from '../../../src/shared/knowledge/page-place.ts'
 import { autoLinkEntities, linkCitations } from '../../markdown/add-links.ts'
 import { LongMarkdown } from '../../markdown/long-markdown.tsx'

@@ -1,8 +1,8 @@
 // Knows with whom the open page is shared, and updates or ends this.
 
 import { create } from 'zustand'
-import type { PagePlace } from '../../../src/shared/contract/knowledge.ts'
-import type { ShareRecord, ShareTarget } from '../../../src/shared/contract/sharing.ts'
+import type { ShareRecord, ShareTarget } from '../../../src/shared/contract/share.ts'
+import type { PagePlace } from '../../../src/shared/contract/wiki.ts'
 import { SHARED_WIKI } from '../../../src/shared/knowledge/page-place.ts'
 import { sourceKeyOf } from '../../../src/shared/knowledge/share-target.ts'
 import { showActionToast, showFailure } from '../../app/toast.tsx'

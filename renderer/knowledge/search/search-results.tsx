@@ -1,4 +1,4 @@
-import type { SemanticStatus, WikiSearchHit } from '../../../src/shared/contract/knowledge.ts'
+import type { SemanticStatus, WikiSearchHit } from '../../../src/shared/contract/wiki.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { pageKey, samePage, spaceName } from '../../../src/shared/knowledge/page-place.ts'

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { WikiSearchHit } from '../../../src/shared/contract/knowledge.ts'
+import type { WikiSearchHit } from '../../../src/shared/contract/wiki.ts'
 import { askLater } from '../../app/late-answers.ts'
 import { ombrel } from '../../ombrel.ts'
 import { ALL_SPACES } from '../page-kinds.ts'

@@ -2,9 +2,9 @@
 // meetings, and documents that the user has added to the meeting. Each kind becomes one block of the request. Every excerpt in it
 // has an id, and the answer names the ids that it is based on.
 
-import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
 import type { KnowledgeScope, MeetingListItem, MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import type { ActiveSession } from '../../../src/shared/contract/recording.ts'
+import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { withoutDays } from '../../../src/shared/dates/date-window.ts'
 import { NEWEST_WINS, pageTime, sourceDay } from '../../../src/shared/dates/source-day.ts'
 import { keyPointsFirst, stripMoments } from '../../../src/shared/meetings/summary-anchors.ts'

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { ChatMessage } from '../../../src/shared/contract/assistant.ts'
-import type { WikiSearchHit } from '../../../src/shared/contract/knowledge.ts'
+import type { ChatMessage } from '../../../src/shared/contract/assist.ts'
+import type { WikiSearchHit } from '../../../src/shared/contract/wiki.ts'
 import { modelError } from '../../../src/shared/model-failure.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
 import { meetingRecord } from '../../testing/meeting-record.ts'

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { NotesPlan, ShareRecord } from '../../../src/shared/contract/sharing.ts'
+import type { NotesPlan, ShareRecord } from '../../../src/shared/contract/share.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
 
 const share = (...recipients: string[]) => ({ recipients }) as ShareRecord

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { pageKey, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { askLater } from '../../app/late-answers.ts'
 import { pageKind } from '../../knowledge/page-kinds.ts'

@@ -1,6 +1,6 @@
 // Finds knowledge pages from which questions during a meeting can be answered.
 
-import type { WikiPageMeta } from '../../../src/shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { DOC_SECTION } from '../../../src/shared/knowledge/page-place.ts'
 import { isSearchable } from '../../../src/shared/words/searchable.ts'
 import { ombrel } from '../../ombrel.ts'

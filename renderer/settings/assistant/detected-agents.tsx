@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { AGENT_PROFILES, agentStateLine } from '../../../src/shared/agent-profiles.ts'
-import type { AgentHealth } from '../../../src/shared/contract/agents.ts'
+import type { AgentHealth } from '../../../src/shared/contract/bot-agents.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { AgentSetup } from '../../agents/agent-setup.tsx'
 import { CheckAgain } from '../../agents/check-again.tsx'

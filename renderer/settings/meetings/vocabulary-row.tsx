@@ -1,7 +1,7 @@
 import { ChevronDown, X } from 'lucide-react'
 import { useEffect, useId, useState } from 'react'
 import { create } from 'zustand'
-import type { VocabularyListItem } from '../../../src/shared/contract/vocabulary.ts'
+import type { VocabularyListItem } from '../../../src/shared/contract/vocab.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import { inOrder } from '../../app/late-answers.ts'
 import { showActionToast, showFailure, showUndoToast } from '../../app/toast.tsx'

@@ -1,11 +1,7 @@
 // The tool servers that the user has added, and what the settings can do with them. No secret is kept here.
 
 import { create } from 'zustand'
-import type {
-  McpServerInfo,
-  McpServerInput,
-  McpTestResult,
-} from '../../../src/shared/contract/tool-servers.ts'
+import type { McpServerInfo, McpServerInput, McpTestResult } from '../../../src/shared/contract/mcp.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { createKnownList } from '../../app/known-list.ts'
 import { ombrel } from '../../ombrel.ts'

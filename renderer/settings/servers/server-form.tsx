@@ -1,5 +1,5 @@
 import { type ChangeEvent, type KeyboardEvent, useState } from 'react'
-import type { McpServerInfo } from '../../../src/shared/contract/tool-servers.ts'
+import type { McpServerInfo } from '../../../src/shared/contract/mcp.ts'
 import type { Texts } from '../../../src/shared/interface-language.ts'
 import { focusAtOnce } from '../../ui/behaviour/keep-focus.ts'
 import { Button } from '../../ui/button.tsx'

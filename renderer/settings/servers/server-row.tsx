@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { useState } from 'react'
-import type { McpServerInfo, McpTestResult } from '../../../src/shared/contract/tool-servers.ts'
+import type { McpServerInfo, McpTestResult } from '../../../src/shared/contract/mcp.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'

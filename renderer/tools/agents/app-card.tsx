@@ -1,5 +1,5 @@
 import { Check, Download } from 'lucide-react'
-import type { WiredApp } from '../../../src/shared/contract/ai-apps.ts'
+import type { WiredApp } from '../../../src/shared/contract/agents.ts'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { WiredApp } from '../../../src/shared/contract/ai-apps.ts'
+import type { WiredApp } from '../../../src/shared/contract/agents.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
 
 const app = (name: string, state: Partial<WiredApp> = {}): WiredApp => ({

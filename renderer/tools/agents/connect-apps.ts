@@ -1,7 +1,7 @@
 // The AI applications on this machine, as the core last listed them, and what the user does with them.
 
 import { create } from 'zustand'
-import type { WiredApp } from '../../../src/shared/contract/ai-apps.ts'
+import type { WiredApp } from '../../../src/shared/contract/agents.ts'
 import type { Texts } from '../../../src/shared/interface-language.ts'
 import { newestOnly } from '../../app/late-answers.ts'
 import { ombrel } from '../../ombrel.ts'

@@ -2,7 +2,7 @@
 
 import { Check, CircleAlert } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
-import type { WiredApp } from '../../../src/shared/contract/ai-apps.ts'
+import type { WiredApp } from '../../../src/shared/contract/agents.ts'
 import { ombrel } from '../../ombrel.ts'
 import { takeFocus } from '../../ui/behaviour/keep-focus.ts'
 import { Button } from '../../ui/button.tsx'

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { WiredApp } from '../../../src/shared/contract/ai-apps.ts'
+import type { WiredApp } from '../../../src/shared/contract/agents.ts'
 import { askLater } from '../../app/late-answers.ts'
 import { readFlag, writeFlag } from '../../app/remembered.ts'
 import { ombrel } from '../../ombrel.ts'

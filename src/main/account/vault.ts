@@ -1,6 +1,6 @@
 // The vault keeps the user's tokens and keys for outside services, such as GitHub. It is a hosted service of its own.
 
-import type { WriteResult } from '../../shared/contract/connections.ts'
+import type { WriteResult } from '../../shared/contract/tools.ts'
 import { VAULT_PUBLIC_KEY, VAULT_URL } from '../foundation/network/addresses.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { getJwt, withToken } from '../gateway/gateway.ts'

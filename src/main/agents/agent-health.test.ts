@@ -5,7 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { AgentFault, AgentProgram } from '../../../stand-ins/agents/told.ts'
 import { agentsEnvironment, tellAgent } from '../../../stand-ins/testing.ts'
 import type { AgentCondition, AgentId } from '../../shared/agent-profiles.ts'
-import type { AgentHealth } from '../../shared/contract/agents.ts'
+import type { AgentHealth } from '../../shared/contract/bot-agents.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import {
   agentReadyNow,

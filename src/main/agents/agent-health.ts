@@ -2,7 +2,7 @@
 // nobody is signed in, or that the account has reached its usage limit. Nothing of this is stored.
 
 import type { AgentCondition, AgentId } from '../../shared/agent-profiles.ts'
-import type { AgentHealth } from '../../shared/contract/agents.ts'
+import type { AgentHealth } from '../../shared/contract/bot-agents.ts'
 import { createHook } from '../foundation/hook.ts'
 import type { FailureReason } from './agent-failure.ts'
 import { type AgentInfo, detectAgents } from './find-agents.ts'

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import type { WiredApp } from '../../shared/contract/ai-apps.ts'
+import type { WiredApp } from '../../shared/contract/agents.ts'
 import { fromHome } from '../foundation/home-paths.ts'
 import { getDisconnectedAgents, resolveUiLanguage } from '../foundation/settings.ts'
 import { ownEntryIn } from './in-thread.ts'

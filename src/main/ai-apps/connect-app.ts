@@ -1,7 +1,7 @@
 // Connects an AI application to Ombrel's own tools, and disconnects it. What comes back are sentences for the user.
 
 import { existsSync } from 'node:fs'
-import type { WiringResult } from '../../shared/contract/ai-apps.ts'
+import type { WiringResult } from '../../shared/contract/agents.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { fromHome, tilde } from '../foundation/home-paths.ts'

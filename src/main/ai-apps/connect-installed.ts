@@ -1,7 +1,7 @@
 // Connects the AI applications on this machine at the start, each only once in the life of Ombrel.
 
 import { existsSync } from 'node:fs'
-import type { WiredApp } from '../../shared/contract/ai-apps.ts'
+import type { WiredApp } from '../../shared/contract/agents.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
 import { getAutoWiredAgents, getDisconnectedAgents, resolveUiLanguage } from '../foundation/settings.ts'

@@ -1,6 +1,6 @@
 // The AI applications that can use Ombrel's own tools.
 
-import type { WiredApp } from '../../shared/contract/ai-apps.ts'
+import type { WiredApp } from '../../shared/contract/agents.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import type { Flavor } from './own-entry.ts'
 

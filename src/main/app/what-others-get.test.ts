@@ -2,7 +2,7 @@
 // meeting was renamed, moved or deleted.
 
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { ShareTarget } from '../../shared/contract/sharing.ts'
+import type { ShareTarget } from '../../shared/contract/share.ts'
 import { textForOthers } from '../../shared/meetings/own-notes.ts'
 import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'
 import { USUAL_NOTES } from '../../shared/meetings/usual-notes.ts'

@@ -2,7 +2,7 @@
 // question to the model, which may call tools.
 
 import { MOST_CHIPS } from '../../shared/chat/chips.ts'
-import type { BotMessage, ChatSource } from '../../shared/contract/chat.ts'
+import type { BotMessage, ChatSource } from '../../shared/contract/bot-chat.ts'
 import { languageOfCode, type Texts } from '../../shared/interface-language.ts'
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { heldCard } from './approvals/card.ts'

@@ -1,6 +1,6 @@
 // Facts about a knowledge page that a search has found, for the model: how old it is, and whose words were found there.
 
-import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
+import type { WikiSearchHit } from '../../shared/contract/wiki.ts'
 import { pageTime, sourceDay } from '../../shared/dates/source-day.ts'
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { SHARED_WIKI } from '../../shared/knowledge/page-place.ts'

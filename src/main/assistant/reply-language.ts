@@ -1,7 +1,7 @@
 // Decides in which language the assistant answers: the one that the user has asked for, or else that of the conversation.
 // Most conversations are in Chinese or English, and contain names and terms of the other language.
 
-import type { BotMessage } from '../../shared/contract/chat.ts'
+import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import { englishName, writtenLanguage } from '../../shared/languages.ts'
 import { countHan, HAN, HANGUL, KANA } from '../../shared/words/east-asian.ts'
 import { isOnlyALanguage, type KnownLang, requestedReplyLang } from './requested-language.ts'

@@ -1,4 +1,4 @@
-import type { ChatSource } from '../../shared/contract/chat.ts'
+import type { ChatSource } from '../../shared/contract/bot-chat.ts'
 import { pageKey } from '../../shared/knowledge/page-place.ts'
 import { mentionsName } from '../../shared/words/mentions.ts'
 import { particularsLeftOut } from '../../shared/words/particulars.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { BotMessage } from '../../shared/contract/chat.ts'
+import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import { hasNewerPictures, newestWith } from './still-attached.ts'
 
 /**

@@ -1,7 +1,7 @@
 // The model goes on seeing the pictures and files that the user attached last, so that the user can ask about them again
 // or say "save it to Knowledge" without attaching them a second time.
 
-import type { BotMessage } from '../../shared/contract/chat.ts'
+import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import { windowHistory } from './prompt/history-window.ts'
 
 /**

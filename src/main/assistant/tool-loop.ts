@@ -1,7 +1,7 @@
 // Asks the model for an answer. Each time that it calls tools instead, it is asked again with their results. The number
 // of rounds is limited, so this always ends.
 
-import type { ChatMessage } from '../../shared/contract/assistant.ts'
+import type { ChatMessage } from '../../shared/contract/assist.ts'
 import { record } from '../../shared/untrusted.ts'
 import { type ModelReply, type RequestedCall, readModelReply } from '../gateway/model-reply.ts'
 import { ASSIST_VISION_MODEL, assistChatRaw, FAST_MODEL_FIELDS, NO_THINKING } from '../gateway/models.ts'

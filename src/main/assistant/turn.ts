@@ -2,7 +2,7 @@
 // passed to everything that works for the turn, so that nothing is left over for the next one.
 
 import type { AgentId } from '../../shared/agent-profiles.ts'
-import type { ChatAttachment, ChatSource } from '../../shared/contract/chat.ts'
+import type { ChatAttachment, ChatSource } from '../../shared/contract/bot-chat.ts'
 import { type Speaking, speaking } from './speaking.ts'
 
 /**

@@ -1,7 +1,7 @@
 // Makes knowledge pages from texts, files and pictures that the user captures. A note at the end of a text says where
 // it comes from. `captureVia` (documents/document-page.ts) recognizes this note.
 
-import type { IngestAttachment, IngestResult, IngestSource } from '../../shared/contract/knowledge.ts'
+import type { IngestAttachment, IngestResult, IngestSource } from '../../shared/contract/wiki.ts'
 import { stampOf } from '../../shared/dates/day-labels.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { excerpt } from '../../shared/text.ts'

@@ -5,7 +5,7 @@ import { constants } from 'node:fs'
 import { copyFile, mkdir, mkdtemp, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, join, relative, sep } from 'node:path'
 import { LARGEST_FILE_MB, MOST_FILES } from '../../shared/chat/attachment-limits.ts'
-import type { BotSendRequest, ChatAttachment } from '../../shared/contract/chat.ts'
+import type { BotSendRequest, ChatAttachment } from '../../shared/contract/bot-chat.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { isRefusedWrite } from '../foundation/system/system-errors.ts'
 

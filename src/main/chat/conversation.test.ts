@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, rmdirSync, rmSync, writeFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { BotMessage } from '../../shared/contract/chat.ts'
+import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { persistAttachments } from './attachments.ts'

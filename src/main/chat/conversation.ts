@@ -3,7 +3,7 @@
 // what has changed here since the last write is added to it.
 
 import { statSync } from 'node:fs'
-import type { BotMessage } from '../../shared/contract/chat.ts'
+import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { notSaved } from '../foundation/system/system-errors.ts'
 import { forgetAttachments } from './attachments.ts'

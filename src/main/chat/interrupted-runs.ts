@@ -1,6 +1,6 @@
 // Runs of coding agents end when the application quits. The next start marks them as interrupted in the conversation.
 
-import type { AgentRun } from '../../shared/contract/chat.ts'
+import type { AgentRun } from '../../shared/contract/bot-chat.ts'
 import { languageOfText } from '../../shared/words/language-of-text.ts'
 import type { Conversation } from './conversation.ts'
 

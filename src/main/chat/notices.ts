@@ -2,7 +2,7 @@
 // stand between a question and its answer.
 
 import { askedElsewhere, readAskedElsewhere } from '../../shared/chat/asked-elsewhere.ts'
-import type { BotMessage } from '../../shared/contract/chat.ts'
+import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import { clip } from '../../shared/text.ts'
 import { takeChips } from './chips.ts'
 import { type AssistantWords, assistantRow, postRow } from './post-row.ts'

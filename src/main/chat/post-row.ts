@@ -1,4 +1,4 @@
-import type { BotMessage } from '../../shared/contract/chat.ts'
+import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import { pushToAll } from '../windows/push.ts'
 import { conversation, type NewMessage } from './conversation.ts'
 

@@ -1,6 +1,6 @@
 // Keeps the replies that the user rated as good or bad, so that the assistant can learn from them.
 
-import type { BotMessage } from '../../shared/contract/chat.ts'
+import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import { excerpt, inOneLine } from '../../shared/text.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'

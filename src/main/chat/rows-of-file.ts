@@ -1,6 +1,6 @@
 // The rows that a file of the conversation has, put right and joined with what has changed here.
 
-import type { BotMessage } from '../../shared/contract/chat.ts'
+import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
 import { presentPath } from './attachments.ts'
 import { asRow } from './stored-rows.ts'

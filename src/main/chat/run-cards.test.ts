@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { AgentRun } from '../../shared/contract/chat.ts'
+import type { AgentRun } from '../../shared/contract/bot-chat.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData } from '../../testing/stored-meeting.ts'

@@ -1,7 +1,7 @@
 // The card in the chat that shows what a coding agent is doing. Windows get each step at once. Steps are stored some
 // seconds later, several together, but the end of a run and what happens afterwards are stored right away.
 
-import type { AgentRun } from '../../shared/contract/chat.ts'
+import type { AgentRun } from '../../shared/contract/bot-chat.ts'
 import { pushToAll } from '../windows/push.ts'
 import { conversation } from './conversation.ts'
 

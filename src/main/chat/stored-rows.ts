@@ -3,7 +3,7 @@
 
 import { existsSync } from 'node:fs'
 import { copyFile, readFile } from 'node:fs/promises'
-import type { BotMessage, ListedMessage } from '../../shared/contract/chat.ts'
+import type { BotMessage, ListedMessage } from '../../shared/contract/bot-chat.ts'
 import { isRecord, parsedJson, record } from '../../shared/untrusted.ts'
 import { writeFileInBackground } from '../foundation/atomic-write.ts'
 import { givingWay } from '../foundation/give-way.ts'

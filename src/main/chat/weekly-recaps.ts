@@ -2,7 +2,7 @@
 // whose messages are no longer in the chat.
 
 import { existsSync } from 'node:fs'
-import type { BotMessage } from '../../shared/contract/chat.ts'
+import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import type { DateWindow } from '../../shared/dates/date-window.ts'
 import { atLocal, dayOf, shiftDay, startOf } from '../../shared/dates/days.ts'
 import { taskOf } from '../../shared/tasks/task-line.ts'

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { expect, test } from 'vitest'
-import type { McpServerInput } from '../../shared/contract/tool-servers.ts'
+import type { McpServerInput } from '../../shared/contract/mcp.ts'
 import { MCP_KEEP_SECRET as MASK } from '../../shared/defaults.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'

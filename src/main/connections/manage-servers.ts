@@ -1,6 +1,6 @@
 // What the settings do with the user's tool servers.
 
-import type { McpServerInfo } from '../../shared/contract/tool-servers.ts'
+import type { McpServerInfo } from '../../shared/contract/mcp.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { normalize } from './check-server.ts'
 import { hasOwnToken, shownProblem } from './connection-problem.ts'

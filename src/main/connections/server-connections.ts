@@ -1,7 +1,7 @@
 // The open connections to tool servers. Each is opened when it is first needed, serves all calls, and is closed when it
 // hasn't been used for a while.
 
-import type { McpTestResult } from '../../shared/contract/tool-servers.ts'
+import type { McpTestResult } from '../../shared/contract/mcp.ts'
 import { inTime } from '../../shared/in-time.ts'
 import { clip, errMsg, inOneLine } from '../../shared/text.ts'
 import { isWithin } from '../foundation/is-within.ts'

@@ -2,7 +2,7 @@
 // runs only until then.
 
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import type { McpTestResult } from '../../shared/contract/tool-servers.ts'
+import type { McpTestResult } from '../../shared/contract/mcp.ts'
 import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { resultPage } from '../account/connect-page.ts'

@@ -1,6 +1,6 @@
 // Asks a language model for the title, the tags and a short summary of a document.
 
-import type { ChatMessage } from '../../shared/contract/assistant.ts'
+import type { ChatMessage } from '../../shared/contract/assist.ts'
 import { stripFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { errMsg, excerpt, inOneLine, withoutSigns } from '../../shared/text.ts'
 import { filledTexts, trimmed } from '../../shared/untrusted.ts'

@@ -1,6 +1,6 @@
 // Writes the Markdown of a knowledge page that is made from a document or a text, and recognizes such a page again.
 
-import type { IngestSource } from '../../shared/contract/knowledge.ts'
+import type { IngestSource } from '../../shared/contract/wiki.ts'
 import { formatOf } from '../../shared/documents.ts'
 import type { CaptureVia } from '../../shared/knowledge/capture-vias.ts'
 import { fieldIn, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'

@@ -3,7 +3,7 @@
 
 import { readFile, stat } from 'node:fs/promises'
 import { basename, extname, isAbsolute } from 'node:path'
-import type { IngestSource } from '../../shared/contract/knowledge.ts'
+import type { IngestSource } from '../../shared/contract/wiki.ts'
 import { DOC_FORMATS_LABEL, formatOf, isTextDoc } from '../../shared/documents.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'

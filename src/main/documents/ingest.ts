@@ -3,7 +3,7 @@
 
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import type { IngestArgs, IngestPhase, IngestResult } from '../../shared/contract/knowledge.ts'
+import type { IngestArgs, IngestPhase, IngestResult } from '../../shared/contract/wiki.ts'
 import { fieldIn, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { DOC_SECTION } from '../../shared/knowledge/page-place.ts'
 import { excerpt, inOneLine } from '../../shared/text.ts'

@@ -3,7 +3,7 @@
 
 import { constants, copyFile, mkdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import type { IngestAttachment } from '../../shared/contract/knowledge.ts'
+import type { IngestAttachment } from '../../shared/contract/wiki.ts'
 import { extOf, IMAGE_TYPES, isOpenable } from '../../shared/documents.ts'
 import { errMsg } from '../../shared/text.ts'
 import { freeFileName } from '../foundation/file-name.ts'

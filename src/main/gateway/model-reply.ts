@@ -2,7 +2,7 @@
 // with tools, and the form of the replies differs. What is sent back to a model in the next request has a form that
 // strict servers accept too.
 
-import type { ChatMessage } from '../../shared/contract/assistant.ts'
+import type { ChatMessage } from '../../shared/contract/assist.ts'
 import { isRecord, list, record, text, trimmed } from '../../shared/untrusted.ts'
 import { parseToolArgs } from './reply-json.ts'
 

@@ -1,7 +1,7 @@
 // Asks the language models behind the gateway.
 
 import { mkdir, writeFile } from 'node:fs/promises'
-import type { ChatMessage } from '../../shared/contract/assistant.ts'
+import type { ChatMessage } from '../../shared/contract/assist.ts'
 import { errMsg } from '../../shared/text.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { markProgress } from '../foundation/running-work.ts'

@@ -1,7 +1,7 @@
 // What the buttons of the set-up's panel do, and the buttons below the assistant's answers that connect Google. The chat tells what came
 // of it.
 
-import type { ChipAnswer } from '../../shared/contract/chat.ts'
+import type { ChipAnswer } from '../../shared/contract/bot-chat.ts'
 import { type GoogleService, isGoogleService } from '../../shared/google-services.ts'
 import { formerSignInWorks } from '../../shared/google-setup.ts'
 import { type Texts, textIn } from '../../shared/interface-language.ts'

@@ -1,7 +1,7 @@
 // When Ombrel may speak unasked: not at night, not to an empty room, not into a meeting, and not right after or before
 // something else that it says.
 
-import type { Schedule } from '../../shared/contract/schedules.ts'
+import type { Schedule } from '../../shared/contract/bot-schedules.ts'
 import { minuteOfDay } from '../../shared/dates/days.ts'
 import { conversation } from '../chat/conversation.ts'
 import { outboxBudgetLeft } from '../chat/outbox.ts'

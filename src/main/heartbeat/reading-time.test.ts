@@ -1,4 +1,4 @@
-import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
 import { testReadingTime } from '../../testing/hostile-texts.ts'
 import { planCalendarMemories } from './night/calendar-candidates.ts'
 import { planGarden } from './night/garden-plan.ts'

@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { createDesk, type Desk } from '../../platform/desk/desk.ts'
-import type { Schedule, ScheduleSpec } from '../../shared/contract/schedules.ts'
+import type { Schedule, ScheduleSpec } from '../../shared/contract/bot-schedules.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { setDiskFull } from '../../testing/full-disk.ts'
 

@@ -1,7 +1,7 @@
 // Runs scheduled tasks when they are due: reminders, and work for the assistant.
 
 import { desktop } from '../../platform/desktop.ts'
-import type { Schedule } from '../../shared/contract/schedules.ts'
+import type { Schedule } from '../../shared/contract/bot-schedules.ts'
 import { isPlainReminder } from '../../shared/tasks/plain-reminder.ts'
 import { errMsg } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'

@@ -1,6 +1,6 @@
 // Changes pages that other programs may be writing at the same time, without losing anybody's text.
 
-import type { PagePlace } from '../../shared/contract/knowledge.ts'
+import type { PagePlace } from '../../shared/contract/wiki.ts'
 import { changeFilesAtomic, type TextChange } from '../foundation/atomic-write.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { givingWay } from '../foundation/give-way.ts'

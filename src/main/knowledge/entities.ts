@@ -1,6 +1,6 @@
 // Lists the entities: the people and projects that have a page of their own.
 
-import type { KnowledgeEntity, PagePlace, WikiPageMeta } from '../../shared/contract/knowledge.ts'
+import type { KnowledgeEntity, PagePlace, WikiPageMeta } from '../../shared/contract/wiki.ts'
 import { aliasesIn, fieldIn, splitFrontmatter, tagsIn } from '../../shared/knowledge/front-matter.ts'
 import { nameCase } from '../../shared/words/name-case.ts'
 import { givingWay } from '../foundation/give-way.ts'

@@ -5,7 +5,7 @@ import type {
   KnowledgeGraph,
   WikiPageMeta,
   WikiSearchHit,
-} from '../../shared/contract/knowledge.ts'
+} from '../../shared/contract/wiki.ts'
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { pageKey, SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
 import { textForOthers } from '../../shared/meetings/own-notes.ts'

@@ -3,7 +3,7 @@
 
 import { existsSync, readdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import type { KnowledgeEntity, PagePlace } from '../../shared/contract/knowledge.ts'
+import type { KnowledgeEntity, PagePlace } from '../../shared/contract/wiki.ts'
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { COMMON_WIKI, SHARED_WIKI, samePage } from '../../shared/knowledge/page-place.ts'
 import { changeProse } from '../../shared/knowledge/prose.ts'

@@ -3,7 +3,7 @@
 // there doesn't come back.
 
 import { existsSync } from 'node:fs'
-import type { KnowledgeEntity, WikiSearchHit } from '../../shared/contract/knowledge.ts'
+import type { KnowledgeEntity, WikiSearchHit } from '../../shared/contract/wiki.ts'
 import { pageTime, sourceDay } from '../../shared/dates/source-day.ts'
 import { SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
 import { trimmed } from '../../shared/untrusted.ts'

@@ -1,7 +1,7 @@
 // The journal: a page for each day, with a line for everything that happened on it.
 
 import { existsSync } from 'node:fs'
-import type { PagePlace } from '../../shared/contract/knowledge.ts'
+import type { PagePlace } from '../../shared/contract/wiki.ts'
 import { chineseDate, timeOfDay } from '../../shared/dates/day-labels.ts'
 import { atLocal, dayOf, isDay, minutesOf } from '../../shared/dates/days.ts'
 import type { Texts } from '../../shared/interface-language.ts'

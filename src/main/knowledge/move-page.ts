@@ -9,7 +9,7 @@ import {
   rmSync,
 } from 'node:fs'
 import { basename, dirname, extname, join } from 'node:path'
-import type { PagePlace } from '../../shared/contract/knowledge.ts'
+import type { PagePlace } from '../../shared/contract/wiki.ts'
 import { SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
 import { escapeRe } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'

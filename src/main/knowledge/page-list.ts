@@ -2,7 +2,7 @@
 
 import { closeSync, openSync, readSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../shared/contract/wiki.ts'
 import { CAPTURE_VIAS } from '../../shared/knowledge/capture-vias.ts'
 import { readFront, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { mainHeading } from '../../shared/knowledge/prose.ts'

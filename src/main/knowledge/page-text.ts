@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import type { PagePlace } from '../../shared/contract/knowledge.ts'
+import type { PagePlace } from '../../shared/contract/wiki.ts'
 import { resolveWikiPath } from './wikis.ts'
 
 /**

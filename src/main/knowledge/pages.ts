@@ -2,7 +2,7 @@
 
 import { existsSync } from 'node:fs'
 import { readFile, rm } from 'node:fs/promises'
-import type { PagePlace } from '../../shared/contract/knowledge.ts'
+import type { PagePlace } from '../../shared/contract/wiki.ts'
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { excerpt } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'

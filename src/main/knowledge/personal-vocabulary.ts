@@ -1,7 +1,7 @@
 // Collects the names and terms that matter most to the user. Speech recognition often misspells them, and a model that
 // gets this list can correct them.
 
-import type { KnowledgeEntity, WikiPageMeta } from '../../shared/contract/knowledge.ts'
+import type { KnowledgeEntity, WikiPageMeta } from '../../shared/contract/wiki.ts'
 import { nameCase } from '../../shared/words/name-case.ts'
 import { namesOf } from '../../shared/words/names-in-text.ts'
 import { listEntities } from './entities.ts'

@@ -2,7 +2,7 @@
 
 import { createHash } from 'node:crypto'
 import { statSync } from 'node:fs'
-import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../shared/contract/wiki.ts'
 import { errMsg } from '../../shared/text.ts'
 import { parsedJson } from '../../shared/untrusted.ts'
 import { writeFileInBackground } from '../foundation/atomic-write.ts'

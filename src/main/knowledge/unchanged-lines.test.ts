@@ -1,6 +1,6 @@
 import { rmSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../shared/contract/wiki.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { random } from '../../testing/random.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'

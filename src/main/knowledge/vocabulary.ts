@@ -3,7 +3,7 @@
 
 import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import type { VocabularyListItem } from '../../shared/contract/vocabulary.ts'
+import type { VocabularyListItem } from '../../shared/contract/vocab.ts'
 import { byCharacters, inOneLine } from '../../shared/text.ts'
 import { record, text, texts } from '../../shared/untrusted.ts'
 import { CHINESE_CHARACTER } from '../../shared/words/east-asian.ts'

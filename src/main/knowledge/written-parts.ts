@@ -2,7 +2,7 @@
 // again, and what the user has written there has to stay.
 
 import { createHash } from 'node:crypto'
-import type { PagePlace } from '../../shared/contract/knowledge.ts'
+import type { PagePlace } from '../../shared/contract/wiki.ts'
 import { rowsOf, texts } from '../../shared/untrusted.ts'
 import { tellsApart } from '../../shared/words/particulars.ts'
 import { likenessOf, terms } from '../../shared/words/terms.ts'

@@ -2,7 +2,7 @@
 // was recorded on this machine, the local service writes the page. For meetings from the phone, Ombrel does.
 
 import { existsSync, renameSync } from 'node:fs'
-import type { PagePlace } from '../../shared/contract/knowledge.ts'
+import type { PagePlace } from '../../shared/contract/wiki.ts'
 import { fieldIn, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { COMMON_WIKI } from '../../shared/knowledge/page-place.ts'
 import { UNTITLED_MEETING } from '../../shared/meetings/meeting-titles.ts'

@@ -1,7 +1,7 @@
 // Remembers for each meeting whether the user wants to send its notes to the invitees, and how they were sent last.
 
 import { join } from 'node:path'
-import type { NotesSections } from '../../shared/contract/sharing.ts'
+import type { NotesSections } from '../../shared/contract/share.ts'
 import { isRecord, record, trimmed } from '../../shared/untrusted.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { stateFile } from '../foundation/state-file.ts'

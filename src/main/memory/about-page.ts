@@ -6,7 +6,7 @@ import {
   type AboutItem,
   type AboutPage,
   type MemoryEntry,
-} from '../../shared/contract/memory.ts'
+} from '../../shared/contract/bot-memory.ts'
 import { dayOf } from '../../shared/dates/days.ts'
 import { type InterfaceLanguage, isInterfaceLanguage } from '../../shared/interface-language.ts'
 import { aboutFromSource } from '../../shared/memory-source.ts'

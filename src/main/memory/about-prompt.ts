@@ -1,6 +1,6 @@
 // The prompt for the model that writes the page "What I know about you".
 
-import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
 import { excerpt, inOneLine } from '../../shared/text.ts'
 import { languageDecisionLine } from '../gateway/dominant-language.ts'
 

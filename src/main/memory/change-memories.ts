@@ -2,7 +2,7 @@
 // that when two changes come at once, the second sees the result of the first.
 
 import { rmSync } from 'node:fs'
-import type { MemoryEntry, MemoryVersion, ProjectState } from '../../shared/contract/memory.ts'
+import type { MemoryEntry, MemoryVersion, ProjectState } from '../../shared/contract/bot-memory.ts'
 import { mayQuoteMail } from '../../shared/memory-source.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'

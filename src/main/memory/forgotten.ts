@@ -1,7 +1,7 @@
 // Remembers which memories the user has deleted, so that Ombrel doesn't learn the same things again by itself.
 
 import { existsSync } from 'node:fs'
-import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
 import { isRecord, text, texts } from '../../shared/untrusted.ts'
 import { tellsApart } from '../../shared/words/particulars.ts'
 import { dataPath } from '../foundation/data-folder.ts'

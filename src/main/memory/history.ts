@@ -2,7 +2,7 @@
 
 import { appendFileSync, copyFileSync, existsSync, mkdirSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
-import type { MemoryVersion } from '../../shared/contract/memory.ts'
+import type { MemoryVersion } from '../../shared/contract/bot-memory.ts'
 import { byCharacters } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'

@@ -1,7 +1,7 @@
 // Compares the words of two texts to find out whether one still says what the other says. When a model rewrites or
 // merges memories, this makes sure that nothing is lost.
 
-import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
 import { particularsLeftOut } from '../../shared/words/particulars.ts'
 import { terms } from '../../shared/words/terms.ts'
 

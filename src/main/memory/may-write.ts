@@ -1,7 +1,7 @@
 // Decides whether a memory may be written. What the user asks for always may; what Ombrel learns by itself must not be
 // private, nor something that the user has deleted.
 
-import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
 import { isForgotten } from './forgotten.ts'
 import { type MemoryWriter, wasDeletedByHand } from './history.ts'
 import { isSensitive } from './private-topics.ts'

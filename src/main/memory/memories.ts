@@ -2,7 +2,7 @@
 // From when a memory is stands in its file; after the user has edited that, the file's own date counts.
 
 import { statSync, utimesSync } from 'node:fs'
-import type { MemoryEntry, MemoryMeta } from '../../shared/contract/memory.ts'
+import type { MemoryEntry, MemoryMeta } from '../../shared/contract/bot-memory.ts'
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'

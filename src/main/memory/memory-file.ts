@@ -10,7 +10,7 @@ import {
   type MemoryType,
   PROJECT_STATES,
   type ProjectState,
-} from '../../shared/contract/memory.ts'
+} from '../../shared/contract/bot-memory.ts'
 import { itemsIn, readFront, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { propertiesIn } from '../../shared/knowledge/front-properties.ts'
 import { trimmed } from '../../shared/untrusted.ts'

@@ -1,6 +1,6 @@
 // The file that lists all memories, one on each line, for the user and for other programs.
 
-import type { MemoryMeta } from '../../shared/contract/memory.ts'
+import type { MemoryMeta } from '../../shared/contract/bot-memory.ts'
 import { dayOf } from '../../shared/dates/days.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'

@@ -2,7 +2,7 @@
 // memories have changed, so saving never waits for it. Without an embedding model there are no new vectors.
 
 import { createHash } from 'node:crypto'
-import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
 import { isRecord, parsedJson, record } from '../../shared/untrusted.ts'
 import { writeFileInBackground } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'

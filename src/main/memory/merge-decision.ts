@@ -1,6 +1,6 @@
 // Asks a model whether something to remember is new, or should be merged into an existing memory.
 
-import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
 import { dayOf } from '../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'

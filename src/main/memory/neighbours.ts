@@ -1,7 +1,7 @@
 // Finds the memories that are most like a text or another memory: by meaning when there are vectors, otherwise by
 // words.
 
-import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
 import { inTime } from '../../shared/in-time.ts'
 import { embedTexts } from '../search/meaning/embed.ts'
 import { getSemanticStatus } from '../search/meaning/index-status.ts'

@@ -1,7 +1,7 @@
 // Health and money are private: Ombrel remembers such things only when the user asks it to, and mentions them only when
 // a question is about them.
 
-import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
 
 type MaybePrivate = Pick<MemoryEntry, 'topic' | 'sensitive'>
 

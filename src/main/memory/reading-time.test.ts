@@ -1,4 +1,4 @@
-import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
 import { testReadingTime } from '../../testing/hostile-texts.ts'
 import { agentHaving } from './agent-skills-text.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'

@@ -1,6 +1,6 @@
 // Finds out whether two memories are about two different people. Such memories are never merged, whatever a model says.
 
-import type { MemoryEntry } from '../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
 import { mentionsName } from '../../shared/words/mentions.ts'
 import { statementOf, textOf, wordsOf } from './kept-words.ts'
 

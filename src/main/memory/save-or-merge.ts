@@ -1,7 +1,7 @@
 // Saves a memory without keeping the same thing twice. Callers needn't know the other memories: if one already says the
 // same, the two are merged.
 
-import type { MemoryEntry, SavedMemory } from '../../shared/contract/memory.ts'
+import type { MemoryEntry, SavedMemory } from '../../shared/contract/bot-memory.ts'
 import { isUsersOwnSource, mayQuoteMail } from '../../shared/memory-source.ts'
 import { logDecision } from '../foundation/log/evaluation-log.ts'
 import { lastingWork } from '../foundation/running-work.ts'

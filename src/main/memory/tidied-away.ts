@@ -1,7 +1,7 @@
 // The memories that the tidying at night has deleted: it has joined them with others, or took them for trifles. The user can bring
 // back each of them.
 
-import type { TidiedMemory } from '../../shared/contract/memory.ts'
+import type { TidiedMemory } from '../../shared/contract/bot-memory.ts'
 import { isForgotten } from './forgotten.ts'
 import { deletedAtNight, latestVersion } from './history.ts'
 import { readMemory } from './memories.ts'

@@ -1,6 +1,6 @@
 // Saves what the user types on the page of memories: new things to remember, and corrections.
 
-import type { CorrectedMemory, SavedMemory } from '../../shared/contract/memory.ts'
+import type { CorrectedMemory, SavedMemory } from '../../shared/contract/bot-memory.ts'
 import { excerpt, localDateStamp } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { mergeTexts } from '../../shared/words/merge-texts.ts'

@@ -2,7 +2,7 @@
 // wrong.
 
 import { existsSync, mkdirSync, renameSync, utimesSync } from 'node:fs'
-import { type MemoryEntry, PROTECTED_MEMORY_TYPES } from '../../shared/contract/memory.ts'
+import { type MemoryEntry, PROTECTED_MEMORY_TYPES } from '../../shared/contract/bot-memory.ts'
 import { minuteOfDay } from '../../shared/dates/days.ts'
 import { localDateStamp } from '../../shared/text.ts'
 import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'

@@ -1,7 +1,7 @@
 // Keeps the index of words up to date with the knowledge pages. Other programs write pages too, so each search first passes to
 // the index what has changed.
 
-import type { PagePlace, WikiPageMeta } from '../../shared/contract/knowledge.ts'
+import type { PagePlace, WikiPageMeta } from '../../shared/contract/wiki.ts'
 import { pageKey } from '../../shared/knowledge/page-place.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { startThread } from '../foundation/start-thread.ts'

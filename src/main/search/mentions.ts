@@ -1,6 +1,6 @@
 // Finds the pages that contain a name or a title. Only those pages are read that can contain it according to the index.
 
-import type { KnowledgeEntity, WikiPageMeta } from '../../shared/contract/knowledge.ts'
+import type { KnowledgeEntity, WikiPageMeta } from '../../shared/contract/wiki.ts'
 import { samePage } from '../../shared/knowledge/page-place.ts'
 import { mentionSearch, namesOf } from '../../shared/words/names-in-text.ts'
 import { givingWay } from '../foundation/give-way.ts'

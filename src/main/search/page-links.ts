@@ -1,6 +1,6 @@
 // Finds and changes links between pages. A link is written [[Title]] or [[Title|other words]].
 
-import type { PagePlace, WikiPageMeta, WikiSearchHit } from '../../shared/contract/knowledge.ts'
+import type { PagePlace, WikiPageMeta, WikiSearchHit } from '../../shared/contract/wiki.ts'
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { pageKey, SHARED_WIKI, samePage } from '../../shared/knowledge/page-place.ts'
 import { changeOutsideCode, findInProse, findOutsideCode, standalone } from '../../shared/knowledge/prose.ts'

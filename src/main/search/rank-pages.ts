@@ -1,6 +1,6 @@
 // Sorts the pages that a search has found, and chooses which of them are shown.
 
-import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
+import type { WikiSearchHit } from '../../shared/contract/wiki.ts'
 import { freshness, pageTime, sourceTime } from '../../shared/dates/source-day.ts'
 import { likenessOf } from '../../shared/words/terms.ts'
 import { tokenize } from './words.ts'

@@ -1,4 +1,4 @@
-import type { PagePlace, WikiPageMeta } from '../../shared/contract/knowledge.ts'
+import type { PagePlace, WikiPageMeta } from '../../shared/contract/wiki.ts'
 import { splitFrontmatter, stripFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { propertiesIn } from '../../shared/knowledge/front-properties.ts'
 import { SHARED_WIKI, samePage } from '../../shared/knowledge/page-place.ts'

@@ -3,8 +3,8 @@
 
 import { timingSafeEqual } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
+import type { WikiSearchHit } from '../../shared/contract/wiki.ts'
 import { parsedJson, record, trimmed } from '../../shared/untrusted.ts'
 import { readBody } from '../foundation/network/loopback.ts'
 import { listWikiNames } from '../knowledge/wikis.ts'

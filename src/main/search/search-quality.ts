@@ -1,7 +1,7 @@
 // Measures how good the search is, for developers. They write questions into a file, each with the pages that should be found.
 
 import { existsSync } from 'node:fs'
-import type { RetrievalReport, WikiSearchHit } from '../../shared/contract/knowledge.ts'
+import type { RetrievalReport, WikiSearchHit } from '../../shared/contract/wiki.ts'
 import { pageKey } from '../../shared/knowledge/page-place.ts'
 import { filledTexts, list, onlyText, record } from '../../shared/untrusted.ts'
 import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'

@@ -1,5 +1,5 @@
-import type { PagePlace } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
+import type { PagePlace } from '../../shared/contract/wiki.ts'
 import { COMMON_WIKI, pageKey, samePage } from '../../shared/knowledge/page-place.ts'
 import { list, record, text, trimmed } from '../../shared/untrusted.ts'
 

@@ -1,4 +1,4 @@
-import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
+import type { WikiSearchHit } from '../../shared/contract/wiki.ts'
 import { excerpt } from '../../shared/text.ts'
 
 export const SNIPPET_LEN = 140

@@ -1,6 +1,6 @@
 // Finds phrases such as "last week" in a question, which say when something was written rather than what it says.
 
-import type { WikiPageMeta } from '../../shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../shared/contract/wiki.ts'
 import { type DateWindow, dateWindow, isWithin, pastDays } from '../../shared/dates/date-window.ts'
 import { startOf } from '../../shared/dates/days.ts'
 import { pageTime, sourceTime } from '../../shared/dates/source-day.ts'

@@ -1,6 +1,6 @@
 import { rmSync, utimesSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { WikiSearchHit } from '../../shared/contract/knowledge.ts'
+import type { WikiSearchHit } from '../../shared/contract/wiki.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'

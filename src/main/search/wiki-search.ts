@@ -1,7 +1,7 @@
 // Searches all knowledge pages, for the user, for the assistant and for other programs.
 
-import type { WikiPageMeta, WikiSearchHit } from '../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
+import type { WikiPageMeta, WikiSearchHit } from '../../shared/contract/wiki.ts'
 import { inTime } from '../../shared/in-time.ts'
 import { splitFrontmatter, stripFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { excerpt, inOneLine, lowerCase } from '../../shared/text.ts'

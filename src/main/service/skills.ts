@@ -1,6 +1,6 @@
 // The skills of the local service: which are installed and usable, and how Ombrel calls them for its own work.
 
-import type { SkillInfo } from '../../shared/contract/connections.ts'
+import type { SkillInfo } from '../../shared/contract/tools.ts'
 import { errMsg } from '../../shared/text.ts'
 import { list, onlyText, parsedJson, record } from '../../shared/untrusted.ts'
 import { getDisabledSkills } from '../foundation/settings.ts'

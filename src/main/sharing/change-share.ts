@@ -1,6 +1,6 @@
 // Changes who has an existing share, and ends it.
 
-import type { ShareRecord } from '../../shared/contract/sharing.ts'
+import type { ShareRecord } from '../../shared/contract/share.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'

@@ -1,6 +1,6 @@
 // People of one company can find each other by name when they share something, unless they have switched that off.
 
-import type { Discoverable, PeopleFound } from '../../shared/contract/sharing.ts'
+import type { Discoverable, PeopleFound } from '../../shared/contract/share.ts'
 import { list, onlyText, record, text } from '../../shared/untrusted.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { inTurn } from '../foundation/in-turn.ts'

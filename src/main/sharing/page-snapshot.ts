@@ -1,6 +1,6 @@
 import { readFile, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import type { PagePlace } from '../../shared/contract/knowledge.ts'
+import type { PagePlace } from '../../shared/contract/wiki.ts'
 import { extOf } from '../../shared/documents.ts'
 import { stripFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { isMeetingPage, SHARED_WIKI, samePage } from '../../shared/knowledge/page-place.ts'

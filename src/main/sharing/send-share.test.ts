@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ShareTarget } from '../../shared/contract/sharing.ts'
+import type { ShareTarget } from '../../shared/contract/share.ts'
 import { USUAL_NOTES } from '../../shared/meetings/usual-notes.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useSignedIn } from '../../testing/signed-in.ts'

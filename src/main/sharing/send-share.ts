@@ -1,7 +1,7 @@
 // Sends a copy of a page or a meeting to the gateway, which e-mails each person their own link or the notes of the
 // meeting.
 
-import type { NotesSections, ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
+import type { NotesSections, ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/share.ts'
 import { counted } from '../../shared/counts.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { sourceKeyOf } from '../../shared/knowledge/share-target.ts'

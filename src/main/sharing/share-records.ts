@@ -1,8 +1,8 @@
 // Remembers who has which page or meeting, as the gateway last reported it, so that screens can show it without a
 // request.
 
-import type { PagePlace } from '../../shared/contract/knowledge.ts'
-import type { NotesSections, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
+import type { NotesSections, ShareRecord, ShareTarget } from '../../shared/contract/share.ts'
+import type { PagePlace } from '../../shared/contract/wiki.ts'
 import { hasExpired, sourceKeyOf } from '../../shared/knowledge/share-target.ts'
 import { byCharacters, errMsg } from '../../shared/text.ts'
 import { flag, list, number, onlyText, record, rowsIn, text, texts } from '../../shared/untrusted.ts'

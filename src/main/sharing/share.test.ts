@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { ShareRecord } from '../../shared/contract/sharing.ts'
+import type { ShareRecord } from '../../shared/contract/share.ts'
 import { ID, request, sends, useNotesToSend } from '../../testing/notes-to-send.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { revokeShare } from './change-share.ts'

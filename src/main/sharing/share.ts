@@ -2,7 +2,7 @@
 // includes their own notes and the transcript. If its notes have already gone out by e-mail, new people get the same
 // notes.
 
-import type { ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/sharing.ts'
+import type { ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/share.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { sourceKeyOf } from '../../shared/knowledge/share-target.ts'
 import { USUAL_NOTES } from '../../shared/meetings/usual-notes.ts'

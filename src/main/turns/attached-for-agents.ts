@@ -1,6 +1,6 @@
 // What the user has attached, as files that coding agents can open.
 
-import type { ChatAttachment } from '../../shared/contract/chat.ts'
+import type { ChatAttachment } from '../../shared/contract/bot-chat.ts'
 import { newestWith } from '../assistant/still-attached.ts'
 import { filesOfPictures, forgetAttachments } from '../chat/attachments.ts'
 import type { AgentTurn } from './agent-runs/agent-turn.ts'

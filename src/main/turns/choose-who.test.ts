@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { BotMessage } from '../../shared/contract/chat.ts'
+import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import { agentTurn, useAgents } from '../../testing/agent-turn.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { useLocalPrograms } from '../../testing/local-programs.ts'

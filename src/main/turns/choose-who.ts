@@ -1,6 +1,6 @@
 // Finds out who answers a message: collects the facts, has a model plan the work of agents, and leaves the decision to `routing/`.
 
-import type { AgentRun, BotMessage } from '../../shared/contract/chat.ts'
+import type { AgentRun, BotMessage } from '../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../shared/contract/workspaces.ts'
 import { isDocFile } from '../../shared/documents.ts'
 import { inTime } from '../../shared/in-time.ts'

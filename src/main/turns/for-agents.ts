@@ -2,8 +2,8 @@
 // mail. So nothing that may repeat one reaches them. Whatever tells an agent something takes its words from rows of this type, and
 // the compiler refuses all others.
 
-import type { BotMessage } from '../../shared/contract/chat.ts'
-import type { Schedule } from '../../shared/contract/schedules.ts'
+import type { BotMessage } from '../../shared/contract/bot-chat.ts'
+import type { Schedule } from '../../shared/contract/bot-schedules.ts'
 import { TASK_TITLE_CHARS } from '../../shared/tasks/plain-reminder.ts'
 import { clip } from '../../shared/text.ts'
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { BotMessage, RunningTurn } from '../../shared/contract/chat.ts'
+import type { BotMessage, RunningTurn } from '../../shared/contract/bot-chat.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { atEachMoment } from '../../testing/each-moment.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'

@@ -3,7 +3,7 @@
 
 import { beforeEach, expect, test, vi } from 'vitest'
 import { tellAgent } from '../../../stand-ins/testing.ts'
-import type { BotMessage, BotSendRequest } from '../../shared/contract/chat.ts'
+import type { BotMessage, BotSendRequest } from '../../shared/contract/bot-chat.ts'
 import { useAgents } from '../../testing/agent-turn.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'

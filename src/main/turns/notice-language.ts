@@ -1,6 +1,6 @@
 // The language in which Ombrel speaks in the chat.
 
-import type { BotMessage } from '../../shared/contract/chat.ts'
+import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import { type InterfaceLanguage, languageOfCode } from '../../shared/interface-language.ts'
 import { chatReplyLanguage, type ReplyLang, textLang } from '../assistant/reply-language.ts'
 import { conversation } from '../chat/conversation.ts'

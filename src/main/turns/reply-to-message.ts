@@ -1,7 +1,7 @@
 // Gets the answer to a message from whoever shall give it, and adds it to the chat.
 
 import { MOST_CHIPS } from '../../shared/chat/chips.ts'
-import type { BotMessage } from '../../shared/contract/chat.ts'
+import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import { agentsWithHealth } from '../agents/agent-health.ts'
 import { type Answer, answer } from '../assistant/answer.ts'
 import { getAssistantSettings } from '../assistant/assistant-settings.ts'

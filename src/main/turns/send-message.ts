@@ -1,5 +1,5 @@
 import { MOST_IMAGES } from '../../shared/chat/attachment-limits.ts'
-import type { BotMessage, BotSendRequest } from '../../shared/contract/chat.ts'
+import type { BotMessage, BotSendRequest } from '../../shared/contract/bot-chat.ts'
 import { isGoAhead } from '../assistant/trust/go-ahead.ts'
 import { withoutPasted } from '../assistant/trust/own-words.ts'
 import { persistAttachments } from '../chat/attachments.ts'

@@ -1,7 +1,7 @@
 // The assistant does one thing at a time, which is called its turn. This module alone decides what comes next: first the
 // user's messages, then scheduled tasks, then the work that waits in the queue.
 
-import type { BotMessage, RunningTurn } from '../../shared/contract/chat.ts'
+import type { BotMessage, RunningTurn } from '../../shared/contract/bot-chat.ts'
 import { clip, errMsg, inOneLine } from '../../shared/text.ts'
 import { createHook } from '../foundation/hook.ts'
 import { isAccountLeaving, lastingWork, markProgress, mayBeginUnasked } from '../foundation/running-work.ts'

@@ -1,7 +1,7 @@
 // Takes the assistant's turn for the user's messages, and says so when there is no answer.
 
 import { isDeepStrictEqual } from 'node:util'
-import type { BotMessage } from '../../shared/contract/chat.ts'
+import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import { errMsg } from '../../shared/text.ts'
 import { languageForNow } from '../assistant/requested-language.ts'
 import { type Speaking, speaking } from '../assistant/speaking.ts'

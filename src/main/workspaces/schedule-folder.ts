@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Schedule } from '../../shared/contract/schedules.ts'
+import type { Schedule } from '../../shared/contract/bot-schedules.ts'
 import type { Workspace } from '../../shared/contract/workspaces.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { assignScheduleFolder } from '../tasks/schedules/schedule-folder.ts'

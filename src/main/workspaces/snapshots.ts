@@ -2,7 +2,7 @@
 // take a snapshot, run an agent and look for its changes.
 
 import { randomUUID } from 'node:crypto'
-import type { RunChange } from '../../shared/contract/chat.ts'
+import type { RunChange } from '../../shared/contract/bot-chat.ts'
 import type { RunFileDiff } from '../../shared/contract/workspaces.ts'
 import { MOST_FILES } from './folder-thread/private-copy.ts'
 import type { SnapshotDiff } from './folder-thread/snapshot-diff.ts'

@@ -1,21 +1,31 @@
-// The coding agents that work for Ombrel.
+// AI applications on this machine that can use Ombrel's own tools.
 
-import type { AgentCondition, AgentId } from '../agent-profiles.ts'
-
-export interface AgentHealth extends AgentCondition {
-  id: AgentId
+export interface WiredApp {
+  id: string
   name: string
-  found: boolean
-  /** Where the executable is, if it was found. */
-  path?: string
-  version?: string
+  description: string
+  /** The address of its download page. */
+  download: string
+  installed: boolean
+  connected: boolean
+  /** Its settings name Ombrel, but can't start Ombrel's tools. */
+  stale: boolean
+  disconnected: boolean
+  /** Whether Ombrel may connect it by itself: nothing there speaks against it, and the user has not disconnected it. */
+  mayConnectUnasked: boolean
+  /** Whether to suggest this application when several are connected. */
+  recommended: boolean
 }
+
+/** Whether an application's settings could be changed. The hint says when the change takes effect. */
+export type WiringResult = { ok: true; hint?: string } | { ok: false; error: string }
 
 export interface AgentRequests {
-  'bot:agents': (refresh?: boolean) => AgentHealth[]
-}
-
-export interface AgentEvents {
-  /** Pushed when an agent can take work again, or no longer can. */
-  'bot:agentsChanged': [agents: AgentHealth[]]
+  'agents:list': () => WiredApp[]
+  'agents:connect': (name: string) => WiringResult
+  'agents:disconnect': (name: string) => WiringResult
+  /** Keeps Ombrel from connecting these applications by itself. */
+  'agents:leaveOut': (ids: string[]) => void
+  /** "cli" is an application that has no window to open. */
+  'assist:openAgent': (id: string) => 'opened' | 'cli' | 'none'
 }

@@ -1,6 +1,6 @@
 // Snaps (pictures of a part of the screen), and the command palette.
 
-import type { PagePlace, WikiSearchHit } from './knowledge.ts'
+import type { PagePlace, WikiSearchHit } from './wiki.ts'
 
 /** The screenshot that waits for an answer. */
 export interface SnapPreview {

@@ -2,7 +2,7 @@
 
 import type { GoogleService } from '../google-services.ts'
 import type { InterfaceLanguage } from '../interface-language.ts'
-import type { ChipAnswer } from './chat.ts'
+import type { ChipAnswer } from './bot-chat.ts'
 
 export interface GoogleStatus {
   /** Whether Ombrel has found the program with which it reaches Google. */

@@ -3,54 +3,54 @@
 
 import type { AccountRequests } from './account.ts'
 import type { AgentRequests } from './agents.ts'
-import type { AiAppRequests } from './ai-apps.ts'
-import type { AssistantRequests } from './assistant.ts'
+import type { AssistRequests } from './assist.ts'
 import type { BannerRequests } from './banner.ts'
+import type { BotAgentRequests } from './bot-agents.ts'
+import type { BotChatRequests } from './bot-chat.ts'
+import type { BotMemoryRequests } from './bot-memory.ts'
+import type { BotScheduleRequests } from './bot-schedules.ts'
 import type { CalendarRequests } from './calendar.ts'
 import type { CaptureRequests } from './capture.ts'
-import type { ChatRequests } from './chat.ts'
-import type { ConnectionRequests } from './connections.ts'
 import type { DictationRequests } from './dictation.ts'
 import type { GoogleRequests } from './google.ts'
-import type { KnowledgeRequests } from './knowledge.ts'
+import type { McpRequests } from './mcp.ts'
 import type { MeetingRequests } from './meetings.ts'
-import type { MemoryRequests } from './memory.ts'
 import type { PermissionRequests } from './permissions.ts'
 import type { RecordingRequests } from './recording.ts'
-import type { ScheduleRequests } from './schedules.ts'
 import type { SettingsRequests } from './settings.ts'
-import type { SharingRequests } from './sharing.ts'
+import type { ShareRequests } from './share.ts'
 import type { SystemRequests } from './system.ts'
 import type { TeamRequests } from './team.ts'
 import type { TodoRequests } from './todos.ts'
-import type { ToolServerRequests } from './tool-servers.ts'
-import type { VocabularyRequests } from './vocabulary.ts'
+import type { ToolRequests } from './tools.ts'
+import type { VocabRequests } from './vocab.ts'
+import type { WikiRequests } from './wiki.ts'
 import type { WorkspaceRequests } from './workspaces.ts'
 
 export interface Requests
   extends SystemRequests,
     PermissionRequests,
     MeetingRequests,
-    SharingRequests,
+    ShareRequests,
     RecordingRequests,
     CalendarRequests,
     BannerRequests,
     DictationRequests,
-    VocabularyRequests,
-    KnowledgeRequests,
+    VocabRequests,
+    WikiRequests,
     CaptureRequests,
-    AssistantRequests,
-    ChatRequests,
-    MemoryRequests,
+    AssistRequests,
+    BotChatRequests,
+    BotMemoryRequests,
     TodoRequests,
-    ScheduleRequests,
+    BotScheduleRequests,
     SettingsRequests,
     AccountRequests,
     TeamRequests,
-    ConnectionRequests,
-    ToolServerRequests,
-    AiAppRequests,
+    ToolRequests,
+    McpRequests,
     AgentRequests,
+    BotAgentRequests,
     WorkspaceRequests,
     GoogleRequests {}
 

@@ -1,7 +1,7 @@
 // The folders of the user in which coding agents may work, and what their runs changed there.
 
 import type { AgentId } from '../agent-profiles.ts'
-import type { RunChange } from './chat.ts'
+import type { RunChange } from './bot-chat.ts'
 
 /** What agents may do in a folder: only read, also change files ("edit"), or also run the project's commands ("run"). */
 export const LEVELS = ['read', 'edit', 'run'] as const

@@ -1,6 +1,6 @@
 // How old a source is. A page about a meeting in May is from May, even if somebody corrected a word in it later.
 
-import type { WikiPageMeta } from '../contract/knowledge.ts'
+import type { WikiPageMeta } from '../contract/wiki.ts'
 import { localDateStamp } from '../text.ts'
 
 const DAY_IN_TEXT = /(20\d\d)[-_/.](0[1-9]|1[0-2])[-_/.](0[1-9]|[12]\d|3[01])(?!\d)/

@@ -1,6 +1,6 @@
 // Where knowledge pages lie: in which wiki, and where in its folder.
 
-import type { PagePlace } from '../contract/knowledge.ts'
+import type { PagePlace } from '../contract/wiki.ts'
 import { type InterfaceLanguage, textIn } from '../interface-language.ts'
 
 /** The wiki with the pages that belong to all others too: every search includes it. */

@@ -1,4 +1,4 @@
-import type { ShareRecord, ShareTarget } from '../contract/sharing.ts'
+import type { ShareRecord, ShareTarget } from '../contract/share.ts'
 
 /** The key of a page or meeting among all that the user shares. Each can be shared only once. */
 export function sourceKeyOf(target: ShareTarget): string {

@@ -1,4 +1,4 @@
-import type { NotesSections } from '../contract/sharing.ts'
+import type { NotesSections } from '../contract/share.ts'
 
 /** The parts of a meeting that are sent, unless the user chooses others. */
 export const USUAL_NOTES: Readonly<NotesSections> = {

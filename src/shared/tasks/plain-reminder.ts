@@ -1,7 +1,7 @@
 // A plain reminder is a scheduled task that only shows some words to the user when it is due. All other tasks are instructions
 // for the assistant.
 
-import type { Schedule } from '../contract/schedules.ts'
+import type { Schedule } from '../contract/bot-schedules.ts'
 import { retold } from '../dates/retold.ts'
 import { excerpt } from '../text.ts'
 

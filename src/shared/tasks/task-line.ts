@@ -1,6 +1,6 @@
 // In the chat, the result of a scheduled task follows a line with the title of the task.
 
-import type { BotMessage } from '../contract/chat.ts'
+import type { BotMessage } from '../contract/bot-chat.ts'
 
 const MARK = '⏰ '
 

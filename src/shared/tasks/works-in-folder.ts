@@ -1,4 +1,4 @@
-import type { Schedule } from '../contract/schedules.ts'
+import type { Schedule } from '../contract/bot-schedules.ts'
 
 /**
  * Whether coding agents carry out a task in a folder. Only the user may decide that, so it is never so for a task that the

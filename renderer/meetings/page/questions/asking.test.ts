@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { ChatMessage } from '../../../../src/shared/contract/assistant.ts'
+import type { ChatMessage } from '../../../../src/shared/contract/assist.ts'
 import { MODEL_FAILURES, modelError } from '../../../../src/shared/model-failure.ts'
 import { installFakeCore } from '../../../testing/fake-core.ts'
 

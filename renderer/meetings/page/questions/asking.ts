@@ -1,7 +1,7 @@
 // Sends the user's questions about the meeting to a model, and keeps them with their answers for as long as the panel is open.
 
 import { create } from 'zustand'
-import type { ChatMessage } from '../../../../src/shared/contract/assistant.ts'
+import type { ChatMessage } from '../../../../src/shared/contract/assist.ts'
 import { textIn } from '../../../../src/shared/interface-language.ts'
 import { modelErrorText } from '../../../../src/shared/model-failure.ts'
 import { languageOfText } from '../../../../src/shared/words/language-of-text.ts'

@@ -1,12 +1,15 @@
 import type { AgentRequests } from '../../../shared/contract/agents.ts'
-import { agentsWithHealth } from '../../agents/agent-health.ts'
-import { refreshAllowRules } from '../../ai-apps/allow-rules.ts'
+import { text, texts } from '../../../shared/untrusted.ts'
+import { listApps } from '../../ai-apps/app-state.ts'
+import { connectApp, disconnectApp } from '../../ai-apps/connect-app.ts'
+import { openApp } from '../../ai-apps/open-app.ts'
+import { markAgentAutoWired } from '../../foundation/settings.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const agentHandlers: HandlersOf<AgentRequests> = {
-  'bot:agents': (refresh) => {
-    // An agent that the user has just installed has no rules for Ombrel's tools yet.
-    if (refresh === true) refreshAllowRules()
-    return agentsWithHealth(refresh === true)
-  },
+  'agents:list': listApps,
+  'agents:connect': (name) => connectApp(text(name)),
+  'agents:disconnect': (name) => disconnectApp(text(name)),
+  'agents:leaveOut': (ids) => texts(ids).forEach(markAgentAutoWired),
+  'assist:openAgent': (id) => openApp(text(id)),
 }

@@ -1,5 +1,5 @@
 import { desktop } from '../../../platform/desktop.ts'
-import type { ChipAnswer } from '../../../shared/contract/chat.ts'
+import type { ChipAnswer } from '../../../shared/contract/bot-chat.ts'
 import type { ClientImport, GoogleRequests } from '../../../shared/contract/google.ts'
 import { textIn } from '../../../shared/interface-language.ts'
 import { flag, text } from '../../../shared/untrusted.ts'

@@ -2,55 +2,55 @@ import type { Requests } from '../../../shared/contract/requests.ts'
 import { handle } from '../request-guard.ts'
 import { accountHandlers } from './account.ts'
 import { agentHandlers } from './agents.ts'
-import { aiAppHandlers } from './ai-apps.ts'
-import { assistantHandlers } from './assistant.ts'
+import { assistHandlers } from './assist.ts'
 import { bannerHandlers } from './banner.ts'
+import { botAgentHandlers } from './bot-agents.ts'
+import { botChatHandlers } from './bot-chat.ts'
+import { botMemoryHandlers } from './bot-memory.ts'
+import { botScheduleHandlers } from './bot-schedules.ts'
 import { calendarHandlers } from './calendar.ts'
 import { captureHandlers } from './capture.ts'
-import { chatHandlers } from './chat.ts'
-import { connectionHandlers } from './connections.ts'
 import { dictationHandlers } from './dictation.ts'
 import { googleHandlers } from './google.ts'
 import type { HandlersOf } from './handlers.ts'
-import { knowledgeHandlers } from './knowledge.ts'
+import { mcpHandlers } from './mcp.ts'
 import { meetingHandlers } from './meetings.ts'
-import { memoryHandlers } from './memory.ts'
 import { permissionHandlers } from './permissions.ts'
 import { recordingHandlers } from './recording.ts'
-import { scheduleHandlers } from './schedules.ts'
 import { settingsHandlers } from './settings.ts'
-import { sharingHandlers } from './sharing.ts'
+import { shareHandlers } from './share.ts'
 import { systemHandlers } from './system.ts'
 import { teamHandlers } from './team.ts'
 import { todoHandlers } from './todos.ts'
-import { toolServerHandlers } from './tool-servers.ts'
-import { vocabularyHandlers } from './vocabulary.ts'
+import { toolHandlers } from './tools.ts'
+import { vocabHandlers } from './vocab.ts'
+import { wikiHandlers } from './wiki.ts'
 import { workspaceHandlers } from './workspaces.ts'
 
 const handlers: HandlersOf<Requests> = {
   ...systemHandlers,
   ...permissionHandlers,
   ...meetingHandlers,
-  ...sharingHandlers,
+  ...shareHandlers,
   ...recordingHandlers,
   ...calendarHandlers,
   ...bannerHandlers,
   ...dictationHandlers,
-  ...vocabularyHandlers,
-  ...knowledgeHandlers,
+  ...vocabHandlers,
+  ...wikiHandlers,
   ...captureHandlers,
-  ...assistantHandlers,
-  ...chatHandlers,
-  ...memoryHandlers,
+  ...assistHandlers,
+  ...botChatHandlers,
+  ...botMemoryHandlers,
   ...todoHandlers,
-  ...scheduleHandlers,
+  ...botScheduleHandlers,
   ...settingsHandlers,
   ...accountHandlers,
   ...teamHandlers,
-  ...connectionHandlers,
-  ...toolServerHandlers,
-  ...aiAppHandlers,
+  ...toolHandlers,
+  ...mcpHandlers,
   ...agentHandlers,
+  ...botAgentHandlers,
   ...workspaceHandlers,
   ...googleHandlers,
 }

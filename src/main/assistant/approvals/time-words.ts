@@ -1,7 +1,7 @@
 // Words the time of a scheduled task on a card. The card may be read days later, so it names the day instead of
 // "tomorrow".
 
-import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
+import type { ScheduleSpec } from '../../../shared/contract/bot-schedules.ts'
 import { CHINESE_WEEKDAYS, ordinal, WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
 import { chineseDate, shortDate, timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { atLocal, dayOf, timeOfMinutes } from '../../../shared/dates/days.ts'

@@ -1,6 +1,6 @@
 // The text of the files that come with a message, for the model to read.
 
-import type { ChatAttachment } from '../../../shared/contract/chat.ts'
+import type { ChatAttachment } from '../../../shared/contract/bot-chat.ts'
 import { isDocFile } from '../../../shared/documents.ts'
 import { fileSize } from '../../../shared/file-size.ts'
 import { errMsg, excerpt, inOneLine } from '../../../shared/text.ts'

@@ -1,8 +1,8 @@
 // Puts together all messages that the model gets for a turn. What rarely changes comes first, since the server caches the
 // beginning of a request: the instructions, then the chat, then what belongs to this turn only.
 
-import type { ChatMessage } from '../../../shared/contract/assistant.ts'
-import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { ChatMessage } from '../../../shared/contract/assist.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { hasAnyAgent } from '../../agents/find-agents.ts'
 import { getAssistantSettings } from '../assistant-settings.ts'
 import { langLine } from '../reply-language.ts'

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { shortenOldBriefs, windowHistory } from './history-window.ts'
 
 /**

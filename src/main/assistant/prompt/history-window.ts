@@ -1,6 +1,6 @@
 // Chooses the part of the chat that the model sees.
 
-import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { taskLine, taskOf } from '../../../shared/tasks/task-line.ts'
 import { clip, inOneLine } from '../../../shared/text.ts'

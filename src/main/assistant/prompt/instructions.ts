@@ -1,7 +1,7 @@
 // The instructions that the model gets in every turn. They are always the same, since the server caches the beginning of
 // a request, which makes it much faster and ten times cheaper. What changes from turn to turn is in `context/`.
 
-import { MEMORY_TOPICS, MEMORY_TYPES, PROJECT_STATES } from '../../../shared/contract/memory.ts'
+import { MEMORY_TOPICS, MEMORY_TYPES, PROJECT_STATES } from '../../../shared/contract/bot-memory.ts'
 import { NEWEST_WINS } from '../../../shared/dates/source-day.ts'
 
 const WHAT_YOU_DO = `You are Ombrel, the user's personal assistant on their Mac: scheduling and reminders, quick answers, their meetings and notes, and the tools they have connected (Google Gmail, Calendar, Drive, Docs and Sheets through the gws skill; Apple Calendar and Reminders, Slack, Notion, GitHub, Telegram, the wiki…). Be concise and direct.`

@@ -1,4 +1,4 @@
-import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { recordLoopsInUserMessage } from '../../followups/loop-answers.ts'
 import { recordActivity, recordContactsIn } from '../../memory/learning/habits.ts'
 import { recordCommitmentsInUserMessage } from '../../tasks/commitment-mentions.ts'

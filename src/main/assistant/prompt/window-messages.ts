@@ -1,7 +1,7 @@
 // Turns the rows of the chat into messages for the model.
 
-import type { ChatMessage } from '../../../shared/contract/assistant.ts'
-import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { ChatMessage } from '../../../shared/contract/assist.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { counted } from '../../../shared/counts.ts'
 import { shortDate, timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { atLocal, dayOf } from '../../../shared/dates/days.ts'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { dateWindow } from '../../../shared/dates/date-window.ts'
 import { formatEarlierChat, pairExchanges, searchEarlierChat } from './earlier-chat.ts'
 

@@ -1,7 +1,7 @@
 // Searches the messages that are too old for the model to see, for questions such as "what did we say about the offsite?"
 // or "where were we?".
 
-import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { type DateWindow, withoutDays } from '../../../shared/dates/date-window.ts'
 import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { clip, excerpt, inOneLine } from '../../../shared/text.ts'

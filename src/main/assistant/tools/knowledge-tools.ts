@@ -1,7 +1,7 @@
 // The tools with which the assistant saves texts and files as knowledge pages.
 
-import type { ChatAttachment } from '../../../shared/contract/chat.ts'
-import type { IngestAttachment } from '../../../shared/contract/knowledge.ts'
+import type { ChatAttachment } from '../../../shared/contract/bot-chat.ts'
+import type { IngestAttachment } from '../../../shared/contract/wiki.ts'
 import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { DOC_FORMATS_LABEL, isDocFile } from '../../../shared/documents.ts'
 import { errMsg, excerpt, inOneLine } from '../../../shared/text.ts'

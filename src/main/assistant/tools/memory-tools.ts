@@ -6,7 +6,7 @@ import {
   MEMORY_TYPES,
   type MemoryEntry,
   PROJECT_STATES,
-} from '../../../shared/contract/memory.ts'
+} from '../../../shared/contract/bot-memory.ts'
 import { isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'

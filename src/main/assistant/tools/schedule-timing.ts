@@ -1,6 +1,6 @@
 // How the model gives the timing of a scheduled task, and how the timing is described to the model.
 
-import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
+import type { ScheduleSpec } from '../../../shared/contract/bot-schedules.ts'
 import { isWorkWeek, ordinal, WEEKDAY_NAMES, WEEKDAYS } from '../../../shared/dates/calendar-words.ts'
 import { dayAndTime } from '../../../shared/dates/day-labels.ts'
 import { momentOf, timeOfMinutes } from '../../../shared/dates/days.ts'

@@ -1,6 +1,6 @@
 // The tools for scheduled tasks: reminders, and work that the assistant does at set times.
 
-import type { Schedule } from '../../../shared/contract/schedules.ts'
+import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
 import { dayAndTime } from '../../../shared/dates/day-labels.ts'
 import { isPlainReminder } from '../../../shared/tasks/plain-reminder.ts'
 import { errMsg, inOneLine } from '../../../shared/text.ts'

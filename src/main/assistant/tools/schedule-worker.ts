@@ -1,7 +1,7 @@
 // What the tools for scheduled tasks have to say about who carries out a task, and where. Only the user decides that.
 
 import { AGENT_PROFILES, agentDisplayName, isAgentId } from '../../../shared/agent-profiles.ts'
-import { RUNNERS, type Schedule } from '../../../shared/contract/schedules.ts'
+import { RUNNERS, type Schedule } from '../../../shared/contract/bot-schedules.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'

@@ -1,7 +1,7 @@
 // The tool with which the assistant looks up something from earlier: in its memories, in messages that are too old for
 // the model to see, and in the log of what it has done.
 
-import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import { type DateWindow, dateWindow } from '../../../shared/dates/date-window.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'

@@ -1,6 +1,6 @@
 // The tool with which the assistant searches and reads knowledge pages.
 
-import type { WikiSearchHit } from '../../../shared/contract/knowledge.ts'
+import type { WikiSearchHit } from '../../../shared/contract/wiki.ts'
 import { NEWEST_WINS } from '../../../shared/dates/source-day.ts'
 import { inTime } from '../../../shared/in-time.ts'
 import { fieldIn, splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'

@@ -1,6 +1,6 @@
 // Recognises a go-ahead of the user, such as "yes" or "好的，发吧", and what it answers.
 
-import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { isOfTask } from '../../../shared/tasks/task-line.ts'
 
 const MOST_WORDS = 8

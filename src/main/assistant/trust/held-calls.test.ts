@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import type { ToolCall } from '../turn.ts'
 import { holdCalls, takeHeldCalls } from './held-calls.ts'
 

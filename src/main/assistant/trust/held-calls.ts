@@ -1,7 +1,7 @@
 // Keeps the calls that wait for the user's go-ahead, with the answer that asks for it. A "yes" to anything else, or one
 // that comes too late, doesn't carry them out: the user is then asked again.
 
-import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { destinationOf, stillGoesTo } from '../tools/skills/destination.ts'
 import type { HeldCall } from '../turn.ts'
 import { isGoAhead, rowToApprove } from './go-ahead.ts'

@@ -2,7 +2,7 @@
 // has seen such words in a turn. How closely it has seen them decides which changes need the user's go-ahead: asking for
 // each to-do because of an old mail would be a nuisance.
 
-import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { windowHistory } from '../prompt/history-window.ts'
 import type { Turn } from '../turn.ts'
 import { holdsPasted } from './own-words.ts'

@@ -1,6 +1,6 @@
 // Finds the user's own words in their messages, without pasted or quoted texts.
 
-import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { terms } from '../../../shared/words/terms.ts'
 import { wasAskedElsewhere } from '../../chat/notices.ts'
 import { wordsOf } from '../../memory/kept-words.ts'

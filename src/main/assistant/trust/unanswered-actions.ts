@@ -2,7 +2,7 @@
 // doesn't know that and may send the message again. The model is then told what was done, so that nothing is done or sent
 // twice.
 
-import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { isOfTask } from '../../../shared/tasks/task-line.ts'
 import { record, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'

@@ -1,7 +1,7 @@
 // Makes knowledge pages from conversations that the user had with other AI applications.
 
 import { desktop } from '../../../platform/desktop.ts'
-import type { AiSessionRow, IngestResult } from '../../../shared/contract/knowledge.ts'
+import type { AiSessionRow, IngestResult } from '../../../shared/contract/wiki.ts'
 import { textIn } from '../../../shared/interface-language.ts'
 import { getKnowledgeWiki, resolveUiLanguage } from '../../foundation/settings.ts'
 import { assistChat } from '../../gateway/models.ts'

@@ -2,8 +2,8 @@
 // colleagues and usual places. A memory that somebody else has written or changed stays as it is.
 
 import { createHash } from 'node:crypto'
+import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import type { CalendarEvent } from '../../../shared/contract/calendar.ts'
-import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import { dayOf, shiftDay } from '../../../shared/dates/days.ts'
 import { byCharacters, errMsg } from '../../../shared/text.ts'
 import { onlyText, rowsIn, text, texts } from '../../../shared/untrusted.ts'

@@ -1,4 +1,4 @@
-import { MEMORY_TOPICS } from '../../../shared/contract/memory.ts'
+import { MEMORY_TOPICS } from '../../../shared/contract/bot-memory.ts'
 import { MOST } from './garden-plan.ts'
 
 export const CURATOR_PROMPT = `You are a memory curator for a personal assistant. You receive stored memories about ONE user,

@@ -1,7 +1,7 @@
 // Has a model, the curator, look through the memories, and applies what `garden-plan.ts` accepts of its wishes.
 
 import { isDeepStrictEqual } from 'node:util'
-import type { MemoryEntry, MemoryMeta } from '../../../shared/contract/memory.ts'
+import type { MemoryEntry, MemoryMeta } from '../../../shared/contract/bot-memory.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
 import { excerpt } from '../../../shared/text.ts'

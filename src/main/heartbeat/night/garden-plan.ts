@@ -7,7 +7,7 @@ import {
   type MemoryTopic,
   type MemoryType,
   PROTECTED_MEMORY_TYPES,
-} from '../../../shared/contract/memory.ts'
+} from '../../../shared/contract/bot-memory.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
 import { inOneLine } from '../../../shared/text.ts'

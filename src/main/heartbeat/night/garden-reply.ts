@@ -1,6 +1,6 @@
 // Reads what the curator, a model that looks through the memories at night, wishes to change.
 
-import type { MemoryTopic } from '../../../shared/contract/memory.ts'
+import type { MemoryTopic } from '../../../shared/contract/bot-memory.ts'
 import { list, onlyText, record, texts, trimmed } from '../../../shared/untrusted.ts'
 import { cleanAliases, cleanPeople } from '../../memory/aliases-and-people.ts'
 import { coerceTopic, isIsoDate, normalizeName } from '../../memory/memory-file.ts'

@@ -2,7 +2,7 @@
 
 import { createHash } from 'node:crypto'
 import { desktop } from '../../../platform/desktop.ts'
-import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { mayQuoteMail } from '../../../shared/memory-source.ts'
 import { byCharacters } from '../../../shared/text.ts'

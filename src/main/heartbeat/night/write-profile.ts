@@ -1,6 +1,6 @@
 // Has a model sum up the memories, in the profile that each prompt has and in answers to frequent questions.
 
-import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import { aboutFromSource, isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { languageDecisionLine } from '../../gateway/dominant-language.ts'

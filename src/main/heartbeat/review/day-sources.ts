@@ -1,7 +1,7 @@
 // The meetings, chats and dictations of a day: a few lines about each for the text of the day, and more of it in case a knowledge page is
 // made from it.
 
-import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import type { MeetingListItem } from '../../../shared/contract/meetings.ts'
 import { dayWords, shortDate } from '../../../shared/dates/day-labels.ts'
 import { dayOf } from '../../../shared/dates/days.ts'

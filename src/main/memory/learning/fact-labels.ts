@@ -1,7 +1,7 @@
 // Gives each fact from a meeting the name, type, people and topic with which it is remembered. A model proposes them
 // and everything it says is checked. Without a usable reply, the facts are kept under plain labels.
 
-import { MEMORY_TOPICS, type MemoryTopic } from '../../../shared/contract/memory.ts'
+import { MEMORY_TOPICS, type MemoryTopic } from '../../../shared/contract/bot-memory.ts'
 import { itemKey } from '../../../shared/meetings/action-key.ts'
 import {
   aboutPlaceholderSpeaker,

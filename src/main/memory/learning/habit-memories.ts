@@ -1,6 +1,6 @@
 // Writes the user's habits into memories, such as the usual time of their reminders.
 
-import type { MemoryEntry, MemoryTopic, MemoryType } from '../../../shared/contract/memory.ts'
+import type { MemoryEntry, MemoryTopic, MemoryType } from '../../../shared/contract/bot-memory.ts'
 import type { MeetingType } from '../../../shared/contract/recording.ts'
 import { dayOf, timeOfMinutes } from '../../../shared/dates/days.ts'
 import { MEETING_TYPE_LABELS } from '../../../shared/meetings/meeting-type-labels.ts'

@@ -1,6 +1,6 @@
 // Learns from the user's edits of a summary how the next summaries should be written.
 
-import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { isUsersOwnSource } from '../../../shared/memory-source.ts'
 import { excerpt, inOneLine, localDateStamp } from '../../../shared/text.ts'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { MemoryType } from '../../../shared/contract/memory.ts'
+import type { MemoryType } from '../../../shared/contract/bot-memory.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { saveWeeklyRecap } from '../../chat/weekly-recaps.ts'

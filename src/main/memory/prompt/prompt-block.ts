@@ -2,7 +2,7 @@
 // the memories that matter for the question. Parts that can't be read are left out, so that the question still gets an
 // answer.
 
-import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import { type DateWindow, dateWindow } from '../../../shared/dates/date-window.ts'
 import { isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
 import { weeklyRecapsIn } from '../../chat/weekly-recaps.ts'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import { dateWindow } from '../../../shared/dates/date-window.ts'
 import { type Clues, rankMemories } from './rank-memories.ts'
 

@@ -1,7 +1,7 @@
 // Ranks memories by how relevant they are for a question. Each clue gives its own list, the best first, and the
 // memories that are near the top of several lists win.
 
-import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import type { DateWindow } from '../../../shared/dates/date-window.ts'
 import { placeValue } from '../../search/combine-rankings.ts'
 import { createTextRanking } from '../../search/rank-texts.ts'

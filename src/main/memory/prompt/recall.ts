@@ -1,6 +1,6 @@
 // Finds the memories that are relevant for a question, by collecting the clues and ranking the memories with them.
 
-import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import type { DateWindow } from '../../../shared/dates/date-window.ts'
 import { loadEvidence } from '../evidence.ts'
 import { nearestByMeaning } from '../neighbours.ts'

@@ -1,7 +1,7 @@
 // Lists for a prompt what happened in the last week, and which meetings there were on the days that a question names.
 
+import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import type { MeetingListItem } from '../../../shared/contract/meetings.ts'
-import type { MemoryEntry } from '../../../shared/contract/memory.ts'
 import type { DateWindow } from '../../../shared/dates/date-window.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'

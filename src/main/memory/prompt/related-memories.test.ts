@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
 import { relatedByEntity } from './related-memories.ts'

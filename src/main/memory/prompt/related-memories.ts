@@ -1,7 +1,7 @@
 // Finds memories by the people, companies and projects that a question names. A question about a company also finds the
 // people who work there, and a question about a person finds their projects.
 
-import type { MemoryEntry } from '../../../shared/contract/memory.ts'
+import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import { namedIn } from '../../../shared/words/mentions.ts'
 import { namesOf } from '../../../shared/words/names-in-text.ts'
 import { entitiesInText } from '../../knowledge/entity-links.ts'

@@ -1,7 +1,7 @@
 // Returns vectors for texts that are compared by their meaning: pages, questions, documents and memories. One thread makes all
 // of them.
 
-import type { SemanticStatus } from '../../../shared/contract/knowledge.ts'
+import type { SemanticStatus } from '../../../shared/contract/wiki.ts'
 import { type Embedder, startEmbedder } from './embedder.ts'
 import { activeModel, type EmbedModel, type TextKind, withPrefix } from './embedding-models.ts'
 import { changeStatus, getSemanticStatus, reportFailure } from './index-status.ts'

@@ -1,7 +1,7 @@
 // Makes the vectors of pages for the search by meaning.
 
 import { createHash } from 'node:crypto'
-import type { WikiPageMeta } from '../../../shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../../shared/contract/wiki.ts'
 import { pageKey } from '../../../shared/knowledge/page-place.ts'
 import { givingWay } from '../../foundation/give-way.ts'
 import { fileOf } from '../../knowledge/page-list.ts'

@@ -1,7 +1,7 @@
 // The status of the search by meaning: whether it can be used, and how many pages it knows. The settings show it.
 
 import { rm } from 'node:fs/promises'
-import type { SemanticStatus } from '../../../shared/contract/knowledge.ts'
+import type { SemanticStatus } from '../../../shared/contract/wiki.ts'
 import { createHook } from '../../foundation/hook.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { ModelNotLoaded } from './embedder.ts'

@@ -1,8 +1,8 @@
 // Stores the vectors of all pages in a database, one for each chunk, and finds those that are closest to a question.
 
 import type { DatabaseSync } from 'node:sqlite'
-import type { PagePlace } from '../../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../../shared/contract/meetings.ts'
+import type { PagePlace } from '../../../shared/contract/wiki.ts'
 import { pageKey } from '../../../shared/knowledge/page-place.ts'
 import { parsedJson } from '../../../shared/untrusted.ts'
 import { inScope } from '../search-scope.ts'

@@ -1,8 +1,8 @@
 // Finds pages by their meaning, and keeps the vectors for that up to date. Without it, the search finds pages by their words
 // alone.
 
-import type { PagePlace, SemanticStatus } from '../../../shared/contract/knowledge.ts'
 import type { KnowledgeScope } from '../../../shared/contract/meetings.ts'
+import type { PagePlace, SemanticStatus } from '../../../shared/contract/wiki.ts'
 import { pageKey } from '../../../shared/knowledge/page-place.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'

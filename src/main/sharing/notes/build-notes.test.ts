@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { NotesSections } from '../../../shared/contract/sharing.ts'
+import type { NotesSections } from '../../../shared/contract/share.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'

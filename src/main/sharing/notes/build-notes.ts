@@ -2,7 +2,7 @@
 // links. The notes have the parts that the user has chosen, such as the summary, the action items or the transcript.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
-import type { NotesSections } from '../../../shared/contract/sharing.ts'
+import type { NotesSections } from '../../../shared/contract/share.ts'
 import { type InterfaceLanguage, languageOfCode, textIn } from '../../../shared/interface-language.ts'
 import { everybodyIn } from '../../../shared/meetings/everybody.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'

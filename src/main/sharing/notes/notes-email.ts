@@ -2,7 +2,7 @@
 // it.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
-import type { NotesSections } from '../../../shared/contract/sharing.ts'
+import type { NotesSections } from '../../../shared/contract/share.ts'
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { excerpt } from '../../../shared/text.ts'
 import type { NotesParts } from './notes-parts.ts'

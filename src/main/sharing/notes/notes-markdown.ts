@@ -1,7 +1,7 @@
 // The text of the page with a meeting's notes, which people open from the links in their e-mail.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
-import type { NotesSections } from '../../../shared/contract/sharing.ts'
+import type { NotesSections } from '../../../shared/contract/share.ts'
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import type { NotesParts } from './notes-parts.ts'

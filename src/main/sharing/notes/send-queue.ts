@@ -6,7 +6,7 @@ import type {
   NotesSent,
   PendingNotes,
   ShareRecord,
-} from '../../../shared/contract/sharing.ts'
+} from '../../../shared/contract/share.ts'
 import { counted } from '../../../shared/counts.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { copyFile, mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import type { WikiPageMeta } from '../../../shared/contract/knowledge.ts'
+import type { WikiPageMeta } from '../../../shared/contract/wiki.ts'
 import { extOf } from '../../../shared/documents.ts'
 import { fieldIn, splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { COMMON_WIKI, DOC_SECTION, SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'

@@ -4,7 +4,7 @@
 import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
-import type { SharePullResult } from '../../../shared/contract/sharing.ts'
+import type { SharePullResult } from '../../../shared/contract/share.ts'
 import { type Texts, textIn } from '../../../shared/interface-language.ts'
 import { fieldIn, splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'

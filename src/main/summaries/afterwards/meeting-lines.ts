@@ -2,7 +2,7 @@
 // meeting. A project gets one only when it has come up several times over two weeks: otherwise every name that is
 // mentioned once would have a page.
 
-import type { KnowledgeEntity } from '../../../shared/contract/knowledge.ts'
+import type { KnowledgeEntity } from '../../../shared/contract/wiki.ts'
 import { eventLocalDate } from '../../../shared/dates/event-times.ts'
 import { SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { itemKey } from '../../../shared/meetings/action-key.ts'

@@ -1,4 +1,4 @@
-import type { Schedule } from '../../../shared/contract/schedules.ts'
+import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
 
 const BRIEF = /brief|preview|recap|digest|简报|早报|晨报|日报|预览|回顾|周报/i
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
+import type { ScheduleSpec } from '../../../shared/contract/bot-schedules.ts'
 import { timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { computeNextRun } from './next-run.ts'

@@ -2,7 +2,7 @@
 // before, so that summer time shifts nothing. When the clock skips the time of a run, it comes an hour later on that
 // day; when the clock shows the time twice, it comes the first time.
 
-import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
+import type { ScheduleSpec } from '../../../shared/contract/bot-schedules.ts'
 
 type Monthly = Extract<ScheduleSpec, { kind: 'monthly' }>
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Schedule, ScheduleSpec } from '../../../shared/contract/schedules.ts'
+import type { Schedule, ScheduleSpec } from '../../../shared/contract/bot-schedules.ts'
 import { afterBegin, afterPutOff, lateSince, stepFor, taskToRun } from './run-state.ts'
 
 beforeEach(() => void vi.stubEnv('TZ', 'Europe/Berlin'))

@@ -2,7 +2,7 @@
 // `enabled`, `nextRunAt`, `lastRunAt`, `endedAt`, `deferredFromAt`, `retryAt`, `retryCount`, `retryFromAt` or `begun` is
 // here. These functions only calculate: they return a new record and store nothing.
 
-import type { Schedule, ScheduleSpec } from '../../../shared/contract/schedules.ts'
+import type { Schedule, ScheduleSpec } from '../../../shared/contract/bot-schedules.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { isPlainReminder } from '../../../shared/tasks/plain-reminder.ts'
 import { computeNextRun } from './next-run.ts'

@@ -1,7 +1,7 @@
 // Checks the times at which a scheduled task should run. The messages of its errors are shown to the user and to the
 // assistant.
 
-import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
+import type { ScheduleSpec } from '../../../shared/contract/bot-schedules.ts'
 import { dayFrom, dayOf, isDay } from '../../../shared/dates/days.ts'
 import { isRecord, record, text } from '../../../shared/untrusted.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'

@@ -1,7 +1,7 @@
 // Reads and writes the file of the scheduled tasks. Whether a change is allowed is decided elsewhere, in
 // schedule-changes.ts.
 
-import { RUNNERS, type Runner, type Schedule } from '../../../shared/contract/schedules.ts'
+import { RUNNERS, type Runner, type Schedule } from '../../../shared/contract/bot-schedules.ts'
 import { list, record } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { createHook } from '../../foundation/hook.ts'

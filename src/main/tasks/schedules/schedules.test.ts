@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
+import type { ScheduleSpec } from '../../../shared/contract/bot-schedules.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'

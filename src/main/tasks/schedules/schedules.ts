@@ -1,7 +1,7 @@
 // Creates, lists, finds and deletes scheduled tasks: what the assistant or a coding agent should do at certain times.
 
 import { randomUUID } from 'node:crypto'
-import type { Runner, Schedule } from '../../../shared/contract/schedules.ts'
+import type { Runner, Schedule } from '../../../shared/contract/bot-schedules.ts'
 import { TASK_TITLE_CHARS } from '../../../shared/tasks/plain-reminder.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'

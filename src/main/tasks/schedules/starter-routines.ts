@@ -1,7 +1,7 @@
 // Creates the routines that every user begins with. This happens once, so that routines which the user deletes don't
 // come back.
 
-import type { ScheduleSpec } from '../../../shared/contract/schedules.ts'
+import type { ScheduleSpec } from '../../../shared/contract/bot-schedules.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { earlierSeedings, resolveUiLanguage } from '../../foundation/settings.ts'

@@ -1,5 +1,5 @@
 import type { AgentId } from '../../../shared/agent-profiles.ts'
-import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { splitReply } from '../../assistant/reply-blocks.ts'
 import { assistantRow, postRow } from '../../chat/post-row.ts'
 import { notify } from '../../foundation/system/notify.ts'

@@ -2,7 +2,7 @@
 // a call of a tool that isn't allowed may end its run without an answer.
 
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
-import type { ChatAttachment } from '../../../shared/contract/chat.ts'
+import type { ChatAttachment } from '../../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { fileSize } from '../../../shared/file-size.ts'
 import { excerpt } from '../../../shared/text.ts'

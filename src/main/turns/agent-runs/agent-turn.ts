@@ -1,4 +1,4 @@
-import type { ChatAttachment } from '../../../shared/contract/chat.ts'
+import type { ChatAttachment } from '../../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import type { Speaking } from '../../assistant/speaking.ts'
 import type { RowForAgents } from '../for-agents.ts'

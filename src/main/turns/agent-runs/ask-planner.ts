@@ -1,7 +1,7 @@
 // Asks a quick model whether a message gives work to agents, when, and how they shall work together.
 
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
-import type { AgentRun } from '../../../shared/contract/chat.ts'
+import type { AgentRun } from '../../../shared/contract/bot-chat.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
 import { isSaid } from '../../assistant/prompt/history-window.ts'
 import { mayQuoteOthers } from '../../assistant/trust/others-words.ts'

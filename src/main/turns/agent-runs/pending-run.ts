@@ -2,7 +2,7 @@
 
 import { existsSync, rmSync } from 'node:fs'
 import { type AgentId, isAgentId } from '../../../shared/agent-profiles.ts'
-import type { ChatAttachment } from '../../../shared/contract/chat.ts'
+import type { ChatAttachment } from '../../../shared/contract/bot-chat.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { list, number, onlyText, parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
 import { presentPath } from '../../chat/attachments.ts'

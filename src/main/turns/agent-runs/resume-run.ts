@@ -1,7 +1,7 @@
 // What becomes of an agent's run that the end of Ombrel has interrupted: its changes can be undone, and the task is run once
 // more, unless the user has already asked for it again.
 
-import type { AgentRun, BotMessage } from '../../../shared/contract/chat.ts'
+import type { AgentRun, BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { type Texts, textIn } from '../../../shared/interface-language.ts'
 import { clip, errMsg } from '../../../shared/text.ts'
 import { getAssistantSettings } from '../../assistant/assistant-settings.ts'

@@ -1,7 +1,7 @@
 // One agent does a task, another one reviews it, and the first one mends what the review says must be mended.
 
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
-import type { AgentRun } from '../../../shared/contract/chat.ts'
+import type { AgentRun } from '../../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
 import { quoteOthers } from '../../assistant/trust/others-words.ts'

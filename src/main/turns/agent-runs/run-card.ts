@@ -2,7 +2,7 @@
 
 import { randomUUID } from 'node:crypto'
 import type { AgentId } from '../../../shared/agent-profiles.ts'
-import type { AgentRun } from '../../../shared/contract/chat.ts'
+import type { AgentRun } from '../../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { assistantRow, postRow } from '../../chat/post-row.ts'

@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import type { AgentId } from '../../../shared/agent-profiles.ts'
-import type { AgentRun } from '../../../shared/contract/chat.ts'
+import type { AgentRun } from '../../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
 import { AgentFailure, type Wanted } from '../../agents/agent-failure.ts'

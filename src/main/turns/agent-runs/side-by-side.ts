@@ -2,7 +2,7 @@
 // part.
 
 import type { AgentId } from '../../../shared/agent-profiles.ts'
-import type { AgentRun } from '../../../shared/contract/chat.ts'
+import type { AgentRun } from '../../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { updateRun } from '../../chat/run-cards.ts'

@@ -1,7 +1,7 @@
 // What one of several agents has brought, in the form in which the assistant's model gets it.
 
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
-import type { AgentRun } from '../../../shared/contract/chat.ts'
+import type { AgentRun } from '../../../shared/contract/bot-chat.ts'
 import { errMsg } from '../../../shared/text.ts'
 import type { AgentTurn } from './agent-turn.ts'
 import { legFailure } from './leg-failure.ts'

@@ -1,7 +1,7 @@
 // Shows what a run has changed in a folder of the user, and puts the folder back to how it was before.
 
 import { dirname } from 'node:path'
-import type { AgentRun } from '../../../shared/contract/chat.ts'
+import type { AgentRun } from '../../../shared/contract/bot-chat.ts'
 import type { AskFirst, RunFileDiff, Workspace } from '../../../shared/contract/workspaces.ts'
 import { inTime } from '../../../shared/in-time.ts'
 import { runError } from '../../../shared/run-errors.ts'

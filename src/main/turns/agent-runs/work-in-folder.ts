@@ -2,7 +2,7 @@
 // a folder: otherwise nobody could tell who has changed what.
 
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
-import type { AgentRun } from '../../../shared/contract/chat.ts'
+import type { AgentRun } from '../../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { unlessCancelled } from '../../assistant/turn.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { useLocalPrograms, usersWish } from '../../../testing/local-programs.ts'

@@ -1,7 +1,7 @@
 // The assistant prepares actions and asks about them on a card in the chat. This module handles the user's answer: a tap
 // on one of the card's chips, or a typed "yes".
 
-import type { BotMessage, ChipAnswer } from '../../../shared/contract/chat.ts'
+import type { BotMessage, ChipAnswer } from '../../../shared/contract/bot-chat.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
 import {
   closeProposals,

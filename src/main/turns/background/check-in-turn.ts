@@ -1,6 +1,6 @@
 // A check-in: the assistant looks whether anything needs the user's attention. Most of the time, nothing does.
 
-import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { dayAndTime, whenLabel } from '../../../shared/dates/day-labels.ts'
 import { type InterfaceLanguage, languageOfCode } from '../../../shared/interface-language.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'

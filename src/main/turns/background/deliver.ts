@@ -1,7 +1,7 @@
 // Delivers the result of a scheduled task to the user: as a banner on the screen and as a row in the chat.
 
-import type { BotMessage } from '../../../shared/contract/chat.ts'
-import type { Schedule } from '../../../shared/contract/schedules.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
+import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
 import { taskLine } from '../../../shared/tasks/task-line.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { conversation, type NewMessage } from '../../chat/conversation.ts'

@@ -1,6 +1,6 @@
 // Handles a tap on the chips below a reminder of open loops.
 
-import type { ChipAnswer } from '../../../shared/contract/chat.ts'
+import type { ChipAnswer } from '../../../shared/contract/bot-chat.ts'
 import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'

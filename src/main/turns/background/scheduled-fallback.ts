@@ -1,6 +1,6 @@
 // What the user gets when the assistant could not carry out a scheduled task.
 
-import type { Schedule } from '../../../shared/contract/schedules.ts'
+import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
 import { type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
 import { knownReason } from '../turn-failure.ts'
 

@@ -1,4 +1,4 @@
-import type { Schedule } from '../../../shared/contract/schedules.ts'
+import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
 import { longDate, timeOfDay, whenLabel } from '../../../shared/dates/day-labels.ts'
 import { progressPrompt, readTaskProgress } from '../../tasks/schedules/progress-notes.ts'
 import { lateSince } from '../../tasks/schedules/run-state.ts'

@@ -1,7 +1,7 @@
 // Makes the message for the user from the assistant's answer to a scheduled task.
 
 import type { AgentId } from '../../../shared/agent-profiles.ts'
-import type { Schedule } from '../../../shared/contract/schedules.ts'
+import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { worksInFolder } from '../../../shared/tasks/works-in-folder.ts'
 import type { Answer } from '../../assistant/answer.ts'

@@ -1,7 +1,7 @@
 // Runs a scheduled task that is due. A plain reminder is delivered as it is. For any other task the assistant takes a
 // turn, in which a coding agent may do the work.
 
-import type { Schedule } from '../../../shared/contract/schedules.ts'
+import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
 import { type InterfaceLanguage, languageOfCode } from '../../../shared/interface-language.ts'
 import { isPlainReminder } from '../../../shared/tasks/plain-reminder.ts'
 import { taskOf } from '../../../shared/tasks/task-line.ts'

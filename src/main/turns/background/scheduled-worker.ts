@@ -2,8 +2,8 @@
 // an agent can't do it, the assistant does it in its place and tells the user why.
 
 import { type AgentId, agentDisplayName, agentStateLine, isAgentId } from '../../../shared/agent-profiles.ts'
-import type { BotMessage } from '../../../shared/contract/chat.ts'
-import type { Schedule } from '../../../shared/contract/schedules.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
+import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
 import { worksInFolder } from '../../../shared/tasks/works-in-folder.ts'

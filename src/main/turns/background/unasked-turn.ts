@@ -1,7 +1,7 @@
 // A turn that the assistant takes by itself. It may read, and prepare actions for the user's approval, but it changes
 // nothing. As soon as the assistant is wanted for something else, it ends without a result.
 
-import type { BotMessage } from '../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { longDate, timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { type Answer, answer } from '../../assistant/answer.ts'
 import type { ReplyLang } from '../../assistant/reply-language.ts'

@@ -1,7 +1,7 @@
 // Work that the assistant leaves to agents, and what it says about them in its own answers.
 
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
-import type { AgentHealth } from '../../../shared/contract/agents.ts'
+import type { AgentHealth } from '../../../shared/contract/bot-agents.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import type { Answer } from '../../assistant/answer.ts'
 import type { HandOff } from '../../assistant/turn.ts'

@@ -6,7 +6,7 @@ import {
   agentDisplayName,
   agentStateLine,
 } from '../../../shared/agent-profiles.ts'
-import type { AgentHealth } from '../../../shared/contract/agents.ts'
+import type { AgentHealth } from '../../../shared/contract/bot-agents.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
 import type { Facts, Route } from './route.ts'
 

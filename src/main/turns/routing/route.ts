@@ -2,8 +2,8 @@
 // and nothing is posted or started before they have.
 
 import type { AgentId } from '../../../shared/agent-profiles.ts'
-import type { AgentHealth } from '../../../shared/contract/agents.ts'
-import type { AgentChoice, AgentRun } from '../../../shared/contract/chat.ts'
+import type { AgentHealth } from '../../../shared/contract/bot-agents.ts'
+import type { AgentChoice, AgentRun } from '../../../shared/contract/bot-chat.ts'
 import type { AssistantSettings } from '../../../shared/contract/settings.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import type { Texts } from '../../../shared/interface-language.ts'

@@ -1,7 +1,7 @@
 // Has an agent judge what another one has done.
 
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
-import type { AgentRun } from '../../../shared/contract/chat.ts'
+import type { AgentRun } from '../../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { quoteOthers } from '../../assistant/trust/others-words.ts'

@@ -1,7 +1,7 @@
 // The changes of a run, file by file, as the user and other agents read them.
 
 import { join } from 'node:path'
-import type { RunChange } from '../../../shared/contract/chat.ts'
+import type { RunChange } from '../../../shared/contract/bot-chat.ts'
 import type { RunFileDiff } from '../../../shared/contract/workspaces.ts'
 import { type LineDiffResult, MAX_LINES, TOO_LARGE, unifiedDiff } from './diff-hunks.ts'
 import { entryInside } from './entries.ts'

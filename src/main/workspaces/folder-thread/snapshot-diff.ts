@@ -3,7 +3,7 @@
 
 import { existsSync, lstatSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import type { RunChange } from '../../../shared/contract/chat.ts'
+import type { RunChange } from '../../../shared/contract/bot-chat.ts'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { likeName } from '../../foundation/file-name.ts'
 import { type Entry, entryInside, hashOf } from './entries.ts'

@@ -1,8 +1,8 @@
 // Searches the knowledge pages that a message may be about and adds them to the request, so that the model needn't search
 // first.
 
-import type { BotMessage } from '../../../../shared/contract/chat.ts'
-import type { WikiSearchHit } from '../../../../shared/contract/knowledge.ts'
+import type { BotMessage } from '../../../../shared/contract/bot-chat.ts'
+import type { WikiSearchHit } from '../../../../shared/contract/wiki.ts'
 import { withoutDays } from '../../../../shared/dates/date-window.ts'
 import { clip, excerpt, inOneLine } from '../../../../shared/text.ts'
 import { isSmallTalk } from '../../../memory/prompt/small-talk.ts'

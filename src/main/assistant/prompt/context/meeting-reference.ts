@@ -1,7 +1,7 @@
 // For questions such as "what did we decide in yesterday's call?", tells the model which meeting the user means, or to
 // ask them.
 
-import type { BotMessage } from '../../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../../shared/contract/bot-chat.ts'
 import { chineseDate, shortDate, timeOfDay } from '../../../../shared/dates/day-labels.ts'
 import { type InterfaceLanguage, textIn } from '../../../../shared/interface-language.ts'
 import type { Recorded } from '../../../../shared/meetings/meeting-fit.ts'

@@ -1,4 +1,4 @@
-import type { BotMessage } from '../../../../shared/contract/chat.ts'
+import type { BotMessage } from '../../../../shared/contract/bot-chat.ts'
 import { clip, inOneLine } from '../../../../shared/text.ts'
 import { listOpenActions } from '../../../tasks/action-items.ts'
 

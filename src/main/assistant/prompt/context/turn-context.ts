@@ -1,8 +1,8 @@
 // Gathers what the model needs for this one turn besides the chat: the time, memories, knowledge pages, meetings and the
 // calendar. This text comes after the chat, since it changes with each turn.
 
-import type { ChatMessage } from '../../../../shared/contract/assistant.ts'
-import type { BotMessage } from '../../../../shared/contract/chat.ts'
+import type { ChatMessage } from '../../../../shared/contract/assist.ts'
+import type { BotMessage } from '../../../../shared/contract/bot-chat.ts'
 import { fullDate, timeOfDay } from '../../../../shared/dates/day-labels.ts'
 import { inTime } from '../../../../shared/in-time.ts'
 import { languageOfCode } from '../../../../shared/interface-language.ts'

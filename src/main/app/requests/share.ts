@@ -1,9 +1,9 @@
 import type {
   NotesSendRequest,
   ShareOptions,
+  ShareRequests,
   ShareTarget,
-  SharingRequests,
-} from '../../../shared/contract/sharing.ts'
+} from '../../../shared/contract/share.ts'
 import { MAIL_LANGS } from '../../../shared/languages.ts'
 import { flag, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { getNotesOffer, getShareSenderName, setNotesOffer } from '../../foundation/settings.ts'
@@ -18,7 +18,7 @@ import { share } from '../../sharing/share.ts'
 import { listShares, shareStatus, sharesGoneWith } from '../../sharing/share-records.ts'
 import type { HandlersOf } from './handlers.ts'
 
-export const sharingHandlers: HandlersOf<SharingRequests> = {
+export const shareHandlers: HandlersOf<ShareRequests> = {
   'notes:getOffer': getNotesOffer,
   'notes:setOffer': (on) => setNotesOffer(flag(on)),
   'notes:plan': (id) => notesPlan(text(id)),

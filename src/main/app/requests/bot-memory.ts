@@ -1,4 +1,4 @@
-import type { MemoryRequests } from '../../../shared/contract/memory.ts'
+import type { BotMemoryRequests } from '../../../shared/contract/bot-memory.ts'
 import { number, onlyText, record, text } from '../../../shared/untrusted.ts'
 import { readAbout, refreshAbout } from '../../memory/about-page.ts'
 import { deleteMemory, restoreMemory } from '../../memory/change-memories.ts'
@@ -8,7 +8,7 @@ import { listTidiedAway } from '../../memory/tidied-away.ts'
 import { rememberText, updateMemoryBody } from '../../memory/typed-memories.ts'
 import type { HandlersOf } from './handlers.ts'
 
-export const memoryHandlers: HandlersOf<MemoryRequests> = {
+export const botMemoryHandlers: HandlersOf<BotMemoryRequests> = {
   'bot:memories': listMemories,
   'bot:memoryRead': (name) => readMemory(text(name)),
   'bot:memoryDelete': (name) => deleteMemory(text(name), 'user'),

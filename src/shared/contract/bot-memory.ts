@@ -102,7 +102,7 @@ export interface AboutItem {
   confirmed?: number
 }
 
-export interface MemoryRequests {
+export interface BotMemoryRequests {
   'bot:memories': () => MemoryMeta[]
   'bot:memoryRead': (name: string) => MemoryEntry | null
   /** Returns the deleted memory, or null if there was none. */
@@ -117,7 +117,7 @@ export interface MemoryRequests {
   'bot:aboutRefresh': () => AboutPage | null
 }
 
-export interface MemoryEvents {
+export interface BotMemoryEvents {
   'bot:memoriesChanged': []
   /** An answer has saved something to memory. If it has saved several things, this is the first. */
   'bot:memorySaved': [saved: { description: string }]

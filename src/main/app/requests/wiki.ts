@@ -2,9 +2,9 @@ import type {
   IngestArgs,
   IngestPhase,
   IngestSource,
-  KnowledgeRequests,
   SemanticStatus,
-} from '../../../shared/contract/knowledge.ts'
+  WikiRequests,
+} from '../../../shared/contract/wiki.ts'
 import { COMMON_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { list, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { listAiSessions } from '../../documents/ai-chats/claude-code-chats.ts'
@@ -32,7 +32,7 @@ import { searchWikiPages } from '../../search/wiki-search.ts'
 import { pushToPage } from '../../windows/push.ts'
 import type { HandlersOf } from './handlers.ts'
 
-export const knowledgeHandlers: HandlersOf<KnowledgeRequests> = {
+export const wikiHandlers: HandlersOf<WikiRequests> = {
   'wiki:list': listWikiPages,
   'wiki:wikis': listWikiNames,
   'wiki:create': (input) => createWiki(text(record(input).name)),

@@ -1,5 +1,5 @@
 import { isAgentId } from '../../../shared/agent-profiles.ts'
-import type { ChatRequests } from '../../../shared/contract/chat.ts'
+import type { BotChatRequests } from '../../../shared/contract/bot-chat.ts'
 import { list, number, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { rateReply } from '../../chat/reply-feedback.ts'
@@ -9,7 +9,7 @@ import { sendMessage } from '../../turns/send-message.ts'
 import { cancelTurn, runningTurn } from '../../turns/turn-slot.ts'
 import type { HandlersOf } from './handlers.ts'
 
-export const chatHandlers: HandlersOf<ChatRequests> = {
+export const botChatHandlers: HandlersOf<BotChatRequests> = {
   'bot:send': (message) => {
     const { images, files, pasted, ...words } = record(message)
     return sendMessage({

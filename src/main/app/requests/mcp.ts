@@ -1,4 +1,4 @@
-import type { McpServerInfo, ToolServerRequests } from '../../../shared/contract/tool-servers.ts'
+import type { McpRequests, McpServerInfo } from '../../../shared/contract/mcp.ts'
 import { text } from '../../../shared/untrusted.ts'
 import {
   addServer,
@@ -13,7 +13,7 @@ import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { reasonForUser } from '../../foundation/system/system-errors.ts'
 import type { HandlersOf } from './handlers.ts'
 
-export const toolServerHandlers: HandlersOf<ToolServerRequests> = {
+export const mcpHandlers: HandlersOf<McpRequests> = {
   'mcp:list': listServers,
   'mcp:add': (input) => saved(() => addServer(input)),
   'mcp:update': (id, input) => saved(() => updateServer(text(id), input)),

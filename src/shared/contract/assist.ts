@@ -12,7 +12,7 @@ export interface DailyMood {
   note: string
 }
 
-export interface AssistantRequests {
+export interface AssistRequests {
   'assist:chat': (messages: ChatMessage[], options?: { fast?: boolean }) => string
   /** Adds a question that was asked on another screen to the conversation; `where` names that screen. */
   'bot:logExchange': (where: string, question: string, answer: string) => void

@@ -150,7 +150,7 @@ export interface ChipAnswer {
   note: string
 }
 
-export interface ChatRequests {
+export interface BotChatRequests {
   /** Returns the user's row as soon as it is stored. The assistant's reply comes later, as a row of its own. */
   'bot:send': (message: BotSendRequest) => BotMessage
   'bot:running': () => RunningTurn | null
@@ -161,7 +161,7 @@ export interface ChatRequests {
   'bot:feedback': (input: { ts: number; feedback: 'up' | 'down' | null }) => void
 }
 
-export interface ChatEvents {
+export interface BotChatEvents {
   /** Pushed whenever the running turn changes; null when no turn runs any more. */
   'bot:status': [turn: RunningTurn | null]
   'bot:done': [added: { message: BotMessage }]

@@ -79,7 +79,7 @@ export interface ScheduleChange extends Omit<Partial<NewSchedule>, 'runner' | 'w
   workspaceId?: string | null
 }
 
-export interface ScheduleRequests {
+export interface BotScheduleRequests {
   'bot:schedules': () => Schedule[]
   'bot:scheduleToggle': (input: { id: string; enabled: boolean }) => Schedule
   /** Returns the deleted task, with which it can be restored. */
@@ -93,6 +93,6 @@ export interface ScheduleRequests {
   'bot:scheduleRunNow': (id: string) => void
 }
 
-export interface ScheduleEvents {
+export interface BotScheduleEvents {
   'bot:schedulesChanged': []
 }

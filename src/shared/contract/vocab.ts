@@ -11,7 +11,7 @@ export interface VocabularyListItem {
   trusted: boolean
 }
 
-export interface VocabularyRequests {
+export interface VocabRequests {
   'vocab:list': () => VocabularyListItem[]
   'vocab:add': (term: string) => boolean
   'vocab:remove': (term: string) => boolean

@@ -1,4 +1,4 @@
-import type { VocabularyRequests } from '../../../shared/contract/vocabulary.ts'
+import type { VocabRequests } from '../../../shared/contract/vocab.ts'
 import { text } from '../../../shared/untrusted.ts'
 import { entityNames } from '../../knowledge/personal-vocabulary.ts'
 import {
@@ -9,7 +9,7 @@ import {
 } from '../../knowledge/vocabulary.ts'
 import type { HandlersOf } from './handlers.ts'
 
-export const vocabularyHandlers: HandlersOf<VocabularyRequests> = {
+export const vocabHandlers: HandlersOf<VocabRequests> = {
   'vocab:list': async () => vocabularyItems(await entityNames()),
   'vocab:add': (term) => addVocabularyTerm(text(term)) !== null,
   'vocab:remove': (term) => removeVocabularyTerm(text(term), { forGood: true }),

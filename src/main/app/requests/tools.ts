@@ -1,4 +1,4 @@
-import type { ConnectionRequests } from '../../../shared/contract/connections.ts'
+import type { ToolRequests } from '../../../shared/contract/tools.ts'
 import { flag, text } from '../../../shared/untrusted.ts'
 import { fetchConnectProviders } from '../../account/connect-flow.ts'
 import {
@@ -13,7 +13,7 @@ import { invalidateSkillCache, listInstalledSkills } from '../../service/skills.
 import { broadcastConnectionsChanged } from '../connections-changed.ts'
 import type { HandlersOf } from './handlers.ts'
 
-export const connectionHandlers = {
+export const toolHandlers = {
   'tools:connections': getConnections,
   'tools:expiredConnections': getExpiredConnections,
   'tools:connectionScopes': getConnectionScopes,
@@ -37,4 +37,4 @@ export const connectionHandlers = {
   'tools:skills': () => listInstalledSkills(true),
   'tools:disabledSkills': getDisabledSkills,
   'tools:setSkillEnabled': (id, enabled) => setSkillEnabled(text(id), flag(enabled)),
-} satisfies HandlersOf<ConnectionRequests>
+} satisfies HandlersOf<ToolRequests>

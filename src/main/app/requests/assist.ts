@@ -1,6 +1,6 @@
 import { readFile, stat } from 'node:fs/promises'
 import { desktop } from '../../../platform/desktop.ts'
-import type { AssistantRequests, ChatMessage } from '../../../shared/contract/assistant.ts'
+import type { AssistRequests, ChatMessage } from '../../../shared/contract/assist.ts'
 import { modelError } from '../../../shared/model-failure.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { flag, list, record, text } from '../../../shared/untrusted.ts'
@@ -18,7 +18,7 @@ import type { HandlersOf } from './handlers.ts'
 
 const LARGEST_AVATAR_BYTES = 4 * 1024 * 1024
 
-export const assistantHandlers: HandlersOf<AssistantRequests> = {
+export const assistHandlers: HandlersOf<AssistRequests> = {
   'assist:chat': async (messages, options) => {
     try {
       return await assistChat(list(messages) as ChatMessage[], { fast: flag(record(options).fast) })

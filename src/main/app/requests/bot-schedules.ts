@@ -1,5 +1,5 @@
 import { desktop } from '../../../platform/desktop.ts'
-import type { ScheduleRequests } from '../../../shared/contract/schedules.ts'
+import type { BotScheduleRequests } from '../../../shared/contract/bot-schedules.ts'
 import { reminderOf } from '../../../shared/tasks/plain-reminder.ts'
 import { worksInFolder } from '../../../shared/tasks/works-in-folder.ts'
 import { flag, record, text, trimmed } from '../../../shared/untrusted.ts'
@@ -17,7 +17,7 @@ import {
 import { folderOfSchedule } from '../../workspaces/schedule-folder.ts'
 import type { HandlersOf } from './handlers.ts'
 
-export const scheduleHandlers: HandlersOf<ScheduleRequests> = {
+export const botScheduleHandlers: HandlersOf<BotScheduleRequests> = {
   'bot:schedules': listSchedules,
   'bot:scheduleToggle': (input) => setScheduleEnabled(text(record(input).id), flag(record(input).enabled)),
   'bot:scheduleDelete': (id) => deleteSchedule(text(id)),

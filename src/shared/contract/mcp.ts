@@ -37,7 +37,7 @@ export type McpTestResult =
   | { ok: true; tools: { name: string; description: string }[]; transportKind: Transport }
   | { ok: false; error: string; needsSignIn?: true }
 
-export interface ToolServerRequests {
+export interface McpRequests {
   'mcp:list': () => McpServerInfo[]
   'mcp:add': (input: McpServerInput) => SavedServer
   'mcp:update': (id: string, input: McpServerInput) => SavedServer

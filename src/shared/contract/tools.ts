@@ -9,7 +9,7 @@ export interface SkillInfo {
 
 export type WriteResult = { ok: true } | { ok: false; error: string }
 
-export interface ConnectionRequests {
+export interface ToolRequests {
   /** This and the next one return null when the vault can't be asked. */
   'tools:connections': () => string[] | null
   'tools:expiredConnections': () => string[] | null

@@ -117,7 +117,7 @@ export interface RetrievalReport {
   error?: string
 }
 
-export interface KnowledgeRequests {
+export interface WikiRequests {
   'wiki:list': () => WikiPageMeta[]
   'wiki:wikis': () => string[]
   'wiki:create': (input: { name: string }) => string
@@ -160,7 +160,7 @@ export interface KnowledgeRequests {
   'ai:importSession': (id: string) => IngestResult
 }
 
-export interface KnowledgeEvents {
+export interface WikiEvents {
   /** Pages were added, removed or changed, other than by what the user types in a page. */
   'wiki:changed': []
   'wiki:semantic-status': [status: SemanticStatus]

@@ -4,7 +4,7 @@ import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { installedSkillsNow } from '../../service/skills.ts'
-import { connectionHandlers } from './connections.ts'
+import { toolHandlers } from './tools.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -25,12 +25,12 @@ test('the list of skills is fetched again after a connection has changed', async
   expect(await fetchesAgain()).toBe(true)
 
   answer(VAULT, { status: 500 })
-  await connectionHandlers['tools:disconnect']('github')
+  await toolHandlers['tools:disconnect']('github')
   expect([await fetchesAgain(), page.received]).toEqual([false, []])
-  await connectionHandlers['tools:saveCredential']('github', 'key')
+  await toolHandlers['tools:saveCredential']('github', 'key')
   expect([await fetchesAgain(), page.received.splice(0)]).toEqual([true, [['connections-changed']]])
 
   answer(VAULT, {})
-  await connectionHandlers['tools:disconnect']('github')
+  await toolHandlers['tools:disconnect']('github')
   expect([await fetchesAgain(), page.received]).toEqual([true, [['connections-changed']]])
 })

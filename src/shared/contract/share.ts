@@ -1,7 +1,7 @@
 // Sending a meeting's notes to its invitees and sharing pages with other people.
 
 import type { Invitee } from '../meetings/invitees.ts'
-import type { WikiPageMeta } from './knowledge.ts'
+import type { WikiPageMeta } from './wiki.ts'
 
 /** A page or meeting that the user shares, as the web site last described it. */
 export interface ShareRecord {
@@ -139,7 +139,7 @@ export interface SharePullResult {
   offline: boolean
 }
 
-export interface SharingRequests {
+export interface ShareRequests {
   'notes:getOffer': () => boolean
   'notes:setOffer': (on: boolean) => void
   'notes:plan': (meetingId: string) => NotesPlan
@@ -169,7 +169,7 @@ export interface SharingRequests {
   'share:copy': (input: { relPath: string; toWiki: string }) => WikiPageMeta
 }
 
-export interface SharingEvents {
+export interface ShareEvents {
   'notes:queued': [pending: PendingNotes]
   'notes:cancelled': [pending: PendingNotes]
   'notes:sent': [outcome: NotesSent]
