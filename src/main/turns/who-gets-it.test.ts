@@ -87,6 +87,7 @@ test.each<[text: string, reached: string | null, more?: Partial<BotSendRequest>]
   ['@codex change the reminder colour to blue', 'codex: change the reminder colour to blue'],
   ['@claude explain how to fix the slow login', 'claude: explain how to fix the slow login'],
   ['@codex what is this?', 'codex: what is this?', { images: [PICTURE] }],
+  ['@codex find out why the backup fails every night', 'codex: find out why the backup fails every night'],
   // Without one, a model reads who is asked, in any language, and no list of words puts anybody to work.
   ['Lass Codex die Tests reparieren', 'codex: die Tests reparieren'],
   ['给 codex 做吧', 'codex: 做吧'],

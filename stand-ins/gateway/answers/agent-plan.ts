@@ -16,9 +16,13 @@ const BEGINS = /(?:^|[,.;:!?，。；：]|\b(?:and|then|und|y|et)|然后|再)\s*
 /** What stands behind the name when the message only speaks of the agent. */
 const IS_TOPIC =
   /^\s*(?:[^\p{L}\p{N}]*$|['’]s\b|(?:is|was|are|has|said|did|wrote|finished|ist|hat|es|est|codex|claude)\b|[比的说是刚和与])/iu
+/** Somebody else, such as Claude Monet. */
+const SURNAME = /^ (?!Code\b)\p{Lu}\p{Ll}/u
+/** What stands before a time of which the work is about: "why the backup fails every night", "the test that fails on Monday". */
+const IS_ABOUT = /(?:\bwhy\b|\bwhat time\b|\b(?:that|which) \w+s\b|为什么)[^,;.，；。]*$/i
 const LEANS = /\b(?:it|that|this|same|again|continue|es|das|lo|ça)\b|继续|这|那|同样/i
-/** In the languages whose days and times nothing here reads. */
-const LATER_ELSEWHERE =
+/** Times in languages in which nothing here can read them. */
+export const LATER_ELSEWHERE =
   /(?<!\p{L})(?:(?:über)?morgen|heute (?:abend|nacht)|in \d+ (?:minuten|stunden|tagen)|jeden|mañana|esta noche|cada|demain|ce soir|chaque)(?!\p{L})/iu
 const MANAGES_TASK = /\b(?:remind me|routine|scheduled task)\b|提醒我|定时任务/i
 const NEEDS_RESULT = /\bthen\W+(?:\w+\W+)?$|(?:然后|再|完)[让叫请]?\s*$/i
@@ -40,7 +44,8 @@ export function partsFor(message: string): Part[] {
     }))
     .filter(({ before, end }) => {
       if (HANDS_TO.test(before)) return !DENIES.test(before)
-      return BEGINS.test(before) && !IS_TOPIC.test(message.slice(end, end + 12))
+      const after = message.slice(end, end + 12)
+      return BEGINS.test(before) && !IS_TOPIC.test(after) && !SURNAME.test(after)
     })
   return asked.map(({ agent, before, end }, at) => {
     const task = message
@@ -59,7 +64,7 @@ export function isLater(message: string, now = new Date()): boolean {
       (rest) => !/[\p{L}\p{N}]/u.test(rest),
     )
     const isToCome = repeats || (from ?? today) > today || ((from ?? today) === today && time > clock)
-    return isToCome && ((from && time) || isAtEdge)
+    return isToCome && ((from && time) || isAtEdge) && !IS_ABOUT.test(message.slice(0, index))
   })
   return isAhead || LATER_ELSEWHERE.test(message) || MANAGES_TASK.test(message)
 }

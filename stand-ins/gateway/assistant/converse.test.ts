@@ -69,6 +69,7 @@ test.each<[string, string, Record<string, unknown>]>([
     'schedule_task',
     { title: 'Delete temp.txt', agent: 'claude', spec: { kind: 'once' } },
   ],
+  ['@codex delete temp.txt in 10 minutes', 'schedule_task', { title: 'Delete temp.txt', agent: 'codex' }],
   ['明天上午九点让 claude 删除 临时.txt', 'schedule_task', { title: '删除 临时.txt', agent: 'claude' }],
   ['Pass it on to Codex', 'delegate_to_agent', { agent: 'codex', refers_back: true }],
   ['Add a to-do: update the résumé', 'add_todo', { text: 'Update the résumé' }],

@@ -62,8 +62,11 @@ function partsOf(words: string): { matter: string; when: string } {
   const first = `${words.slice(0, request?.index ?? 0)} ${asked.slice(0, link?.index ?? 0)}`
   // "In 2 hours that my flight leaves tomorrow": after a time at the beginning, others belong to the matter.
   if (specOf(first)) return { matter: tidy(asked.slice(link?.index ?? 0)), when: first }
-  return { matter: tidy(withoutTimes(asked)), when: words }
+  return { matter: matterOf(asked), when: words }
 }
+
+/** What is to be done, without the words that say when. */
+export const matterOf = (words: string) => tidy(withoutTimes(words))
 
 function withoutTimes(words: string): string {
   return replaceTimes(words, readTimes(words), '')
