@@ -110,6 +110,13 @@ const WAITS = {
   zh: '退出登录后录下或保存的内容，有一部分还没有放回来。什么都没有丢：请清理出一些磁盘空间，然后重启 Ombrel。',
 }
 
+const REPLACED: Texts<(place: string) => string> = {
+  en: (place) =>
+    `Another folder has been put in the place of your data, and Ombrel shows what is in it. What was there before is kept, beginning with ${place}.`,
+  zh: (place) =>
+    `你的数据文件夹被换成了另一个，Ombrel 现在显示的是新文件夹里的内容。原来的内容还保留着，例如 ${place}。`,
+}
+
 /**
  * Makes the fixed names at the top of the data folder links into the active space. Files and folders that lie there
  * instead of a link are moved into the space.
@@ -117,10 +124,13 @@ const WAITS = {
 export function linkActiveSpace(): void {
   try {
     const space = activeSpace()
+    let kept: string[] = []
     changeLinks((step) => {
-      moveMisplaced(space, step)
+      kept = moveMisplaced(space, step)
       layLinks(space, step)
     })
+    const [first] = kept.filter((path) => !/[\\/](?:index|eval)\.before-\d+$/.test(path))
+    if (first) setAccountSwitchNotice(REPLACED[resolveUiLanguage()](first))
     if (!existsSync(activePath())) writeFileAtomicSync(activePath(), `${space}\n`)
   } catch (error) {
     console.error('[userSpace] setup failed — running on the shared layout:', error)

@@ -81,54 +81,60 @@ function makeFolder(path: string, step: Step): void {
 
 /**
  * Moves files and folders that lie where a link belongs into the space that was active until now. Either something has
- * replaced the link, or they are older than the spaces.
+ * replaced the link, or they are older than the spaces. Returns the new paths of what lay in their place in the space.
  */
-export function moveMisplaced(space: string, step: Step): void {
+export function moveMisplaced(space: string, step: Step): string[] {
+  const kept: string[] = []
   for (const entry of ENTRIES) {
     const top = dataPath(entry)
     if (!isThere(top) || spaceIn(linkAt(top), entry) !== null) continue
     // The user's own link may lead to a disk that isn't connected now. It is kept, unless the space has data already.
     if (!existsSync(top) && hasContent(join(spaceDir(space), entry))) continue
     makeFolder(spaceDir(space), step)
-    moveIntoSpace(entry, space, step)
+    const before = moveIntoSpace(entry, space, step)
+    if (before) kept.push(before)
   }
+  return kept
 }
 
-function moveIntoSpace(entry: string, space: string, step: Step): void {
+function moveIntoSpace(entry: string, space: string, step: Step): string | null {
   const top = dataPath(entry)
   const target = join(spaceDir(space), entry)
   const elsewhere = linkAt(top)
+  let kept: string | null = null
   if (elsewhere === null) {
     // A file replaces the one in the space, but a folder that the space already has is kept.
-    if (DIR_ENTRIES.includes(entry)) makeWay(target, entry, step)
+    if (DIR_ENTRIES.includes(entry)) kept = makeWay(target, entry, step)
     move(top, target, step)
   } else {
     // The user keeps this data elsewhere and has put a link here. A relative link would lead to the wrong place from
     // the space.
     const destination = resolve(dataPath(), elsewhere)
-    if (linkAt(target) === destination) return
-    makeWay(target, entry, step)
+    if (linkAt(target) === destination) return null
+    kept = makeWay(target, entry, step)
     step(
       () => symlinkSync(destination, target),
       () => rmSync(target),
     )
   }
   console.log(`[userSpace] moved ~/.ombrel/${entry} → ${linkInto(space, entry)}`)
+  return kept
 }
 
-/** Frees a name in the space: renames what lies there, or removes an empty folder. */
-function makeWay(target: string, entry: string, step: Step): void {
-  if (!isThere(target)) return
+/** Frees a name in the space: renames what lies there and returns its new path, or removes an empty folder. */
+function makeWay(target: string, entry: string, step: Step): string | null {
+  if (!isThere(target)) return null
   if (lstatSync(target).isDirectory() && readdirSync(target).length === 0) {
     step(
       () => rmdirSync(target),
       () => mkdirSync(target),
     )
-    return
+    return null
   }
   const kept = `${target}.before-${Date.now()}`
   move(target, kept, step)
   console.log(`[userSpace] ${entry}: space already had one — kept as ${kept}`)
+  return kept
 }
 
 export function move(from: string, to: string, step: Step): void {

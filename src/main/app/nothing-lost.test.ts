@@ -133,6 +133,19 @@ test.each<[what: string, happens: () => unknown, expected: unknown]>([
     [['after'], true, ['after'], false],
   ],
   [
+    'when a folder has taken the place of the data, the user is told where the earlier data is',
+    () => {
+      openSpace('kim')
+      writeData('wiki/work/raw/doc/mine.md', 'mine')
+      rmSync(dataPath('wiki'))
+      writeData('wiki/work/raw/doc/other.md', 'other')
+      openUserSpace()
+      const [, kept = ''] = /(\S+wiki\.before-\d+)/.exec(takeAccountSwitchNotice() ?? '') ?? []
+      return [readData('wiki/work/raw/doc/other.md'), readFileSync(`${kept}/work/raw/doc/mine.md`, 'utf8')]
+    },
+    ['other', 'mine'],
+  ],
+  [
     'a to-do that was restored from a backup is not there twice',
     () => {
       const store = (fields: object) => writeData('bot/todos.json', { todos: [{ id: 'a', ...fields }] })

@@ -349,13 +349,17 @@ export function getPageStorage(): string {
   return newStorage
 }
 
+/** Kept here too, since the notice may be about a full disk. */
+let latestNotice: string | null = null
+
 /** Stores a text that a page shows after the restart for a change of account. */
 export function setAccountSwitchNotice(notice: string | null): void {
+  latestNotice = notice
   trySaveSettings({ accountSwitchNotice: notice || undefined })
 }
 
 export function takeAccountSwitchNotice(): string | null {
-  const notice = text(getSetting('accountSwitchNotice'))
+  const notice = latestNotice ?? text(getSetting('accountSwitchNotice'))
   if (notice) setAccountSwitchNotice(null)
   return notice || null
 }
