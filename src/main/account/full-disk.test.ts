@@ -1,8 +1,8 @@
 // During a change of account, the disk may become full, a single step may be refused, or the application may end. Each
 // run here is interrupted one disk operation later than the run before, until a run is complete.
 
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join, relative } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -107,6 +107,51 @@ test.each(CHANGES.flatMap((change) => TROUBLES.map((trouble) => ({ ...change, tr
       // If the choice of an account could not even be stored, this happens as soon as it is known who is signed in.
       if (activeSpace() === 'local') adoptLocalSpace(after[0])
       expect([run, activeSpace(), ...owners()]).toEqual([run, ...after])
+    }
+  },
+)
+
+/** Returns the content of all files of the accounts, by their paths. */
+const allFiles = () =>
+  Object.fromEntries(
+    readdirSync(dataPath('users'), { recursive: true, withFileTypes: true })
+      // A crash leaves temporary files, which are removed later.
+      .filter((entry) => entry.isFile() && !entry.name.includes('.tmp-'))
+      .map((entry) => join(entry.parentPath, entry.name))
+      .map((path) => [relative(dataPath('users'), path), readFileSync(path, 'utf8')]),
+  )
+
+test.each(TROUBLES)(
+  'what was made after a log-out comes home once and completely, at whichever step %s',
+  (trouble) => {
+    const home = process.env.HOME
+    const journey = (run: number) => {
+      process.env.HOME = `${home}/${trouble}-${run}`
+      chooseSpace('kim')
+      openUserSpace()
+      for (const space of ['kim', 'kim+signed-out']) {
+        write(`users/${space}/data/note-taking/day/${space}/session.json`, '{}')
+        write(`users/${space}/data/history.json`, JSON.stringify([{ id: space }]))
+        write(`users/${space}/bot/conversation.json`, JSON.stringify({ messages: [{ ts: space }] }))
+        write(`users/${space}/wiki/default/raw/journal/day.md`, `# Day\n\n- ${space}\n  Best regards\n`)
+        write(`users/${space}/wiki/default/raw/doc/plan.md`, `${space} ![](assets/plan.png)`)
+        write(`users/${space}/wiki/default/raw/doc/assets/plan.png`, space)
+      }
+      Object.assign(disk, { changesLeft: run, trouble })
+      try {
+        openUserSpace()
+      } catch {}
+      const isOver = disk.changesLeft >= 0
+      disk.changesLeft = Number.POSITIVE_INFINITY
+      openUserSpace()
+      return isOver
+    }
+    journey(Number.POSITIVE_INFINITY)
+    const expected = allFiles()
+    expect(Object.keys(expected)).toHaveLength(10)
+    for (let run = 0, isOver = false; !isOver; run++) {
+      isOver = journey(run)
+      expect([run, allFiles()]).toEqual([run, expected])
     }
   },
 )
