@@ -15,7 +15,7 @@ import {
 import { basename, dirname, extname, join } from 'node:path'
 import { isRecord, parsedJson } from '../../shared/untrusted.ts'
 import { temporaryName, writeFileAtomicSync } from '../foundation/atomic-write.ts'
-import { freeName } from '../foundation/file-name.ts'
+import { freeName, writtenAs } from '../foundation/file-name.ts'
 import { entriesOf } from '../foundation/read-folder.ts'
 import { tryOrLog } from '../foundation/try-or-log.ts'
 
@@ -125,7 +125,8 @@ function underFreeName(from: string, to: string): string {
 function renameInPages(folder: string, from: string, to: string): void {
   for (const { name } of entriesOf(folder).filter((entry) => entry.name.endsWith('.md'))) {
     const text = readFileSync(join(folder, name), 'utf8')
-    const renamed = text.replaceAll(`${PICTURES}/${from}`, `${PICTURES}/${to}`)
+    const link = `${PICTURES}/${to.replaceAll(' ', '%20')}`
+    const renamed = writtenAs(from).reduce((page, one) => page.replaceAll(`${PICTURES}/${one}`, link), text)
     if (renamed !== text) writeFileAtomicSync(join(folder, name), renamed)
   }
 }

@@ -36,14 +36,14 @@ beforeEach(() => {
 })
 
 const PAGE = 'wiki/work/raw/doc/plan.md'
-const PICTURE = 'wiki/work/raw/doc/assets/plan.png'
+const PICTURE = 'wiki/work/raw/doc/assets/the plan.png'
 const TODAY = `wiki/default/raw/journal/${localDateStamp()}.md`
 const meetings = async () => (await listMeetings()).map(({ title }) => title)
 
 /** What the user makes in one sitting. */
 function work(title: string): void {
   storeMeeting(`2026-09-16/10-00-00_${title}`, { title })
-  writeData(PAGE, `${title} ![](assets/plan.png)`)
+  writeData(PAGE, `${title} ![](assets/the%20plan.png)`)
   writeData(PICTURE, title)
   writeData(TODAY, `# Today\n\n- ${title}\n  Best regards, Kim\n`)
   writeData('HEARTBEAT.md', title)
@@ -67,10 +67,10 @@ test('what is made after a log-out waits for the account that has logged out, an
   openSpace('kim')
   expect((await meetings()).sort()).toEqual(['after', 'before'])
   const folder = 'wiki/work/raw/doc'
-  expect([PAGE, PICTURE, `${folder}/plan-2.md`, `${folder}/assets/plan-2.png`].map(readData)).toEqual([
-    'before ![](assets/plan.png)',
+  expect([PAGE, PICTURE, `${folder}/plan-2.md`, `${folder}/assets/the plan-2.png`].map(readData)).toEqual([
+    'before ![](assets/the%20plan.png)',
     'before',
-    'after ![](assets/plan-2.png)',
+    'after ![](assets/the%20plan-2.png)',
     'after',
   ])
   expect(readData(TODAY)).toBe('# Today\n\n- before\n  Best regards, Kim\n- after\n  Best regards, Kim\n')

@@ -30,6 +30,14 @@ export function freeFileName(folder: string, stem: string, ending: string): stri
   return freeName(stem, (one) => existsSync(join(folder, one + ending))) + ending
 }
 
+/**
+ * Returns the ways in which links can write the name of a file. A space may be written as "%20", and "é" may be one
+ * character in the link but two in the name of the file.
+ */
+export function writtenAs(name: string): string[] {
+  return [name, name.normalize('NFC')].flatMap((one) => [one, encodeURI(one)])
+}
+
 /** Returns the same for all names that the disk of a Mac takes for one, such as "Readme" and "README". */
 export function likeName(path: string): string {
   return path.normalize('NFC').toLowerCase()

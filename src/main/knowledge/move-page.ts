@@ -14,7 +14,7 @@ import { SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
 import { escapeRe } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
-import { freeFileName } from '../foundation/file-name.ts'
+import { freeFileName, writtenAs } from '../foundation/file-name.ts'
 import { readText, readToChange } from '../foundation/read-text.ts'
 import { tryOrLog } from '../foundation/try-or-log.ts'
 import { invalidateWikiPage } from './page-list.ts'
@@ -86,12 +86,6 @@ function ownFiles(path: string, page: string): Map<string, 'moves' | 'stays too'
   }
   return own
 }
-
-/**
- * Returns the ways in which links can write the name of a file. A space may be written as "%20", and "é" may be one
- * character in the link but two in the name of the file.
- */
-const writtenAs = (name: string) => [name, name.normalize('NFC')].flatMap((one) => [one, encodeURI(one)])
 
 function filesIn(folder: string): string[] {
   return existsSync(folder) ? readdirSync(folder) : []
