@@ -8,7 +8,7 @@ import { SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { itemKey } from '../../../shared/meetings/action-key.ts'
 import { isPlaceholderSpeaker } from '../../../shared/meetings/placeholder-speakers.ts'
 import { clip, inOneLine, localDateStamp } from '../../../shared/text.ts'
-import { onlyText, record, rowsOf, texts } from '../../../shared/untrusted.ts'
+import { onlyText, rowsOf, texts } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { givingWay } from '../../foundation/give-way.ts'
 import { stateFile } from '../../foundation/state-file.ts'
@@ -21,6 +21,7 @@ import { slugify } from '../../knowledge/wikis.ts'
 import { folderForId, readSession } from '../../meetings/meeting-folders.ts'
 import { attempt } from '../model/attempt.ts'
 import type { MeetingEntity } from '../model/reply.ts'
+import { addToCandidate, changeCandidates, type DatedLine } from './project-candidates.ts'
 
 /** Marks a meeting in the journal. */
 export const MEETING_ICON = '🎙'
@@ -30,15 +31,11 @@ const NAME_CHARS = 40
 const GIST_CHARS = 100
 
 /** The line about a meeting. It replaces the line that an earlier summary of the same meeting has left. */
-export interface MeetingLine {
+export interface MeetingLine extends DatedLine {
   /** The id of the meeting. */
   id: string
-  /** The day of the meeting. */
-  day: string
-  text: string
   /** Whether an earlier summary of this meeting has already left a line. */
   isRepeated: boolean
-  findEarlier: (lines: string[]) => number
 }
 
 const MEETINGS_KEPT = 2000
@@ -137,9 +134,7 @@ export async function retitleMeetingLines(id: string, from: string, to: string):
     }
     return lines.with(at, line)
   }
-  candidates.change((known) => {
-    for (const candidate of Object.values(known)) candidate.lines = retitled(candidate.lines)
-  })
+  changeCandidates(retitled)
   const giveWay = givingWay()
   for (const { wiki, relPath } of await listEntities()) {
     const change = (page: string) => retitled(page.split('\n')).join('\n')
@@ -162,31 +157,6 @@ export function appendPersonPages(line: MeetingLine, participants: string[], kno
   }
 }
 
-/** A project or company that has no page yet, with the days on which it came up. */
-interface Candidate {
-  kind: MeetingEntity['kind']
-  /** Days as YYYY-MM-DD, each once, the oldest first. */
-  dates: string[]
-  lines: string[]
-}
-
-const MAX_LINES = 10
-const MIN_DATES = 3
-const MIN_SPAN_MS = 14 * 24 * 60 * 60 * 1000
-
-const candidates = stateFile(
-  () => dataPath('wiki', '.project-candidates.json'),
-  (stored) => {
-    const known = Object.entries(stored).map(([slug, candidate]) => [slug, asCandidate(record(candidate))])
-    // An object without a prototype, since a project may be called "Constructor".
-    return Object.assign(Object.create(null), Object.fromEntries(known)) as Record<string, Candidate>
-  },
-)
-
-function asCandidate({ kind, dates, lines }: Record<string, unknown>): Candidate {
-  return { kind: kind === 'company' ? 'company' : 'project', dates: texts(dates), lines: texts(lines) }
-}
-
 export function appendProjectPages(
   line: MeetingLine,
   entities: MeetingEntity[],
@@ -198,38 +168,11 @@ export function appendProjectPages(
   }
 }
 
-/** Returns whether the project has a page now. */
-function addToCandidate({ name, kind }: MeetingEntity, { day, text, findEarlier }: MeetingLine): boolean {
-  let hasPage = false
-  candidates.change((known) => {
-    const slug = slugify(name)
-    const { dates, lines, ...candidate } = known[slug] ?? { kind, dates: [], lines: [] }
-    const earlier = findEarlier(lines)
-    const seen = {
-      ...candidate,
-      dates: [...new Set([...dates, day])].sort(),
-      lines: earlier >= 0 ? lines.with(earlier, text) : [...lines, text].slice(-MAX_LINES),
-    }
-    known[slug] = seen
-    if (!isRecurring(seen)) return
-    createEntityPage(seen.kind, name, seen.lines)
-    delete known[slug]
-    hasPage = true
-  })
-  return hasPage
-}
-
 /** The page of a project that gets one later must not tell of a meeting that was deleted. */
 export function dropLineOfDeleted(id: string): void {
   const key = lastLines.read()[id]
   if (!key) return
-  attempt(() =>
-    candidates.change((known) => {
-      for (const candidate of Object.values(known)) {
-        candidate.lines = candidate.lines.filter((line) => itemKey(line) !== key)
-      }
-    }),
-  )
+  attempt(() => changeCandidates((lines) => lines.filter((line) => itemKey(line) !== key)))
 }
 
 /**
@@ -238,10 +181,6 @@ export function dropLineOfDeleted(id: string): void {
  */
 function onePerPage<Item>(items: Item[], nameOf: (item: Item) => string): Item[] {
   return [...Map.groupBy(items, (item) => slugify(nameOf(item))).values()].map(([first]) => first!)
-}
-
-function isRecurring({ dates }: Candidate): boolean {
-  return dates.length >= MIN_DATES && Date.parse(dates.at(-1)!) - Date.parse(dates[0]!) >= MIN_SPAN_MS
 }
 
 function isPageName(name: string): boolean {
