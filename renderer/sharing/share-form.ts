@@ -4,7 +4,8 @@
 import { createStore } from 'zustand'
 import type { NotesPlan, ShareOptions, ShareRecord, ShareTarget } from '../../src/shared/contract/share.ts'
 import { counted } from '../../src/shared/counts.ts'
-import { hasExpired, sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
+import { hasExpired } from '../../src/shared/has-expired.ts'
+import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { friendlyError } from '../app/error-text.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -83,7 +84,7 @@ export interface ShareProps {
 
 export function createShareForm({ target, existing: given, knownPlan = null, onClose, onDone }: ShareProps) {
   // The window may have been open since before the links expired.
-  const existing = given && !hasExpired(given) ? given : null
+  const existing = given && !hasExpired(given.expiresAt) ? given : null
   const sourceKey = sourceKeyOf(target)
   const { note, ...before } = unsentFor(sourceKey)
   // Somebody in the draft may have got it meanwhile, and must not get it twice.

@@ -1,6 +1,6 @@
 import type { PendingInvite } from '../../src/shared/contract/team.ts'
 import { calendarDateIn } from '../../src/shared/dates/day-labels.ts'
-import { hasExpired } from '../../src/shared/knowledge/share-target.ts'
+import { hasExpired } from '../../src/shared/has-expired.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { ConfirmQuestion } from '../ui/confirm-row.tsx'
@@ -66,7 +66,7 @@ export function PendingInvites({ invites, asked, onAsk }: PendingInvitesProps) {
               </p>
               {expires_at && (
                 <p className="text-sm text-muted">
-                  {texts[hasExpired({ expiresAt: expires_at }) ? 'expired' : 'expires'](
+                  {texts[hasExpired(expires_at) ? 'expired' : 'expires'](
                     calendarDateIn(language, expires_at),
                   )}
                 </p>

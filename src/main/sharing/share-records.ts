@@ -3,7 +3,8 @@
 
 import type { NotesSections, ShareRecord, ShareTarget } from '../../shared/contract/share.ts'
 import type { PagePlace } from '../../shared/contract/wiki.ts'
-import { hasExpired, sourceKeyOf } from '../../shared/knowledge/share-target.ts'
+import { hasExpired } from '../../shared/has-expired.ts'
+import { sourceKeyOf } from '../../shared/knowledge/share-target.ts'
 import { byCharacters, errMsg } from '../../shared/text.ts'
 import { flag, list, number, onlyText, record, rowsIn, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -35,13 +36,13 @@ export function shareStatus(sourceKey: string): ShareRecord | null {
 /** Whether anybody can open a share. */
 function isHeld(share: StoredShare): boolean {
   // The last recipient may have been removed while the gateway could not be reached to end the share.
-  return share.recipients.length > 0 && !hasExpired(share)
+  return share.recipients.length > 0 && !hasExpired(share.expiresAt)
 }
 
 /** Returns the id of the share that a page or meeting had until its links expired, or null. */
 export function expiredShareOf(target: ShareTarget): string | null {
   const share = shares.read()[sourceKeyOf(target)]
-  return share && hasExpired(share) ? share.id : null
+  return share && hasExpired(share.expiresAt) ? share.id : null
 }
 
 function meetingIn(sourceKey: string): string | undefined {
