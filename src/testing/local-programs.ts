@@ -55,7 +55,8 @@ const server = createServer(async (request, response) => {
     const facts = JSON.parse(JSON.parse(asked.body).messages.at(-1).content)
     const judged = {
       ...usersWish,
-      asks: typeof asks === 'function' ? asks(facts) : asks,
+      // The other questions about the user's words name no action.
+      asks: typeof asks === 'function' ? 'action' in facts && asks(facts) : asks,
       note: note(facts.words ?? ''),
     }
     const message = { role: 'assistant', content: JSON.stringify(judged) }

@@ -41,6 +41,8 @@ export const world = {
 
 export interface Said {
   at: number
+  /** A message can wait for a good moment until the next day, and then tells what was true before. */
+  writtenAt: number
   day: string
   text: string
   sources: string[]
@@ -169,6 +171,7 @@ function recordSaid(items: OutboxItem[]): void {
   const facts = items.flatMap(({ effects = [] }) => effects).map(({ data }) => record(data))
   played.said.push({
     at: now,
+    writtenAt: items[0]!.createdAt,
     day: dayOf(now),
     text: items.map(({ text }) => text).join('\n'),
     sources: items.map(({ source }) => source),

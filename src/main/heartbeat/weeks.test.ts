@@ -161,8 +161,9 @@ function expectTrueDigests(): void {
   const lost = crashes.reduce((total, crash) => total + crash.lost, 0)
   expect(digests.length + lost).toBeGreaterThanOrEqual(Math.floor(WEEKS / 2))
   expect(digests.length).toBeLessThanOrEqual(WEEKS)
-  for (const { at, text } of digests) {
-    const count = meetings.filter(({ start }) => start < at && start >= at - 7 * 24 * 60 * MINUTE_MS).length
+  for (const { writtenAt, text } of digests) {
+    const since = writtenAt - 7 * 24 * 60 * MINUTE_MS
+    const count = meetings.filter(({ start }) => start < writtenAt && start >= since).length
     expect(text).toContain(`**Your week:** ${count} meeting`)
   }
 }

@@ -25,7 +25,7 @@ test('a page can create a wiki and write in it', async () => {
   const relPath = await page.ask('wiki:newPage', { wiki, title: 'Plan' })
   await page.ask('wiki:writeBody', { wiki, relPath, body: '# The plan' })
   expect(await page.ask('wiki:list')).toMatchObject([
-    { wiki: 'work', relPath: 'wiki/plan.md', title: 'The plan' },
+    { wiki: 'work', relPath: 'wiki/plan.md', title: 'Plan' },
   ])
   expect(await page.ask('wiki:read', { wiki, relPath })).toEqual({
     content: readData('wiki/work/wiki/plan.md'),
