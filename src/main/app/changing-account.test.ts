@@ -19,7 +19,7 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { delay } from '../foundation/delay.ts'
 import { runningWork, setRunningWork } from '../foundation/running-work.ts'
 import { getJwt } from '../gateway/gateway.ts'
-import { startScheduleRunner } from '../heartbeat/schedule-runner.ts'
+import { checkTasksSoon, startScheduleRunner } from '../heartbeat/schedule-runner.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { share } from '../sharing/share.ts'
 import { whileWriting } from '../summaries/being-written.ts'
@@ -67,6 +67,7 @@ afterEach(async () => {
   // The restart comes a moment later, and would otherwise happen to the next test.
   if (runningWork.isRelaunching) await vi.waitUntil(() => desk.seat.ending())
   setRunningWork({ isAccountChanging: false, isAccountUnclear: false, isRelaunching: false })
+  vi.useRealTimers()
   vi.unstubAllEnvs()
   vi.restoreAllMocks()
 })
@@ -263,11 +264,13 @@ test('an account that another program signs in interrupts no running work, and n
 test('a reminder that is due while the account is unclear rings as soon as that is settled', async () => {
   startScheduleRunner()
   setRunningWork({ isAccountChanging: true, isAccountUnclear: true })
-  const spec = { kind: 'once' as const, at: Date.now() + 10 }
+  const spec = { kind: 'once' as const, at: Date.now() + 60_000 }
   createSchedule({ title: 'Tea', instruction: 'Remind me: Tea', spec, origin: 'user', quotesOthers: false })
+  vi.useFakeTimers({ now: spec.at, toFake: ['Date'] })
+  checkTasksSoon()
   await delay(100)
   expect(getBannerPayload()).not.toHaveProperty('title')
   await getIdentity()
-  // By itself, Ombrel looks only twice a minute.
-  await vi.waitFor(() => expect(getBannerPayload()).toMatchObject({ title: 'Tea' }), 3000)
+  // By itself, Ombrel looks only twice a minute, which is later than this waits.
+  await vi.waitFor(() => expect(getBannerPayload()).toMatchObject({ title: 'Tea' }))
 })
