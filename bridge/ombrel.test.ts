@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { createBridge } from './ombrel.ts'
 
@@ -33,6 +34,21 @@ test('every request and event is in the bridge', () => {
   expect(requests.size).toBe(283)
   expect(listeners.size).toBe(48)
 })
+
+test.each(['src/shared/contract', 'src/main/app/requests'])(
+  'each request in %s is in a file that is named by the beginning of its channel',
+  (folder) => {
+    const found = readdirSync(folder).flatMap((file) => {
+      const requests = readFileSync(`${folder}/${file}`, 'utf8').matchAll(/^ {2}'(\w+):\w+': (?!\[)/gm)
+      return Array.from(requests, ([, family]) => ({
+        file,
+        family: family!.replace(/[A-Z]/g, '-$&').toLowerCase(),
+      }))
+    })
+    expect(found).toHaveLength(283)
+    expect(found.filter(({ file, family }) => !/^[-.]/.test(file.replace(family, '')))).toEqual([])
+  },
+)
 
 test('methods pack their arguments as the handlers read them', () => {
   const { bridge, asked } = listeningBridge()

@@ -4,8 +4,8 @@
 import type { ScheduleChange } from '../src/shared/contract/bot-schedules.ts'
 import type { CalendarSource } from '../src/shared/contract/calendar.ts'
 import type { EventName, PushedEvents } from '../src/shared/contract/events.ts'
+import type { LiveActionFeedback, LiveActionSuggestion } from '../src/shared/contract/live-actions.ts'
 import type { KnowledgeScope } from '../src/shared/contract/meetings.ts'
-import type { LiveActionFeedback, LiveActionSuggestion } from '../src/shared/contract/recording.ts'
 import type { Channel, Requests } from '../src/shared/contract/requests.ts'
 import type { ShareOptions, ShareTarget } from '../src/shared/contract/share.ts'
 

@@ -2,7 +2,7 @@
 // text to search for.
 
 import type { StateCreator } from 'zustand'
-import type { HandoffContext } from '../../src/shared/contract/system.ts'
+import type { HandoffContext } from '../../src/shared/contract/win.ts'
 import { closeDialogs } from '../ui/behaviour/close-dialogs.ts'
 import { recallText, rememberText } from './remembered.ts'
 import type { AppState } from './store.ts'

@@ -2,9 +2,10 @@
 // recording and updates.
 
 import type { StateCreator } from 'zustand'
+import type { Identity, LocalServiceStatus } from '../../src/shared/contract/daemon.ts'
 import type { RecordingUpdate } from '../../src/shared/contract/recording.ts'
-import type { Identity, LocalServiceStatus, UpdateState } from '../../src/shared/contract/system.ts'
 import type { TeamView } from '../../src/shared/contract/team.ts'
+import type { UpdateState } from '../../src/shared/contract/update.ts'
 import { ombrel } from '../ombrel.ts'
 import { followState, inOrder } from './late-answers.ts'
 import { readFlag, recall, remember, writeFlag } from './remembered.ts'

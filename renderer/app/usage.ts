@@ -1,6 +1,6 @@
 // What the gateway has counted this month, and how much of it the user's plan allows.
 
-import type { Usage } from '../../src/shared/contract/settings.ts'
+import type { Usage } from '../../src/shared/contract/gateway.ts'
 
 export type Meter = NonNullable<NonNullable<Usage['providers']>[string]>
 

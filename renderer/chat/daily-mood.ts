@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { DailyMood } from '../../src/shared/contract/assist.ts'
+import type { DailyMood } from '../../src/shared/contract/bot-avatar.ts'
 import { inOrder } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { DictationHistoryEntry } from '../../src/shared/contract/dictation.ts'
+import type { DictationHistoryEntry } from '../../src/shared/contract/history.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 
 installFakeCore({})

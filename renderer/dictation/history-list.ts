@@ -1,6 +1,7 @@
 // The list of past dictations, and how the view "Dictation" filters and groups it.
 
-import type { DictationHistoryEntry, DictationMode } from '../../src/shared/contract/dictation.ts'
+import type { DictationMode } from '../../src/shared/contract/dictation.ts'
+import type { DictationHistoryEntry } from '../../src/shared/contract/history.ts'
 import { dayLabel } from '../../src/shared/dates/day-labels.ts'
 import { dayOf } from '../../src/shared/dates/days.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'

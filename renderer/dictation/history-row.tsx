@@ -1,6 +1,6 @@
 import { RotateCw, Trash2 } from 'lucide-react'
 import { useId, useState } from 'react'
-import type { DictationHistoryEntry } from '../../src/shared/contract/dictation.ts'
+import type { DictationHistoryEntry } from '../../src/shared/contract/history.ts'
 import { timeOfDay } from '../../src/shared/dates/day-labels.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { CopyIconButton } from '../app/copy-icon-button.tsx'

@@ -1,6 +1,6 @@
 import { RefreshCw } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import type { UpdateState } from '../../src/shared/contract/system.ts'
+import type { UpdateState } from '../../src/shared/contract/update.ts'
 import { isRecording } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'

@@ -1,7 +1,7 @@
 // The texts at the top of Home: the greeting, what this week has brought, and what was used this month.
 
-import type { CaptureStats } from '../../src/shared/contract/meetings.ts'
-import type { Usage } from '../../src/shared/contract/settings.ts'
+import type { Usage } from '../../src/shared/contract/gateway.ts'
+import type { CaptureStats } from '../../src/shared/contract/home.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { partOfDay } from '../../src/shared/dates/days.ts'
 import { type InterfaceLanguage, type Texts, textIn } from '../../src/shared/interface-language.ts'

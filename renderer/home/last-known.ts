@@ -2,8 +2,9 @@
 // yet.
 
 import { create } from 'zustand'
-import type { CaptureStats, MeetingListItem } from '../../src/shared/contract/meetings.ts'
-import type { Usage } from '../../src/shared/contract/settings.ts'
+import type { Usage } from '../../src/shared/contract/gateway.ts'
+import type { CaptureStats } from '../../src/shared/contract/home.ts'
+import type { MeetingListItem } from '../../src/shared/contract/meetings.ts'
 import { inOrder } from '../app/late-answers.ts'
 
 interface Known {

@@ -2,7 +2,7 @@
 
 import { X } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useRef } from 'react'
-import type { LiveActionSuggestion } from '../../src/shared/contract/recording.ts'
+import type { LiveActionSuggestion } from '../../src/shared/contract/live-actions.ts'
 import { whenLabel } from '../../src/shared/dates/day-labels.ts'
 import { momentOf } from '../../src/shared/dates/days.ts'
 import { BETWEEN_NAMES, type InterfaceLanguage } from '../../src/shared/interface-language.ts'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { LiveActionSuggestion } from '../../src/shared/contract/recording.ts'
+import type { LiveActionSuggestion } from '../../src/shared/contract/live-actions.ts'
 import { BETWEEN_NAMES, type InterfaceLanguage, textIn } from '../../src/shared/interface-language.ts'
 import { speakerBefore } from '../../src/shared/meetings/display-speaker.ts'
 import { Button } from '../ui/button.tsx'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { LiveActionInput, LiveActionSuggestion } from '../../src/shared/contract/recording.ts'
+import type { LiveActionInput, LiveActionSuggestion } from '../../src/shared/contract/live-actions.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 
 const NOW = new Date(2026, 9, 9, 14, 0)

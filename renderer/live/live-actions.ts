@@ -2,12 +2,9 @@
 // Nothing is done before the user accepts a card.
 
 import { create } from 'zustand'
+import type { LiveActionFeedback, LiveActionSuggestion } from '../../src/shared/contract/live-actions.ts'
 import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
-import type {
-  LiveActionFeedback,
-  LiveActionSuggestion,
-  RecordingUpdate,
-} from '../../src/shared/contract/recording.ts'
+import type { RecordingUpdate } from '../../src/shared/contract/recording.ts'
 import { dayOf, momentOf, shiftDay } from '../../src/shared/dates/days.ts'
 import { textIn } from '../../src/shared/interface-language.ts'
 import { bigramSimilarity, isSameMatter, mayHoldAction } from '../../src/shared/meetings/live-actions.ts'

@@ -2,7 +2,7 @@
 
 import { Suspense, useEffect, useState } from 'react'
 import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
-import type { NotesPlan } from '../../src/shared/contract/share.ts'
+import type { NotesPlan } from '../../src/shared/contract/notes.ts'
 import { textIn } from '../../src/shared/interface-language.ts'
 import { takeAnswer } from '../app/late-answers.ts'
 import { lateScreen } from '../app/late-screen.tsx'

@@ -1,5 +1,5 @@
 import { useStore } from 'zustand'
-import type { NotesPlan } from '../../src/shared/contract/share.ts'
+import type { NotesPlan } from '../../src/shared/contract/notes.ts'
 import { languageOfCode, type Texts } from '../../src/shared/interface-language.ts'
 import { MAIL_LANGS, ownName } from '../../src/shared/languages.ts'
 import { CheckBox } from '../ui/fields/check-box.tsx'

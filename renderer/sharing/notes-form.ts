@@ -2,7 +2,8 @@
 // core sends them and tells every window, so a send that was started in one window can be undone in another.
 
 import { createStore } from 'zustand'
-import type { NotesPlan, NotesSections, PendingNotes, ShareRecord } from '../../src/shared/contract/share.ts'
+import type { NotesPlan, PendingNotes } from '../../src/shared/contract/notes.ts'
+import type { NotesSections, ShareRecord } from '../../src/shared/contract/share.ts'
 import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
 import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
 import { USUAL_NOTES } from '../../src/shared/meetings/usual-notes.ts'

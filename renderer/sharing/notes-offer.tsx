@@ -1,5 +1,6 @@
 import { Mail } from 'lucide-react'
-import type { NotesPlan, ShareRecord } from '../../src/shared/contract/share.ts'
+import type { NotesPlan } from '../../src/shared/contract/notes.ts'
+import type { ShareRecord } from '../../src/shared/contract/share.ts'
 import { shortDateIn } from '../../src/shared/dates/day-labels.ts'
 import { BETWEEN_NAMES, type InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { Button } from '../ui/button.tsx'

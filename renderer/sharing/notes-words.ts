@@ -1,6 +1,7 @@
 // What the user reads about a meeting's notes that are sent by e-mail: which parts go, when, to whom, and what failed.
 
-import type { NotesSections, PendingNotes, ShareRecord } from '../../src/shared/contract/share.ts'
+import type { PendingNotes } from '../../src/shared/contract/notes.ts'
+import type { NotesSections, ShareRecord } from '../../src/shared/contract/share.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { BETWEEN_NAMES, type InterfaceLanguage, type Texts } from '../../src/shared/interface-language.ts'
 import { firstNames, joinedUpTo } from './people-names.ts'

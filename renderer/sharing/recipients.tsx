@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { useStore } from 'zustand'
-import type { NotesPlan } from '../../src/shared/contract/share.ts'
+import type { NotesPlan } from '../../src/shared/contract/notes.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { BETWEEN_NAMES } from '../../src/shared/interface-language.ts'
 import { Button } from '../ui/button.tsx'

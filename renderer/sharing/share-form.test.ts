@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { NotesPlan, ShareRecord } from '../../src/shared/contract/share.ts'
+import type { NotesPlan } from '../../src/shared/contract/notes.ts'
+import type { ShareRecord } from '../../src/shared/contract/share.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 import { personState } from './share-words.ts'
 

@@ -2,7 +2,8 @@
 // something is shared already, sending again changes only the options that the user has changed.
 
 import { createStore } from 'zustand'
-import type { NotesPlan, ShareOptions, ShareRecord, ShareTarget } from '../../src/shared/contract/share.ts'
+import type { NotesPlan } from '../../src/shared/contract/notes.ts'
+import type { ShareOptions, ShareRecord, ShareTarget } from '../../src/shared/contract/share.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { hasExpired } from '../../src/shared/has-expired.ts'
 import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'

@@ -1,4 +1,4 @@
-import type { Usage } from '../../src/shared/contract/settings.ts'
+import type { Usage } from '../../src/shared/contract/gateway.ts'
 import { counted } from '../../src/shared/counts.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { limitOf, type Meter, planUsage, roundHours, shareOf } from '../app/usage.ts'

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
-import type { Usage } from '../../src/shared/contract/settings.ts'
+import type { Usage } from '../../src/shared/contract/gateway.ts'
 import { inOrder } from '../app/late-answers.ts'
 import { showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'

@@ -3,7 +3,8 @@
 
 import { Cloud, Mic, Monitor, Square, X } from 'lucide-react'
 import { type ComponentProps, useEffect, useRef, useState } from 'react'
-import type { ConsentPayload, RecordingSource } from '../../src/shared/contract/recording.ts'
+import type { ConsentPayload } from '../../src/shared/contract/consent.ts'
+import type { RecordingSource } from '../../src/shared/contract/recording.ts'
 import { RECORD_KEYS } from '../../src/shared/global-keys.ts'
 import type { Texts } from '../../src/shared/interface-language.ts'
 import { UNTITLED_MEETING } from '../../src/shared/meetings/meeting-titles.ts'

@@ -1,4 +1,4 @@
-import type { PaletteResult } from '../../src/shared/contract/capture.ts'
+import type { PaletteResult } from '../../src/shared/contract/palette.ts'
 import { spaceName } from '../../src/shared/knowledge/page-place.ts'
 import { pageKind } from '../knowledge/page-kinds.ts'
 import { snippetText } from '../markdown/snippet-text.ts'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { PaletteAction, PaletteResult } from '../../src/shared/contract/capture.ts'
+import type { PaletteAction, PaletteResult } from '../../src/shared/contract/palette.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 
 let core: ReturnType<typeof installFakeCore>

@@ -1,7 +1,7 @@
 // The state of the command palette: what the user has typed, and the pages that were found for it.
 
 import { create } from 'zustand'
-import type { PaletteAction, PaletteResult } from '../../src/shared/contract/capture.ts'
+import type { PaletteAction, PaletteResult } from '../../src/shared/contract/palette.ts'
 import { isSearchable } from '../../src/shared/words/searchable.ts'
 import { newestOnly } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'

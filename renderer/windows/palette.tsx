@@ -2,7 +2,7 @@
 
 import { BookOpen, Camera, ClipboardPaste, FileText, Search } from 'lucide-react'
 import { type ReactNode, Suspense, useEffect, useRef } from 'react'
-import type { PaletteAction, PaletteResult } from '../../src/shared/contract/capture.ts'
+import type { PaletteAction, PaletteResult } from '../../src/shared/contract/palette.ts'
 import { DOC_SECTION, pageKey } from '../../src/shared/knowledge/page-place.ts'
 import { lateScreen } from '../app/late-screen.tsx'
 import { searchLine, useSearchState } from '../app/search-state.ts'

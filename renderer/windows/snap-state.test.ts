@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { SnapAction, SnapPreview } from '../../src/shared/contract/capture.ts'
+import type { SnapAction, SnapPreview } from '../../src/shared/contract/snap.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 
 let core: ReturnType<typeof installFakeCore>

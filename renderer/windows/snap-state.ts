@@ -2,7 +2,7 @@
 // double click.
 
 import { create } from 'zustand'
-import type { SnapAction, SnapPreview } from '../../src/shared/contract/capture.ts'
+import type { SnapAction, SnapPreview } from '../../src/shared/contract/snap.ts'
 import { followState } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 

@@ -22,7 +22,7 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { BotMessage } from '../../src/shared/contract/bot-chat.ts'
-import type { DictationHistoryEntry } from '../../src/shared/contract/dictation.ts'
+import type { DictationHistoryEntry } from '../../src/shared/contract/history.ts'
 import type { Todo } from '../../src/shared/contract/todos.ts'
 import { HUB_PORT, hubEnvironment } from '../../stand-ins/model-hub.ts'
 import { makeMeetings } from './make-meetings.ts'

@@ -1,6 +1,6 @@
 // What the user is told while the local service doesn't answer. Every screen uses these words.
 
-import type { LocalServiceStatus } from './contract/system.ts'
+import type { LocalServiceStatus } from './contract/daemon.ts'
 import type { Texts } from './interface-language.ts'
 
 const OFFLINE: Texts = {

@@ -2,7 +2,8 @@
 // also when the dialog is closed.
 
 import { create } from 'zustand'
-import type { AiSessionRow, IngestPhase } from '../../../src/shared/contract/wiki.ts'
+import type { AiSessionRow } from '../../../src/shared/contract/ai.ts'
+import type { IngestPhase } from '../../../src/shared/contract/wiki.ts'
 import { COMMON_WIKI } from '../../../src/shared/knowledge/page-place.ts'
 import { keepTyped } from '../../app/account-drafts.ts'
 import { type ChosenDocument, chooseDocuments, whyNotAdded } from '../../app/chosen-documents.ts'

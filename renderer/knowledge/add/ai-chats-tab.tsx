@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import type { AiSessionRow } from '../../../src/shared/contract/wiki.ts'
+import type { AiSessionRow } from '../../../src/shared/contract/ai.ts'
 import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
 import { Button } from '../../ui/button.tsx'
 import { useLanguage } from '../../ui/language.ts'

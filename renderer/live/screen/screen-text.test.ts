@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { LiveSharing, ScreenTextState } from '../../../src/shared/contract/recording.ts'
+import type { LiveSharing } from '../../../src/shared/contract/live.ts'
+import type { ScreenTextState } from '../../../src/shared/contract/screen-text.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
 import { installFakeStorage } from '../../testing/fake-storage.ts'
 

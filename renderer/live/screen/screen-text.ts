@@ -2,7 +2,8 @@
 // actions of its controls.
 
 import { create } from 'zustand'
-import type { LiveSharing, ScreenTextState } from '../../../src/shared/contract/recording.ts'
+import type { LiveSharing } from '../../../src/shared/contract/live.ts'
+import type { ScreenTextState } from '../../../src/shared/contract/screen-text.ts'
 import { recallCount, rememberText } from '../../app/remembered.ts'
 import { together } from '../../app/subscriptions.ts'
 import { ombrel } from '../../ombrel.ts'

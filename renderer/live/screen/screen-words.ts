@@ -1,6 +1,6 @@
 // The texts about the reading of the shared screen: the status beside its switch, the tooltip and the hints.
 
-import type { ScreenTextState } from '../../../src/shared/contract/recording.ts'
+import type { ScreenTextState } from '../../../src/shared/contract/screen-text.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { clip } from '../../../src/shared/text.ts'

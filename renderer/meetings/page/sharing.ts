@@ -1,7 +1,8 @@
 // Knows with whom the notes of the meeting are shared, and to whom they could still be sent.
 
 import { create } from 'zustand'
-import type { NotesPlan, ShareRecord } from '../../../src/shared/contract/share.ts'
+import type { NotesPlan } from '../../../src/shared/contract/notes.ts'
+import type { ShareRecord } from '../../../src/shared/contract/share.ts'
 import { sourceKeyOf } from '../../../src/shared/knowledge/share-target.ts'
 import { inOrder, takeAnswer } from '../../app/late-answers.ts'
 import { useApp } from '../../app/store.ts'

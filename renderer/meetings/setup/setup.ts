@@ -1,7 +1,7 @@
 // Keeps what the user fills in before a recording, and suggests settings that were usual before.
 
 import { create } from 'zustand'
-import type { MeetingDefaults } from '../../../src/shared/contract/meetings.ts'
+import type { MeetingDefaults } from '../../../src/shared/contract/habits.ts'
 import type { MeetingType } from '../../../src/shared/contract/recording.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { samePage } from '../../../src/shared/knowledge/page-place.ts'

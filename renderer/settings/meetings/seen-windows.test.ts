@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MeetingAppWindows } from '../../../src/shared/contract/recording.ts'
+import type { MeetingAppWindows } from '../../../src/shared/contract/speakers.ts'
 import { seenWindows } from './seen-windows.ts'
 
 const app = (counts: Partial<MeetingAppWindows>): MeetingAppWindows => ({

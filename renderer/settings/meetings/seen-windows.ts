@@ -1,4 +1,4 @@
-import type { SpeakerDiagnosis } from '../../../src/shared/contract/recording.ts'
+import type { SpeakerDiagnosis } from '../../../src/shared/contract/speakers.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { appDisplayName } from '../../../src/shared/meetings/call-apps.ts'

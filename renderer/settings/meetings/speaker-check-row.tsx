@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { SpeakerDiagnosis } from '../../../src/shared/contract/recording.ts'
+import type { SpeakerDiagnosis } from '../../../src/shared/contract/speakers.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'

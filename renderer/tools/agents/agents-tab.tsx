@@ -3,7 +3,7 @@
 
 import { ArrowRight } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
-import type { HandoffContext } from '../../../src/shared/contract/system.ts'
+import type { HandoffContext } from '../../../src/shared/contract/win.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { Button } from '../../ui/button.tsx'

@@ -9,7 +9,7 @@
 import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
-import type { Identity } from '../../shared/contract/system.ts'
+import type { Identity } from '../../shared/contract/daemon.ts'
 import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'

@@ -5,7 +5,7 @@
 
 import { desktop } from '../../platform/desktop.ts'
 import type { AccountResult } from '../../shared/contract/account.ts'
-import type { Identity } from '../../shared/contract/system.ts'
+import type { Identity } from '../../shared/contract/daemon.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { delay } from '../foundation/delay.ts'
 import { createHook } from '../foundation/hook.ts'

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { desktop } from '../../platform/desktop.ts'
 import type { AccountResult, SignInPhase } from '../../shared/contract/account.ts'
-import type { Identity } from '../../shared/contract/system.ts'
+import type { Identity } from '../../shared/contract/daemon.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { number, record } from '../../shared/untrusted.ts'
 import { delay } from '../foundation/delay.ts'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Desk } from '../../platform/desk/desk.ts'
-import type { UpdateState } from '../../shared/contract/system.ts'
+import type { UpdateState } from '../../shared/contract/update.ts'
 import type { beginWork, setRunningWork } from '../foundation/running-work.ts'
 
 const MINUTE = 60_000

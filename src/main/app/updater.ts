@@ -2,7 +2,7 @@
 // pages how far that is, and restarts Ombrel, but never during a meeting or work that would be lost.
 
 import { desktop } from '../../platform/desktop.ts'
-import type { RelaunchStatus, UpdateState } from '../../shared/contract/system.ts'
+import type { RelaunchStatus, UpdateState } from '../../shared/contract/update.ts'
 import { type LastingWork, runningWork, workUnderWay } from '../foundation/running-work.ts'
 import { pushToAll } from '../windows/push.ts'
 

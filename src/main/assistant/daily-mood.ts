@@ -1,7 +1,7 @@
 // The mood in which Ombrel starts into the day, which the chat shows below its name. A model chooses it once a day, from how the
 // chat went yesterday.
 
-import type { DailyMood } from '../../shared/contract/assist.ts'
+import type { DailyMood } from '../../shared/contract/bot-avatar.ts'
 import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import { isWeekend, startOf } from '../../shared/dates/days.ts'
 import { type InterfaceLanguage, languageOfCode } from '../../shared/interface-language.ts'

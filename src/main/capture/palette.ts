@@ -1,7 +1,7 @@
 // The command palette is a small search window that the user can open over any application. This module finds pages for
 // it and carries out what the user chooses.
 
-import type { PaletteAction, PaletteResult } from '../../shared/contract/capture.ts'
+import type { PaletteAction, PaletteResult } from '../../shared/contract/palette.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { isSearchable } from '../../shared/words/searchable.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'

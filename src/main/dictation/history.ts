@@ -2,7 +2,7 @@
 // has brought also gets onto the page of its day.
 
 import { randomUUID } from 'node:crypto'
-import type { DictationHistoryEntry } from '../../shared/contract/dictation.ts'
+import type { DictationHistoryEntry } from '../../shared/contract/history.ts'
 import { isRecord } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { getDictationSettings } from '../foundation/settings.ts'

@@ -1,6 +1,6 @@
 // Lets the user try again from the history when a dictation was recorded but the model has failed.
 
-import type { DictationHistoryEntry } from '../../shared/contract/dictation.ts'
+import type { DictationHistoryEntry } from '../../shared/contract/history.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { listHistory, updateHistoryEntry } from './history.ts'
 import { runModel } from './run-model.ts'

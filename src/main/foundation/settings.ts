@@ -3,13 +3,13 @@
 import { statSync } from 'node:fs'
 import { desktop } from '../../platform/desktop.ts'
 import type { CalendarSource } from '../../shared/contract/calendar.ts'
+import type { HeartbeatSettings } from '../../shared/contract/heartbeat.ts'
 import type {
   DictationSettings,
   RecordingConsentSettings,
   UiLanguage,
   WhoIsSpeakingSettings,
 } from '../../shared/contract/settings.ts'
-import type { HeartbeatSettings } from '../../shared/contract/todos.ts'
 import {
   DICTATION_DEFAULTS,
   RECORDING_CONSENT_DEFAULTS,

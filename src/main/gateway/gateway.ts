@@ -1,7 +1,7 @@
 // Sends requests to the hosted gateway, with the token of the user's account.
 
 import { desktop } from '../../platform/desktop.ts'
-import type { Usage } from '../../shared/contract/settings.ts'
+import type { Usage } from '../../shared/contract/gateway.ts'
 import { parsedJson, record, trimmed } from '../../shared/untrusted.ts'
 import { GATEWAY_URL } from '../foundation/network/addresses.ts'
 import { FETCH_PATIENCE_MS, patientFetch } from '../foundation/network/patient-fetch.ts'

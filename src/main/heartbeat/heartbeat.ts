@@ -1,7 +1,7 @@
 // The clock of everything that Ombrel does and says unasked. The setting "Proactive check-ins" switches all of it off.
 
 import { desktop } from '../../platform/desktop.ts'
-import type { HeartbeatSettings } from '../../shared/contract/todos.ts'
+import type { HeartbeatSettings } from '../../shared/contract/heartbeat.ts'
 import { dropOutbox } from '../chat/outbox.ts'
 import { mayBeginUnasked } from '../foundation/running-work.ts'
 import { getHeartbeatSettings, getOnboarded, setHeartbeatSettings } from '../foundation/settings.ts'

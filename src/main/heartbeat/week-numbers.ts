@@ -1,6 +1,7 @@
 // What the user has captured in the last seven days, for Home and for the weekly digest.
 
-import type { CaptureStats, MeetingListItem } from '../../shared/contract/meetings.ts'
+import type { CaptureStats } from '../../shared/contract/home.ts'
+import type { MeetingListItem } from '../../shared/contract/meetings.ts'
 import { dayOf, shiftDay } from '../../shared/dates/days.ts'
 import { isLive } from '../../shared/meetings/meeting-status.ts'
 import { listHistory } from '../dictation/history.ts'

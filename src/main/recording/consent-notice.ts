@@ -1,7 +1,8 @@
 // The consent card reminds the user to tell the others that they are recorded. Before a start, the recording waits
 // until the user has answered it; when another program has started the recording, the card is shown beside it.
 
-import type { ConsentPayload, RecordingSource } from '../../shared/contract/recording.ts'
+import type { ConsentPayload } from '../../shared/contract/consent.ts'
+import type { RecordingSource } from '../../shared/contract/recording.ts'
 import { consentCardDue } from '../../shared/defaults.ts'
 import { getRecordingConsentSettings, setRecordingConsentSettings } from '../foundation/settings.ts'
 import { closeConsentWindow, getConsentNoticePayload, showConsentWindow } from '../windows/consent-window.ts'

@@ -1,6 +1,6 @@
 // Sends requests to the local service, the program beside Ombrel that records, transcribes and runs skills.
 
-import type { Identity, LocalServiceStatus } from '../../shared/contract/system.ts'
+import type { Identity, LocalServiceStatus } from '../../shared/contract/daemon.ts'
 import { SERVICE_STATES } from '../../shared/service-state.ts'
 import { errMsg } from '../../shared/text.ts'
 import { onlyText, record } from '../../shared/untrusted.ts'

@@ -1,7 +1,7 @@
 // The window of the consent card, which reminds the user to tell the others that they are recorded.
 
 import type { DesktopWindow } from '../../platform/desktop.ts'
-import type { ConsentPayload } from '../../shared/contract/recording.ts'
+import type { ConsentPayload } from '../../shared/contract/consent.ts'
 import { openPanel, whenLoaded } from './page-window.ts'
 import { CONSENT, consentPlace } from './window-places.ts'
 import { workAreaUnderPointer } from './work-area.ts'

@@ -1,7 +1,7 @@
 // The window that shows a snap, a picture that the user has just taken of the screen, and asks what to do with it.
 
 import type { DesktopWindow } from '../../platform/desktop.ts'
-import type { SnapPreview } from '../../shared/contract/capture.ts'
+import type { SnapPreview } from '../../shared/contract/snap.ts'
 import { openPanel, whenLoaded } from './page-window.ts'
 import { SNAP, snapPlace } from './window-places.ts'
 import { workAreaUnderPointer } from './work-area.ts'

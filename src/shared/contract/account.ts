@@ -33,4 +33,6 @@ export interface AccountEvents {
   'account:phase': [phase: SignInPhase]
   /** A sentence about the work that must finish before the account can change. */
   'account:waits': [sentence: string]
+  /** The account or its connections have changed, or the local service has started or stopped answering. */
+  'connections-changed': []
 }

@@ -26,6 +26,4 @@ export interface AgentRequests {
   'agents:disconnect': (name: string) => WiringResult
   /** Keeps Ombrel from connecting these applications by itself. */
   'agents:leaveOut': (ids: string[]) => void
-  /** "cli" is an application that has no window to open. */
-  'assist:openAgent': (id: string) => 'opened' | 'cli' | 'none'
 }

@@ -1,4 +1,4 @@
-// The assistant: one-shot model answers and its picture.
+// One answer of a model to one request, and opening an AI application.
 
 export interface ChatMessage {
   role: 'system' | 'user' | 'assistant' | 'tool'
@@ -6,18 +6,8 @@ export interface ChatMessage {
   [field: string]: unknown
 }
 
-/** How Ombrel feels today: an emoji, and a few words in its own voice. */
-export interface DailyMood {
-  mood: string
-  note: string
-}
-
 export interface AssistRequests {
   'assist:chat': (messages: ChatMessage[], options?: { fast?: boolean }) => string
-  /** Adds a question that was asked on another screen to the conversation; `where` names that screen. */
-  'bot:logExchange': (where: string, question: string, answer: string) => void
-  'bot:mood': () => DailyMood | null
-  'bot:pickAvatarImage': () => { ok: boolean }
-  /** The picture that the user has chosen for the assistant, as a data URL; empty if there is none. */
-  'bot:avatarImage': () => string
+  /** "cli" is an application that has no window to open. */
+  'assist:openAgent': (id: string) => 'opened' | 'cli' | 'none'
 }

@@ -159,6 +159,8 @@ export interface BotChatRequests {
   'bot:history': () => ListedMessage[]
   'bot:images': (ts: number) => string[]
   'bot:feedback': (input: { ts: number; feedback: 'up' | 'down' | null }) => void
+  /** Adds a question that was asked on another screen to the conversation; `where` names that screen. */
+  'bot:logExchange': (where: string, question: string, answer: string) => void
 }
 
 export interface BotChatEvents {

@@ -2,7 +2,6 @@
 
 import type { HandoffSlots } from '../meetings/hand-off.ts'
 import type { ModelFailure } from '../model-failure.ts'
-import type { MeetingType } from './recording.ts'
 import type { Todo } from './todos.ts'
 
 export interface MeetingListItem {
@@ -135,21 +134,6 @@ export interface FinalizeResult {
   reason?: ModelFailure
 }
 
-/** How the last meetings of a series were set up, if they agree. */
-export interface MeetingDefaults {
-  type?: MeetingType
-  language?: string
-  /** How many meetings agree. */
-  times: number
-}
-
-/** What was captured in the last seven days. */
-export interface CaptureStats {
-  meetings: number
-  dictations: number
-  journalEntries: number
-}
-
 export interface MeetingRequests {
   /** The meetings, newest first. Without a limit, all of them. */
   'meetings:list': (limit?: number) => MeetingListItem[]
@@ -172,10 +156,6 @@ export interface MeetingRequests {
   'meetings:removeActionTodo': (input: { id: string; key: string }) => void
   'meetings:setActionChecked': (input: { id: string; key: string; checked: boolean }) => void
   'meetings:saveMinutes': (input: { filename?: string; content: string }) => { saved: boolean }
-  'home:captureStats': () => CaptureStats
-  'habits:meetingDefaults': (title: string) => MeetingDefaults | null
-  /** Lets the user choose files. `title` says what they are for. */
-  'dialog:pickFiles': (title: string) => string[]
 }
 
 export interface MeetingEvents {

@@ -1,4 +1,4 @@
-// The settings, and what is used of the gateway.
+// The settings.
 
 import type { InterfaceLanguage } from '../interface-language.ts'
 
@@ -46,11 +46,6 @@ export interface UiLanguage {
   effective: InterfaceLanguage
 }
 
-/** The usage as the gateway reports it. */
-export interface Usage {
-  providers?: Record<string, { used?: number; limit?: number; unit?: string } | undefined>
-}
-
 export type ExportResult = { ok: true; path: string } | { ok: false; error: string }
 
 export interface SettingsRequests {
@@ -68,14 +63,8 @@ export interface SettingsRequests {
   'settings:getRecordingConsent': () => RecordingConsentSettings
   'settings:setRecordingConsent': (patch: Partial<RecordingConsentSettings>) => RecordingConsentSettings
   'settings:exportData': () => ExportResult
-  'data:getErrorReports': () => boolean
-  'data:setErrorReports': (on: boolean) => void
-  'gateway:usage': () => Usage | null
-  'gateway:openWeb': (pathOrUrl: string) => void
-  'gateway:connect': (appId: string) => void
 }
 
 export interface SettingsEvents {
   'settings:uiLanguageChanged': [InterfaceLanguage]
-  'avatar:changed': []
 }

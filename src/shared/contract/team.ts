@@ -57,3 +57,7 @@ export interface TeamRequests {
   'team:remove': (userId: string) => TeamResult
   'team:leave': () => TeamResult
 }
+
+export interface TeamEvents {
+  'team:join-link': [token: string]
+}

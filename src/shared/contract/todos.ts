@@ -1,4 +1,4 @@
-// To-dos, and when the heartbeat does the work that comes up by itself.
+// To-dos.
 
 export interface Todo {
   id: string
@@ -28,17 +28,6 @@ export interface Todo {
   phoneId?: string
 }
 
-export interface HeartbeatSettings {
-  enabled: boolean
-  intervalMin: number
-  quietStart: number
-  quietEnd: number
-  /** Whether Ombrel brings up what is still open. In "shadow" it only works out when it would. */
-  followUps: 'off' | 'shadow' | 'live'
-  /** Whether it also looks for that in the user's mail. */
-  followUpsMail: boolean
-}
-
 export interface TodoRequests {
   'todos:list': () => Todo[]
   'todos:add': (text: string) => Todo
@@ -48,8 +37,6 @@ export interface TodoRequests {
   'todos:update': (input: { id: string; text: string }) => Todo | null
   'todos:setDue': (input: { id: string; date: string | null }) => Todo | null
   'todos:remind': (id: string) => number
-  'heartbeat:get': () => HeartbeatSettings
-  'heartbeat:set': (patch: Record<string, unknown>) => HeartbeatSettings
 }
 
 export interface TodoEvents {

@@ -97,17 +97,6 @@ export type IngestResult = Pick<WikiPageMeta, 'wiki' | 'section' | 'relPath' | '
 
 export type IngestPhase = 'extracting' | 'distilling' | 'writing'
 
-/** A conversation with another AI application that can become a page. */
-export interface AiSessionRow {
-  id: string
-  tool: 'claude-code' | 'claude-desktop'
-  project: string
-  title: string
-  preview: string
-  mtime: number
-  sizeKb: number
-}
-
 /** How well the search finds the pages that the user expects for the questions in their own test list. */
 export interface RetrievalReport {
   total: number
@@ -155,9 +144,6 @@ export interface WikiRequests {
   'wiki:setSemantic': (input: { enabled: boolean }) => SemanticStatus
   'wiki:evalRetrieval': () => RetrievalReport
   'wiki:ingest': (args: IngestArgs) => IngestResult
-  'ai:sessions': () => AiSessionRow[]
-  'ai:pickExport': () => AiSessionRow[]
-  'ai:importSession': (id: string) => IngestResult
 }
 
 export interface WikiEvents {

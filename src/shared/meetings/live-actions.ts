@@ -1,6 +1,6 @@
 // Judges the words of lines and suggestions in a running meeting, for the core and for the live window.
 
-import type { LiveActionSuggestion } from '../contract/recording.ts'
+import type { LiveActionSuggestion } from '../contract/live-actions.ts'
 import { readTimes, type TimePhrase } from '../dates/read-times.ts'
 import { localDateStamp } from '../text.ts'
 import { CHINESE_CHARACTER, HAN } from '../words/east-asian.ts'

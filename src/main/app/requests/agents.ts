@@ -2,7 +2,6 @@ import type { AgentRequests } from '../../../shared/contract/agents.ts'
 import { text, texts } from '../../../shared/untrusted.ts'
 import { listApps } from '../../ai-apps/app-state.ts'
 import { connectApp, disconnectApp } from '../../ai-apps/connect-app.ts'
-import { openApp } from '../../ai-apps/open-app.ts'
 import { markAgentAutoWired } from '../../foundation/settings.ts'
 import type { HandlersOf } from './handlers.ts'
 
@@ -11,5 +10,4 @@ export const agentHandlers: HandlersOf<AgentRequests> = {
   'agents:connect': (name) => connectApp(text(name)),
   'agents:disconnect': (name) => disconnectApp(text(name)),
   'agents:leaveOut': (ids) => texts(ids).forEach(markAgentAutoWired),
-  'assist:openAgent': (id) => openApp(text(id)),
 }

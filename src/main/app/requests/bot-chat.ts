@@ -2,6 +2,7 @@ import { isAgentId } from '../../../shared/agent-profiles.ts'
 import type { BotChatRequests } from '../../../shared/contract/bot-chat.ts'
 import { list, number, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { conversation } from '../../chat/conversation.ts'
+import { logExchange } from '../../chat/notices.ts'
 import { rateReply } from '../../chat/reply-feedback.ts'
 import { listedRow } from '../../chat/stored-rows.ts'
 import { clearChat } from '../../turns/clear-chat.ts'
@@ -32,4 +33,5 @@ export const botChatHandlers: HandlersOf<BotChatRequests> = {
     const { ts, feedback } = record(input)
     return rateReply(number(ts), feedback === 'up' || feedback === 'down' ? feedback : null)
   },
+  'bot:logExchange': (where, question, answer) => logExchange(text(where), text(question), text(answer)),
 }

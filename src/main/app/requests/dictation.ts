@@ -1,11 +1,9 @@
 import type { DictationRequests } from '../../../shared/contract/dictation.ts'
-import { flag, text } from '../../../shared/untrusted.ts'
+import { flag } from '../../../shared/untrusted.ts'
 import { isDictationMode } from '../../dictation/current-dictation.ts'
 import { cancelDictation } from '../../dictation/endings.ts'
 import { confirmDictation, triggerDictation } from '../../dictation/gestures.ts'
-import { listHistory, removeHistoryEntry, restoreHistoryEntry } from '../../dictation/history.ts'
 import { getDictationOverlayState } from '../../dictation/overlay-state.ts'
-import { retryDictation } from '../../dictation/retry-dictation.ts'
 import { setDictationInteractive } from '../../windows/dictation-overlay.ts'
 import type { HandlersOf } from './handlers.ts'
 
@@ -17,8 +15,4 @@ export const dictationHandlers: HandlersOf<DictationRequests> = {
   'dictation:confirm': confirmDictation,
   'dictation:cancel': cancelDictation,
   'dictation:setInteractive': (interactive) => setDictationInteractive(flag(interactive)),
-  'history:list': listHistory,
-  'history:retry': (id) => retryDictation(text(id)),
-  'history:remove': (id) => removeHistoryEntry(text(id)),
-  'history:restore': restoreHistoryEntry,
 }

@@ -1,8 +1,8 @@
 import type {
   LiveActionFeedback,
+  LiveActionRequests,
   LiveActionSuggestion,
-  RecordingRequests,
-} from '../../../shared/contract/recording.ts'
+} from '../../../shared/contract/live-actions.ts'
 import { onlyText, record, text } from '../../../shared/untrusted.ts'
 import { detectLiveAction } from '../../recording/live-actions/detect-action.ts'
 import { logFeedback } from '../../recording/live-actions/feedback.ts'
@@ -12,10 +12,7 @@ import type { HandlersOf } from './handlers.ts'
 
 const FEEDBACK: LiveActionFeedback[] = ['accepted', 'edited', 'dismissed', 'expired']
 
-export const liveActionHandlers: Pick<
-  HandlersOf<RecordingRequests>,
-  'liveActions:detect' | 'liveActions:run' | 'liveActions:feedback'
-> = {
+export const liveActionHandlers: HandlersOf<LiveActionRequests> = {
   'liveActions:detect': (line) => {
     const { key, text: words, prev, channel, speaker } = record(line)
     return detectLiveAction({

@@ -1,15 +1,12 @@
 import { writeFile } from 'node:fs/promises'
 import { desktop } from '../../../platform/desktop.ts'
 import type { MeetingRequests } from '../../../shared/contract/meetings.ts'
-import { DOC_EXTS } from '../../../shared/documents.ts'
-import { textIn } from '../../../shared/interface-language.ts'
 import { sourceKeyOf } from '../../../shared/knowledge/share-target.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { fittingStem } from '../../foundation/file-name.ts'
-import { getNotesOffer, resolveUiLanguage } from '../../foundation/settings.ts'
-import { captureStats } from '../../heartbeat/week-numbers.ts'
+import { getNotesOffer } from '../../foundation/settings.ts'
 import { getKnowledgeScope, setKnowledgeScope } from '../../meetings/knowledge-scope.ts'
 import { searchMeetings } from '../../meetings/meeting-search.ts'
 import {
@@ -20,7 +17,6 @@ import {
   setMeetingTitle,
 } from '../../meetings/meeting-store.ts'
 import { renameSpeaker } from '../../meetings/speakers/rename-speaker.ts'
-import { meetingDefaults } from '../../memory/learning/habits.ts'
 import { getActiveSession } from '../../service/active-session.ts'
 import { senderNameFor } from '../../sharing/sender-name.ts'
 import { listShares } from '../../sharing/share-records.ts'
@@ -34,7 +30,6 @@ import {
   tickActionItem,
 } from '../../tasks/action-items.ts'
 import { getActionState } from '../../tasks/action-ticks.ts'
-import { getMainWindow } from '../../windows/main-window.ts'
 import type { HandlersOf } from './handlers.ts'
 
 const NAME_CHARS = 120
@@ -84,19 +79,4 @@ export const meetingHandlers: HandlersOf<MeetingRequests> = {
     await writeFile(path, text(content), 'utf8')
     return { saved: true }
   },
-  'home:captureStats': captureStats,
-  'habits:meetingDefaults': (title) => meetingDefaults(text(title)),
-  'dialog:pickFiles': (title) =>
-    desktop.dialogs.openFiles({
-      title: text(title),
-      multiple: true,
-      filters: [
-        {
-          name: textIn(resolveUiLanguage(), { en: 'Documents', zh: '文档' }),
-          extensions: [...DOC_EXTS],
-        },
-        { name: textIn(resolveUiLanguage(), { en: 'All files', zh: '所有文件' }), extensions: ['*'] },
-      ],
-      parent: getMainWindow(),
-    }),
 }

@@ -6,23 +6,15 @@ import type {
 import { MEETING_TYPES } from '../../../shared/meetings/meeting-type-labels.ts'
 import { flag, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { readNoteImage, readNotes, saveNoteImage, saveNotes } from '../../meetings/notes.ts'
-import { decideConsentNotice } from '../../recording/consent-notice.ts'
 import { searchSessionDocs } from '../../recording/document-search.ts'
 import { attachDocs } from '../../recording/documents.ts'
-import { dismissFailedStart, pendingStart } from '../../recording/pending-start.ts'
+import { pendingStart } from '../../recording/pending-start.ts'
 import { recorder } from '../../recording/recorder.ts'
-import { allowScreenTextAndStart } from '../../recording/screen/screen-permission-watch.ts'
-import { screenTextState, setScreenText, setScreenTextFront } from '../../recording/screen/screen-reader.ts'
 import { snoozeSilenceWrapUp } from '../../recording/silence-watch.ts'
-import { currentSharing } from '../../recording/speakers/screen-sharing.ts'
-import { runSpeakerDiagnostic } from '../../recording/speakers/speaker-diagnosis.ts'
 import { setLanguage, startRecording, stopRecording } from '../../recording/start-stop.ts'
 import { postMeetingWrapUp } from '../../summaries/afterwards/post-wrap-up.ts'
-import { getConsentNoticePayload } from '../../windows/consent-window.ts'
-import { destroyLiveWindow, hideLiveWindow, showLiveWindow } from '../../windows/live-window.ts'
 import { hidePopover } from '../../windows/popover.ts'
 import type { HandlersOf } from './handlers.ts'
-import { liveActionHandlers } from './live-actions.ts'
 
 const SOURCES: RecordingSource[] = ['popover', 'setup', 'shortcut', 'banner', 'calendar', 'assistant']
 
@@ -45,37 +37,8 @@ export const recordingHandlers: HandlersOf<RecordingRequests> = {
   'recording:noteImage': (id, path) => readNoteImage(text(id), text(path)),
   'recording:attachDocs': (id, paths) => attachDocs(text(id), texts(paths)),
   'recording:searchDocs': (id, question) => searchSessionDocs(text(id), text(question)),
-
-  'live:sharing': currentSharing,
-  'live:open': () => showLiveWindow(),
-  'live:hide': () => {
-    dismissFailedStart()
-    hideLiveWindow()
-  },
-  'live:close': () => {
-    dismissFailedStart()
-    destroyLiveWindow()
-  },
-
-  'screenText:state': (id) => screenTextState(text(id)),
-  'screenText:set': (id, on) => setScreenText(text(id), flag(on)),
-  'screenText:allow': (id) => allowScreenTextAndStart(text(id)),
-  'screenText:front': (id, allow) => setScreenTextFront(text(id), flag(allow)),
-  'speakers:diagnose': runSpeakerDiagnostic,
-
-  'consent:info': getConsentNoticePayload,
-  'consent:decide': (ok, options) => {
-    const { everyTime } = record(options)
-    decideConsentNotice(flag(ok), { everyTime: typeof everyTime === 'boolean' ? everyTime : undefined })
-  },
-  'consent:endRecording': async (id) => {
-    await stopRecording(text(id))
-    decideConsentNotice(false)
-  },
-
   'recording:wrapUpToChat': (id, options) =>
     postMeetingWrapUp(text(id), { staysHere: flag(record(options).staysHere) }),
-  ...liveActionHandlers,
 }
 
 function readOptions(sent: unknown): RecordingStartOptions {

@@ -1,28 +1,22 @@
 import { desktop } from '../../../platform/desktop.ts'
 import type { SettingsRequests, UiLanguage } from '../../../shared/contract/settings.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
-import { openConnect } from '../../account/connect-flow.ts'
 import { getAssistantSettings, setAssistantSettings } from '../../assistant/assistant-settings.ts'
 import { applyDictationSettings } from '../../dictation/dictation.ts'
 import { exportUserData } from '../../foundation/export-data.ts'
-import { openSitePage } from '../../foundation/network/links.ts'
 import {
   getDictationSettings,
-  getErrorReports,
   getRecordingConsentSettings,
   getUiLanguage,
   getWhoIsSpeakingSettings,
   resolveUiLanguage,
   setDefaultLanguage,
-  setErrorReports,
   setMeetingLanguagePromptSkipped,
   setRecordingConsentSettings,
   setUiLanguage,
   setWhoIsSpeakingSettings,
 } from '../../foundation/settings.ts'
 import { getSettings } from '../../foundation/settings-file.ts'
-import { dropQueuedReports } from '../../gateway/error-reports.ts'
-import { getUsage } from '../../gateway/gateway.ts'
 import { applyScreenReading } from '../../recording/screen/screen-reader.ts'
 import { pushToAll } from '../../windows/push.ts'
 import type { HandlersOf } from './handlers.ts'
@@ -54,17 +48,7 @@ export const settingsHandlers: HandlersOf<SettingsRequests> = {
     if ('readScreen' in record(patch)) void applyScreenReading(settings.readScreen)
     return settings
   },
-
   'settings:exportData': exportUserData,
-  'data:getErrorReports': getErrorReports,
-  'data:setErrorReports': async (on) => {
-    setErrorReports(flag(on))
-    if (!flag(on)) await dropQueuedReports()
-  },
-
-  'gateway:usage': getUsage,
-  'gateway:openWeb': (pathOrUrl) => openSitePage(text(pathOrUrl)),
-  'gateway:connect': (appId) => openConnect(text(appId)),
 }
 
 function uiLanguage(): UiLanguage {

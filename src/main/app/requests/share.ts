@@ -1,17 +1,8 @@
-import type {
-  NotesSendRequest,
-  ShareOptions,
-  ShareRequests,
-  ShareTarget,
-} from '../../../shared/contract/share.ts'
-import { MAIL_LANGS } from '../../../shared/languages.ts'
+import type { ShareOptions, ShareRequests, ShareTarget } from '../../../shared/contract/share.ts'
 import { flag, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
-import { getNotesOffer, getShareSenderName, setNotesOffer } from '../../foundation/settings.ts'
-import { endNotesOffer } from '../../meetings/notes-offer.ts'
+import { getShareSenderName } from '../../foundation/settings.ts'
 import { removeRecipient, resendInvite, revokeShare } from '../../sharing/change-share.ts'
 import { getDiscoverable, searchPeople, setDiscoverable } from '../../sharing/colleagues.ts'
-import { notesPlan } from '../../sharing/notes/notes-plan.ts'
-import { cancelNotes, pendingNotesOf, queueNotes } from '../../sharing/notes/send-queue.ts'
 import { copySharedToWiki } from '../../sharing/received/copy-shared.ts'
 import { pullShared } from '../../sharing/received/pull-shared.ts'
 import { share } from '../../sharing/share.ts'
@@ -19,14 +10,6 @@ import { listShares, shareStatus, sharesGoneWith } from '../../sharing/share-rec
 import type { HandlersOf } from './handlers.ts'
 
 export const shareHandlers: HandlersOf<ShareRequests> = {
-  'notes:getOffer': getNotesOffer,
-  'notes:setOffer': (on) => setNotesOffer(flag(on)),
-  'notes:plan': (id) => notesPlan(text(id)),
-  'notes:dismiss': (id) => endNotesOffer(text(id)),
-  'notes:send': (request) => queueNotes(asNotesRequest(request)),
-  'notes:cancel': (pendingId) => cancelNotes(text(pendingId)),
-  'notes:pending': (id) => pendingNotesOf(text(id)),
-
   'share:status': (input) => shareStatus(text(record(input).sourceKey)),
   'share:list': listShares,
   'share:goneWith': (input) => sharesGoneWith(asTarget(record(input).target)),
@@ -47,27 +30,6 @@ export const shareHandlers: HandlersOf<ShareRequests> = {
     const { relPath, toWiki } = record(input)
     return copySharedToWiki(text(relPath), text(toWiki))
   },
-}
-
-function asNotesRequest(sent: unknown): NotesSendRequest {
-  const { meetingId, recipients, sections, message, senderName, lang, copyToSelf } = record(sent)
-  const { summary, decisions, actions, followUps, notes, transcript } = record(sections)
-  return {
-    meetingId: text(meetingId),
-    recipients: texts(recipients),
-    sections: {
-      summary: flag(summary),
-      decisions: flag(decisions),
-      actions: flag(actions),
-      followUps: flag(followUps),
-      notes: flag(notes),
-      transcript: flag(transcript),
-    },
-    message: onlyText(message),
-    senderName: onlyText(senderName),
-    ...(MAIL_LANGS.includes(text(lang)) && { lang: text(lang) }),
-    copyToSelf: flag(copyToSelf),
-  }
 }
 
 function asTarget(sent: unknown): ShareTarget {

@@ -1,7 +1,5 @@
 import type { TodoRequests } from '../../../shared/contract/todos.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
-import { getHeartbeatSettings } from '../../foundation/settings.ts'
-import { changeHeartbeat } from '../../heartbeat/heartbeat.ts'
 import { remindOfTodo } from '../../tasks/remind-of-todo.ts'
 import {
   addTodo,
@@ -26,6 +24,4 @@ export const todoHandlers: HandlersOf<TodoRequests> = {
     return setTodoDue(text(id), date === null ? null : text(date))
   },
   'todos:remind': (id) => remindOfTodo(text(id)),
-  'heartbeat:get': getHeartbeatSettings,
-  'heartbeat:set': (patch) => changeHeartbeat(record(patch)),
 }

@@ -7,8 +7,6 @@ import type {
 } from '../../../shared/contract/wiki.ts'
 import { COMMON_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { list, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
-import { listAiSessions } from '../../documents/ai-chats/claude-code-chats.ts'
-import { importAiSession, pickClaudeExport } from '../../documents/ai-chats/import-chat.ts'
 import { chooseDecoding } from '../../documents/choose-decoding.ts'
 import { ingestDocument } from '../../documents/ingest.ts'
 import { getKnowledgeWiki, setKnowledgeWiki, setSemanticSearchEnabled } from '../../foundation/settings.ts'
@@ -78,9 +76,6 @@ export const wikiHandlers: HandlersOf<WikiRequests> = {
       })
     },
   },
-  'ai:sessions': listAiSessions,
-  'ai:pickExport': pickClaudeExport,
-  'ai:importSession': (id) => importAiSession(text(id)),
   'wiki:semanticStatus': getSemanticStatus,
   'wiki:setSemantic': (input) => chooseSemanticSearch(record(input).enabled === true),
 }

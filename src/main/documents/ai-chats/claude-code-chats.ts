@@ -4,7 +4,7 @@
 import { statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { basename, join } from 'node:path'
-import type { AiSessionRow } from '../../../shared/contract/wiki.ts'
+import type { AiSessionRow } from '../../../shared/contract/ai.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { list, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
 import { givingWay } from '../../foundation/give-way.ts'

@@ -2,7 +2,7 @@
 // the conversations stays in memory, with the place of each one in the file.
 
 import { statSync } from 'node:fs'
-import type { AiSessionRow } from '../../../shared/contract/wiki.ts'
+import type { AiSessionRow } from '../../../shared/contract/ai.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { list, record, text, trimmed } from '../../../shared/untrusted.ts'

@@ -1,7 +1,8 @@
 // Makes knowledge pages from conversations that the user had with other AI applications.
 
 import { desktop } from '../../../platform/desktop.ts'
-import type { AiSessionRow, IngestResult } from '../../../shared/contract/wiki.ts'
+import type { AiSessionRow } from '../../../shared/contract/ai.ts'
+import type { IngestResult } from '../../../shared/contract/wiki.ts'
 import { textIn } from '../../../shared/interface-language.ts'
 import { getKnowledgeWiki, resolveUiLanguage } from '../../foundation/settings.ts'
 import { assistChat } from '../../gateway/models.ts'

@@ -1,7 +1,7 @@
 // Records how Ombrel is used. What the user does the same way again and again becomes a memory, and the next meeting of
 // a series is set up like the last ones.
 
-import type { MeetingDefaults } from '../../../shared/contract/meetings.ts'
+import type { MeetingDefaults } from '../../../shared/contract/habits.ts'
 import type { RecordingStartOptions } from '../../../shared/contract/recording.ts'
 import { minuteOfDay } from '../../../shared/dates/days.ts'
 import { emailsIn } from '../../../shared/meetings/invitees.ts'

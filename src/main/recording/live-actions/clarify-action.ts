@@ -1,7 +1,7 @@
 // Has a model check a doubtful draft of a suggestion again, so that the user isn't bothered with cards that say little
 // or don't concern them.
 
-import type { LiveActionSuggestion } from '../../../shared/contract/recording.ts'
+import type { LiveActionSuggestion } from '../../../shared/contract/live-actions.ts'
 import { looksVague } from '../../../shared/meetings/live-actions.ts'
 import { CLARIFY_PROMPT } from './action-prompts.ts'
 import { askQuickly } from './ask-model.ts'

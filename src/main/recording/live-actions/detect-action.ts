@@ -1,7 +1,7 @@
 // Looks for a commitment in a line of the running meeting. A model is asked only where the words make one likely, and
 // the same thing is suggested only once: too many cards would disturb the user in the middle of a conversation.
 
-import type { LiveActionInput, LiveActionSuggestion } from '../../../shared/contract/recording.ts'
+import type { LiveActionInput, LiveActionSuggestion } from '../../../shared/contract/live-actions.ts'
 import { isSameMatter, mayHoldAction } from '../../../shared/meetings/live-actions.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'

@@ -1,4 +1,4 @@
-import type { LiveActionFeedback, LiveActionSuggestion } from '../../../shared/contract/recording.ts'
+import type { LiveActionFeedback, LiveActionSuggestion } from '../../../shared/contract/live-actions.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 
 /** Logs what the user did with a card. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { LiveActionSuggestion } from '../../../shared/contract/recording.ts'
+import type { LiveActionSuggestion } from '../../../shared/contract/live-actions.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'

@@ -1,6 +1,6 @@
 // Carries out a suggestion that the user has accepted on its card: sets a reminder, adds a to-do, or both.
 
-import type { LiveActionResult, LiveActionSuggestion } from '../../../shared/contract/recording.ts'
+import type { LiveActionResult, LiveActionSuggestion } from '../../../shared/contract/live-actions.ts'
 import { chineseDate, dayAndTime, shortWeekday, timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { atLocal, dayOf, momentOf, shiftDay } from '../../../shared/dates/days.ts'
 import { retold } from '../../../shared/dates/retold.ts'

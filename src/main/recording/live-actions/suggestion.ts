@@ -1,4 +1,4 @@
-import type { LiveActionSuggestion } from '../../../shared/contract/recording.ts'
+import type { LiveActionSuggestion } from '../../../shared/contract/live-actions.ts'
 import { momentOf } from '../../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { filledTexts, flag, text } from '../../../shared/untrusted.ts'

@@ -1,7 +1,7 @@
 // On macOS the user can allow reading the screen only in the System Settings. The live window sends them there, and
 // reading begins by itself once they have allowed it.
 
-import type { ScreenTextState } from '../../../shared/contract/recording.ts'
+import type { ScreenTextState } from '../../../shared/contract/screen-text.ts'
 import { delay } from '../../foundation/delay.ts'
 import { requestScreen } from '../../foundation/system/permissions.ts'
 import { maySeeScreen } from '../../foundation/system/screen-access.ts'

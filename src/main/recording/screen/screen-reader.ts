@@ -1,7 +1,8 @@
 // Decides whether the screen of a meeting is read. There is one reading at a time, that of the meeting that is being
 // recorded, and only while the user wants it.
 
-import type { ActiveSession, ScreenTextState } from '../../../shared/contract/recording.ts'
+import type { ActiveSession } from '../../../shared/contract/recording.ts'
+import type { ScreenTextState } from '../../../shared/contract/screen-text.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { getRecordingConsentSettings } from '../../foundation/settings.ts'
 import { ensureScreenPermission, maySeeScreen } from '../../foundation/system/screen-access.ts'

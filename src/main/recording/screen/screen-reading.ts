@@ -1,7 +1,7 @@
 // Reads a meeting's screen every few seconds until it is stopped, and adds new text to the meeting. A failure here
 // never affects the recording: the state tells the user what is wrong.
 
-import type { ScreenTextState } from '../../../shared/contract/recording.ts'
+import type { ScreenTextState } from '../../../shared/contract/screen-text.ts'
 import { type Texts, textIn } from '../../../shared/interface-language.ts'
 import { clip, errMsg } from '../../../shared/text.ts'
 import { pad2 } from '../../../shared/two-digits.ts'

@@ -1,7 +1,7 @@
 // What the windows of the meeting applications show, as far as the helper program has reported it: who takes part, who
 // is marked as speaking, who shares the screen.
 
-import type { MeetingAppWindows } from '../../../shared/contract/recording.ts'
+import type { MeetingAppWindows } from '../../../shared/contract/speakers.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { filledTexts, flag, number, rowsIn, texts, trimmed } from '../../../shared/untrusted.ts'
 import { addMark, type Span, type SpeakerMark } from './speaker-timeline.ts'

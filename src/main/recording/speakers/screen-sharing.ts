@@ -1,6 +1,6 @@
 // Tells the windows who shares their screen in the running meeting, so that the live window can offer to read its text.
 
-import type { LiveSharing } from '../../../shared/contract/recording.ts'
+import type { LiveSharing } from '../../../shared/contract/live.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { meetingApps } from './meeting-apps.ts'
 import { isMonitorUsable } from './speaker-monitor.ts'

@@ -1,7 +1,7 @@
 // Finds out why the names of speakers don't show, when the user asks for that in the settings. The diagnosis is most
 // useful during a call.
 
-import type { SpeakerDiagnosis } from '../../../shared/contract/recording.ts'
+import type { SpeakerDiagnosis } from '../../../shared/contract/speakers.ts'
 import { delay } from '../../foundation/delay.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { resolveUiLanguage } from '../../foundation/settings.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MeetingAppWindows } from '../../../shared/contract/recording.ts'
+import type { MeetingAppWindows } from '../../../shared/contract/speakers.ts'
 import { type Findings, verdictOf, withoutPrivateTitles } from './speaker-verdict.ts'
 
 const ZOOM = 'us.zoom.xos'

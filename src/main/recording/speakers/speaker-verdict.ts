@@ -1,6 +1,6 @@
 // Explains to the user, in a sentence, why the names of speakers show or don't.
 
-import type { MeetingAppWindows } from '../../../shared/contract/recording.ts'
+import type { MeetingAppWindows } from '../../../shared/contract/speakers.ts'
 import { BETWEEN_NAMES, type InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { appDisplayName } from '../../../shared/meetings/call-apps.ts'
 import { VERDICTS } from './verdict-words.ts'

@@ -1,4 +1,4 @@
-import type { StartupStatus } from '../../../shared/contract/system.ts'
+import type { StartupStatus } from '../../../shared/contract/startup.ts'
 import { errMsg } from '../../../shared/text.ts'
 
 let status: StartupStatus = { complete: false }

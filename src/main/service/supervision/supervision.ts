@@ -1,6 +1,6 @@
 // Starts and restarts the local service, and replaces processes that run in its place.
 
-import type { LocalServiceStatus } from '../../../shared/contract/system.ts'
+import type { LocalServiceStatus } from '../../../shared/contract/daemon.ts'
 import { delay } from '../../foundation/delay.ts'
 import { runCommand } from '../../foundation/system/system-command.ts'
 import { getActiveSession } from '../active-session.ts'

@@ -1,4 +1,4 @@
-import type { NotesPlan } from '../../../shared/contract/share.ts'
+import type { NotesPlan } from '../../../shared/contract/notes.ts'
 import { sourceKeyOf } from '../../../shared/knowledge/share-target.ts'
 import { NOTES_OFFERED_MS } from '../../../shared/meetings/usual-notes.ts'
 import { workDomainOf } from '../../../shared/work-domain.ts'

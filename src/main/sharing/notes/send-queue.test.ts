@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { NotesSent } from '../../../shared/contract/share.ts'
+import type { NotesSent } from '../../../shared/contract/notes.ts'
 import { gateway, ID, request, sends, useNotesToSend } from '../../../testing/notes-to-send.ts'
 import { readData } from '../../../testing/stored-meeting.ts'
 import { setRunningWork } from '../../foundation/running-work.ts'

@@ -1,12 +1,8 @@
 // Sends a meeting's notes after four seconds. Until then the user can cancel that in any window.
 
 import { randomUUID } from 'node:crypto'
-import type {
-  NotesSendRequest,
-  NotesSent,
-  PendingNotes,
-  ShareRecord,
-} from '../../../shared/contract/share.ts'
+import type { NotesSendRequest, NotesSent, PendingNotes } from '../../../shared/contract/notes.ts'
+import type { ShareRecord } from '../../../shared/contract/share.ts'
 import { counted } from '../../../shared/counts.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'

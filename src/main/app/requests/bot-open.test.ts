@@ -5,12 +5,8 @@ import { beforeEach, expect, test } from 'vitest'
 import type { Desk, TestPage } from '../../../platform/desk/desk.ts'
 import { openAskingPage } from '../../../testing/asking-page.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
-import { beginWork, setRunningWork } from '../../foundation/running-work.ts'
-import { getMainWindow, mainPageReady } from '../../windows/main-window.ts'
 
 useFreshHome()
-useLocalPrograms()
 let desk: Desk
 let page: TestPage
 beforeEach(() => {
@@ -47,26 +43,4 @@ test('pages can open web addresses and the panes of the system settings', async 
     `${privacy}ListenEvent`,
     `${privacy}Accessibility`,
   ])
-})
-
-test('the local service is not restarted while it is needed', async () => {
-  answer('GET /health', {})
-  const endDictation = beginWork('dictation')
-  const refusal = (running: string) => `${running} — end it first, then restart.`
-  await expect(page.ask('daemon:restart')).rejects.toThrow(refusal('A dictation is still running'))
-  endDictation()
-  for (const work of ['isRecording', 'isStartInFlight'] as const) {
-    setRunningWork({ [work]: true })
-    await expect(page.ask('daemon:restart')).rejects.toThrow(refusal('A meeting is being recorded'))
-    setRunningWork({ [work]: false })
-  }
-})
-
-test('work handed over from the popover reaches a main window that opens only now', async () => {
-  const handoff = { meetingId: 'm1', meetingTitle: 'Plan', prompt: 'Load it' }
-  await page.ask('win:openHandoff', { ...handoff, other: 1 })
-  const main = getMainWindow()!
-  const mainPage = desk.seat.openPage(desk.windows.all().find((window) => window.id === main.id)!)
-  mainPageReady(main)
-  expect(mainPage.received).toEqual([['open-handoff', handoff]])
 })

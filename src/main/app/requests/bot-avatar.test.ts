@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { getAssistantSettings } from '../../assistant/assistant-settings.ts'
-import { assistHandlers } from './assist.ts'
+import { botAvatarHandlers } from './bot-avatar.ts'
 
 let chosen: string[] = []
 const pushed: string[] = []
@@ -16,8 +16,8 @@ useBareDesktop({
   windows: { all: () => [{ send: (event: string) => pushed.push(event) }] as never },
 })
 
-const pick = assistHandlers['bot:pickAvatarImage'] as () => Promise<{ ok: boolean }>
-const show = assistHandlers['bot:avatarImage'] as () => Promise<string>
+const pick = botAvatarHandlers['bot:pickAvatarImage'] as () => Promise<{ ok: boolean }>
+const show = botAvatarHandlers['bot:avatarImage'] as () => Promise<string>
 
 function choose(image: Uint8Array): void {
   chosen = [join(homedir(), 'chosen.png')]

@@ -1,15 +1,10 @@
-import type { CaptureRequests, PaletteAction } from '../../../shared/contract/capture.ts'
+import type { PaletteAction, PaletteRequests } from '../../../shared/contract/palette.ts'
 import { record, text, trimmed } from '../../../shared/untrusted.ts'
 import { handlePaletteAction, paletteSearch } from '../../capture/palette.ts'
-import { handleSnapAction, startSnapCapture } from '../../capture/snap.ts'
 import { hidePaletteWindow } from '../../windows/palette-window.ts'
-import { getSnapPreview } from '../../windows/snap-window.ts'
 import type { HandlersOf } from './handlers.ts'
 
-export const captureHandlers: HandlersOf<CaptureRequests> = {
-  'snap:start': startSnapCapture,
-  'snap:info': getSnapPreview,
-  'snap:action': (action) => handleSnapAction(text(action)),
+export const paletteHandlers: HandlersOf<PaletteRequests> = {
   'palette:search': (query) => paletteSearch(text(query)),
   'palette:action': (action) => handlePaletteAction(readPaletteAction(action)),
   'palette:hide': hidePaletteWindow,

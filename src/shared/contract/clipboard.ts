@@ -1,0 +1,3 @@
+export interface ClipboardRequests {
+  'clipboard:write': (text: string) => void
+}

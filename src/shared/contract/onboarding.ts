@@ -1,0 +1,4 @@
+export interface OnboardingRequests {
+  'onboarding:complete': () => void
+  'onboarding:isNeededAgain': () => boolean
+}
