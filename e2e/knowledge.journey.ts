@@ -42,6 +42,7 @@ test('a document is added, found by its words and by its meaning, and edited', a
   expect(await editor.inputValue()).toBe('The new gates cost fifty thousand euros.')
   await editor.press('Control+Enter')
   await article.getByText('fifty thousand euros').waitFor()
+  await main.getByRole('button', { name: 'Edit' }).and(main.locator(':focus')).waitFor()
   await search.fill('fifty')
   await main.getByText('1 match').waitFor()
   await search.fill('')

@@ -6,6 +6,8 @@ import { TEXT_FIELD } from '../fields/text-field.ts'
 
 const CONTROLS = 'a[href], button, input, select, textarea, summary, [tabindex]'
 
+const MODIFIERS = ['Control', 'Meta', 'Shift', 'Alt']
+
 /** The place of an element: its index in its parent, the parent's index in the next one, and so on outwards. */
 type Path = { parent: Element; index: number }[]
 
@@ -43,6 +45,8 @@ export function keepFocus(): void {
 
   function watchInput(event: Event) {
     const { target } = event
+    // Alone, such a key does nothing. What it does together with the next one counts.
+    if (event instanceof KeyboardEvent && MODIFIERS.includes(event.key)) return
     const isInText = (target as Element).matches(TEXT_FIELD)
     // A letter typed into a field doesn't count. If the field went away, the next Space would press a button in its place.
     isByKey = event instanceof KeyboardEvent && !(isInText && isLetter(event))
@@ -51,7 +55,8 @@ export function keepFocus(): void {
     const isLine = (target as Element).matches('input')
     // Other keys may write too. They count only if the field has lost the focus by them.
     setTimeout(() => {
-      const isSubmit = (event as KeyboardEvent).key === 'Enter' && (isLine || event.defaultPrevented)
+      const { key, ctrlKey, metaKey, defaultPrevented } = event as KeyboardEvent
+      const isSubmit = key === 'Enter' && (isLine || ctrlKey || metaKey || defaultPrevented)
       isByKey &&= isSubmit || document.activeElement !== target
     })
   }
