@@ -14,6 +14,7 @@ test.each([
   ['- [ ] ask Ann - [x] 我们把**预算**提高', 'ask Ann - 我们把预算提高'],
   ['summary:start -->  ## Summary Ann said <!-- hm --> yes. <!-- omb', 'Summary Ann said yes.'],
   ['…七成。  ## Key points  - 司机说好用  ## Full text  [反馈.pdf](a.pdf)', '…七成。 司机说好用 反馈.pdf'],
+  ['## Transcript  **陈默** [00:01] 周会开始', '陈默 [00:01] 周会开始'],
   ['Meetings with 陈默: - 2027-01-01 — 周会', '- 2027-01-01 — 周会'],
   [
     'Gates: ```chart {"labels":["May"],"series":[{"name":"a"}]} ``` They open. ```chart {"la…',
@@ -27,6 +28,7 @@ test.each([
 
 test.each([
   ['…about the *budget* of [it](x)', 'budget', ['…about the ', 'budget', ' of it']],
+  ['Meetings with 陈默: - 2027-01-01 — 周会', '陈默', ['', '陈默', ': - 2027-01-01 — 周会']],
   ['## **Budget** [[plan|sheet]]', 'sheet', [' Budget ', 'sheet', '']],
   // An address is hidden unless the word was found in it.
   ['**The** [sheet](https://a.example/budget)', 'budget', ['The [sheet](https://a.example/', 'budget', ')']],

@@ -20,8 +20,10 @@ const MARKS = [
   /(?<=^…)[\w./%#?=&:-]*\) ?/dg,
   /\[\[|\[\^[^[\]\s]*\]/dg,
   // What Ombrel itself writes above the text of a page is always English, so it is left out before Chinese text.
-  /(?<=^…?|\s)## (?:Summary|Key points|Full text|Action Items|Waiting On|Follow-ups)(?=[-*[\s]+\p{Script=Han})/dgu,
+  /(?<=^…?|\s)## (?:Summary|Key points|Full text|Action Items|Waiting On|Follow-ups|On screen|Transcript)(?=[-*[\s]+\p{Script=Han})/dgu,
   /(?<=^…?|\s)Meetings (?:with|about) \p{Script=Han}[^:]{0,60}:(?=\s)/dgu,
+  // The same line when the name in it is what was searched for.
+  /(?<=^…?|\s)Meetings (?:with|about) (?=\p{Script=Han})/dgu,
   // Marks of headings, lines, the borders of tables and checkboxes.
   /(?<=^…?|\s)(?:#{1,6}|:?-{3,}:?|:-+:?|\||\[[ xX]\])(?=\s|$)/dg,
   // Marks of lists and quotes. After a single space they may be a dash or a sign, so two spaces are required.

@@ -10,7 +10,7 @@ import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
 import type { Identity } from '../../shared/contract/daemon.ts'
-import { type Texts, textIn } from '../../shared/interface-language.ts'
+import { BETWEEN_NAMES, type Texts, textIn } from '../../shared/interface-language.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
@@ -95,8 +95,9 @@ export function openUserSpace(): void {
   const space = activeSpace()
   const isHome = ownerOf(space) !== space || bringHome(spaceDir(space + AFTER_LOG_OUT), spaceDir(space))
   const missing = missingPlaces(space)
-  if (missing.length > 0) setAccountSwitchNotice(MISSING[resolveUiLanguage()](missing.join(', ')))
-  else if (!isHome) setAccountSwitchNotice(textIn(resolveUiLanguage(), WAITS))
+  const language = resolveUiLanguage()
+  if (missing.length > 0) setAccountSwitchNotice(MISSING[language](missing.join(BETWEEN_NAMES[language])))
+  else if (!isHome) setAccountSwitchNotice(textIn(language, WAITS))
 }
 
 const MISSING: Texts<(places: string) => string> = {

@@ -112,6 +112,14 @@ export function wordsOf({ finished, unfinished }: Dictation): string {
   return joined(finished, unfinished)
 }
 
+/** Joins sentences as their language does: Chinese and Japanese have no blank between them. */
 export function joined(...parts: string[]): string {
-  return parts.filter(Boolean).join(' ')
+  return parts
+    .filter(Boolean)
+    .reduce((text, part) => (text ? text + (isWideBetween(text, part) ? '' : ' ') + part : part), '')
 }
+
+const WIDE = '[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\u3000-\\u303f\\uff01-\\uff60]'
+const isWideBetween = (before: string, after: string) => WIDE_END.test(before) && WIDE_START.test(after)
+const WIDE_START = new RegExp(`^${WIDE}`, 'u')
+const WIDE_END = new RegExp(`${WIDE}$`, 'u')

@@ -3,6 +3,8 @@
 import { create } from 'zustand'
 import type { ChatMessage } from '../../../../src/shared/contract/assist.ts'
 import { textIn } from '../../../../src/shared/interface-language.ts'
+import { UNTITLED_MEETING } from '../../../../src/shared/meetings/meeting-titles.ts'
+import { shownTitle } from '../../../../src/shared/meetings/shown-title.ts'
 import { modelErrorText } from '../../../../src/shared/model-failure.ts'
 import { languageOfText } from '../../../../src/shared/words/language-of-text.ts'
 import { ombrel } from '../../../ombrel.ts'
@@ -79,7 +81,7 @@ function settle(id: string, outcome: Partial<Asked>) {
 /** Says where a question was asked, for the conversation with the assistant, in which it is recorded. */
 function placeOf(question: string, title?: string): string {
   return textIn(languageOfText(question), {
-    en: `asked on the meeting page "${title || 'untitled'}"`,
-    zh: `会议《${title || '未命名'}》页面提问`,
+    en: `asked on the meeting page "${title || UNTITLED_MEETING}"`,
+    zh: `会议《${shownTitle(title || UNTITLED_MEETING, 'zh')}》页面提问`,
   })
 }

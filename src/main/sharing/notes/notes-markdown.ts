@@ -2,7 +2,7 @@
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import type { NotesSections } from '../../../shared/contract/share.ts'
-import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
+import { BETWEEN_NAMES, type InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import type { NotesParts } from './notes-parts.ts'
 import type { SummarySection } from './summary-parts.ts'
@@ -21,7 +21,7 @@ export function notesMarkdown(
   { language, when, attendees }: { language: InterfaceLanguage; when: string; attendees: string[] },
 ): string {
   const headings = HEADINGS[language]
-  const about = [when, attendees.join(', ')].filter((text) => text).join(' · ')
+  const about = [when, attendees.join(BETWEEN_NAMES[language])].filter((text) => text).join(' · ')
   const actions = parts.actions.map(({ owner, task }) => (owner ? `**${owner}** — ${task}` : task))
   return [
     `# ${meeting.title}\n\n`,

@@ -71,6 +71,17 @@ Meetings with Ana Ruiz:
   expect(readdirSync(dataPath('wiki/default/wiki/people'))).toEqual(['ana-ruiz.md'])
 })
 
+test('the journal and the pages have the words of a summary without its headings and lists', async () => {
+  await file(
+    4,
+    { summary: '## 要点\n\n- **预算**通过了\n- 周五再谈\n\n## 决定\n\n下周开始。' },
+    { people: ['陈默'] },
+  )
+  const words = '预算通过了 周五再谈 下周开始。'
+  expect(page('people/陈默.md')).toContain(`Weekly sync: ${words}\n`)
+  expect(readData('wiki/default/raw/journal/2026-03-04.md')).toContain(`Weekly sync — ${words}\n`)
+})
+
 test('only the first eight people get a page, and names that are too long get none', async () => {
   const people = ['N'.repeat(41), ...Array.from({ length: 8 }, (_, index) => `Lea ${index}`)]
   await file(2, {}, { people })

@@ -39,7 +39,7 @@ export async function fileSummary(
   const { id, title: given, participants } = meeting
   const title = inOneLine((isAutoMeetingTitle(given) && result.genTitle) || given)
   // The pages of people and projects may be shared.
-  const summary = inOneLine(textForOthers(result.summary))
+  const summary = inRunningText(textForOthers(result.summary))
 
   attempt(() => {
     const terms = recordMeetingVocabulary(id, result.vocabulary, transcript)
@@ -55,6 +55,11 @@ export async function fileSummary(
   const known = await listEntities().catch(() => [])
   appendPersonPages(line, participants, known)
   appendProjectPages(line, result.entities, known)
+}
+
+/** A summary on one line has neither headings nor lists, so their marks would stand in the middle of its text. */
+function inRunningText(summary: string): string {
+  return inOneLine(summary.replace(/^[ \t]*(?:#{1,6}[ \t].*|[-*+>][ \t]+)/gm, '').replaceAll('**', ''))
 }
 
 async function findFollowUps(meeting: FiledMeeting, result: ParsedSummary): Promise<void> {
