@@ -86,3 +86,9 @@ export function seriesKey(title: string): string {
     .replace(NO_LETTERS, ' ')
     .trim()
 }
+
+/** Where the line ends that has the character at `from`. */
+export function endOfLine(text: string, from: number): number {
+  const end = text.indexOf('\n', from)
+  return end < 0 ? text.length : end
+}

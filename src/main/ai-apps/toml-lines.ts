@@ -1,6 +1,7 @@
 // Reads a TOML text line by line, so that a few lines can be changed while all others stay as they are. It knows enough of the
 // language to tell a header or a key from the same words inside a string, a list or a comment.
 
+import { endOfLine } from '../../shared/text.ts'
 import { skipBlanks } from './blanks.ts'
 
 export interface TomlLine {
@@ -135,11 +136,6 @@ export function splitTomlValue(value: string): { strings: string[]; rest: string
     }
   }
   return { strings, rest }
-}
-
-function endOfLine(text: string, from: number): number {
-  const end = text.indexOf('\n', from)
-  return end < 0 ? text.length : end
 }
 
 /** Returns the string with which a value begins, without quotes; undefined if it begins with something else. */

@@ -23,8 +23,8 @@ export interface GoogleCalendar {
 /** The main calendar, with the id that Google accepts while its own is not known. */
 const MAIN: GoogleCalendar = { id: 'primary', name: 'My calendar', primary: true, isOwn: true }
 
-/** A colleague who lets the user change everything in their calendar makes them its owner too, but its id is their address. */
-const CREATED = /@group\.calendar\.google\.com$/
+/** Whether a calendar is nobody's main one. The id of a main calendar is the address of its person. */
+export const isGroupCalendar = (id: string) => id.endsWith('@group.calendar.google.com')
 
 /** The calendars that Google has listed, and the sign-in to which they belong. */
 let listed: { signIn: string; at: number; calendars: GoogleCalendar[] } | null = null
@@ -80,7 +80,8 @@ function asCalendar(item: unknown): GoogleCalendar[] {
   if (primary === true) return [{ ...MAIN, id }]
   if (selected === false) return []
   const name = onlyText(summaryOverride) || onlyText(summary) || id
-  return [{ id, name, primary: false, isOwn: accessRole === 'owner' && CREATED.test(id) }]
+  // A colleague who lets the user change everything in their calendar makes them its owner too.
+  return [{ id, name, primary: false, isOwn: accessRole === 'owner' && isGroupCalendar(id) }]
 }
 
 /** Returns the calendars for the user to choose from, and asks Google again for them. */

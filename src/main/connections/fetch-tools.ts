@@ -1,8 +1,8 @@
 // Reads the list of tools that a server offers, and reads it again when the server says that it has changed.
 
-import { setTimeout as wait } from 'node:timers/promises'
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { isRecord, list, onlyText, record } from '../../shared/untrusted.ts'
+import { delay } from '../foundation/delay.ts'
 import { factsOf, loadLibrary, METHOD_NOT_FOUND } from './protocol-library.ts'
 import type { ToolInfo } from './tool-listing.ts'
 
@@ -23,7 +23,7 @@ export function relister(connection: { client: Client; tools: ToolInfo[] }): () 
     while (isOutdated) {
       isOutdated = false
       connection.tools = await fetchTools(connection.client).catch(() => connection.tools)
-      await wait(REST_MS, null, { ref: false })
+      await delay(REST_MS)
     }
     isReading = false
   }

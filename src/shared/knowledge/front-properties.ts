@@ -2,6 +2,8 @@
 // text, so that one can be changed while the others stay as they are. An ordinary YAML library would refuse the many pages that
 // have a line which isn't YAML.
 
+import { endOfLine } from '../text.ts'
+
 export interface Property {
   key: string
   /** The value as it is written after the colon. It may have several lines. */
@@ -37,9 +39,9 @@ function endOfValue(reach: string): number {
   const closed =
     reach[opening] === '[' ? itemsInBrackets(reach, opening)?.end : closingQuote(reach, opening) + 1
   if (closed && /^(?:[ \t]*(?:\r?\n|$)|[ \t]+#)/.test(reach.slice(closed))) return closed
-  let end = lineEnd(reach, 0)
+  let end = endOfLine(reach, 0)
   for (let start = end + 1; start < reach.length; ) {
-    const stop = lineEnd(reach, start)
+    const stop = endOfLine(reach, start)
     const line = reach.slice(start, stop)
     if (/^(?:[ \t]+\S|-(?:\s|$)|[\]}])/.test(line)) end = stop
     else if (/^[^\s#]/.test(line)) break
@@ -50,11 +52,6 @@ function endOfValue(reach: string): number {
   const comment = value.includes('\n') ? -1 : value.search(/[ \t]#[ \t]/)
   const text = comment < 0 ? '' : value.slice(0, comment).trimEnd()
   return text.length || value.length
-}
-
-function lineEnd(text: string, from: number): number {
-  const end = text.indexOf('\n', from)
-  return end < 0 ? text.length : end
 }
 
 /** The place of the closing quote for the quote at `at`; -1 if there is none. */
@@ -182,7 +179,7 @@ function itemsInBrackets(text: string, opening: number): { items: Item[]; last: 
     const character = text[at]!
     if (/\s/.test(character)) continue
     if (character === '#' && /\s/.test(text[at - 1]!)) {
-      at = lineEnd(text, at)
+      at = endOfLine(text, at)
       continue
     }
     if (depth === 0 && (character === ',' || character === ']')) {
@@ -205,12 +202,12 @@ function itemsInBrackets(text: string, opening: number): { items: Item[]; last: 
 
 /** The items of a list that has each item on a line of its own below the key; empty if the value is anything else. */
 function itemsBelow(value: string): Item[] {
-  const first = lineEnd(value, 0)
+  const first = endOfLine(value, 0)
   if (!/^\s*(?:#|$)/.test(value.slice(0, first))) return []
   const places: { start: number; end: number }[] = []
   let indentation: string | null = null
-  for (let start = first + 1; start < value.length; start = lineEnd(value, start) + 1) {
-    const line = value.slice(start, lineEnd(value, start)).replace(/\r$/, '')
+  for (let start = first + 1; start < value.length; start = endOfLine(value, start) + 1) {
+    const line = value.slice(start, endOfLine(value, start)).replace(/\r$/, '')
     const [, indent] = /^([ \t]*)-(?:[ \t]|$)/.exec(line) ?? []
     if (indent !== undefined) indentation ??= indent
     if (indent !== undefined && indent === indentation) places.push({ start, end: start + line.length })

@@ -1,6 +1,7 @@
 // What Ombrel knows about the skill for Google Workspace.
 
 import { list, record, text } from '../../../../shared/untrusted.ts'
+import { isGroupCalendar } from '../../../calendar/google-calendars.ts'
 import { marksOfAccount, readMeta } from '../../../google/google-account.ts'
 import { driveFileId, driveFileName } from './drive-file.ts'
 import { CHANGES_EVENT, invitesNobody } from './events.ts'
@@ -46,9 +47,6 @@ export const googleWorkspace: KnownSkill = {
   after: withFileHandedOver,
 }
 
-/** A calendar that belongs to no single person. */
-const GROUP = /@group\.calendar\.google\.com$/
-
 function changesEvent(call: SkillCall): boolean {
   const { service, resource, method } = call.inner
   const isOfEvents = `${text(service)} ${text(resource)}`.toLowerCase() === 'calendar events'
@@ -72,5 +70,5 @@ async function findEvent({
 function peopleOf(calendar: string, { attendees }: Record<string, unknown>): Record<string, unknown>[] {
   const guests = list(attendees).map((guest): Record<string, unknown> => ({ ...record(guest), self: false }))
   const isListed = guests.some(({ email }) => text(email).toLowerCase() === calendar)
-  return isListed || GROUP.test(calendar) ? guests : [...guests, { email: calendar }]
+  return isListed || isGroupCalendar(calendar) ? guests : [...guests, { email: calendar }]
 }
