@@ -23,16 +23,18 @@ function listeningBridge() {
   return { bridge, asked, listeners, push }
 }
 
+// The numbers show when a request or an event is lost. They change when one is added or removed on purpose.
+const REQUESTS = 283
+const EVENTS = 48
+
 test('every request and event is in the bridge', () => {
   const { bridge, asked, listeners } = listeningBridge()
   for (const group of Object.values(bridge)) {
     for (const method of Object.values(group)) (method as (value: unknown) => unknown)(() => {})
   }
   const requests = new Set(asked.map(([channel]) => channel))
-  // The numbers show when a request or an event is lost from the bridge. They change when one is added or removed on
-  // purpose.
-  expect(requests.size).toBe(283)
-  expect(listeners.size).toBe(48)
+  expect(requests.size).toBe(REQUESTS)
+  expect(listeners.size).toBe(EVENTS)
 })
 
 test.each(['src/shared/contract', 'src/main/app/requests'])(
@@ -45,7 +47,7 @@ test.each(['src/shared/contract', 'src/main/app/requests'])(
         family: family!.replace(/[A-Z]/g, '-$&').toLowerCase(),
       }))
     })
-    expect(found).toHaveLength(283)
+    expect(found).toHaveLength(REQUESTS)
     expect(found.filter(({ file, family }) => !/^[-.]/.test(file.replace(family, '')))).toEqual([])
   },
 )

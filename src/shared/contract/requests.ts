@@ -1,5 +1,6 @@
 // The table of all requests that a page can send to the core. The bridge, the handlers and the pages take their types from it.
-// A new request needs one line in the file of its family here, one in the bridge, and a handler.
+// A new request needs one line in the file beside this one that the beginning of its channel names, one in the bridge, and a
+// handler.
 
 import type { AccountRequests } from './account.ts'
 import type { AgentRequests } from './agents.ts'
