@@ -171,6 +171,7 @@ function messageFields(rows: readonly BotMessage[], { approved, expired }: Decis
   const inView = windowHistory(rows)
   return {
     userText: rows.at(-1)!.content,
+    workspaceId: rows.at(-1)!.chosen?.workspaceId,
     said: ownWords(rows),
     inView: inView.filter(({ asksGoAhead }) => !asksGoAhead).map(({ content }) => content),
     seesMail: inView.some(({ quotesMail }) => quotesMail === true),

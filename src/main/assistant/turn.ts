@@ -71,6 +71,8 @@ export interface Turn extends Speaking {
    * files.
    */
   readonly earlierFiles: readonly ChatAttachment[]
+  /** The folder that the user has chosen for the message, in case it is for agents. */
+  readonly workspaceId?: string
   /** What happens to calls that change something, as long as the turn has not read other people's words. */
   readonly writes: 'carriedOut' | 'prepared' | 'refused'
   /**

@@ -20,7 +20,15 @@ import type { Turn } from '../turn.ts'
 import { latestApproval, prepareSchedule } from './prepared-schedule.ts'
 import { taskOnCard, whenIs } from './schedule-on-card.ts'
 import { badLocalTime, describeSpec, TIMING, TIMING_IN_SHORT, withLocalTime } from './schedule-timing.ts'
-import { isUnaskedWorker, NEW_WORKER, WORKER, workerIn, workerOf, workerOnCard } from './schedule-worker.ts'
+import {
+  folderOfMessage,
+  isUnaskedWorker,
+  NEW_WORKER,
+  WORKER,
+  workerIn,
+  workerOf,
+  workerOnCard,
+} from './schedule-worker.ts'
 import { type Args, did, didNot, type Tool } from './tool.ts'
 
 const BAD_LOCAL_TIME = didNot(
@@ -114,6 +122,7 @@ export const scheduleTask: Tool = {
       quotesOthers: quotesOthers(turn),
       quotesMail: turn.seesMail,
       asked: await wordsBehind(turn),
+      ...folderOfMessage(worker, spec, turn),
       ...worker,
     })
     const isIgnored = task.origin === 'model' && Object.keys(worker).length > 0
