@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { changeLanguage } from '../ui/language.ts'
 import { readSnippet, snippetText } from './snippet-text.ts'
 
 test.each([
@@ -35,4 +36,18 @@ test.each([
 ])('splits "%s" at the word that matched', (snippet, word, parts) => {
   const found = { snippet, matchStart: snippet.indexOf(word), matchLen: word.length }
   expect(readSnippet(found)).toEqual(parts)
+})
+
+test('a Chinese window shows none of the English lines that Ombrel writes above the text of a page', () => {
+  const snippets = [
+    'Meetings with Ana Ruiz:  - 2027-01-01 — Sync',
+    '…Go.  ## Transcript  **Ana** [00:01] Hello',
+  ]
+  expect(snippets.map(snippetText)).toEqual([
+    'Meetings with Ana Ruiz: 2027-01-01 — Sync',
+    '…Go. Transcript Ana [00:01] Hello',
+  ])
+  changeLanguage('zh')
+  expect(snippets.map(snippetText)).toEqual(['2027-01-01 — Sync', '…Go. Ana [00:01] Hello'])
+  changeLanguage('en')
 })

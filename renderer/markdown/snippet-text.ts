@@ -3,6 +3,7 @@
 
 import type { WikiSearchHit } from '../../src/shared/contract/wiki.ts'
 import { inOneLine } from '../../src/shared/text.ts'
+import { languageNow } from '../ui/language.ts'
 
 /** What a reader of the page doesn't see. If an expression has a group, the text of the group is shown. */
 const MARKS = [
@@ -33,6 +34,13 @@ const MARKS = [
   /(?<![\p{L}\p{N}_])_{1,3}(?=[^\s_])|(?<=[^\s_])_{1,3}(?![\p{L}\p{N}_])/dgu,
 ]
 
+/** The same lines of Ombrel in a Chinese window, where they are left out before every text. */
+const MARKS_IN_CHINESE = [
+  ...MARKS,
+  /(?<=^…?|\s)## (?:Summary|Key points|Full text|Action Items|Waiting On|Follow-ups|On screen|Transcript)(?=\s|$)/dg,
+  /(?<=^…?|\s)Meetings (?:with|about) [^:]{1,60}:(?=\s+- \d{4}-)/dg,
+]
+
 type Found = Pick<WikiSearchHit, 'snippet' | 'matchStart' | 'matchLen'>
 
 /** Returns the text before the word that matched, the word, and the text after it. */
@@ -43,7 +51,7 @@ export function readSnippet({ snippet, matchStart, matchLen }: Found): [string, 
   const written = snippet
     .replace(/(?<=\\)[!-/:-@[-`{}~]/g, '\ue000')
     .replace(/(?<!`)`([^`]+)`(?!`)/g, (_, code: string) => `\`${'\ue000'.repeat(code.length)}\``)
-  for (const mark of MARKS) {
+  for (const mark of languageNow() === 'zh' ? MARKS_IN_CHINESE : MARKS) {
     for (const { indices } of written.matchAll(mark)) {
       const [from, to] = indices![0]!
       const [shownFrom, shownTo] = indices![1] ?? [to, to]
