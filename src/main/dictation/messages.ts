@@ -30,8 +30,8 @@ export const ASKED = { en: 'Asked Ombrel', zh: '已经去问 Ombrel' }
 /** Stands in the history in place of an answer. */
 export const ANSWER_IN_CHAT = { en: '→ Ombrel Chat', zh: '→ Ombrel 聊天' }
 export const SIGNED_OUT = {
-  en: 'Sign in to ask Ombrel — your words are in the history',
-  zh: '登录后才能问 Ombrel——你说的话在历史记录里',
+  en: 'Sign in first, then try again from the history',
+  zh: '请先登录，再从历史记录里重试',
 }
 export const NOT_ANSWERED = { en: "Couldn't get an answer — try again", zh: '没得到回答，再试一次' }
 export const NOT_TRANSLATED = { en: "Couldn't translate that — try again", zh: '没能翻译，再试一次' }

@@ -7,7 +7,7 @@ import { moveWikiPage } from './move-page.ts'
 import { listWikiPages } from './page-list.ts'
 
 /** Macs usually take "Plan" and "plan" for the same name. */
-const disk = vi.hoisted(() => ({ ignoresCase: false }))
+const disk = vi.hoisted(() => ({ ignoresCase: false, isFull: false }))
 vi.mock('node:fs', async (original) => {
   const fs = await original<typeof import('node:fs')>()
   const isThere = (path: string) => {
@@ -17,7 +17,14 @@ vi.mock('node:fs', async (original) => {
       fs.readdirSync(folder!).some((one) => one.toLowerCase() === name!.toLowerCase())
     )
   }
-  return { ...fs, existsSync: (path: string) => (disk.ignoresCase ? isThere(path) : fs.existsSync(path)) }
+  return {
+    ...fs,
+    existsSync: (path: string) => (disk.ignoresCase ? isThere(path) : fs.existsSync(path)),
+    copyFileSync(...given: Parameters<typeof fs.copyFileSync>) {
+      if (disk.isFull) throw Object.assign(new Error('ENOSPC'), { code: 'ENOSPC', syscall: 'copyfile' })
+      fs.copyFileSync(...given)
+    },
+  }
 })
 
 useFreshHome()
@@ -41,6 +48,19 @@ test('a page is moved together with its own files', async () => {
   expect((await listWikiPages()).map(({ wiki, title }) => [wiki, title]).sort()).toEqual([
     ['new', 'Plan'],
     ['work', 'Another plan'],
+  ])
+})
+
+test('on a full disk, a page stays with its picture, and the user is told why', async () => {
+  writeData('wiki/work/raw/doc/plan.md', '![](assets/plan.png)')
+  writeData('wiki/work/raw/doc/assets/plan.png', 'picture')
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  disk.isFull = true
+  await expect(moveWikiPage('work', 'raw/doc/plan.md', 'new')).rejects.toThrow('disk is full')
+  disk.isFull = false
+  expect([readData('wiki/work/raw/doc/plan.md'), assets('work')]).toEqual([
+    '![](assets/plan.png)',
+    ['plan.png'],
   ])
 })
 

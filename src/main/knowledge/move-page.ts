@@ -11,11 +11,12 @@ import {
 import { basename, dirname, extname, join } from 'node:path'
 import type { PagePlace } from '../../shared/contract/wiki.ts'
 import { SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
-import { escapeRe } from '../../shared/text.ts'
+import { errMsg, escapeRe } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { freeFileName, writtenAs } from '../foundation/file-name.ts'
 import { readText, readToChange } from '../foundation/read-text.ts'
+import { isRefusedWrite, notSaved } from '../foundation/system/system-errors.ts'
 import { tryOrLog } from '../foundation/try-or-log.ts'
 import { invalidateWikiPage } from './page-list.ts'
 import { pageMoved, pagesChanged } from './pages.ts'
@@ -45,8 +46,9 @@ export async function moveWikiPage(wiki: string, relPath: string, toWiki: string
   const page = readFileSync(from, 'utf8')
   const assets = { from: join(dirname(from), 'assets'), to: join(dirname(to), 'assets') }
   const own = ownFiles(from, page)
-  const names = copyFiles([...own.keys()], assets.from, assets.to, stemOf(from))
+  const names = new Map<string, string>()
   try {
+    copyFiles([...own.keys()], assets.from, assets.to, stemOf(from), names)
     movePage(from, to, page, names)
   } catch (error) {
     for (const copy of names.values()) rmSync(join(assets.to, copy))
@@ -92,21 +94,30 @@ function filesIn(folder: string): string[] {
 }
 
 /**
- * Copies files and returns the name of each copy by the name of the file. The new folder may still have files of deleted
- * pages with the same names, which must not be overwritten. A file that can't be copied is left out.
+ * Copies files and notes the name of each copy in `copies`, by the name of the file. The new folder may still have files
+ * of deleted pages with the same names, which must not be overwritten. A file that can't be read is left out, but on a
+ * full disk the page stays where its files are.
  */
-function copyFiles(names: string[], from: string, to: string, stem: string): Map<string, string> {
-  const copies = new Map<string, string>()
+function copyFiles(
+  names: string[],
+  from: string,
+  to: string,
+  stem: string,
+  copies: Map<string, string>,
+): void {
   if (names.length > 0) mkdirSync(to, { recursive: true })
-  const copy = (name: string, newName: string) =>
-    tryOrLog(`[wiki] ${name} stays behind`, () => {
+  const copy = (name: string, newName: string) => {
+    try {
       copyFileSync(join(from, name), join(to, newName), COPYFILE_EXCL | COPYFILE_FICLONE)
       copies.set(name, newName)
-    })
+    } catch (error) {
+      if (isRefusedWrite(error)) throw notSaved(join(to, newName), error)
+      console.warn(`[wiki] ${name} stays behind: ${errMsg(error)}`)
+    }
+  }
   // First those that keep their names, so that no other file gets one of these.
   const clashing = names.filter((name) => existsSync(join(to, name)) || void copy(name, name))
   for (const name of clashing) copy(name, freeFileName(to, stem, extname(name)))
-  return copies
 }
 
 function movePage(from: string, to: string, page: string, names: Map<string, string>): void {
