@@ -92,9 +92,9 @@ async function composeAnswer(
 ): Promise<Answer> {
   const asked = rows.at(-1)!
   const isMessage = circumstances.occasion === 'message'
-  // The question of a scheduled task is written by Ombrel, and "ok" is used in every language: neither shows the user's.
-  const showsLanguage = isMessage && !isGoAhead(asked.content)
-  const spoken = pickReplyLang(userLines(showsLanguage ? rows : rows.slice(0, -1)))
+  // Ombrel itself has written the question of a scheduled task.
+  const conversation = isMessage ? rows : rows.slice(0, -1)
+  const spoken = pickReplyLang(userLines(conversation))
   const decision = isMessage ? takeHeldCalls(rows, await approves(rows)) : null
   const turn = createTurn({
     ...circumstances,
@@ -125,7 +125,7 @@ async function composeAnswer(
     content: await contentOf(reply, turn, {
       asked: asked.content,
       sample: spoken.sample || asked.content,
-      recent: recentMessages(isMessage ? rows : rows.slice(0, -1)),
+      recent: recentMessages(conversation),
     }),
     hasWords,
     handOff: turn.handOff,
