@@ -5,11 +5,11 @@ import { afterClockChange, afterFailure, MOST_RETRIES, withoutRetries } from './
 import { changeSchedule, readSchedules, storeSchedules } from './schedule-store.ts'
 
 /**
- * Plans the next try of a task that was due at `dueAt`. Returns false when there is none: the task was deleted or
+ * Plans the next try of a task whose run has just failed. Returns false when there is none: the task was deleted or
  * switched off, or has been tried often enough.
  */
-export function requestRetry(id: string, dueAt?: number): boolean {
-  const schedule = changeSchedule(id, (task) => afterFailure(task, Date.now(), dueAt))
+export function requestRetry(id: string): boolean {
+  const schedule = changeSchedule(id, (task) => afterFailure(task, Date.now()))
   if (!schedule?.retryAt) return false
   const seconds = Math.round((schedule.retryAt - Date.now()) / 1000)
   console.log(`[schedules] ${id} offline — retry ${schedule.retryCount}/${MOST_RETRIES} in ${seconds}s`)

@@ -172,8 +172,8 @@ function afterRun(task: Schedule, now: number): Schedule {
 /**
  * For a run that had no network. Plans the next try, unless the task was switched off or has been tried often enough.
  */
-export function afterFailure(task: Schedule, now: number, dueAt?: number): Schedule {
-  const { retryCount = 0, retryFromAt, lastRunAt, enabled, spec } = task
+export function afterFailure(task: Schedule, now: number): Schedule {
+  const { retryCount = 0, retryFromAt = now, enabled, spec } = task
   const wait = RETRY_WAITS_MS[retryCount]
   // A reminder is switched off by its own first run. A routine is only switched off by the user, perhaps while it was
   // running.
@@ -183,7 +183,7 @@ export function afterFailure(task: Schedule, now: number, dueAt?: number): Sched
     ...without(task, 'begun'),
     retryCount: retryCount + 1,
     retryAt: now + wait,
-    retryFromAt: retryFromAt ?? dueAt ?? lastRunAt ?? now,
+    retryFromAt,
   }
 }
 

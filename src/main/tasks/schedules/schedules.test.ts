@@ -224,12 +224,15 @@ test('each task gets a folder name of its own, which stays when the title change
 
 test('a run that failed without network is tried again up to five times', () => {
   const task = make('Brief')
+  const failedAt = Date.now()
   const waits = Array.from({ length: 5 }, () => {
-    expect(requestRetry(task.id, 42)).toBe(true)
-    return findSchedule(task.id)!.retryAt! - Date.now()
+    expect(requestRetry(task.id)).toBe(true)
+    const wait = findSchedule(task.id)!.retryAt! - Date.now()
+    vi.advanceTimersByTime(wait)
+    return wait
   })
   expect(waits.map((wait) => wait / MINUTE)).toEqual([0.5, 1, 2, 5, 5])
-  expect(findSchedule(task.id)).toMatchObject({ retryCount: 5, retryFromAt: 42 })
+  expect(findSchedule(task.id)).toMatchObject({ retryCount: 5, retryFromAt: failedAt })
   expect(requestRetry(task.id)).toBe(false)
   expect(findSchedule(task.id)).toEqual(task)
 

@@ -102,7 +102,7 @@ async function handleFailure(
 }
 
 async function tryLater(schedule: Schedule, lastWords: string, spoken: InterfaceLanguage): Promise<void> {
-  if (!requestRetry(schedule.id, Date.now())) {
+  if (!requestRetry(schedule.id)) {
     // In a week without network, the user needn't read every day that a routine was skipped.
     if (await isLastResult(schedule, lastWords)) return recordRunDelivered(schedule.id)
     return giveUp(schedule, lastWords)
