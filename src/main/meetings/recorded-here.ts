@@ -22,10 +22,15 @@ export function isRecordedHere(folder: string): boolean {
   return readText(join(folder, MACHINE_FILE)) === thisMachine()
 }
 
-/** To be called for each meeting that is recorded here or that this computer fetches from the phone. */
-export function markRecordedHere(folder: string): void {
-  if (!hasSession(folder) || isRecordedHere(folder)) return
+/**
+ * To be called for each meeting that is recorded here or that this computer fetches from the phone. Returns false if the
+ * meeting has no record yet, or can't be marked.
+ */
+export function markRecordedHere(folder: string): boolean {
+  if (!hasSession(folder)) return false
+  if (isRecordedHere(folder)) return true
   tryOrLog('[sessions] the computer is not noted', () =>
     writeFileAtomicSync(join(folder, MACHINE_FILE), thisMachine()),
   )
+  return isRecordedHere(folder)
 }

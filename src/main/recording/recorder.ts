@@ -29,6 +29,8 @@ export interface Recording {
   isStopRequested: boolean
   /** The user's own assistant in Ombrel has ended it. The user has asked for that and needs no notice. */
   isEndedByAssistant: boolean
+  /** Its folder says that this computer records it. The folder may appear only after the start. */
+  isMarkedHere: boolean
   /** Whatever runs only while this is recorded ends here. The reason is given when the local service can't tell it. */
   readonly ended: Hook<[knownReason?: 'daemon_lost']>
 }
@@ -90,7 +92,7 @@ export const recorder = {
       current = recordOf(id)
       setRunningWork({ isRecording: true })
     }
-    markRecordedHere(folderForId(id))
+    current.isMarkedHere ||= markRecordedHere(folderForId(id))
     return Object.assign(current, { title: titleOf(session), startedAt })
   },
   /** Nothing is being recorded any more. */
@@ -142,6 +144,7 @@ function recordOf(id: string): Recording {
     wasSeenRunning: false,
     isStopRequested: false,
     isEndedByAssistant: false,
+    isMarkedHere: false,
     ended: createHook(),
   }
   records.set(id, record)
