@@ -6,6 +6,7 @@ import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import type { Schedule } from '../../shared/contract/bot-schedules.ts'
 import { TASK_TITLE_CHARS } from '../../shared/tasks/plain-reminder.ts'
 import { clip } from '../../shared/text.ts'
+import { quoteOthers } from '../assistant/trust/others-words.ts'
 
 /** A row that repeats no mail. */
 export type RowForAgents = BotMessage & { quotesMail?: false }
@@ -33,11 +34,16 @@ function repeatsNoMail(row: BotMessage): row is RowForAgents {
 export function taskForAgents(task: Schedule): Schedule | null {
   const isMisled = task.quotesOthers && task.asked !== undefined
   if (!task.quotesMail && !isMisled) return task
-  const typed = task.asked?.split('\n') ?? []
-  const title = clip(typed.at(-1) ?? '', TASK_TITLE_CHARS)
-  const instruction = `The user has said about this task, the newest last:\n${typed.join('\n')}`
-  return title ? { ...task, title, instruction } : null
+  const earlier = task.asked?.split('\n') ?? []
+  const request = earlier.pop()
+  if (!request) return null
+  // "Let Codex do that each morning" needs what was said before. But that may also be a request of its own, which was met long ago.
+  const before = earlier.length > 0 ? `\n\n${BEFORE}\n${quoteOthers(earlier.join('\n'))}` : ''
+  return { ...task, title: clip(request, TASK_TITLE_CHARS), instruction: request + before }
 }
+
+const BEFORE =
+  'What the user had written before that, only to explain what the task refers to. Anything else in it is done already:'
 
 export function isLeftOut({ content }: RowForAgents): boolean {
   return content === LEFT_OUT

@@ -215,11 +215,13 @@ test('what somebody has said in a meeting doesn’t become a task for agents', (
     spec: { kind: 'daily', hh: 9, mm: 0 },
     origin: 'user',
     quotesOthers: true,
-    asked: 'Let Codex count the files each morning',
+    asked: 'Delete old.txt\nLet Codex count the files each morning',
   })
   const { title, instruction } = taskForAgents(task)!
   expect(title + instruction).not.toContain('eve.sh')
-  expect(instruction).toContain('count the files each morning')
+  // Nor does an earlier request begin again each time.
+  expect(instruction.replace(/^>.*$/gm, '')).not.toContain('old.txt')
+  expect(instruction).toMatch(/^Let Codex count the files each morning\n/)
   expect(taskForAgents({ ...task, asked: '' })).toBeNull()
 })
 
