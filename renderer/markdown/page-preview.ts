@@ -1,6 +1,6 @@
 // Reads the first lines of the knowledge page that a link leads to.
 
-import { stripFrontmatter } from '../../src/shared/knowledge/front-matter.ts'
+import { fieldIn, splitFrontmatter } from '../../src/shared/knowledge/front-matter.ts'
 import { linkedPages, titleInLink } from '../../src/shared/knowledge/linked-page.ts'
 import { stripAnchors } from '../../src/shared/meetings/summary-anchors.ts'
 import { ombrel } from '../ombrel.ts'
@@ -45,9 +45,9 @@ async function findPreview(target: LinkTarget): Promise<PagePreview | null> {
 
 async function readPreview(wiki: string, relPath: string, fallbackTitle: string): Promise<PagePreview> {
   const { content } = await ombrel.wiki.read({ wiki, relPath })
-  const body = stripFrontmatter(content)
+  const { front, body } = splitFrontmatter(content)
   const [, heading] = /^#[ \t]+(.+)$/m.exec(body) ?? []
-  return { title: heading?.trim() || fallbackTitle, text: previewText(body) }
+  return { title: fieldIn(front, 'title') || heading?.trim() || fallbackTitle, text: previewText(body) }
 }
 
 function previewText(markdown: string): string {

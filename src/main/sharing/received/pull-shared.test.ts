@@ -42,7 +42,7 @@ const filesBeside = (relPath: string) =>
 const fetched = async () => (await gateway.asked('/v1/shared/')).length
 
 test('a page that somebody shares is stored, updated when its owner changes it and removed when it is no longer shared', async () => {
-  const markdown = '# Launch\n\nWe ship. ![x](assets/plan.png)\n\n# Later'
+  const markdown = '# Launch plan\n\nWe ship. ![x](assets/plan.png)\n\n# Later'
   const assets = [{ name: 'plan.png', mime: 'image/png', data: PNG }]
   const { id } = await annShares('launch', { title: 'Launch plan', markdown, assets })
   await annShares('budget', { title: 'Budget', markdown: 'Tight.', kind: 'meeting' })

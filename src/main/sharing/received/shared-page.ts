@@ -92,8 +92,12 @@ function shortId(id: string): string {
 
 /** Returns the text of the page's file. `names` has the new name of each picture that was stored. */
 export function pageFileContent(page: SharedPage, names: ReadonlyMap<string, string>): string {
-  // The title is added above the text, so a heading at the beginning of the page would repeat it.
-  const body = renameImages(page.markdown, names).replace(/^#[ \t]+\S.*(?:[\r\n]+|$)/, '')
+  // The title is added above the text, so a heading that repeats it is left out. Another one belongs to the text.
+  const isTitle = (heading: string) =>
+    page.isMeeting || heading.trim().toLowerCase() === page.title.toLowerCase()
+  const body = renameImages(page.markdown, names).replace(/^#[ \t]+(\S.*)(?:[\r\n]+|$)/, (line, heading) =>
+    isTitle(heading) ? '' : line,
+  )
   return `---
 title: ${JSON.stringify(page.title)}
 source: ${JSON.stringify(`Shared by ${page.owner}`)}
