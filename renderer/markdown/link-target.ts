@@ -25,6 +25,9 @@ export function readLink(href: string, assetBase?: AssetBase): LinkTarget {
     return OPENED_OUTSIDE.includes(protocol) ? { kind: 'outside', url: href } : { kind: 'inert' }
   }
   if (!assetBase || /^[#/]/.test(href)) return { kind: 'inert' }
+  // Notes of other applications link to each other by their files. The originals of pages are kept in "assets".
+  const [, note] = /^(?!(?:\.\/)?assets\/)(?:[^#?]*\/)?([^/#?]+)\.(?:md|markdown)(?:#|$)/i.exec(href) ?? []
+  if (note) return { kind: 'search', query: decoded(note) }
   return { kind: 'file', wiki: assetBase.wiki, relPath: besidePage(assetBase, href) }
 }
 

@@ -32,6 +32,16 @@ test.each<[string, string, Partial<Props>?]>([
     '<a href="#entity=work/people/mia.md" title="Open this page">Mia</a>',
   ],
   ['[Plan](./plan.pdf)', '<a href="./plan.pdf" title="Open the original file"><span>Plan</span></a>', beside],
+  [
+    '[Trip](<../My trip.md#Day 1>)',
+    '<a href="../My%20trip.md#Day%201" title="Find this in Knowledge">Trip</a>',
+    beside,
+  ],
+  [
+    '[Trip](assets/t.md)',
+    '<a href="assets/t.md" title="Open the original file"><span>Trip</span></a>',
+    beside,
+  ],
   ['[site](https://example.com)', '<a href="https://example.com" target="_blank">site</a>', beside],
   ['[mail](mailto:a@b.co)', '<a href="mailto:a@b.co" target="_blank">mail</a>'],
   ['[x](javascript:alert(1))', '<span title="javascript:alert(1)">x</span>', beside],

@@ -37,6 +37,14 @@ export function escapeRe(text: string): string {
   return text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
 }
 
+/**
+ * The text without white space at its end and blank lines at its beginning. The first line keeps its indentation: a table may
+ * begin with an empty cell.
+ */
+export function withoutBlankLines(text: string): string {
+  return text.trimEnd().replace(/^(?:[^\S\n]*\n)+/, '')
+}
+
 /** The text with one blank in place of each run of white space, and none at its ends. */
 export function inOneLine(text: string): string {
   return text.replace(/\s+/g, ' ').trim()

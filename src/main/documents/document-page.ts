@@ -5,6 +5,7 @@ import { formatOf } from '../../shared/documents.ts'
 import type { CaptureVia } from '../../shared/knowledge/capture-vias.ts'
 import { fieldIn, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { asItem, propertiesIn } from '../../shared/knowledge/front-properties.ts'
+import { withoutBlankLines } from '../../shared/text.ts'
 import { withProperty } from '../knowledge/edit-front-matter.ts'
 import { asMarkdown } from './as-markdown.ts'
 import type { DistillResult } from './distill.ts'
@@ -76,7 +77,7 @@ function fullTextOf(source: ExtractedSource, via: CaptureVia): FullText {
   if (!isNote(source, via) || !front || !body.trim()) return { front: '', text: asPartOfPage(written) }
   const title = propertiesIn(front, 'title')[0]
   const others = title ? withProperty(front, title.key, null) : front
-  return { front: others.replace(TAKEN, 'note-$1'), text: body.trim() }
+  return { front: others.replace(TAKEN, 'note-$1'), text: withoutBlankLines(body) }
 }
 
 /** Whether the document is a Markdown file, which has a title and properties of its own. */

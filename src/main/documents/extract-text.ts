@@ -6,7 +6,7 @@ import { basename, extname, isAbsolute } from 'node:path'
 import type { IngestSource } from '../../shared/contract/wiki.ts'
 import { DOC_FORMATS_LABEL, formatOf, isTextDoc } from '../../shared/documents.ts'
 import type { Texts } from '../../shared/interface-language.ts'
-import { errMsg } from '../../shared/text.ts'
+import { errMsg, withoutBlankLines } from '../../shared/text.ts'
 import { text, trimmed } from '../../shared/untrusted.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { readStart } from '../foundation/read-text.ts'
@@ -141,7 +141,7 @@ async function readTextFile(
   }
   const { text, otherTexts = [] } = plain === null ? await readInThread('text', bytes) : { text: plain }
   if (!text.trim()) throw new ErrorForUser(EMPTY_FILE)
-  return { text: text.trim(), ...(otherTexts.length > 0 && { otherTexts }) }
+  return { text: withoutBlankLines(text), ...(otherTexts.length > 0 && { otherTexts }) }
 }
 
 /** The extension doesn't always tell: TypeScript files and some videos both end in ".ts". */

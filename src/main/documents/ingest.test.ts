@@ -122,6 +122,12 @@ Forty seats.
   ])
 })
 
+test('the first line of a file keeps its indentation, and a table its first, empty cell', async () => {
+  const source = file('sales.tsv', '\n\tJan\tFeb\nAnn\t1\t2\n\n')
+  const { relPath } = await ingestDocument({ source, wiki: 'default' })
+  expect(pageOf(relPath)).toContain('```tsv\n\tJan\tFeb\nAnn\t1\t2\n```')
+})
+
 test('a title that the user has typed is not replaced by the one of the model', async () => {
   const chat = async () => '{"title": "Quarterly plan"}'
   const source: IngestSource = { kind: 'text', text: 'Forty seats.', title: ' Offer ' }

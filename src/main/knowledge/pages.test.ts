@@ -96,6 +96,13 @@ test('writing the text of a page leaves its front matter as it is, and the next 
   await writePageBody('work', 'wiki/a.md', 'one\n2\n')
   expect(readData('wiki/work/wiki/a.md')).toBe('---\r\nx: 1\r\n---\r\none\r\n2\r\n')
 
+  // Two programs have written here. Each line keeps its end.
+  writeData('wiki/work/wiki/a.md', 'one\r\ntwo\r\nthree\nfour\r\nfive\n')
+  await writePageBody('work', 'wiki/a.md', 'one\n2\n2a\nthree\nfour\nfive\n')
+  expect(readData('wiki/work/wiki/a.md')).toBe('one\r\n2\r\n2a\nthree\nfour\r\nfive\n')
+  await writePageBody('work', 'wiki/a.md', 'one\nfour\nfive\n')
+  expect(readData('wiki/work/wiki/a.md')).toBe('one\r\nfour\r\nfive\n')
+
   // What the user writes between two rules stays text.
   writeData('wiki/work/wiki/a.md', 'old')
   for (const body of ['---\nAnn: call her\n---\nMore\n', '---\nOnly text\n---\n', '# Plan\n']) {

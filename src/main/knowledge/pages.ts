@@ -69,8 +69,30 @@ export async function writePageBody(
   const text = `${body.trimEnd()}\n`
   // A text that begins between two rules would be taken for front matter. An empty one above it prevents that.
   const isTakenForFront = splitFrontmatter(front + text).head !== front
-  // The editor only knows "\n", so the page's own line ends are restored.
-  writeFileAtomicSync(path, front + withLineEndsOf(page, (isTakenForFront ? '---\n---\n' : '') + text))
+  const written = (isTakenForFront ? '---\n---\n' : '') + text
+  writeFileAtomicSync(path, front + withStoredLineEnds(written, stored, withLineEndsOf(page, '\n')))
+}
+
+/**
+ * The editor only knows "\n". Lines above and below the change keep the ends that they have in the file, where several programs
+ * may have written. A line in the place of another one gets its end, and further lines get `lineEnd`.
+ */
+function withStoredLineEnds(text: string, stored: string, lineEnd: string): string {
+  const linesOf = (body: string) => body.match(/[^\n]*\n/g) ?? []
+  const [lines, before] = [linesOf(text), linesOf(stored)]
+  const isKept = (at: number, was: number) =>
+    before[was] !== undefined && lines[at] === before[was].replace(/\r\n$/, '\n')
+  const changed = lines.findIndex((_, at) => !isKept(at, at))
+  const start = changed < 0 ? lines.length : changed
+  const shift = before.length - lines.length
+  const end = lines.findLastIndex((_, at) => at < start || at + shift < start || !isKept(at, at + shift))
+  return lines
+    .map((line, at) => {
+      if (at < start) return before[at]
+      if (at > end) return before[at + shift]
+      return line.slice(0, -1) + (before[at]?.endsWith('\r\n') ? '\r\n' : lineEnd)
+    })
+    .join('')
 }
 
 /** Deletes a page. Does not fail when the page is already gone. */

@@ -16,6 +16,7 @@ test.each([
   ['Issue #5', 'Issue #5'],
   ['Trip', 'My trip'],
   ['trip.md#Day 1', 'My trip'],
+  ['trips/2027/Trip#Day 1', 'My trip'],
   ['Planet', undefined],
 ])('the link [[%s]] leads to %j', (link, title) => {
   expect(linkedPages(PAGES, link).map((page) => page.title)).toEqual(title ? [title] : [])

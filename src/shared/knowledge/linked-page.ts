@@ -3,15 +3,15 @@
 import type { WikiPageMeta } from '../contract/wiki.ts'
 
 /**
- * Returns the pages with this title. If there are none, a heading may follow the title, as in "Plan#Next steps", and notes
- * that came from a file can be linked by the name of the file.
+ * Returns the pages with this title. If there are none, a heading may follow the title, as in "Plan#Next steps", or folders may
+ * stand before it, as in "trips/Plan", and notes that came from a file can be linked by the name of the file.
  */
 export function linkedPages<Page extends Pick<WikiPageMeta, 'title' | 'source'>>(
   pages: Page[],
   link: string,
 ): Page[] {
-  const wanted = inOneForm(link)
-  const names = [wanted, inOneForm(titleInLink(link))]
+  const title = titleInLink(link)
+  const names = [link, title, title.replace(/^.*\/(?=\S)/, '')].map(inOneForm)
   const named = (nameOf: (page: Page) => string | undefined) =>
     names.map((name) => pages.filter((page) => nameOf(page) === name)).find((found) => found.length > 0)
   return (
