@@ -33,11 +33,15 @@ export function testReadingTime(readers: Record<string, (text: string) => unknow
     'no text takes long to read as %s',
     { timeout: TIMEOUT_MS },
     async (_, read) => {
-      const slow: string[] = []
-      for (const { name, text } of hostile) {
+      const isSlow = async (text: string) => {
         const workedMs = processorTime()
         await read(text)
-        if (workedMs() > PATIENCE_MS) slow.push(name)
+        return workedMs() > PATIENCE_MS
+      }
+      const slow: string[] = []
+      for (const { name, text } of hostile) {
+        // Tidying up the memory, or a busy neighbour on the same processor core, can slow down one reading, but not both.
+        if ((await isSlow(text)) && (await isSlow(text))) slow.push(name)
       }
       expect(slow).toEqual([])
     },
