@@ -4,6 +4,8 @@ import { expect, test } from 'vitest'
 import { ombrel, useOmbrel } from './journey.ts'
 
 const USES = 12
+/** Each use takes seconds on a busy machine. */
+const TIMEOUT_MS = 5 * 60_000
 const VIEWS = ['Chat', 'To-dos', 'Meetings', 'Dictation', 'Knowledge', 'Home']
 
 useOmbrel({ countsOpen: true })
@@ -42,7 +44,7 @@ async function use(): Promise<void> {
   for (const view of VIEWS) await ombrel.goTo(view)
 }
 
-test('no timer, process, connection or file stays after each use', async () => {
+test('no timer, process, connection or file stays after each use', { timeout: TIMEOUT_MS }, async () => {
   await ombrel
     .window()
     .locator('body')

@@ -112,8 +112,14 @@ test('when the to-do for a promise from a meeting is done, the promise is done o
   await item.getByTitle('Mark as not done').waitFor()
 })
 
-/** Stores a meeting with a summary that began an hour ago. */
+/**
+ * Stores a meeting with a summary that began an hour ago, when this machine still had a version in which each action item counted as
+ * a commitment.
+ */
 function holdMeeting(): void {
+  const settings = join(ombrel.home, '.ombrel', 'desktop-settings.json')
+  const stored = JSON.parse(readFileSync(settings, 'utf8'))
+  writeFileSync(settings, JSON.stringify({ ...stored, actionPickSince: Date.now() }))
   const [id] = makeMeetings(ombrel.home, 1)
   const file = join(ombrel.home, '.ombrel', 'data', 'note-taking', id!, 'session.json')
   const session = JSON.parse(readFileSync(file, 'utf8'))
