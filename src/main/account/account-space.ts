@@ -95,9 +95,12 @@ export function openUserSpace(): void {
   const space = activeSpace()
   const isHome = ownerOf(space) !== space || bringHome(spaceDir(space + AFTER_LOG_OUT), spaceDir(space))
   const missing = missingPlaces(space)
+  const isMissing = missing.length > 0
+  if (isHome && !isMissing) return
   const language = resolveUiLanguage()
-  if (missing.length > 0) setAccountSwitchNotice(MISSING[language](missing.join(BETWEEN_NAMES[language])))
-  else if (!isHome) setAccountSwitchNotice(textIn(language, WAITS))
+  setAccountSwitchNotice(
+    isMissing ? MISSING[language](missing.join(BETWEEN_NAMES[language])) : textIn(language, WAITS),
+  )
 }
 
 const MISSING: Texts<(places: string) => string> = {
