@@ -1,10 +1,9 @@
 import { Check, Copy } from 'lucide-react'
-import { textIn } from '../../src/shared/interface-language.ts'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { languageNow } from '../ui/language.ts'
 import { showActionToast } from './toast.tsx'
-import { useCopy } from './use-copy.ts'
+import { COPY_TEXTS, useCopy } from './use-copy.ts'
 
 const COPIED_SHOWN_MS = 1200
 
@@ -19,12 +18,12 @@ interface CopyIconButtonProps {
 export function CopyIconButton({ getText, title, isAlwaysVisible, className }: CopyIconButtonProps) {
   const [isCopied, copy] = useCopy(getText, {
     shownMs: COPIED_SHOWN_MS,
-    onFailure: () => showActionToast(textIn(languageNow(), { en: "Couldn't copy", zh: '没复制上' }), 'error'),
+    onFailure: () => showActionToast(COPY_TEXTS[languageNow()].notCopied, 'error'),
   })
   return (
     <IconButton
       // Screen readers read the new name. The icon alone would tell them nothing.
-      label={isCopied ? textIn(languageNow(), { en: 'Copied', zh: '已复制' }) : title}
+      label={isCopied ? COPY_TEXTS[languageNow()].copied : title}
       size="sm"
       icon={isCopied ? <Check size={13} /> : <Copy size={13} />}
       onClick={(event) => {

@@ -1,6 +1,12 @@
 import { useEffect, useState } from 'react'
 import { ombrel } from '../ombrel.ts'
 
+/** What a button for copying says, before and after. */
+export const COPY_TEXTS = {
+  en: { copy: 'Copy', copied: 'Copied', notCopied: "Couldn't copy" },
+  zh: { copy: '复制', copied: '已复制', notCopied: '没复制上' },
+}
+
 interface CopyOptions {
   /** How long the result is shown. */
   shownMs?: number

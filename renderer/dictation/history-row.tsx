@@ -5,6 +5,7 @@ import { timeOfDay } from '../../src/shared/dates/day-labels.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { CopyIconButton } from '../app/copy-icon-button.tsx'
 import { showActionToast, showFailure } from '../app/toast.tsx'
+import { COPY_TEXTS } from '../app/use-copy.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { Chip } from '../ui/chip.tsx'
@@ -17,13 +18,10 @@ import { MODE_LABELS } from './mode-labels.ts'
 const TEXTS = {
   en: {
     notProcessed: "Couldn't process this dictation",
-    copied: 'Copied',
-    notCopied: "Couldn't copy",
     nothing: 'Nothing was captured',
     silent: 'Audio is silent.',
     raw: 'Raw transcript',
     retriedAt: (time: string) => `Retried at ${time}`,
-    copy: 'Copy',
     delete: 'Delete',
     retry: 'Retry',
     retryMore: 'Run the model again on the raw transcript',
@@ -33,13 +31,10 @@ const TEXTS = {
   },
   zh: {
     notProcessed: '没能处理这条听写',
-    copied: '已复制',
-    notCopied: '没复制上',
     nothing: '没录到内容',
     silent: '录音里没有声音。',
     raw: '原始转写',
     retriedAt: (time: string) => `${time} 重试过`,
-    copy: '复制',
     delete: '删除',
     retry: '重试',
     retryMore: '让模型重新处理原始转写',
@@ -61,6 +56,7 @@ export function HistoryRow({ entry, isExpanded, onToggle }: HistoryRowProps) {
   const { ts, mode, raw, result, status, error } = entry
   const language = useLanguage()
   const texts = TEXTS[language]
+  const { copy, copied, notCopied } = COPY_TEXTS[language]
   const details = useId()
   const lineId = useId()
   const label = MODE_LABELS[mode]
@@ -71,8 +67,8 @@ export function HistoryRow({ entry, isExpanded, onToggle }: HistoryRowProps) {
     onToggle()
     if (status !== 'ok' || !text) return
     ombrel.clipboard.write(text).then(
-      () => showActionToast(texts.copied),
-      () => showActionToast(texts.notCopied, 'error'),
+      () => showActionToast(copied),
+      () => showActionToast(notCopied, 'error'),
     )
   }
 
@@ -119,7 +115,7 @@ export function HistoryRow({ entry, isExpanded, onToggle }: HistoryRowProps) {
       </div>
       <div className="flex shrink-0 items-center py-1.5">
         {status === 'error' && raw.trim() && <RetryButton id={entry.id} />}
-        {text && <CopyIconButton title={texts.copy} getText={() => text} />}
+        {text && <CopyIconButton title={copy} getText={() => text} />}
         <IconButton
           label={texts.delete}
           aria-describedby={lineId}

@@ -8,7 +8,7 @@ import { shownTitle } from '../../src/shared/meetings/shown-title.ts'
 import { keyPointsFirst, stripMoments } from '../../src/shared/meetings/summary-anchors.ts'
 import { type ModelFailure, noSummaryText } from '../../src/shared/model-failure.ts'
 import { lateScreen } from '../app/late-screen.tsx'
-import { useCopy } from '../app/use-copy.ts'
+import { COPY_TEXTS, useCopy } from '../app/use-copy.ts'
 import { notedText } from '../markdown/noted-text.tsx'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
@@ -41,10 +41,7 @@ const TEXTS = {
     tooShort: 'Not much was said in this recording — too little to summarize.',
     none: 'No summary available for this meeting.',
     actions: 'Follow-up actions',
-    copy: 'Copy',
     copyMore: 'Copy summary & action items as markdown',
-    copied: 'Copied',
-    notCopied: "Couldn't copy",
   },
   zh: {
     ended: '会议已结束',
@@ -62,10 +59,7 @@ const TEXTS = {
     tooShort: '这次录音里说的话太少，写不成纪要。',
     none: '这场会议没有纪要。',
     actions: '行动项',
-    copy: '复制',
     copyMore: '复制纪要和行动项，Markdown 格式',
-    copied: '已复制',
-    notCopied: '没复制上',
   },
 }
 
@@ -230,12 +224,13 @@ function Actions({ actions }: { actions: string[] }) {
 }
 
 function CopyButton({ getText }: { getText: () => string }) {
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
+  const texts = COPY_TEXTS[language]
   const [isCopied, copy, hasFailed] = useCopy(getText, { shownMs: COPY_FEEDBACK_MS })
   return (
     <Button
       variant="quiet"
-      title={texts.copyMore}
+      title={TEXTS[language].copyMore}
       icon={isCopied ? <Check size={14} /> : <Copy size={14} />}
       tone={hasFailed ? 'danger' : isCopied ? 'accent' : undefined}
       onClick={copy}

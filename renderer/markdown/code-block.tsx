@@ -2,8 +2,8 @@
 
 import { Check, Copy } from 'lucide-react'
 import { useId } from 'react'
-import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
-import { useCopy } from '../app/use-copy.ts'
+import type { InterfaceLanguage, Texts } from '../../src/shared/interface-language.ts'
+import { COPY_TEXTS, useCopy } from '../app/use-copy.ts'
 import { Button } from '../ui/button.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
@@ -19,7 +19,7 @@ export function PlainCode({ text }: { text: string }) {
 
 export function CopyablePre({ text }: { text: string }) {
   const [copied, copy] = useCopy(() => text.trim())
-  const texts = TEXTS[useLanguage()]
+  const texts = COPY_TEXTS[useLanguage()]
   return (
     <div className="group/code relative">
       <PlainCode text={text} />
@@ -34,10 +34,7 @@ export function CopyablePre({ text }: { text: string }) {
   )
 }
 
-const TEXTS = {
-  en: { copy: 'Copy', copied: 'Copied', into: '→' },
-  zh: { copy: '复制', copied: '已复制', into: '填到' },
-}
+const INTO: Texts = { en: '→', zh: '填到' }
 
 interface CopyValueProps {
   value: string
@@ -49,13 +46,13 @@ interface CopyValueProps {
 export function CopyValue({ value, lang, field }: CopyValueProps) {
   const valueId = useId()
   const [copied, copy] = useCopy(() => value)
-  const texts = TEXTS[lang]
+  const texts = COPY_TEXTS[lang]
   return (
     <div className="my-3 flex items-center gap-3 rounded-lg border border-line bg-card py-2 pr-2 pl-3">
       <div id={valueId} className="min-w-0 flex-1">
         {field && (
           <p className="text-sm text-muted">
-            {texts.into} {field}
+            {INTO[lang]} {field}
           </p>
         )}
         <p title={value} className="truncate font-mono text-sm text-ink">

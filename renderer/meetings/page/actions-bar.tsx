@@ -1,7 +1,7 @@
 import { Check, Download, FileText, Share2 } from 'lucide-react'
 import { useState } from 'react'
 import { showActionToast } from '../../app/toast.tsx'
-import { useCopy } from '../../app/use-copy.ts'
+import { COPY_TEXTS, useCopy } from '../../app/use-copy.ts'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
@@ -23,8 +23,6 @@ const TEXTS = {
     handOff: 'Whole meeting, minutes, a follow-up, or research',
     copy: 'Copy minutes',
     copyMore: 'Copy the minutes — title, summary & action items as markdown',
-    copied: 'Copied',
-    notCopied: "Couldn't copy",
     saved: 'Minutes saved',
     notSaved: "Couldn't save the minutes",
     share: 'Share',
@@ -38,8 +36,6 @@ const TEXTS = {
     handOff: '整场会议、会议纪要、跟进邮件或调研',
     copy: '复制会议纪要',
     copyMore: '复制会议纪要——标题、纪要和行动项，Markdown 格式',
-    copied: '已复制',
-    notCopied: '没复制上',
     saved: '会议纪要已保存',
     notSaved: '没能保存会议纪要',
     share: '分享',
@@ -83,15 +79,17 @@ export function ActionsBar() {
 const COPIED_SHOWN_MS = 1500
 
 function CopyMinutesButton() {
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const { copied, notCopied } = COPY_TEXTS[language]
   const [isCopied, copy] = useCopy(minutesForOthers, {
     shownMs: COPIED_SHOWN_MS,
-    onFailure: () => showActionToast(texts.notCopied, 'error'),
+    onFailure: () => showActionToast(notCopied, 'error'),
   })
   return (
     <IconButton
       label={texts.copy}
-      title={isCopied ? texts.copied : texts.copyMore}
+      title={isCopied ? copied : texts.copyMore}
       icon={isCopied ? <Check size={15} className="text-accent" /> : <FileText size={15} />}
       onClick={copy}
     />

@@ -2,7 +2,7 @@ import { CornerDownLeft, ExternalLink } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { textToCopy } from '../../../../src/shared/meetings/own-notes.ts'
-import { useCopy } from '../../../app/use-copy.ts'
+import { COPY_TEXTS, useCopy } from '../../../app/use-copy.ts'
 import { BotAvatar } from '../../../avatar/bot-avatar.tsx'
 import { Markdown } from '../../../markdown/markdown.tsx'
 import { Button } from '../../../ui/button.tsx'
@@ -24,8 +24,6 @@ const TEXTS = {
     ask: 'Ask',
     retry: 'Retry',
     thinking: 'Thinking…',
-    copy: 'Copy',
-    copied: 'Copied ✓',
     handOff: 'Search across meetings or the web',
     handOffMore: 'Open in Claude for deeper research',
   },
@@ -36,8 +34,6 @@ const TEXTS = {
     ask: '提问',
     retry: '重试',
     thinking: '正在想…',
-    copy: '复制',
-    copied: '已复制 ✓',
     handOff: '在其他会议或网上查找',
     handOffMore: '在 Claude 里打开，深入调研',
   },
@@ -159,7 +155,7 @@ function Thread({ asked, onRetry }: { asked: Asked[]; onRetry: (item: Asked) => 
 const COPIED_SHOWN_MS = 1800
 
 function CopyAnswer({ text }: { text: string }) {
-  const texts = TEXTS[useLanguage()]
+  const texts = COPY_TEXTS[useLanguage()]
   const [isCopied, copy] = useCopy(() => textToCopy(text), { shownMs: COPIED_SHOWN_MS })
   return (
     <Button
@@ -171,7 +167,7 @@ function CopyAnswer({ text }: { text: string }) {
         !isCopied && 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100',
       )}
     >
-      {isCopied ? texts.copied : texts.copy}
+      {isCopied ? `${texts.copied} ✓` : texts.copy}
     </Button>
   )
 }
