@@ -203,6 +203,17 @@ test('asks for the time of a reminder, and sets it with the chosen time', () => 
   ])
 })
 
+test('a reminder for "next week" or "in May" asks for the day, and a request for a language is no riddle', () => {
+  const said = ['Remind me to call Will in May']
+  expect(move(said[0]!)).toMatch(/^When should I remind you\?/)
+  expect(move('remind me next week in the morning to call Ann')).toMatch(/^When should I remind you\?/)
+  expect(move('Tomorrow at 9:00', { said: [...said, 'When should I remind you?'] })).toEqual([
+    ['schedule_task', expect.objectContaining({ title: 'Call Will in May' })],
+  ])
+  expect(move('speak English to me')).toBe('All right.')
+  expect(move('用简体中文回答')).toBe('好的。')
+})
+
 test('a question about a meeting is answered from its summary', () => {
   const list = {
     name: 'list_recent_meetings',

@@ -27,7 +27,7 @@ export function lookUp(talk: Talk): Move {
   return (
     toldBy(answerFrom(memories, others, question), language) ??
     whereMet(pages, subjectOf(question), language) ??
-    `${isQuestion(question) ? textIn(language, NOT_FOUND) : textIn(language, NOT_UNDERSTOOD)} ${textIn(language, LIMITS)}`
+    textIn(language, isQuestion(question) ? NOT_FOUND : NOT_UNDERSTOOD) + textIn(language, LIMITS)
   )
 }
 
@@ -35,10 +35,10 @@ const isQuestion = (words: string) =>
   /[?？]|^(?:wh\w+|how|is|are|do|does|did|can)\b|什么|谁|哪|多少|怎么|几|吗/i.test(words)
 
 const NOT_FOUND = {
-  en: 'I found nothing about that in your meetings, pages and memories.',
+  en: 'I found nothing about that in your meetings, pages and memories. ',
   zh: '你的会议、页面和记忆里都没有找到。',
 }
-const NOT_UNDERSTOOD = { en: "I don't understand that.", zh: '这句话我没听懂。' }
+const NOT_UNDERSTOOD = { en: "I don't understand that. ", zh: '这句话我没听懂。' }
 /** Without this, somebody who tries Ombrel for the first time takes the rules here for all that it can do. */
 const LIMITS = {
   en: 'I am only the small built-in program, which answers by rules: I set reminders, keep your to-dos, remember what you tell me, and find what was said in your meetings. Connect a language model to talk about anything: “Get help” in the menu of your account has the steps.',

@@ -100,6 +100,14 @@ const RULES: Rule[] = [
     move: say({ en: 'Hello! What can I do for you?', zh: '你好！有什么可以帮你的？' }),
   },
   {
+    // The application has already noted the language, and tells it with each message.
+    asks: [
+      /^(?:please )?(?:speak|answer|reply|talk)\b(?: to me)?(?: in)? (?:english|chinese)\b(?: (?:to me|please|from now on))*[.!]*$/i,
+      /^(?:请)?(?:用|说|讲)(?:简体|繁体)?(?:中文|英文|英语|汉语|普通话)(?:回答|回复|说)?(?:我|吧)?[。！]*$/,
+    ],
+    move: say({ en: 'All right.', zh: '好的。' }),
+  },
+  {
     asks: [/^(?:thanks?|thank you|great|perfect)\b.{0,20}$/i, /^谢谢.{0,4}$/],
     move: say({ en: "You're welcome.", zh: '不客气。' }),
   },
