@@ -150,6 +150,11 @@ test.each([
     [`--config={"token":"${MASK}"}`, `DB=postgres://a:${MASK}@db`],
   ],
   [
+    'how to reach a database',
+    ['--dsn', 'host=db password=a==', 'Server=db;Password=b;Port=1'],
+    ['--dsn', `host=db password=${MASK}`, `Server=db;Password=${MASK};Port=1`],
+  ],
+  [
     'two secrets of the same name',
     ['--token', 'one', 'a', '--token', 'two'],
     ['--token', MASK, 'a', '--token', MASK],

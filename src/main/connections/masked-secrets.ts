@@ -70,7 +70,11 @@ export function replaceInArguments(args: string[], replace: Replace): string[] {
 
 function replaceInValue(value: string, replace: Replace): string {
   if (ADDRESS.test(value)) return replaceInAddress(value, replace)
-  return /^\s*[{[]/.test(value) ? replaceInJson(value, replace) : value
+  if (/^\s*[{[]/.test(value)) return replaceInJson(value, replace)
+  // As for a database: "Server=here;Password=…" and "host=here password=…".
+  return value.replace(/(?<![\w-])([\w-]{1,40}=)([^\s;]+)/g, (all, name, secret) =>
+    isSecret(name, secret) ? name + replace(secret, name.slice(0, -1)) : all,
+  )
 }
 
 /** Only the secrets change, and everything else stays as it was written. */
