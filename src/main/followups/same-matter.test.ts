@@ -37,6 +37,10 @@ test.each([
   ['Tom sends the contract', 'Mara sends the contract', false],
   ["Prepare Monday's stand-up", "Prepare Tuesday's stand-up", false],
   ['Call Ana at 9', 'Call Ana tomorrow at 10', true],
+  ['Call Ana at 9 about the offer', "Call Ana at 10 o'clock about the offer", true],
+  ['Meet Ana at 12 Baker Street', 'Meet Ana at 14 Baker Street', false],
+  ['下午3點給王芳打電話', '下午4點半給王芳打電話', true],
+  ['给王芳发3点意见', '给王芳发5点意见', false],
   ['给王伟打电话', '周五给王总打电话', true],
   ['', '', false],
 ])('"%s" and "%s" are about the same matter: %s', (one, other, isSame) => {
