@@ -23,7 +23,7 @@ export function isUsersOwnSource(source = ''): boolean {
  */
 const MAY_COME_FROM_MAIL = [READ_IN_CHAT, 'gardener', 'notes', 'feedback']
 
-/** Whether a memory may repeat the user's mail. Nothing of that may reach coding agents, which have tools of their own. */
+/** Whether a memory may quote the user's mail. Nothing of that may reach coding agents, which have tools of their own. */
 export function mayQuoteMail({
   quotesMail,
   source = '',

@@ -5,7 +5,7 @@ import { inOneLine } from '../../shared/text.ts'
 import { readLedger } from './ledger.ts'
 import { type FollowUpLoop, type LoopKind, matterNow } from './loop.ts'
 import { isFromMail } from './mail/loops-of-threads.ts'
-import { mayRepeatMail } from './mail/repeats-mail.ts'
+import { withoutMail } from './mail/without-mail.ts'
 import { followUpMode } from './mode.ts'
 import type { RaisePlan } from './raising/assess-loop.ts'
 import { countedRaises } from './raising/assess-loop.ts'
@@ -29,21 +29,18 @@ const HOW_TO_USE =
 export function openLoopsDigest({ withMail = true } = {}): string {
   if (followUpMode() !== 'live') return ''
   const ledger = readLedger()
-  const repeatsMail = mayRepeatMail()
-  const loops = ledger.loops.filter((loop) => withMail || !repeatsMail(loop))
+  const loops = withMail ? ledger.loops : withoutMail(ledger.loops)
   const lines = digestLines(loops, planContext(ledger))
   if (lines.length === 0) return ''
   const namesMail = loops.some(isOpenFromMail) && lines.some((line) => /\bemail\b/.test(line))
   return [HEAD, ...lines, ...(namesMail ? [ABOUT_MAIL] : []), HOW_TO_USE].join('\n')
 }
 
-/** Whether the assistant gets to read open loops that may repeat the user's mail. */
-export function showsLoopsOfMail(): boolean {
-  const repeatsMail = mayRepeatMail()
-  return (
-    followUpMode() === 'live' &&
-    readLedger().loops.some((loop) => loop.status === 'open' && repeatsMail(loop))
-  )
+/** Whether the open loops that the assistant gets to read may quote the user's mail. */
+export function mayDigestQuoteMail(): boolean {
+  if (followUpMode() !== 'live') return false
+  const open = readLedger().loops.filter(({ status }) => status === 'open')
+  return withoutMail(open).length < open.length
 }
 
 const isOpenFromMail = (loop: FollowUpLoop) => loop.status === 'open' && isFromMail(loop)

@@ -8,7 +8,7 @@ import { TASK_TITLE_CHARS } from '../../shared/tasks/plain-reminder.ts'
 import { clip } from '../../shared/text.ts'
 import { quoteOthers } from '../assistant/trust/others-words.ts'
 
-/** A row that repeats no mail. */
+/** A row that quotes no mail. */
 export type RowForAgents = BotMessage & { quotesMail?: false }
 
 const LEFT_OUT = "(left out, since it may repeat the user's mail)"
@@ -16,12 +16,12 @@ const LEFT_OUT = "(left out, since it may repeat the user's mail)"
 /** The conversation with a remark in place of each row that agents must not read. */
 export function forAgents(rows: readonly BotMessage[]): RowForAgents[] {
   return rows.map((row) =>
-    repeatsNoMail(row) ? row : { role: row.role, ts: row.ts, content: LEFT_OUT, quotesOthers: false },
+    isForAgents(row) ? row : { role: row.role, ts: row.ts, content: LEFT_OUT, quotesOthers: false },
   )
 }
 
-/** The assistant's answers from before there were marks may repeat anything. */
-function repeatsNoMail(row: BotMessage): row is RowForAgents {
+/** The assistant's answers from before there were marks may quote anything. */
+function isForAgents(row: BotMessage): row is RowForAgents {
   const { role, backend = 'deepseek', run, quotesOthers, quotesMail } = row
   const isAnswer = role === 'assistant' && backend === 'deepseek' && !run
   return !quotesMail && !(isAnswer && quotesOthers === undefined)

@@ -14,7 +14,7 @@ import { type FollowUpLoop, KINDS, type LoopCandidate, SHORTEST_WHAT } from '../
 import { answerFollowUps, type LoopAnswer } from '../../followups/loop-answers.ts'
 import { mergeLoops } from '../../followups/merge-loops.ts'
 import { followUpMode } from '../../followups/mode.ts'
-import { digestLines, showsLoopsOfMail } from '../../followups/open-loops-digest.ts'
+import { digestLines, mayDigestQuoteMail } from '../../followups/open-loops-digest.ts'
 import { planContext } from '../../followups/raising/plan-context.ts'
 import { isSameMatterAs } from '../../followups/same-matter.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
@@ -107,7 +107,7 @@ function listLoops(turn: Turn): ToolResult {
   if (lines.length === 0) return did('No open follow-ups.')
   // Most follow-ups come from what people said in meetings.
   markOthersWords(turn, 'atHand')
-  if (showsLoopsOfMail()) markMail(turn)
+  if (mayDigestQuoteMail()) markMail(turn)
   return did(['Open follow-ups (ids are for this tool only — never show them):', ...lines].join('\n'))
 }
 

@@ -17,7 +17,7 @@ import {
   type LoopCandidate,
   type ResolvedLoop,
 } from '../loop.ts'
-import { mayRepeatMail } from '../mail/repeats-mail.ts'
+import { withoutMail } from '../mail/without-mail.ts'
 import { lastMentionedAt, mergeLoops } from '../merge-loops.ts'
 import { followUpMode } from '../mode.ts'
 import { readFoundLoops } from './read-reply.ts'
@@ -102,8 +102,7 @@ export function todayLine(): string {
  * model close the others, or overlook new ones.
  */
 export function openLoops(): string {
-  const repeatsMail = mayRepeatMail()
-  const open = readLedger().loops.filter((loop) => loop.status === 'open' && !repeatsMail(loop))
+  const open = withoutMail(readLedger().loops).filter(({ status }) => status === 'open')
   const newest = open.sort((a, b) => b.updatedAt - a.updatedAt).slice(0, MOST_LISTED)
   return newest.map(listed).join('\n') || '(none)'
 }

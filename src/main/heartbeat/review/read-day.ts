@@ -104,21 +104,21 @@ async function openActions(): Promise<string[]> {
 }
 
 /** Whether a to-do, a task or the title of a page can be told. */
-const repeatsNoMail = ({ quotesMail }: { quotesMail?: boolean }) => !quotesMail
+const quotesNoMail = ({ quotesMail }: { quotesMail?: boolean }) => !quotesMail
 
 function openTodos(): string[] {
-  const open = listOpenTodos().filter(repeatsNoMail).slice(0, 15)
+  const open = listOpenTodos().filter(quotesNoMail).slice(0, 15)
   return open.map((todo) => `- ${line(todo.text, 140)}${dueSuffix(todo)}`)
 }
 
 function scheduledOn(day: string): string[] {
   return readSchedules()
-    .filter((task) => task.enabled && dayOf(task.nextRunAt) === day && repeatsNoMail(task))
+    .filter((task) => task.enabled && dayOf(task.nextRunAt) === day && quotesNoMail(task))
     .map(({ title }) => `- ${line(title, 100)}`)
 }
 
 async function pagesIn(span: Span): Promise<string[]> {
-  const pages = (await listWikiPages()).filter(repeatsNoMail)
+  const pages = (await listWikiPages()).filter(quotesNoMail)
   return pages
     .filter(
       ({ wiki, section, mtime }) => wiki !== SHARED_WIKI && section === DOC_SECTION && isIn(span, mtime),

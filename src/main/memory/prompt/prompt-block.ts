@@ -6,7 +6,7 @@ import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import { type DateWindow, dateWindow } from '../../../shared/dates/date-window.ts'
 import { isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
 import { weeklyRecapsIn } from '../../chat/weekly-recaps.ts'
-import { openLoopsDigest, showsLoopsOfMail } from '../../followups/open-loops-digest.ts'
+import { mayDigestQuoteMail, openLoopsDigest } from '../../followups/open-loops-digest.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { loadMemories } from '../memories.ts'
 import { indexLine } from '../memory-index.ts'
@@ -99,7 +99,7 @@ export async function memoryPromptBlock(
       told.some(mayQuoteMail) ||
       standing.quotesMail ||
       (removable.days !== '' && recaps.quotesMail) ||
-      (withMail && showsLoopsOfMail()),
+      (withMail && mayDigestQuoteMail()),
   }
 }
 
