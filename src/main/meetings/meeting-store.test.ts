@@ -284,6 +284,7 @@ test.each(['{"title": "Sy', ''])(
   async (record) => {
     const id = '2026-09-16/10-00-00_cut-off'
     storeMeeting(id, {}, { 'transcript.md': `\ufeff${HEAD}## mic\n\nHi\n`, 'session.json': record })
+    markRecordedHere(folderOf(id))
     vi.setSystemTime(minutesAgo(1))
     await serviceRecords()
     vi.setSystemTime(NOON)
@@ -305,6 +306,20 @@ test.each(['{"title": "Sy', ''])(
     expect(readdirSync(folderOf(id))).toContainEqual(expect.stringMatching(/^session\.json\.bad-/))
   },
 )
+
+test('a meeting of another computer can be read before its record has arrived, which is not replaced', async () => {
+  const record = `data/note-taking/${ID}/session.json`
+  storeMeeting(ID, {}, { 'transcript.md': `${HEAD}## mic\n\nHi\n`, 'session.json': '' })
+  await serviceRecords()
+  expect(await listMeetings()).toMatchObject([{ title: 'Weekly', participants: ['Tom', 'Ann'] }])
+  expect(await getMeeting(ID)).toMatchObject({ title: 'Weekly', segments: [{ text: 'Hi' }] })
+  await expect(setMeetingTitle(ID, 'Sync')).rejects.toThrow("hasn't fully arrived")
+  expect(readData(record)).toBe('')
+  vi.setSystemTime(minutesAgo(-24 * 60))
+  await serviceRecords()
+  await setMeetingTitle(ID, 'Sync')
+  expect(recordOf(ID)).toMatchObject({ title: 'Sync', wiki: 'work' })
+})
 
 test('a recording that was lost with the local service is open again when the local service is back', () => {
   storeMeeting(ID, { status: 'recording', extra: 1 })

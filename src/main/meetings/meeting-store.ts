@@ -105,7 +105,7 @@ function namesIn(folder: string): string[] {
  */
 export async function readListItem(id: string, folder: string): Promise<MeetingListItem | null> {
   if (id.endsWith(UNFINISHED)) return null
-  const session = readSession(folder) ?? mendRecord(id, folder)
+  const session = readOrMend(id, folder)
   if (!session) return null
   if (isEmptyStart(id, folder, session)) {
     if (isRecordedHere(folder)) void removeEmptyStart(id, session)
@@ -124,6 +124,8 @@ export async function readListItem(id: string, folder: string): Promise<MeetingL
     ...invitation(id, folder, session),
   }
 }
+
+const readOrMend = (id: string, folder: string) => readSession(folder) ?? mendRecord(id, folder)
 
 function listItem(id: string, folder: string, session: SessionMeta) {
   const { also_spoken, summary_language } = session
@@ -184,7 +186,7 @@ async function removeEmptyStart(id: string, session: SessionMeta): Promise<void>
 export async function getMeeting(id: string): Promise<MeetingRecord | null> {
   const folder = folderForId(id)
   const item = await readListItem(id, folder)
-  const session = item && readSession(folder)
+  const session = item && readOrMend(id, folder)
   if (!session) return null
   const transcriptRaw = readText(transcriptPath(folder))
   const segments = applySpeakerNames(folder, parseTranscript(transcriptRaw))
@@ -208,12 +210,18 @@ export async function getMeeting(id: string): Promise<MeetingRecord | null> {
 /** Tells that a meeting has another title, which other rooms may have written down. */
 export const meetingRenamed = createHook<[id: string, from: string, to: string]>()
 
+const NOT_WHOLE: Texts = {
+  en: "This meeting hasn't fully arrived from your other computer yet. Try again later.",
+  zh: '这场会议还没有从你的另一台电脑完整同步过来，请稍后再试。',
+}
+
 /** Changes the title of a meeting. Does nothing when the title is blank or the meeting has been deleted. */
 export async function setMeetingTitle(id: string, wanted: string): Promise<void> {
   const folder = folderForId(id)
   const title = wanted.trim()
-  const session = readSession(folder)
+  const session = readOrMend(id, folder)
   if (!title || !session) return
+  if (!readSession(folder)) throw new ErrorForUser(NOT_WHOLE)
   changeSession(folder, { title })
   await retitleMeetingPage(id, title).catch((error) =>
     console.warn(`[sessions] ${id}: Knowledge page not renamed: ${errMsg(error)}`),

@@ -65,19 +65,25 @@ export function isOrphanedStart(
 }
 
 /**
- * Writes a new record for a meeting whose own was cut off by a crash or a full disk: without one, the transcript would
- * not be shown anywhere. Returns null when nobody has said anything, or when the record may still be being written.
+ * Makes a new record for a meeting whose own is damaged: without one, the transcript would not be shown anywhere. Returns
+ * null when nobody has said anything, or when the record may still be being written.
+ *
+ * A crash or a full disk has cut off a record that was written here, so the new one is stored. That of another computer
+ * may still be on its way, and storing ours would replace it there, too.
  */
 export function mendRecord(id: string, folder: string): SessionMeta | null {
   const transcript = statSync(transcriptPath(folder), { throwIfNoEntry: false })
   if (!transcript || !hasSession(folder) || !hasUtterances(folder)) return null
+  const startedAt = startIn(id) ?? transcript.mtime
   const known = {
     ...factsInHead(readTextFile(transcriptPath(folder))),
-    started_at: (startIn(id) ?? transcript.mtime).toISOString(),
+    started_at: startedAt.toISOString(),
     ended_at: transcript.mtime.toISOString(),
     status: 'closed',
   }
   if (!isForgotten(id, known)) return null
+  if (!isRecordedHere(folder) && Date.now() - startedAt.getTime() < ELSEWHERE_IDLE_MS)
+    return { also_spoken: [], participants: [], ...known }
   console.warn(`[sessions] ${id}: its record is damaged and made anew`)
   try {
     changeSession(folder, known)
