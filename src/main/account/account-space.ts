@@ -4,7 +4,8 @@
 // next start opens it. Whatever still runs until then writes into the space that it belongs to.
 //
 // After a log-out, a space of its own is open, in which nobody can see the account's data. What is recorded or saved
-// there belongs to the account that has logged out, and is brought to its other data when it signs in again.
+// there belongs to the account that has logged out, and is brought to its other data when it signs in again. After an
+// account was deleted, such a space is open, too, but no account ever gets what is in it.
 
 import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
@@ -32,6 +33,8 @@ import {
 export const LOCAL_SPACE = 'local'
 /** Follows the name of an account's space in that of the space after its log-out. No account's own space has a "+". */
 const AFTER_LOG_OUT = '+signed-out'
+/** Likewise for the space after the account was deleted. */
+const AFTER_DELETION = '+deleted'
 
 const activePath = () => dataPath('users', '.active')
 const chosenPath = () => dataPath('users', '.next')
@@ -50,13 +53,27 @@ export function activeSpace(): string {
 
 /** Returns the space that is open while nobody is signed in. */
 export function signedOutSpace(): string {
-  const owner = ownerOf(activeSpace())
-  return owner === null ? LOCAL_SPACE : owner + AFTER_LOG_OUT
+  return spaceBeside(AFTER_LOG_OUT)
 }
 
-/** Returns the account's space to which the data of a space belongs; null when no account has it yet. */
+/**
+ * Returns the space that is open after the active account was deleted. The local space won't do: it may hold data whose
+ * owner isn't known.
+ */
+export function spaceAfterDeletion(): string {
+  return spaceBeside(AFTER_DELETION)
+}
+
+/** Returns the space with this ending beside that of the active account. Without such an account, the same one stays. */
+function spaceBeside(ending: string): string {
+  const space = activeSpace()
+  const owner = ownerOf(space)
+  return owner === null ? space : owner + ending
+}
+
+/** Returns the account's space to which the data of a space belongs; null when no account has it. */
 export function ownerOf(space: string): string | null {
-  return space === LOCAL_SPACE ? null : space.replace(AFTER_LOG_OUT, '')
+  return space === LOCAL_SPACE || space.endsWith(AFTER_DELETION) ? null : space.replace(AFTER_LOG_OUT, '')
 }
 
 function spaceNamedIn(path: string): string | null {
@@ -183,11 +200,16 @@ export function hasOnlyLocalSpace(): boolean {
   return foldersIn(dataPath('users')).every((name) => name === LOCAL_SPACE)
 }
 
-/** Whether data lies here that came into being before anybody signed in, or that a copied home folder has brought. */
+/**
+ * Whether the active space holds meetings or notes that belong to no account: they were made while nobody was signed in,
+ * or a copied home folder has brought them.
+ */
 export function hasUnclaimedWork(): boolean {
-  const local = spaceDir(LOCAL_SPACE)
-  const wikis = foldersIn(join(local, 'wiki')).map((wiki) => join(local, 'wiki', wiki, 'raw'))
-  return [join(local, 'data', 'note-taking'), ...wikis].some((folder) => foldersIn(folder).length > 0)
+  const space = activeSpace()
+  if (ownerOf(space) !== null) return false
+  const folder = spaceDir(space)
+  const wikis = foldersIn(join(folder, 'wiki')).map((wiki) => join(folder, 'wiki', wiki, 'raw'))
+  return [join(folder, 'data', 'note-taking'), ...wikis].some((place) => foldersIn(place).length > 0)
 }
 
 /**

@@ -3,10 +3,11 @@
 
 import type { AccountRequests, AccountResult } from '../../shared/contract/account.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
 import { gatewayFetch } from '../gateway/gateway.ts'
 import { GATEWAY_UNREACHED } from '../gateway/online.ts'
 import { replyOf } from '../gateway/reply.ts'
-import { LOCAL_SPACE } from './account-space.ts'
+import { chooseSpace, spaceAfterDeletion } from './account-space.ts'
 import { changeAccount } from './change-account.ts'
 import { signOut } from './sign-in.ts'
 
@@ -38,7 +39,9 @@ export async function deleteAccount(): Promise<Answer> {
     if (!reply) return refusal('unreached')
     if (!response.ok) return gatewayRefusal(response.status, reply)
     // The account is deleted, even if signing out fails. It never signs in again, so nothing new may be kept for it.
-    const { relaunching } = await signOut(LOCAL_SPACE).catch((error): AccountResult => {
+    const space = spaceAfterDeletion()
+    tryOrLog('[account] the next start may open another space', () => chooseSpace(space))
+    const { relaunching } = await signOut(space).catch((error): AccountResult => {
       console.error('[account] the session of the deleted account stays:', error)
       return { ok: false }
     })

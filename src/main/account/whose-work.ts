@@ -17,7 +17,8 @@ export function noteEmail(space: string, email: string): void {
 }
 
 export function whoseWork(): WorkOwner {
-  const owner = ownerOf(activeSpace())
+  const space = activeSpace()
+  const owner = ownerOf(space)
   if (owner) return { who: 'last', email: readText(emailPath(owner)) }
-  return { who: hasOnlyLocalSpace() ? 'first' : 'nobody' }
+  return hasOnlyLocalSpace() ? { who: 'first' } : { who: 'nobody', space }
 }

@@ -226,6 +226,16 @@ test.each([
     },
     next: 'kim+signed-out',
   },
+  {
+    how: 'the account is deleted, and the answer to the sign-out is lost',
+    async happens() {
+      answer('DELETE /v1/account', {})
+      answer('POST /v1/auth/logout', { cuts: true })
+      answer('GET /v1/me', { status: 503 }, { status: 401 })
+      expect(await deleteAccount()).toEqual({ ok: true })
+    },
+    next: 'kim+deleted',
+  },
 ])('when $how, nobody works with the data of another', async ({ happens, next }) => {
   await happens()
   await expect(getJwt()).rejects.toThrow('changing accounts')

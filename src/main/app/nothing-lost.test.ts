@@ -18,7 +18,13 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { openSpace } from '../../testing/open-space.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
-import { activeSpace, adoptLocalSpace, openUserSpace, signedOutSpace } from '../account/account-space.ts'
+import {
+  activeSpace,
+  adoptLocalSpace,
+  openUserSpace,
+  signedOutSpace,
+  spaceAfterDeletion,
+} from '../account/account-space.ts'
 import { noteEmail, whoseWork } from '../account/whose-work.ts'
 import { persistAttachments } from '../chat/attachments.ts'
 import { conversation } from '../chat/conversation.ts'
@@ -101,6 +107,24 @@ test.each<[what: string, happens: () => unknown, expected: unknown]>([
       return [isAdopted, ofLee, await meetings()]
     },
     [false, [], ['mine']],
+  ],
+  [
+    'after an account was deleted, nobody sees data whose owner is not known, and nobody gets what is made then',
+    async () => {
+      openSpace('local')
+      work('unknown')
+      openSpace('kim')
+      openSpace(spaceAfterDeletion())
+      const found = [await meetings(), whoseWork()]
+      work('after')
+      openSpace(signedOutSpace())
+      const kept = await meetings()
+      openSpace('lee')
+      const ofLee = await meetings()
+      openSpace(spaceAfterDeletion())
+      return [...found, kept, ofLee, await meetings()]
+    },
+    [[], { who: 'nobody', space: 'kim+deleted' }, ['after'], [], []],
   ],
   [
     'a copy without hidden files still opens the same data',

@@ -18,7 +18,7 @@ export type SignInPhase = 'browser' | 'settling' | 'done' | 'failed'
  * Who gets what is recorded or saved while nobody is signed in: the account that was signed in last, with its address if
  * that is known, or the first that signs in on this machine. After the deletion of an account it is nobody.
  */
-export type WorkOwner = { who: 'last'; email: string } | { who: 'first' } | { who: 'nobody' }
+export type WorkOwner = { who: 'last'; email: string } | { who: 'first' } | { who: 'nobody'; space: string }
 
 export interface AccountRequests {
   'account:login': () => AccountResult
