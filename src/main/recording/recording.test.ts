@@ -96,6 +96,15 @@ const recordOf = (id: string) => readJson(`data/note-taking/${id}/session.json`)
 const healthOf = (id: string) => readJson(`data/note-taking/${id}/health.json`)
 const pending = () => Object.keys(readJson('data/pending-summaries.json'))
 
+test('a recording is marked as made on this computer, also when its folder appears only after the start', () => {
+  const session = { id: '20261001-100000-ab12', title: 'Pilot' }
+  const folder = `data/note-taking/${session.id}`
+  ombrel.recorder.follow(session)
+  writeData(`${folder}/session.json`, { title: session.title, status: 'recording' })
+  ombrel.recorder.follow(session)
+  expect(existsSync(inData(`${folder}/recorded-on.txt`))).toBe(true)
+})
+
 test('the windows show a recording from the click until it is stopped, and hear of it only when something changes', async () => {
   ombrel.addVocabularyTerm('Harborline')
   const id = await record()
