@@ -215,13 +215,19 @@ const NOT_WHOLE: Texts = {
   zh: '这场会议还没有从你的另一台电脑完整同步过来，请稍后再试。',
 }
 
+/** Returns null when there is no such meeting. Throws while its record is still on its way from another computer. */
+function sessionToChange(id: string, folder: string): SessionMeta | null {
+  const session = readOrMend(id, folder)
+  if (session && !readSession(folder)) throw new ErrorForUser(NOT_WHOLE)
+  return session
+}
+
 /** Changes the title of a meeting. Does nothing when the title is blank or the meeting has been deleted. */
 export async function setMeetingTitle(id: string, wanted: string): Promise<void> {
   const folder = folderForId(id)
   const title = wanted.trim()
-  const session = readOrMend(id, folder)
-  if (!title || !session) return
-  if (!readSession(folder)) throw new ErrorForUser(NOT_WHOLE)
+  const session = title && sessionToChange(id, folder)
+  if (!session) return
   changeSession(folder, { title })
   await retitleMeetingPage(id, title).catch((error) =>
     console.warn(`[sessions] ${id}: Knowledge page not renamed: ${errMsg(error)}`),
@@ -237,7 +243,7 @@ export const STILL_RECORDING: Texts = {
 export async function deleteMeeting(id: string): Promise<void> {
   const folder = folderForId(id)
   if (!folder.startsWith(meetingsRoot() + sep)) throw new Error(`unsafe delete path rejected: ${id}`)
-  const session = readSession(folder)
+  const session = sessionToChange(id, folder)
   if (!session) throw new MeetingNotFound()
   const { status = '', ended_at: endedAt } = session
   if (stillRecording({ id, status, endedAt, folder })) throw new ErrorForUser(STILL_RECORDING)
