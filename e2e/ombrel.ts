@@ -84,7 +84,20 @@ export async function startOmbrel({
     window: (route = '') => ombrel.page.frameLocator(`iframe[data-route="${route}"]`),
     goTo: (view) => ombrel.window().getByRole('button', { name: view, exact: true }).click(),
     async openPage(act) {
-      const [opened] = await Promise.all([ombrel.page.context().waitForEvent('page'), act()])
+      const { page } = ombrel
+      const opening = page.context().waitForEvent('page')
+      const open = async () => {
+        await act()
+        // On a busy machine, the core can answer so late after a click that the browser allows no new tab. Then the user is
+        // offered the link.
+        const offer = page.getByRole('link')
+        const isOffered = offer.waitFor().then(
+          () => true,
+          () => false,
+        )
+        if ((await Promise.race([opening, isOffered])) === true) await offer.click()
+      }
+      const [opened] = await Promise.all([opening, open()])
       return opened
     },
     localService: runningLocalService,
