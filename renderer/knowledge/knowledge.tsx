@@ -57,7 +57,7 @@ export function Knowledge() {
       <DropArea>
         <div ref={row} className="flex h-full overflow-x-auto">
           <Column />
-          <div className="min-w-96 flex-1 border-l border-line">
+          <div className="min-w-88 flex-1 border-l border-line">
             {segment === 'graph' ? <KnowledgeGraphView onOpen={openNode} /> : <SelectedPage />}
           </div>
         </div>

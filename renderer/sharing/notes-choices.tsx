@@ -10,7 +10,7 @@ import { LinkButton } from '../ui/link-button.tsx'
 import type { NotesForm } from './notes-form.ts'
 import { SECTION_LABEL, SECTIONS, whatGoes } from './notes-words.ts'
 
-/** Stands after the language in which the notes are written. */
+/** Stands after the language in which the notes are written. A Chinese window says it in Chinese whatever that language is. */
 const OF_MEETING: Texts = { en: ' (the meeting’s)', zh: '（会议语言）' }
 
 const TEXTS = {
@@ -104,7 +104,7 @@ export function NotesChoices({
             value={lang}
             options={[...new Set([plan.lang, ...MAIL_LANGS])].map((value) => ({
               value,
-              label: `${ownName(value)}${plan.lang === value ? OF_MEETING[languageOfCode(value)] : ''}`,
+              label: `${ownName(value)}${plan.lang === value ? OF_MEETING[language === 'zh' ? language : languageOfCode(value)] : ''}`,
             }))}
             onChange={(next) => form.store.setState({ lang: next })}
           />
