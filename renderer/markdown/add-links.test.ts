@@ -58,8 +58,8 @@ test('turns citations into links that search for the title', () => {
     'see [Q3 (draft)](#wikisearch=Q3%20%28draft%29) and [预算](#wikisearch=%E9%A2%84%E7%AE%97)',
   )
   expect(linkCitations('[[Pricing|our prices]]')).toBe('[our prices](#wikisearch=Pricing)')
-  expect(linkCitations('[[Plan|the plan]] of [[Acme | Sync]]')).toBe(
-    '[the plan](#wikisearch=Plan) of [Acme | Sync](#wikisearch=Acme%20%7C%20Sync)',
+  expect(linkCitations('[[Plan|the plan]] of [[Acme | Sync]], [[Acme | Sync|yesterday]]')).toBe(
+    '[the plan](#wikisearch=Plan) of [Acme \\| Sync](#wikisearch=Acme%20%7C%20Sync), [yesterday](#wikisearch=Acme%20%7C%20Sync)',
   )
   expect(linkCitations('| [[Plan\\|the plan]] | ![[my map.png|300]] ![[Note 4]] |')).toBe(
     '| [the plan](#wikisearch=Plan) | ![my map.png](my%20map.png) [Note 4](#wikisearch=Note%204) |',

@@ -77,8 +77,10 @@ export function linkCitations(markdown: string): string {
       if (mark && IMAGE_TYPES.has(extOf(file)))
         return `![${/^[\dx]+$/.test(size) ? file : size}](${encoded(file)})`
       // A title can contain "|" too, but with spaces around it: "Acme | Kick-off".
-      const [, title = cited, words = cited] = /^([^|]*[^\s|])\|([^\s|][^|]*)$/.exec(cited) ?? []
-      return link(words, 'wikisearch', title)
+      const [, title = cited, words = cited] =
+        /^((?:[^|]|(?<= )\|(?= ))*[^\s|])\|([^\s|][^|]*)$/.exec(cited) ?? []
+      // Written plainly, the line would end the cell of a table.
+      return link(words.replaceAll('|', '\\|'), 'wikisearch', title)
     }),
   )
 }
