@@ -203,13 +203,16 @@ test('asks for the time of a reminder, and sets it with the chosen time', () => 
   ])
 })
 
-test('a reminder for "next week" or "in May" asks for the day, and a request for a language is no riddle', () => {
+test('a reminder for "next week" or "in May" asks for the day, a mail for what it shall say, and a language is agreed to', () => {
   const said = ['Remind me to call Will in May']
   expect(move(said[0]!)).toMatch(/^When should I remind you\?/)
   expect(move('remind me next week in the morning to call Ann')).toMatch(/^When should I remind you\?/)
   expect(move('Tomorrow at 9:00', { said: [...said, 'When should I remind you?'] })).toEqual([
     ['schedule_task', expect.objectContaining({ title: 'Call Will in May' })],
   ])
+  expect(move('Draft a Chinese email to Mr Li')).toMatch(/^What should it say\?/)
+  expect(move('帮我写一封给李先生的英文邮件')).toMatch(/^写什么？/)
+  expect(move('写一封跟进邮件')).toEqual([['list_recent_meetings', { limit: 20 }]])
   expect(move('speak English to me')).toBe('All right.')
   expect(move('用简体中文回答')).toBe('好的。')
 })

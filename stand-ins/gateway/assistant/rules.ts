@@ -75,16 +75,19 @@ const RULES: Rule[] = [
   { asks: [ASKS_TO_MAIL], move: sendMail },
   { asks: [/\b(?:write|draft)\b.* minutes\b/i, /写.*纪要/], move: summaryToShare },
   {
-    // Not a mail about a meeting, which the next rule writes.
     asks: [
-      /^(?:[Pp]lease )?(?:[Ww]rite|[Ss]end) \p{Lu}\p{L}* an? (?:e-?)?mail\b(?!.*\b(?:after|meeting|call)\b)/u,
+      /\b(?:write|draft)\b(?=.*\b(?:follow(?:ing)?|after|meeting|call)\b).* e-?mail\b/i,
+      /写(?=.*(?:跟进|会)).*邮件|起草.*邮件/,
     ],
+    move: emailAfter,
+  },
+  {
+    asks: [/^(?:please |can you |could you )?(?:write|draft|send)\b.* e?-?mail\b/i, /写.*邮件/],
     move: say({
       en: 'What should it say? Tell me like this: “Mail Ben that I am late”.',
       zh: '写什么？可以这样说：「给 Ben 发邮件说我晚点到」。',
     }),
   },
-  { asks: [/\b(?:write|draft)\b.* e-?mail\b/i, /写.*邮件/], move: emailAfter },
   {
     asks: [ASKS_TO_ANSWER],
     move: answerMail,
