@@ -122,13 +122,15 @@ function Page({ page, locate, knownTags, journalDays, ownSpaces }: PageViewProps
     <div ref={pane} tabIndex={-1} className="h-full overflow-y-auto outline-none">
       <article className="mx-auto w-full max-w-176 px-8 pt-7 pb-14">
         <header className="flex flex-wrap items-start justify-between gap-x-4 gap-y-2">
-          <h1 className="min-w-48 flex-1 text-2xl font-semibold wrap-anywhere text-ink select-text">
-            {displayTitle(page)}
-          </h1>
+          <div className="min-w-48 flex-1">
+            <h1 className="text-2xl font-semibold wrap-anywhere text-ink select-text">
+              {displayTitle(page)}
+            </h1>
+            <p className="mt-1 text-sm text-faint">{captionOf(page, head, language)}</p>
+          </div>
           {(text !== null || isEditing) &&
             (isShared ? <CopyButton page={page} ownSpaces={ownSpaces} /> : <Actions page={page} />)}
         </header>
-        <p className="mt-1 text-sm text-faint">{captionOf(page, head, language)}</p>
         <div className="mt-3 grid gap-2 empty:hidden">
           <ShareLine />
           <JournalDays page={page} days={journalDays} />

@@ -56,7 +56,7 @@ const TEXTS: Texts<MenuTexts> = {
     research: { label: '在其他会议里调研', subtext: '结合以前的会议和你的知识页面' },
     'web research': { label: '在其他会议和网上调研', subtext: '结合以前的会议和外面的资料' },
     runs: '在 Ombrel 聊天里进行',
-    withAgent: '——助理直接回答，或者交给队友',
+    withAgent: '——助理直接回答或交给队友',
   },
 }
 

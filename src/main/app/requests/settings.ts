@@ -18,6 +18,7 @@ import {
 } from '../../foundation/settings.ts'
 import { getSettings } from '../../foundation/settings-file.ts'
 import { applyScreenReading } from '../../recording/screen/screen-reader.ts'
+import { translateStarterRoutines } from '../../tasks/schedules/starter-routines.ts'
 import { pushToAll } from '../../windows/push.ts'
 import type { HandlersOf } from './handlers.ts'
 
@@ -32,6 +33,7 @@ export const settingsHandlers: HandlersOf<SettingsRequests> = {
     setUiLanguage(text(language))
     pushToAll('settings:uiLanguageChanged', resolveUiLanguage())
     desktop.shortcuts.labelsChanged()
+    translateStarterRoutines()
     return uiLanguage()
   },
   'settings:getAssistant': getAssistantSettings,

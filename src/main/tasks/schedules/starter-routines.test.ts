@@ -8,7 +8,7 @@ import { setUiLanguage } from '../../foundation/settings.ts'
 import { EVENING_PREVIEW, MORNING_BRIEF, WEEKLY_RECAP } from './routine-instructions.ts'
 import { BY_USER, updateSchedule } from './schedule-changes.ts'
 import { createSchedule, deleteSchedule, findSchedule, listSchedules } from './schedules.ts'
-import { seedStarterRoutines } from './starter-routines.ts'
+import { seedStarterRoutines, translateStarterRoutines } from './starter-routines.ts'
 
 useFreshHome()
 useBareDesktop({ windows: { all: () => [] } })
@@ -45,6 +45,19 @@ test('the routines are written in the language of the interface', () => {
   // What they write is kept week by week, and none is taken for a mere reminder.
   expect(all.filter(({ title }) => isWeeklyRecap(title))).toMatchObject([{ instruction: WEEKLY_RECAP.zh }])
   expect(all.filter(({ instruction }) => isPlainReminder(instruction))).toEqual([])
+})
+
+test('the routines follow the language of the interface until the user rewords them', () => {
+  seedStarterRoutines()
+  updateSchedule(findSchedule('Evening preview')!.id, { instruction: 'Only my calendar.' }, BY_USER)
+  setUiLanguage('zh')
+  translateStarterRoutines()
+  const texts = listSchedules().map(({ title, instruction }) => [title, instruction])
+  expect(texts.sort()).toEqual([
+    ['Evening preview', 'Only my calendar.'],
+    ['早间简报', MORNING_BRIEF.zh],
+    ['每周回顾', WEEKLY_RECAP.zh],
+  ])
 })
 
 test('routines that the user has changed stay when the record of their creation is damaged', () => {

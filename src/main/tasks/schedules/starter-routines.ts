@@ -2,7 +2,7 @@
 // come back.
 
 import type { ScheduleSpec } from '../../../shared/contract/bot-schedules.ts'
-import type { Texts } from '../../../shared/interface-language.ts'
+import { INTERFACE_LANGUAGES, type Texts } from '../../../shared/interface-language.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { earlierSeedings, resolveUiLanguage } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
@@ -21,6 +21,12 @@ const DIGEST = 'Morning email digest'
 const PREVIEW = { en: 'Evening preview', zh: '晚间预览' }
 /** The weekly recaps are kept, and recognised by these titles. */
 const RECAP = { en: 'Weekly recap', zh: '每周回顾' }
+
+const STARTERS: { title: Texts; instruction: Texts }[] = [
+  { title: BRIEF, instruction: MORNING_BRIEF },
+  { title: PREVIEW, instruction: EVENING_PREVIEW },
+  { title: RECAP, instruction: WEEKLY_RECAP },
+]
 
 export function seedStarterRoutines(): void {
   // If the file exists but is damaged, the routines were already created, and the user may have changed them.
@@ -43,6 +49,21 @@ export function seedStarterRoutines(): void {
   }
   if (!seeded.defaultRoutines || !seeded.secretaryRoutines) {
     file.write({ ...seeded, defaultRoutines: true, secretaryRoutines: true })
+  }
+}
+
+/** Translates the routines into the language of the interface, except those that the user has reworded. */
+export function translateStarterRoutines(): void {
+  const language = resolveUiLanguage()
+  for (const { id, title, instruction } of readSchedules()) {
+    const starter = STARTERS.find((texts) =>
+      INTERFACE_LANGUAGES.some(
+        (written) => texts.title[written] === title && texts.instruction[written] === instruction,
+      ),
+    )
+    if (!starter || starter.title[language] === title) continue
+    const translated = { title: starter.title[language], instruction: starter.instruction[language] }
+    changeSchedule(id, (routine) => ({ ...routine, ...translated }))
   }
 }
 
