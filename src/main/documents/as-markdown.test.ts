@@ -13,6 +13,7 @@ const PLAIN = [
   '1) Call Ann',
   '- 5 degrees, [1] and <b> &amp; `x`',
   '+ seats | 40 | ~~12~~',
+  '2**3 + 4**2, f(**a, **b) and a[0](x) of [[1, 2], [3, 4]]',
   'See https://a.example/_x_/b_c?d=*1, or C:\\_new.',
 ]
 
@@ -34,6 +35,8 @@ test('Markdown keeps its marks, and so does the note below a text from the clipb
   expect(asMarkdown({ text, sourceLabel: 'a.md' }, 'file')).toBe(text)
   expect(asMarkdown({ text, sourceLabel: 'a.epub', converter: 'markitdown' }, 'file')).toBe(text)
   expect(asMarkdown({ text, sourceLabel: 'manual input' }, 'pasted')).toBe(text)
+  for (const marked of ['这是**重点**_', 'a ***b*** _', '[a](b.md) _', '[[Plan]] _'])
+    expect(asMarkdown({ text: marked, sourceLabel: 'manual input' }, 'pasted')).toBe(marked)
   const copied = '2*3*4\n\n---\nSaved from the clipboard on 3 May.'
   expect(asMarkdown({ text: copied, sourceLabel: 'manual input' }, 'clipboard')).toBe(
     copied.replace(/\*/g, '\\*'),

@@ -25,8 +25,9 @@ export function asMarkdown({ text, sourceLabel, converter }: ExtractedSource, vi
   return plain(text, isMarked ? /^(?:## |- )/ : undefined)
 }
 
-/** Marks that hardly anybody writes in a text that isn't Markdown. */
-const MARKDOWN = /^#{1,6} \S|^(?:```|~~~)|^\|? ?:?-{3,}:? ?\||^[-*] \[[ x]\] |\*\*[^\s*]|\]\(\S|\[\[/m
+/** Marks that hardly anybody writes in a text that isn't Markdown. Program code has "2**3", "f(**a, **b)" and "a[0](x)". */
+const MARKDOWN =
+  /^#{1,6} \S|^(?:```|~~~)|^\|? ?:?-{3,}:? ?\||^[-*] \[[ x]\] |(?<![\w)\]*])\*{2,3}(?=[^\s*])[^*\n]*[^\s*]\*\*|(?<![\w)\]])\[[^[\]\n]+\]\(\S|\[\[[^[\]\n]+\]\]/m
 
 function plain(text: string, kept?: RegExp): string {
   const lines = text.split('\n').map((line) => {
