@@ -24,10 +24,11 @@ export function RunningRow({ turn }: { turn: RunningTurn | null }) {
 }
 
 function WorkingTimer({ startedAt }: { startedAt: number }) {
+  const language = useLanguage()
   const worked = useNow(SECOND_MS).getTime() - startedAt
   return (
     worked >= SHOWN_FROM_MS && (
-      <span className="text-sm font-normal text-faint tabular-nums">{workedFor(worked)}</span>
+      <span className="text-sm font-normal text-faint tabular-nums">{workedFor(worked, language)}</span>
     )
   )
 }

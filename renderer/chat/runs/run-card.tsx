@@ -101,25 +101,25 @@ function Heading({ run, language }: RunProps) {
         {place && <span title={place === texts.inCopy ? texts.copyKept : undefined}> · {place}</span>}
         {workspace && ` · ${texts.inFolder(workspace.name)}`}
       </span>
-      <Elapsed run={run} />
+      <Elapsed {...{ run, language }} />
     </>
   )
 }
 
-function Elapsed({ run: { startedAt, endedAt, state } }: Pick<RunProps, 'run'>) {
-  if (state === 'running') return <RunningTime startedAt={startedAt} />
+function Elapsed({ run: { startedAt, endedAt, state }, language }: RunProps) {
+  if (state === 'running') return <RunningTime {...{ startedAt, language }} />
   // Nobody knows when an interrupted run has ended.
-  return endedAt !== undefined && <Time ms={endedAt - startedAt} />
+  return endedAt !== undefined && <Time ms={endedAt - startedAt} language={language} />
 }
 
-function RunningTime({ startedAt }: { startedAt: number }) {
-  return <Time ms={useNow(SECOND_MS).getTime() - startedAt} />
+function RunningTime({ startedAt, language }: { startedAt: number; language: InterfaceLanguage }) {
+  return <Time ms={useNow(SECOND_MS).getTime() - startedAt} language={language} />
 }
 
 // The conversation is read out as it grows. Without `aria-live`, that would include each second.
-const Time = ({ ms }: { ms: number }) => (
+const Time = ({ ms, language }: { ms: number; language: InterfaceLanguage }) => (
   <span aria-live="off" className="text-sm text-faint tabular-nums">
-    {workedFor(ms)}
+    {workedFor(ms, language)}
   </span>
 )
 

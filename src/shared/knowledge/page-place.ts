@@ -11,6 +11,8 @@ export const SHARED_WIKI = 'shared'
 /** What people read as the name of a wiki. */
 export function spaceName(wiki: string, language: InterfaceLanguage): string {
   if (wiki === COMMON_WIKI) return textIn(language, { en: 'General', zh: '通用' })
+  // Meetings lie here unless the user has chosen another wiki, so this name isn't the user's own either.
+  if (wiki === 'work') return textIn(language, { en: wiki, zh: '工作' })
   return wiki === SHARED_WIKI ? textIn(language, { en: 'Shared with me', zh: '分享给我的' }) : wiki
 }
 
