@@ -68,12 +68,13 @@ export function replaceTimes(text: string, phrases: TimePhrase[], other: string)
 
 const TRADITIONAL = '後週點時鐘個兩號禮這過內'
 const SIMPLIFIED = '后周点时钟个两号礼这过内'
+const TRADITIONAL_SIGNS = new RegExp(`[${TRADITIONAL}]`, 'g')
 const KANA = /[\u3040-\u30ff]/
 
 /** Each sign keeps its place. Japanese has some of these signs too, in words of its own. */
 function inSimplifiedSigns(text: string): string {
   if (KANA.test(text)) return text
-  return text.replace(/[後週點時鐘個兩號禮這過內]/g, (sign) => SIMPLIFIED.charAt(TRADITIONAL.indexOf(sign)))
+  return text.replace(TRADITIONAL_SIGNS, (sign) => SIMPLIFIED.charAt(TRADITIONAL.indexOf(sign)))
 }
 
 const HAN = /[\u3400-\u9fff]/
