@@ -2,9 +2,11 @@
 // signed in.
 
 import { appendFileSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { type Options, readArguments } from './arguments.ts'
 import { hang, leaveProgram } from './leftover.ts'
 import { fail, say } from './output.ts'
+import { findTask } from './task.ts'
 import { told } from './told.ts'
 import { OutOfQuota, work } from './work.ts'
 
@@ -36,10 +38,13 @@ export async function antigravity(args: string[]): Promise<number> {
   }
   try {
     const mode = option('--mode')
-    const folder = option('--add-dir')
+    const folders = options.get('--add-dir') ?? []
+    const { task, file } = findTask(option('-p') ?? '', folders)
+    // Nobody works in the folder of the task itself.
+    const folder = folders.find((folder) => !file || dirname(file) !== folder)
     const answer = await work({
       program: 'agy',
-      task: option('-p') ?? '',
+      task,
       folder: folder ?? process.cwd(),
       mayRead: folder !== undefined,
       mayEdit: mode !== undefined,

@@ -10,6 +10,7 @@ import { claudeWorkspaceRules } from './claude-permissions.ts'
 import { agentArguments } from './command-line.ts'
 import { fenceProfile, SANDBOX_EXEC, withFence } from './fence.ts'
 import { readerArgs } from './reader-agent.ts'
+import { taskInFile } from './task-file.ts'
 
 useFreshHome()
 
@@ -20,25 +21,29 @@ const CODEX = [
   ...['-c', 'sandbox_workspace_write.writable_roots=[]'],
 ]
 
+const GO = ['-p', taskInFile('/tasks/1.md')]
+const GO_AS_JSON = [...GO, '--output-format', 'json']
+
 test.each<[AgentId, string, WorkspaceAccess | undefined, string | undefined, string[]]>([
-  ['gemini', '/opt/agy', undefined, undefined, ['-p', 'Go', '--output-format', 'json']],
+  ['gemini', '/opt/agy', undefined, undefined, [...GO_AS_JSON, '--add-dir', '/tasks']],
   [
     'gemini',
     '/opt/agy',
     at('read'),
     undefined,
-    ['-p', 'Go', '--output-format', 'json', '--add-dir', '/work/app'],
+    [...GO_AS_JSON, ...'--add-dir /work/app --add-dir /tasks'.split(' ')],
   ],
   [
     'gemini',
     'agy',
     at('edit'),
     '/logs/1.log',
-    '-p Go --output-format json --add-dir /work/app --mode accept-edits --log-file /logs/1.log.agy.log'.split(
-      ' ',
-    ),
+    [
+      ...GO_AS_JSON,
+      ...'--add-dir /work/app --mode accept-edits --add-dir /tasks --log-file /logs/1.log.agy.log'.split(' '),
+    ],
   ],
-  ['gemini', '/opt/gemini', at('run'), '/logs/1.log', ['-p', 'Go']],
+  ['gemini', '/opt/gemini', at('run'), '/logs/1.log', GO],
   ['codex', '/opt/codex', undefined, undefined, [...CODEX, ...'--sandbox read-only -'.split(' ')]],
   [
     'codex',
@@ -54,12 +59,12 @@ test.each<[AgentId, string, WorkspaceAccess | undefined, string | undefined, str
     undefined,
     [...CODEX, ...'-C /work/app --sandbox workspace-write -'.split(' ')],
   ],
-  ['cursor', '/opt/cursor-agent', at('edit'), undefined, ['-p', 'Go', '--output-format', 'text']],
-  ['cursor', '/opt/cursor-agent', at('run'), undefined, ['-p', 'Go', '--output-format', 'text', '--force']],
+  ['cursor', '/opt/cursor-agent', at('edit'), undefined, [...GO, '--output-format', 'text']],
+  ['cursor', '/opt/cursor-agent', at('run'), undefined, [...GO, '--output-format', 'text', '--force']],
 ])(
   'the agent %s with the program %s gets the right arguments',
   (id, executable, workspace, logPath, args) => {
-    expect(agentArguments(id, executable, 'Go', workspace, logPath)).toEqual(args)
+    expect(agentArguments(id, executable, { workspace, logPath }, '/tasks/1.md')).toEqual(args)
   },
 )
 
@@ -86,7 +91,7 @@ test('without a workspace, Claude Code may only use the web and the servers that
   })
 
   const serverFile = join(homedir(), '.ombrel/cache/claude-mcp.json')
-  expect(agentArguments('claude', 'claude', 'Go')).toEqual([
+  expect(agentArguments('claude', 'claude', {})).toEqual([
     ...[
       '-p',
       '--output-format',
@@ -113,7 +118,7 @@ test('without a workspace, Claude Code may only use the web and the servers that
 test('if the file with the servers can’t be written, Claude Code runs without servers and with the same limits', () => {
   write('.claude/settings.json', { permissions: { allow: ['mcp__ombrel__wiki__search'] } })
   write('.ombrel/cache', 'a file in the way')
-  expect(agentArguments('claude', 'claude', 'Go', at('read', '/work/app/')).slice(5)).toEqual([
+  expect(agentArguments('claude', 'claude', { workspace: at('read', '/work/app/') }).slice(5)).toEqual([
     ...'--add-dir /work/app/ --strict-mcp-config --setting-sources user --permission-mode default'.split(' '),
     ...'--disallowedTools EnterWorktree Bash Edit Write MultiEdit NotebookEdit --allowedTools WebSearch WebFetch'.split(
       ' ',
@@ -127,7 +132,7 @@ test('the level of a workspace decides what Claude Code may do in it', () => {
   expect([count('read'), count('edit'), count('run')]).toEqual([1, 5, 43])
   expect(claudeWorkspaceRules(at('run'))).toContain('Bash(npm run *)')
   const forbidden = (level: WorkspaceAccess['level']) =>
-    agentArguments('claude', 'claude', 'Go', at(level))
+    agentArguments('claude', 'claude', { workspace: at(level) })
       .join(' ')
       .match(/--disallowedTools (.*) --allowed/)?.[1]
   expect([forbidden('read'), forbidden('edit'), forbidden('run')]).toEqual([
@@ -141,7 +146,10 @@ test('Claude Code may use its workspace and the attached files by each path that
   const [real, link] = [join(homedir(), 'real'), join(homedir(), 'link')]
   write('real/data.csv', '1,2')
   symlinkSync(real, link)
-  const args = agentArguments('claude', 'claude', 'Go', at('edit', link), undefined, [`${link}/data.csv`])
+  const args = agentArguments('claude', 'claude', {
+    workspace: at('edit', link),
+    files: [`${link}/data.csv`],
+  })
   const places = [link, real]
   expect(args.slice(args.indexOf('--add-dir') + 1, args.indexOf('--strict-mcp-config'))).toEqual(places)
   const rules = places.flatMap((path) => [
@@ -153,9 +161,10 @@ test('Claude Code may use its workspace and the attached files by each path that
 })
 
 test('a rule for Claude Code doesn’t end at a parenthesis in the name of a folder or a file', () => {
-  const args = agentArguments('claude', 'claude', 'Go', at('read', '/w/Plan (final) v2'), undefined, [
-    '/a (1) b.csv',
-  ])
+  const args = agentArguments('claude', 'claude', {
+    workspace: at('read', '/w/Plan (final) v2'),
+    files: ['/a (1) b.csv'],
+  })
   expect(args.filter((argument) => argument.startsWith('Read('))).toEqual([
     'Read(///w/Plan ?final? v2/**)',
     'Read(///a ?1? b.csv)',
@@ -183,7 +192,7 @@ test.each(['app', 'it’s "new" [1]', "it's `$(exit)` \\", '项目', 'é'])(
       inside: 'src',
     }
     for (const [from, to] of Object.entries(links)) symlinkSync(to, join(real, from))
-    const args = agentArguments('claude', 'claude', 'Go', at('edit', link))
+    const args = agentArguments('claude', 'claude', { workspace: at('edit', link) })
     const settings = JSON.parse(args[args.indexOf('--settings') + 1]!)
     const [{ matcher, hooks }, ofHelpers] = settings.hooks.PreToolUse
     expect(matcher.split('|')).toContain('Write')
@@ -231,7 +240,7 @@ test.skipIf(existsSync(SANDBOX_EXEC))(
       permissions: { additionalDirectories: ['~/notes', '/work', '../site'] },
     })
     const sandboxAt = (level: WorkspaceAccess['level']) => {
-      const args = agentArguments('claude', 'claude', 'Go', at(level))
+      const args = agentArguments('claude', 'claude', { workspace: at(level) })
       return JSON.parse(args[args.indexOf('--settings') + 1]!).sandbox
     }
     expect(sandboxAt('run')).toMatchObject({

@@ -1,9 +1,11 @@
 // Builds the arguments with which a coding agent is started on a task.
 
+import { dirname } from 'node:path'
 import type { AgentId } from '../../shared/agent-profiles.ts'
 import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { claudePermissionArgs } from './claude-permissions.ts'
 import { pathForms } from './path-forms.ts'
+import { taskInFile } from './task-file.ts'
 
 export const CODEX_EXEC = [
   'exec',
@@ -18,17 +20,22 @@ export const CODEX_EXEC = [
   'sandbox_workspace_write.writable_roots=[]',
 ]
 
+interface Work {
+  workspace?: WorkspaceAccess
+  /** Other files that the agent may read. Only Claude Code has to be told of them. */
+  files?: readonly string[]
+  logPath?: string
+}
+
 /**
- * Returns the arguments that tell an agent its folder and what it may do there, and its task unless it gets that as its input. `files`
- * are others that it may read. Only Claude Code has to be told of them.
+ * Returns the arguments that tell an agent its folder and what it may do there. `taskFile` is where its task is, unless it gets that as
+ * its input.
  */
 export function agentArguments(
   id: AgentId,
   executable: string,
-  task: string,
-  workspace?: WorkspaceAccess,
-  logPath?: string,
-  files: readonly string[] = [],
+  { workspace, files = [], logPath }: Work,
+  taskFile = '',
 ): string[] {
   switch (id) {
     case 'claude':
@@ -43,21 +50,26 @@ export function agentArguments(
         ...claudePermissionArgs(workspace, files),
       ]
     case 'gemini':
-      return isAntigravity(executable) ? antigravityArgs(task, workspace, logPath) : ['-p', task]
+      return isAntigravity(executable)
+        ? antigravityArgs(taskFile, workspace, logPath)
+        : ['-p', taskInFile(taskFile)]
     case 'codex': {
       // Without a workspace, the settings of the user could allow Codex to write anywhere.
       const sandbox = workspace && workspace.level !== 'read' ? 'workspace-write' : 'read-only'
       return [...CODEX_EXEC, ...(workspace ? ['-C', workspace.path] : []), '--sandbox', sandbox, '-']
     }
     case 'cursor':
-      return ['-p', task, '--output-format', 'text', ...(workspace?.level === 'run' ? ['--force'] : [])]
+      return [
+        '-p',
+        taskInFile(taskFile),
+        '--output-format',
+        'text',
+        ...(workspace?.level === 'run' ? ['--force'] : []),
+      ]
   }
 }
 
-/**
- * Whether an agent reads its task from its standard input. All users of the computer can see the arguments of running programs, and a
- * task contains memories and parts of the chat. Antigravity and Cursor Agent only take it as an argument.
- */
+/** Whether an agent reads its task from its standard input. The others read it from a file (`task-file.ts`). */
 export function readsTaskAsInput(id: AgentId): boolean {
   return id === 'claude' || id === 'codex'
 }
@@ -74,13 +86,16 @@ export function antigravityLog(logPath: string): string {
 
 const ANTIGRAVITY_MODES = { read: [], edit: ['--mode', 'accept-edits'], run: ['--mode', 'auto'] }
 
-function antigravityArgs(task: string, workspace?: WorkspaceAccess, logPath?: string): string[] {
+function antigravityArgs(taskFile: string, workspace?: WorkspaceAccess, logPath?: string): string[] {
   return [
     '-p',
-    task,
+    taskInFile(taskFile),
     '--output-format',
     'json',
     ...(workspace ? ['--add-dir', workspace.path, ...ANTIGRAVITY_MODES[workspace.level]] : []),
+    // It may only read in folders that it was given.
+    '--add-dir',
+    dirname(taskFile),
     ...(logPath ? ['--log-file', antigravityLog(logPath)] : []),
   ]
 }

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -13,6 +13,7 @@ import { AgentFailure } from './agent-failure.ts'
 import { detectAgents } from './find-agents.ts'
 import { runAgent } from './run-agent.ts'
 import { pruneAgentLogs } from './run-log.ts'
+import { deleteLeftTasks, writeTaskFile } from './task-file.ts'
 
 useFreshHome()
 afterEach(() => void vi.useRealTimers())
@@ -110,25 +111,60 @@ test('without a workspace, Claude Code works in an empty folder, and may read th
   expect(recorded('args')).toContain(' Read(///home/me/data \\[1\\].csv)')
 })
 
-test('other users can’t read the task among the running programs, and agents get no keys that are meant for Ombrel', async () => {
-  vi.stubEnv('OMBREL_MODEL_KEY', 'mk-1')
-  vi.stubEnv('OMBREL_VAULT_KEY', 'vk-1')
-  const task = 'Maya’s bonus is 很长'.repeat(30_000)
-  for (const id of ['claude', 'codex'] as const) {
-    await install(id, `cat > "$HOME/task"; echo "$*" > "$HOME/args"; env > "$HOME/env"`)
-    await run(id, {}, task)
-    const recorded = (name: string) => readFileSync(join(homedir(), name), 'utf8')
-    expect(recorded('task')).toBe(task)
-    expect(recorded('args')).not.toContain('Maya')
-    expect(recorded('env')).toContain(`HOME=${homedir()}`)
-    expect(recorded('env')).not.toMatch(/OMBREL_|[mv]k-1/)
-  }
+/** In a script: the file to which the arguments send an agent for its task. */
+const TASK_FILE = `"$(echo "$*" | cut -d'"' -f2)"`
+
+test.each<[AgentId, program: string, readTask: string]>([
+  ['claude', 'claude', 'cat'],
+  ['codex', 'codex', 'cat'],
+  ['gemini', 'agy', `cat ${TASK_FILE}`],
+  ['gemini', 'gemini', `cat ${TASK_FILE}`],
+  ['cursor', 'cursor-agent', `cat ${TASK_FILE}`],
+])(
+  'other users can’t read the task of %s (%s) among the running programs, and it gets no keys that are meant for Ombrel',
+  async (id, program, readTask) => {
+    vi.stubEnv('OMBREL_MODEL_KEY', 'mk-1')
+    vi.stubEnv('OMBREL_VAULT_KEY', 'vk-1')
+    const task = `[Task]\n${'Maya’s bonus is "很长"\n'.repeat(30_000)}`
+    writeAgent(program, `echo "$*" > "$HOME/args"; env > "$HOME/env"; ${readTask} > "$HOME/task"`)
+    await detectAgents(true)
+    const folder = join(homedir(), 'app')
+    mkdirSync(folder)
+    for (const workspace of [undefined, { path: folder, level: 'run' } as const]) {
+      await run(id, { workspace }, task)
+      const recorded = (name: string) => readFileSync(join(homedir(), name), 'utf8')
+      expect(recorded('task')).toBe(task)
+      expect(recorded('args')).not.toMatch(/Maya|很长|\[Task]/)
+      expect(recorded('env')).toContain(`HOME=${homedir()}`)
+      expect(recorded('env')).not.toMatch(/OMBREL_|[mv]k-1/)
+    }
+  },
+)
+
+test('a task in a file is closed to other users, and gone when its agent has ended or Ombrel starts again', async () => {
+  const folder = join(homedir(), '.ombrel/cache/agent-tasks')
+  const modeOf = (path: string) => (statSync(path).mode & 0o777).toString(8)
+  await install('cursor', `cat ${TASK_FILE}; sleep 30`)
+  const [first, second] = await Promise.all(['One', 'Two'].map((task) => runAgent('cursor', task, () => {})))
+  const files = readdirSync(folder)
+  expect(files).toHaveLength(2)
+  expect([folder, ...files.map((name) => join(folder, name))].map(modeOf)).toEqual(['700', '600', '600'])
+  first!.cancel()
+  await first!.done.catch(() => {})
+  expect(readdirSync(folder)).toHaveLength(1)
+  second!.cancel()
+  await second!.done.catch(() => {})
+  expect(readdirSync(folder)).toEqual([])
+
+  writeTaskFile('Three')
+  deleteLeftTasks()
+  expect(existsSync(folder)).toBe(false)
 })
 
 test('the result of a run depends on the output, the exit code and the error output', async () => {
   // The task is a script here, which the program runs.
   for (const id of ['claude', 'codex'] as const) await install(id, 'eval "$(cat)"')
-  await install('gemini', 'eval "$2"')
+  await install('gemini', `. ${TASK_FILE}`)
   const signedOut = { kind: 'login', hasExpired: false }
   const endings: [AgentId, script: string, answerOrReason: unknown][] = [
     ['codex', 'echo " The answer "', 'The answer'],

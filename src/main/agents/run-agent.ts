@@ -21,6 +21,7 @@ import { endingOf, type StopReason } from './run-ending.ts'
 import { agentLogFolder, antigravitySignedOut, writeRunLog } from './run-log.ts'
 import { eventOutput, textOutput } from './run-output.ts'
 import { expectPlaceholders } from './sandbox-placeholders.ts'
+import { deleteTaskFile, writeTaskFile } from './task-file.ts'
 
 interface AgentRunOptions {
   /** The folder in which the agent works, and what it may do there. Without it, see `folderWithoutWorkspace`. */
@@ -143,6 +144,7 @@ export async function runAgent(
         clearTimeout(patience)
         clearInterval(progress)
         removePlaceholders()
+        if (launch.taskFile) deleteTaskFile(launch.taskFile)
       })
     output.finish()
     const { logPath } = launch
@@ -180,7 +182,9 @@ interface Launch {
   folder: string
   workspace?: WorkspaceAccess
   logPath?: string
+  /** The task is either the program's input or in this file. */
   input?: string
+  taskFile?: string
   /** Folders that have to be created before the start. */
   ownFolders: string[]
 }
@@ -192,10 +196,11 @@ function readerLaunch(id: AgentId, program: string, task: string): Launch {
 }
 
 function workspaceLaunch(id: AgentId, executable: string, task: string, options: AgentRunOptions): Launch {
-  const { workspace, files, logPath, withoutFence } = options
-  const ownArgs = agentArguments(id, executable, task, workspace, logPath, files)
+  const { workspace, logPath, withoutFence } = options
+  const taskFile = readsTaskAsInput(id) ? undefined : writeTaskFile(task)
+  const ownArgs = agentArguments(id, executable, options, taskFile)
   return {
-    input: readsTaskAsInput(id) ? task : undefined,
+    ...(taskFile ? { taskFile } : { input: task }),
     ...withFence(id, workspace, executable, ownArgs, withoutFence),
     ownArgs,
     folder: workspace?.path ?? folderWithoutWorkspace(id),

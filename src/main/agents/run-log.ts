@@ -32,10 +32,9 @@ interface LoggedRun {
 export async function writeRunLog(path: string, logged: LoggedRun): Promise<void> {
   const { run, ending, task, executable, ownArgs, folder, workspace, startedAt } = logged
   const seconds = Math.round((Date.now() - startedAt) / 1000)
-  const shownArgs = ownArgs.map((argument) => {
-    if (argument === task) return '<task>'
-    return argument.length > LONG_ARGUMENT_CHARS ? `${argument.slice(0, LONG_ARGUMENT_CHARS)}…` : argument
-  })
+  const shownArgs = ownArgs.map((argument) =>
+    argument.length > LONG_ARGUMENT_CHARS ? `${argument.slice(0, LONG_ARGUMENT_CHARS)}…` : argument,
+  )
   const lines = [
     `# ${agentDisplayName(run.id)} run — ${new Date(startedAt).toISOString()}`,
     `agent: ${run.id} (${executable})`,

@@ -8,6 +8,7 @@ import { PALETTE_KEYS, RECORD_KEYS, SNAP_KEYS } from '../../shared/global-keys.t
 import { checkWhoIsSignedIn } from '../account/change-account.ts'
 import { startAgentChecks } from '../agents/agent-health.ts'
 import { pruneAgentLogs } from '../agents/run-log.ts'
+import { deleteLeftTasks } from '../agents/task-file.ts'
 import { connectInstalledApps } from '../ai-apps/connect-installed.ts'
 import { sweepOldPictures } from '../capture/pictures-folder.ts'
 import { startSnapCapture } from '../capture/snap.ts'
@@ -123,6 +124,7 @@ function open(): void {
  * work of the core.
  */
 function startTheRest(): void {
+  deleteLeftTasks()
   void startLocalService().then(checkWhoIsSignedIn).then(startClock)
   beginAfterOnboarding()
   startLivePoll()

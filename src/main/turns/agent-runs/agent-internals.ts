@@ -1,7 +1,7 @@
 /** What a line contains that speaks of the agent's own surroundings, and not of the user's matter. */
 const INTERNALS = [
   '/users/',
-  '~/.ombrel',
+  '/.ombrel',
   'settings.local.json',
   'permission-blocked',
   'is permission',
