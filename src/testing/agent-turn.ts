@@ -7,7 +7,7 @@ import { beforeEach, vi } from 'vitest'
 import { agentsEnvironment } from '../../stand-ins/testing.ts'
 import { detectAgents } from '../main/agents/find-agents.ts'
 import { speaking } from '../main/assistant/speaking.ts'
-import type { AgentTurn } from '../main/turns/agent-runs/agent-turn.ts'
+import type { AgentTurn } from '../main/turns/agent-turn.ts'
 import { createWorkspace } from '../main/workspaces/workspaces.ts'
 
 export const siteFolder = () => join(homedir(), 'site')

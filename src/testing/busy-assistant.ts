@@ -8,7 +8,7 @@ import { dataPath } from '../main/foundation/data-folder.ts'
 import { checkTasksSoon, startScheduleRunner } from '../main/heartbeat/schedule-runner.ts'
 import { readSchedules, schedulesChanged } from '../main/tasks/schedules/schedule-store.ts'
 import { createSchedule } from '../main/tasks/schedules/schedules.ts'
-import { sendMessage } from '../main/turns/send-message.ts'
+import { sendMessage } from '../main/turns/messages/send-message.ts'
 import { type Desktop, useDesktop } from '../platform/desktop.ts'
 
 useDesktop({

@@ -9,7 +9,7 @@ import { readData } from '../../testing/stored-meeting.ts'
 import { createSchedule } from '../tasks/schedules/schedules.ts'
 import { runScheduledTask } from './background/scheduled-run.ts'
 import { clearChat } from './clear-chat.ts'
-import { sendMessage } from './send-message.ts'
+import { sendMessage } from './messages/send-message.ts'
 import { cancelTurn, runningTurn } from './turn-slot.ts'
 
 /** What the page shows. */

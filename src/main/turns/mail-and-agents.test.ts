@@ -21,8 +21,8 @@ import { changeSchedule, readSchedules } from '../tasks/schedules/schedule-store
 import { createSchedule } from '../tasks/schedules/schedules.ts'
 import { runScheduledTask } from './background/scheduled-run.ts'
 import { forAgents, taskForAgents } from './for-agents.ts'
+import { sendMessage } from './messages/send-message.ts'
 import { latestRunReference } from './routing/second-opinion.ts'
-import { sendMessage } from './send-message.ts'
 import { runningTurn } from './turn-slot.ts'
 
 /** All that any agent was told. */

@@ -36,7 +36,7 @@ import { addTodoWithId } from '../tasks/todos.ts'
 import { answerReview } from './background/review-turn.ts'
 import { runScheduledTask } from './background/scheduled-run.ts'
 import { clearChat } from './clear-chat.ts'
-import { sendMessage } from './send-message.ts'
+import { sendMessage } from './messages/send-message.ts'
 import { runningTurn } from './turn-slot.ts'
 
 useFreshHome()

@@ -18,7 +18,7 @@ import { agentsWithHealth, recordRunOk } from '../agents/agent-health.ts'
 import { conversation } from '../chat/conversation.ts'
 import { stopDownloadsWatch } from '../google/downloads-watch.ts'
 import { createWorkspace } from '../workspaces/workspaces.ts'
-import { sendMessage } from './send-message.ts'
+import { sendMessage } from './messages/send-message.ts'
 import { runningTurn } from './turn-slot.ts'
 
 /** What the agents were told, and what was in the attached files by then. */

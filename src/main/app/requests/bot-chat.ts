@@ -6,7 +6,7 @@ import { logExchange } from '../../chat/notices.ts'
 import { rateReply } from '../../chat/reply-feedback.ts'
 import { listedRow } from '../../chat/stored-rows.ts'
 import { clearChat } from '../../turns/clear-chat.ts'
-import { sendMessage } from '../../turns/send-message.ts'
+import { sendMessage } from '../../turns/messages/send-message.ts'
 import { cancelTurn, runningTurn } from '../../turns/turn-slot.ts'
 import type { HandlersOf } from './handlers.ts'
 

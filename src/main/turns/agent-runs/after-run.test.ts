@@ -31,7 +31,7 @@ import { isTurnTaken, takeTurn } from '../turn-slot.ts'
 import { adoptRun } from './adopt-run.ts'
 import { recordPendingRun } from './pending-run.ts'
 import { resumeInterruptedRun } from './resume-run.ts'
-import { runTeamLegs } from './side-by-side.ts'
+import { runTeamLegs } from './team/together-or-split.ts'
 import { redoRunChanges, runDiffForRun, undoRunChanges } from './undo-run.ts'
 
 useFreshHome()

@@ -4,8 +4,8 @@ import { splitReply } from '../../assistant/reply-blocks.ts'
 import { assistantRow, postRow } from '../../chat/post-row.ts'
 import { notify } from '../../foundation/system/notify.ts'
 import { isUserInChat, sendToMainWindow } from '../../windows/main-window.ts'
-import { bannerText } from '../background/result-banner.ts'
-import type { AgentTurn } from './agent-turn.ts'
+import type { AgentTurn } from '../agent-turn.ts'
+import { bannerText } from '../result-banner.ts'
 
 interface Posted {
   /** The timestamp of the message that is answered; null if the assistant took up the task by itself. */

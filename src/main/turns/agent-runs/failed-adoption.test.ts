@@ -9,7 +9,7 @@ import { useLocalPrograms } from '../../../testing/local-programs.ts'
 import { conversation } from '../../chat/conversation.ts'
 import * as changes from '../../workspaces/apply-changes.ts'
 import { adoptRun } from './adopt-run.ts'
-import { runTeamLegs } from './side-by-side.ts'
+import { runTeamLegs } from './team/together-or-split.ts'
 
 vi.mock('../../workspaces/apply-changes.ts', { spy: true })
 useFreshHome()

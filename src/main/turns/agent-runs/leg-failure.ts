@@ -13,7 +13,7 @@ import { counted } from '../../../shared/counts.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
 import { AgentFailure, type FailureReason, type Wanted } from '../../agents/agent-failure.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
-import type { AgentTurn } from './agent-turn.ts'
+import type { AgentTurn } from '../agent-turn.ts'
 
 export function isOutOfQuota(error: unknown): boolean {
   return error instanceof AgentFailure && error.reason.kind === 'quota'
@@ -21,11 +21,6 @@ export function isOutOfQuota(error: unknown): boolean {
 
 /** An agent hasn't begun, because of its folder. */
 export class FolderProblem extends ErrorForUser {}
-
-export const folderMissing = (workspace: string): Texts => ({
-  en: `The folder of workspace "${workspace}" isn't there any more (moved or deleted?) — pick it again on the Workspaces page.`,
-  zh: `工作区「${workspace}」的文件夹找不到了（移走或删掉了？）——到「工作区」页面重新选一下。`,
-})
 
 export interface LegFailure {
   /** For the card of the run. */

@@ -7,7 +7,7 @@ import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { assistantRow, postRow } from '../../chat/post-row.ts'
 import { addRunStep, cardOf, updateRun } from '../../chat/run-cards.ts'
-import type { AgentTurn } from './agent-turn.ts'
+import type { AgentTurn } from '../agent-turn.ts'
 import { legFailure } from './leg-failure.ts'
 
 interface Card {

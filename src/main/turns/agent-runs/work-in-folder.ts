@@ -11,8 +11,8 @@ import { cardOf, updateRun } from '../../chat/run-cards.ts'
 import { diffSnapshot, takeSnapshot } from '../../workspaces/snapshots.ts'
 import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
 import { recordWorkspaceRun } from '../../workspaces/workspaces.ts'
+import type { AgentTurn } from '../agent-turn.ts'
 import { quietly } from '../quietly.ts'
-import type { AgentTurn } from './agent-turn.ts'
 import { FolderProblem } from './leg-failure.ts'
 
 interface Work {

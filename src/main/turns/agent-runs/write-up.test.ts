@@ -4,7 +4,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../../testing/models.ts'
 import { speaking } from '../../assistant/speaking.ts'
-import type { AgentTurn } from './agent-turn.ts'
+import type { AgentTurn } from '../agent-turn.ts'
 import { writeUp } from './write-up.ts'
 import type { Teamwork } from './write-up-prompt.ts'
 

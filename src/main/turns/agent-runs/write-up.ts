@@ -11,8 +11,8 @@ import { langLine } from '../../assistant/reply-language.ts'
 import { inLanguage } from '../../assistant/translate-reply.ts'
 import { readModelReply } from '../../gateway/model-reply.ts'
 import { assistChatRaw } from '../../gateway/models.ts'
+import type { AgentTurn } from '../agent-turn.ts'
 import { scrubAgentInternals } from './agent-internals.ts'
-import type { AgentTurn } from './agent-turn.ts'
 import { findingsLabel, type Teamwork, writeUpInstructions } from './write-up-prompt.ts'
 
 /** Of each report, so that the first one doesn't take the place of the last. */

@@ -7,7 +7,7 @@ import { errMsg } from '../../../shared/text.ts'
 import { conversation, type NewMessage } from '../../chat/conversation.ts'
 import { type AssistantWords, assistantRow, postRow } from '../../chat/post-row.ts'
 import { recordRunDelivered } from '../../tasks/schedules/record-runs.ts'
-import { showResultBanner } from './result-banner.ts'
+import { showResultBanner } from '../result-banner.ts'
 
 interface Wording {
   title?: string

@@ -4,7 +4,7 @@ import { conversation } from '../../chat/conversation.ts'
 import type { OutboxMessage } from '../../chat/outbox-plan.ts'
 import { assistantRow, postRow } from '../../chat/post-row.ts'
 import { isUserInChat } from '../../windows/main-window.ts'
-import { recordMentioned, showResultBanner } from './result-banner.ts'
+import { recordMentioned, showResultBanner } from '../result-banner.ts'
 
 /**
  * Adds the message to the chat and, unless the user is looking there, shows it on a banner. What it mentions isn't

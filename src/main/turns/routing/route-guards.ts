@@ -2,14 +2,18 @@
 // mail.
 
 import type { Texts } from '../../../shared/interface-language.ts'
-import { folderMissing } from '../agent-runs/leg-failure.ts'
-import { isWriteAsk } from './ask-words.ts'
 import { ownTake } from './pick-agent.ts'
 import type { Facts, Route } from './route.ts'
+import { isWriteAsk } from './words/ask-words.ts'
 
 /** A path in the user's words, such as "~/notes" or "src/app.ts". */
 const PATH =
   /(?:^|[\s"'`(（“])(?:~\/|\/Users\/|\.\.?\/|[\w.-]{1,100}\/[\w./-]{0,200}\.[a-z0-9]{1,5}(?=$|[\s"')，,。）”]))/i
+
+export const folderMissing = (workspace: string): Texts => ({
+  en: `The folder of workspace "${workspace}" isn't there any more (moved or deleted?) — pick it again on the Workspaces page.`,
+  zh: `工作区「${workspace}」的文件夹找不到了（移走或删掉了？）——到「工作区」页面重新选一下。`,
+})
 
 export function guarded(
   route: Route,

@@ -3,12 +3,12 @@ import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { ASSISTANT_DEFAULTS } from '../../../shared/defaults.ts'
-import type { PlanMode } from '../agent-runs/plan-shape.ts'
-import type { PlanVerdict } from '../agent-runs/read-plan.ts'
 import type { RowForAgents } from '../for-agents.ts'
-import { looksAgentish } from './agent-work.ts'
+import type { PlanMode } from './plan/plan-shape.ts'
+import type { PlanVerdict } from './plan/read-plan.ts'
 import type { Facts, Route } from './route.ts'
 import { readMessage, routeMessage } from './route-message.ts'
+import { looksAgentish } from './words/agent-work.ts'
 
 /** The agents in the order in which they are listed. */
 const ALL: AgentId[] = ['claude', 'gemini', 'codex', 'cursor']

@@ -8,8 +8,8 @@ import type { AssistantSettings } from '../../../shared/contract/settings.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
 import type { Speaking } from '../../assistant/speaking.ts'
-import type { TeamPlan } from '../agent-runs/plan-shape.ts'
 import type { RowForAgents } from '../for-agents.ts'
+import type { TeamPlan } from './plan/plan-shape.ts'
 
 export interface Facts extends Pick<Speaking, 'say'> {
   /** The message as the user has sent it. */

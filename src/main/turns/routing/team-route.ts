@@ -2,11 +2,11 @@
 
 import { agentDisplayName } from '../../../shared/agent-profiles.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
-import type { TeamPlan } from '../agent-runs/plan-shape.ts'
-import { stepLegText } from '../agent-runs/step-text.ts'
-import { isWriteAsk } from './ask-words.ts'
 import { ownTake, readyAgents, stuckLine } from './pick-agent.ts'
+import type { TeamPlan } from './plan/plan-shape.ts'
+import { stepLegText } from './plan/step-text.ts'
 import type { Facts, Route } from './route.ts'
+import { isWriteAsk } from './words/ask-words.ts'
 
 type TeamRoute = Pick<Route, 'who' | 'note'>
 

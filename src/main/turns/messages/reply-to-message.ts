@@ -1,0 +1,139 @@
+// Gets the answer to a message from whoever shall give it, and adds it to the chat.
+
+import { MOST_CHIPS } from '../../../shared/chat/chips.ts'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
+import { agentsWithHealth } from '../../agents/agent-health.ts'
+import { type Answer, answer } from '../../assistant/answer.ts'
+import { getAssistantSettings } from '../../assistant/assistant-settings.ts'
+import { isSaid } from '../../assistant/prompt/history-window.ts'
+import { rememberFromReply } from '../../assistant/remember-reply.ts'
+import { splitReply } from '../../assistant/reply-blocks.ts'
+import { holdCalls } from '../../assistant/trust/held-calls.ts'
+import { ownWords } from '../../assistant/trust/own-words.ts'
+import { assistantRow, postRow } from '../../chat/post-row.ts'
+import { asAllowedNow } from '../../workspaces/workspaces.ts'
+import { postAgentReply } from '../agent-runs/agent-reply.ts'
+import { withAttached } from '../agent-runs/attached-for-agents.ts'
+import { putToWork } from '../agent-runs/put-to-work.ts'
+import type { AgentTurn } from '../agent-turn.ts'
+import { isLeftOut } from '../for-agents.ts'
+import { chooseWho } from '../routing/choose-who.ts'
+import { claimedHandOff, handedOn, noCliReminder } from '../routing/hand-over.ts'
+import type { AgentsWork, Route } from '../routing/route.ts'
+
+interface Asked {
+  message: BotMessage
+  /** The pictures of all messages that get this answer. */
+  pictures: readonly string[]
+  /** The conversation, with this message at its end. */
+  rows: readonly BotMessage[]
+  /** False once the user has cleared the chat. */
+  isWanted: () => boolean
+}
+
+/** `request` is what the answer has to deal with: the message, with those that have waited with it. */
+export async function replyTo(turn: AgentTurn, request: BotMessage, asked: Asked): Promise<void> {
+  const route = await chooseWho(turn, request, asked.rows)
+  const { who } = route
+  if (who.kind === 'question') {
+    const content = turn.say(who.texts)
+    await postRow({ ...assistantRow({ content, quotesOthers: false }), answers: asked.message.ts })
+  } else if (who.kind === 'assistant') await replyInHouse(turn, asked, route)
+  else {
+    const note = [route.note, route.refersBack ? leftOutFor(who, turn) : ''].filter(Boolean).join(' ')
+    await replyByAgents(turn, asked, { ...route, who, note })
+  }
+}
+
+/** If the agents bring nothing, the assistant answers in their place. */
+async function replyByAgents(
+  turn: AgentTurn,
+  asked: Asked,
+  { who, note, refersBack = false }: Pick<Route, 'note' | 'refersBack'> & { who: AgentsWork },
+): Promise<void> {
+  const outcome = await withAttached(turn, { pictures: asked.pictures, refersBack }, (files) =>
+    putToWork({ ...turn, files, refersBack }, who, note),
+  )
+  if ('failed' in outcome) {
+    const status = { en: 'Answering directly…', zh: '我直接来答…' }
+    turn.setStatus(turn.say(status))
+    return replyInHouse(turn, asked, { note: outcome.failed, chips: [], mayDelegate: null })
+  }
+  const { reply, by } = outcome
+  if (asked.isWanted()) await postAgentReply(turn, reply, { answers: asked.message.ts, by })
+}
+
+/** Tells the user if the agents don't get to read what the message refers to: the last request and its answer. */
+function leftOutFor(who: AgentsWork, { history, say }: AgentTurn): string {
+  const judgesRun = who.kind === 'agent' && who.judges !== undefined
+  const before = history.slice(0, -1).filter(isSaid).slice(-2)
+  if (judgesRun || !before.some(isLeftOut)) return ''
+  return say({
+    en: "What you refer to may repeat your mail, so I didn't pass it on: paste it into a message if the agent shall read it.",
+    zh: '你说的内容可能引用了你的邮件，所以我没有转给 agent；要让它看，就把内容粘贴到消息里。',
+  })
+}
+
+/** The assistant answers, unless its model leaves the work to agents. */
+async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'who'>): Promise<void> {
+  const { signal, setStatus, workspace } = turn
+  const mayHandOff = route.mayDelegate !== null
+  const reply = await answer(asked.rows, { signal, setStatus, occasion: 'message', mayHandOff })
+  // "I'll have Claude do it tomorrow" hands nothing over.
+  const handOff = reply.handOff ?? (route.isForLater ? null : claimedHandOff(reply, turn.typed ?? turn.asked))
+  const wantsAgent = route.lacksAgent || reply.lacksAgent
+  // Other answers don't wait for news of the agents.
+  const agents = handOff || wantsAgent ? await agentsWithHealth() : []
+  // The user may have changed what agents may do while the model was at work.
+  const place = workspace && (asAllowedNow(workspace) ?? workspace)
+  const facts = {
+    say: turn.say,
+    text: turn.asked,
+    typed: turn.typed,
+    agents,
+    workspace: place,
+    settings: getAssistantSettings(),
+    files: turn.files,
+  }
+  const handed = handOff && handedOn(handOff, route, facts)
+  if (handed) {
+    const { refersBack } = handOff
+    return replyByAgents({ ...turn, workspace: handed.workspace }, asked, { ...handed, refersBack })
+  }
+  const isNoneReady = agents.every(({ state }) => state !== 'ready')
+  // The agents were still being searched when the assistant began, and none of them can take its place.
+  if (reply.handOff) {
+    return replyInHouse(turn, asked, { ...route, mayDelegate: null, lacksAgent: isNoneReady })
+  }
+  const lacksAgent = wantsAgent && isNoneReady && !route.note
+  await postReply(reply, asked, { ...route, reminder: lacksAgent ? noCliReminder(turn, agents) : '' })
+}
+
+/** What stands around the assistant's own answer when the user may have expected an agent. */
+interface Around extends Pick<Route, 'note' | 'chips'> {
+  reminder: string
+}
+
+async function postReply(
+  { content, sources, held, quotesOthers, quotesMail, teaches }: Answer,
+  { message, isWanted }: Asked,
+  { note, chips: offers, reminder }: Around,
+): Promise<void> {
+  const { text, chips, memories } = splitReply(content)
+  const words = assistantRow({
+    content: [note, text + reminder].filter(Boolean).join('\n\n'),
+    suggestions: [...offers, ...chips].slice(0, MOST_CHIPS),
+    sources,
+    asksGoAhead: held.length > 0,
+    quotesOthers,
+    quotesMail,
+  })
+  const row = await postRow({ ...words, answers: message.ts })
+  holdCalls(held, row)
+  void rememberFromReply(memories, {
+    teaches,
+    quotesMail,
+    typed: ownWords([message]).join(''),
+    isStillWanted: isWanted,
+  })
+}

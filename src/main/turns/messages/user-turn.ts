@@ -1,0 +1,97 @@
+// Takes the assistant's turn for the user's messages, and says so when there is no answer.
+
+import { isDeepStrictEqual } from 'node:util'
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { languageForNow } from '../../assistant/requested-language.ts'
+import { type Speaking, speaking } from '../../assistant/speaking.ts'
+import { conversation } from '../../chat/conversation.ts'
+import { wasAskedElsewhere } from '../../chat/notices.ts'
+import { postRow } from '../../chat/post-row.ts'
+import type { AgentTurn } from '../agent-turn.ts'
+import { forAgents } from '../for-agents.ts'
+import { chatLanguage } from '../notice-language.ts'
+import { usableWorkspace } from '../routing/choose-who.ts'
+import { namedAgents } from '../routing/words/asked-agents.ts'
+import { CANCELLED, turnFailure, wasRefused } from '../turn-failure.ts'
+import { answerWhenFree, type SlotTurn, takeTurn } from '../turn-slot.ts'
+import { replyTo } from './reply-to-message.ts'
+
+/**
+ * Answers these messages together. One that may be for agents gets a turn of its own, since they would otherwise be given what was meant
+ * for the assistant, and the other way round. So does one with another folder than the first, and one that may repeat a mail.
+ */
+export function answerMessages(messages: BotMessage[]): void {
+  const kindOf = ({ chosen, quotesMail }: BotMessage) => [chosen, quotesMail]
+  const isForAgents = ({ chosen, mentions, content, typed = content }: BotMessage) =>
+    chosen?.mode === 'agent' || mentions !== undefined || namedAgents(typed).length > 0
+  const [first] = messages
+  const differing = messages.findIndex(
+    (message, at) =>
+      at > 0 &&
+      (isForAgents(first!) || isForAgents(message) || !isDeepStrictEqual(kindOf(message), kindOf(first!))),
+  )
+  const together = differing < 0 ? messages : messages.slice(0, differing)
+  takeTurn(together.at(-1)!.content, (turn) => answerIn(turn, together)).catch((error) =>
+    console.error('[turns] a message got no answer:', errMsg(error)),
+  )
+  for (const later of messages.slice(together.length)) answerWhenFree(later, answerMessages)
+}
+
+async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
+  const asked = messages.at(-1)!
+  const chat = await conversation()
+  // A message gets no answer once the user has cleared the chat.
+  const isWanted = () => chat.rows.some(({ ts }) => ts === asked.ts)
+  if (!isWanted()) return
+  const history = historyFor(chat.rows, messages)
+  const request = asOne(messages)
+  const spoken = { ...turn, ...speaking(languageForNow(request.content) ?? chatLanguage(history)) }
+  try {
+    await replyTo(agentTurn(spoken, request, history), request, {
+      message: asked,
+      pictures: request.images ?? [],
+      rows: history,
+      isWanted,
+    })
+  } catch (error) {
+    console.log('[turns] no answer:', errMsg(error))
+    const texts = turn.signal.aborted ? CANCELLED : turnFailure(error)
+    const isRefusal = !turn.signal.aborted && wasRefused(error)
+    if (isWanted())
+      await postRow({ role: 'system', content: spoken.say(texts), ...(isRefusal && { isRefusal }) })
+  }
+}
+
+/** The assistant may hand over all that the messages ask for, and not only the last. */
+function asOne(messages: readonly BotMessage[]): BotMessage {
+  const last = messages.at(-1)!
+  if (messages.length === 1) return last
+  return {
+    ...last,
+    content: messages.map(({ content }) => content).join('\n\n'),
+    typed: messages.map(({ content, typed = content }) => typed).join('\n\n'),
+    images: messages.flatMap(({ images = [] }) => images),
+    files: messages.flatMap(({ files = [] }) => files),
+  }
+}
+
+function agentTurn(turn: SlotTurn & Speaking, request: BotMessage, history: BotMessage[]): AgentTurn {
+  const { content: asked, typed, files = [] } = request
+  return { ...turn, asked, typed, history: forAgents(history), files, workspace: usableWorkspace(request) }
+}
+
+/**
+ * The conversation in the order that makes sense to the model. A message that was written while the assistant was still
+ * answering another one is moved behind that answer. A question that was answered on another screen stays above its
+ * answer.
+ */
+function historyFor(rows: readonly BotMessage[], messages: BotMessage[]): BotMessage[] {
+  const stamps = new Set(messages.map(({ ts }) => ts))
+  const newest = rows.findLastIndex(({ ts }) => stamps.has(ts))
+  // Messages that the user has written since then get their own turn and are left out.
+  const isEarlier = (row: BotMessage, at: number) =>
+    row.role !== 'user' || at < newest || wasAskedElsewhere(row)
+  const earlier = rows.filter((row, at) => !stamps.has(row.ts) && isEarlier(row, at))
+  return [...earlier, ...messages]
+}

@@ -1,0 +1,38 @@
+import { clip, errMsg, inOneLine } from '../../shared/text.ts'
+import { recordLoopsInAssistantMessage } from '../followups/raising/raises.ts'
+import { notify } from '../foundation/system/notify.ts'
+import { recordCommitmentsInAssistantMessage } from '../tasks/commitment-mentions.ts'
+import { showBanner } from '../windows/banner-window.ts'
+
+const CARD_CHARS = 200
+
+/** Shows the result of a scheduled task in a banner on the screen, whatever the user is doing. */
+export function showResultBanner(title: string, body: string): void {
+  const text = bannerText(body)
+  try {
+    showBanner({ kind: 'reminder', title, text, at: Date.now() })
+  } catch (error) {
+    console.warn('[notify] no banner could be shown:', error)
+    notify(`Ombrel — ${title}`, text)
+  }
+  void recordMentioned(body)
+}
+
+const LINK = /\[([^[\]\n]*)\]\([^()\s]*\)/g
+const ITEM = /\n[ \t]*[-*+][ \t]+/g
+const MARKS = /^[ \t]*(?:#{1,6}|[-*+>])[ \t]+|\*\*|`/gm
+
+/** Turns Markdown into plain text in one line, since a banner can't format it. */
+export function bannerText(markdown: string): string {
+  return clip(inOneLine(markdown.replace(LINK, '$1').replace(ITEM, ' · ').replace(MARKS, '')), CARD_CHARS)
+}
+
+/** Records which follow-ups and action items the user was told about, so that they aren't brought up again too soon. */
+export async function recordMentioned(message: string): Promise<void> {
+  try {
+    recordLoopsInAssistantMessage(message)
+    await recordCommitmentsInAssistantMessage(message)
+  } catch (error) {
+    console.warn('[notify] could not record what was mentioned:', errMsg(error))
+  }
+}

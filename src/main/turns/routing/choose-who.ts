@@ -1,0 +1,97 @@
+// Finds out who answers a message: collects the facts, and has a model plan the work of agents. `route-message.ts` then decides.
+
+import type { AgentRun, BotMessage } from '../../../shared/contract/bot-chat.ts'
+import type { Workspace } from '../../../shared/contract/workspaces.ts'
+import { isDocFile } from '../../../shared/documents.ts'
+import { inTime } from '../../../shared/in-time.ts'
+import { lowerCase } from '../../../shared/text.ts'
+import { agentsWithHealth } from '../../agents/agent-health.ts'
+import { getAssistantSettings } from '../../assistant/assistant-settings.ts'
+import { rowToApprove } from '../../assistant/trust/go-ahead.ts'
+import { isYes } from '../../assistant/trust/users-wish.ts'
+import { unlessCancelled } from '../../assistant/turn.ts'
+import { listSchedules } from '../../tasks/schedules/schedules.ts'
+import { folderExists, getWorkspace, workspaceOfRun } from '../../workspaces/workspaces.ts'
+import type { AgentTurn } from '../agent-turn.ts'
+import { planTeamTurn } from './plan/ask-planner.ts'
+import type { Facts, Route } from './route.ts'
+import { type Reading, readMessage, routeMessage } from './route-message.ts'
+import { latestRunReference } from './second-opinion.ts'
+import { namedAgents } from './words/asked-agents.ts'
+
+/** A message that isn't for agents doesn't wait longer than this for news of them. */
+const PATIENCE_MS = 300
+
+const ASSISTANT: Route = { who: { kind: 'assistant' }, note: '', chips: [], mayDelegate: null }
+
+/** `rows` is the whole conversation, with this message at its end. */
+export async function chooseWho(
+  turn: AgentTurn,
+  message: BotMessage,
+  rows: readonly BotMessage[],
+): Promise<Route> {
+  if (rowToApprove(rows.slice(0, -1))?.asksGoAhead && (await isYes(message.content))) return ASSISTANT
+  const facts = await gatherFacts(turn, message)
+  const reading = readMessage(facts)
+  // Agents carry out the tasks that the planner words.
+  if (!reading.needsPlanner || facts.quotesMail) return routeMessage(facts, reading, null)
+  const latest = latestRunReference(facts.rows)
+  turn.setStatus(turn.say({ en: 'Working out who does what…', zh: '正在安排队友…' }))
+  try {
+    const verdict = await planTeamTurn(turn, {
+      typed: facts.typed,
+      atAgents: reading.tags,
+      recentRun: latest?.isRecent ? latest.run : null,
+      isPassed: latest?.isPassed === true,
+      tasks: tasksIn(reading),
+    })
+    return routeMessage(facts, reading, verdict)
+  } finally {
+    turn.setStatus('')
+  }
+}
+
+/** The titles of scheduled tasks of which the message speaks. One that is nothing but a title gives the same work to an agent. */
+function tasksIn({ text, task }: Reading): string[] {
+  const [said, wanted] = [text, task].map(lowerCase)
+  const titles = listSchedules().map(({ title }) => lowerCase(title.trim()))
+  return titles.filter((title) => title && title !== wanted && said!.includes(title))
+}
+
+async function gatherFacts(turn: AgentTurn, message: BotMessage): Promise<Facts> {
+  const { content: text, typed = text, images = [], files = [], chosen = {} } = message
+  const needsAgents =
+    chosen.mode === 'agent' || namedAgents(typed).length > 0 || !files.every(({ name }) => isDocFile(name))
+  const search = needsAgents ? agentsWithHealth() : inTime(PATIENCE_MS, agentsWithHealth())
+  const agents = await unlessCancelled(search, turn.signal)
+  return {
+    say: turn.say,
+    text,
+    typed,
+    quotesMail: message.quotesMail === true,
+    hasImages: images.length > 0,
+    files,
+    chosen,
+    workspace: turn.workspace,
+    missingWorkspace: chosen.workspaceId && !turn.workspace ? (chosenWorkspace(message)?.name ?? '') : null,
+    taskFolder,
+    agents: agents ?? [],
+    isSearching: agents === null,
+    settings: getAssistantSettings(),
+    rows: turn.history,
+  }
+}
+
+function taskFolder({ scheduleId, workspace }: AgentRun): Workspace | null {
+  const folder = scheduleId && workspace ? workspaceOfRun(workspace) : null
+  return folder && folderExists(folder.path) ? folder : null
+}
+
+const chosenWorkspace = ({ chosen }: BotMessage) =>
+  chosen?.workspaceId ? getWorkspace(chosen.workspaceId) : null
+
+/** The folder that the user has chosen for a message; null if there is none any more. */
+export function usableWorkspace(message: BotMessage) {
+  const workspace = chosenWorkspace(message)
+  return workspace && folderExists(workspace.path) ? workspace : null
+}

@@ -1,0 +1,118 @@
+// What a plan for coding agents looks like, and which forms of it can be carried out.
+
+import type { AgentId } from '../../../../shared/agent-profiles.ts'
+import { STRICT_REVIEW } from '../words/ask-words.ts'
+import { pointsBack } from '../words/asked-agents.ts'
+
+export const MODES = [
+  'single',
+  'together',
+  'split',
+  'chain',
+  'review',
+  'second_opinion',
+  'later',
+  'none',
+  'clarify',
+] as const
+export type PlanMode = (typeof MODES)[number]
+
+/** No more agents than this work on one message. */
+export const MOST_AGENTS = 3
+
+export interface PlanStep {
+  id: string
+  agent: AgentId
+  task: string
+  /** The earlier steps whose results this step needs. */
+  after: string[]
+}
+
+export interface TeamPlan {
+  mode: PlanMode
+  /** Empty if nobody works now, or if it is open what the agents shall do. */
+  steps: PlanStep[]
+  /** Agents that the message names without giving them work: what they did is judged, or they are only talked about. */
+  notWorking: { agent: AgentId; as: 'object' | 'topic' }[]
+  /** The message can't be understood without what was said before it. */
+  refersBack?: boolean
+}
+
+export interface PlanContext {
+  /** The message as the user has typed it. */
+  text: string
+  /** The agents with an "@", in their order. */
+  atAgents: readonly AgentId[]
+  /** Whether an agent has finished something recently that may be judged. */
+  hasRecentRun: boolean
+  recentRunAgent?: AgentId
+}
+
+const JUDGES =
+  /review|审|复核|检查|核对|把关|评审|点评|毛病|对吗|对不|正确|准确|靠谱|有没有(?:问题|错|漏洞|bug)|有问题吗|怎么样|同意|看看|看一下|看下|过一遍|\b(?:agree|right|correct|accurate|check|judge|verify|assess)\b/i
+const SHORT_MESSAGE = 60
+
+const squash = (task: string) => task.toLowerCase().replace(/\s+/g, '')
+const haveOneTask = (steps: readonly PlanStep[]) => new Set(steps.map(({ task }) => squash(task))).size === 1
+
+/** Gives a plan the mode that its steps have. The steps themselves never change: nobody gets work or loses it here. */
+export function withFittingMode(plan: TeamPlan, context: PlanContext): TeamPlan {
+  const { steps } = plan
+  const [first] = steps
+  if (!first) return plan
+  const waits = steps.some(({ after }) => after.length > 0)
+  const judges = JUDGES.test(first.task)
+  const { recentRunAgent: judged, hasRecentRun } = context
+  let { mode } = plan
+  if (mode === 'split' && steps.length > 1 && haveOneTask(steps)) mode = 'together'
+  if ((mode === 'together' || mode === 'split') && waits) mode = 'chain'
+  if (mode === 'chain' && !waits) mode = steps.length > 1 ? 'split' : 'single'
+  if (mode === 'second_opinion' && (!hasRecentRun || !judges)) mode = 'single'
+  if (mode === 'together' && !haveOneTask(steps)) mode = 'split'
+  // Nobody judges their own work.
+  if (mode === 'second_opinion' && steps.length === 1 && first.agent === judged) mode = 'single'
+  const isAboutRun =
+    pointsBack(context.text) ||
+    // A message with a link says by itself what is to be judged.
+    (context.text.trim().length <= SHORT_MESSAGE &&
+      STRICT_REVIEW.test(context.text) &&
+      !/https?:/i.test(context.text))
+  if (mode !== 'single' || !hasRecentRun || !judged || judged === first.agent || !isAboutRun || !judges) {
+    return { ...plan, mode }
+  }
+  const isListed = plan.notWorking.some(({ agent }) => agent === judged)
+  const notWorking = isListed
+    ? plan.notWorking
+    : [...plan.notWorking, { agent: judged, as: 'object' as const }]
+  return { ...plan, mode: 'second_opinion', notWorking }
+}
+
+/** Why a plan with steps can't be carried out; null if it can. */
+export function shapeFault({ mode, steps }: TeamPlan): string | null {
+  const agents = new Set(steps.map(({ agent }) => agent)).size
+  if (mode === 'single' || mode === 'second_opinion') {
+    return steps.length === 1 ? null : `${mode} with ${steps.length} steps`
+  }
+  if (mode === 'together' || mode === 'split') {
+    return steps.length > 1 && agents === steps.length ? null : `${mode} needs distinct teammates`
+  }
+  if (mode === 'chain') return steps.length > 1 ? null : 'chain of one'
+  const [writer, reviewer] = steps
+  const isReview = steps.length === 2 && agents === 2 && reviewer!.after.includes(writer!.id)
+  return isReview ? null : 'review shape'
+}
+
+/** The steps in the order in which they can run: those of one wave side by side, each wave after the one before. */
+export function planWaves(steps: readonly PlanStep[]): PlanStep[][] {
+  const waves: PlanStep[][] = []
+  const done = new Set<string>()
+  let left = [...steps]
+  while (left.length > 0) {
+    const wave = left.filter(({ after }) => after.every((id) => done.has(id)))
+    if (wave.length === 0) break
+    waves.push(wave)
+    for (const { id } of wave) done.add(id)
+    left = left.filter((step) => !wave.includes(step))
+  }
+  return waves
+}

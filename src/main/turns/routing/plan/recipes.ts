@@ -1,0 +1,37 @@
+// Plans the work of agents with an "@" by fixed rules, for when no model could do it.
+
+import { parseMentions, taskIn } from '../words/agent-mentions.ts'
+import { asksIn } from '../words/asked-agents.ts'
+import { MOST_AGENTS, type TeamPlan } from './plan-shape.ts'
+import { pipelineAsk, type RecentRun, secondOpinionAsk } from './review-asks.ts'
+import { chainFromSplit, splitAsk, stepsOf } from './split-ask.ts'
+
+/** The plan that a message makes plain by its form; null if no agent has an "@". */
+export function planByRules(text: string, run: RecentRun): TeamPlan | null {
+  const plan = (mode: TeamPlan['mode'], steps: TeamPlan['steps']) => ({ mode, steps, notWorking: [] })
+  const review = pipelineAsk(text)
+  if (review) {
+    const [writer, reviewer] = stepsOf([
+      { agent: review.writer, task: review.task },
+      { agent: review.reviewer, task: text },
+    ])
+    return plan('review', [writer!, { ...reviewer!, after: ['a'] }])
+  }
+  const task = taskIn(text)
+  const judge = secondOpinionAsk(text, run)
+  if (judge) return plan('second_opinion', stepsOf([{ agent: judge, task }]))
+  const parts = splitAsk(text)
+  if (parts) {
+    const chain = chainFromSplit(parts)
+    return chain ? plan('chain', chain) : plan('split', stepsOf(parts))
+  }
+  const { agents: tags } = parseMentions(text)
+  const asked = [...new Set(asksIn(text).map(({ id }) => id))]
+  const working = (asked.length > 0 ? asked : tags).slice(0, MOST_AGENTS)
+  if (working.length === 0) return null
+  const steps = stepsOf(working.map((agent) => ({ agent, task })))
+  // "@codex translate what @claude said above".
+  const objects = asked.length > 0 ? tags.filter((id) => !asked.includes(id)) : []
+  const notWorking = objects.map((agent) => ({ agent, as: 'object' as const }))
+  return { mode: working.length > 1 ? 'together' : 'single', steps, notWorking }
+}
