@@ -3,11 +3,11 @@
 // what has changed here since the last write is added to it.
 
 import { statSync } from 'node:fs'
-import type { BotMessage } from '../../shared/contract/bot-chat.ts'
+import type { AgentRun, BotMessage } from '../../shared/contract/bot-chat.ts'
+import { languageOfText } from '../../shared/words/language-of-text.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { notSaved } from '../foundation/system/system-errors.ts'
 import { forgetAttachments } from './attachments.ts'
-import { closeInterrupted } from './interrupted-runs.ts'
 import { asPresent, attachmentsOf, freeStamp, withChanges } from './rows-of-file.ts'
 import { asRow, keepAside, readRows, writeRows } from './stored-rows.ts'
 import { saveEarlierRecaps } from './weekly-recaps.ts'
@@ -79,6 +79,25 @@ async function open(path: string): Promise<Store> {
     // The chat works without the recaps, and the next start tries again.
   }
   return chat
+}
+
+const INTERRUPTED = { en: 'Interrupted when the app quit.', zh: '应用退出时被打断了。' }
+
+/**
+ * Marks the runs of coding agents that have ended because the application quit. `storedAt` is when the conversation was
+ * written last, so that the application was surely still running.
+ */
+function closeInterrupted(chat: Conversation, storedAt: number): void {
+  const running = chat.rows.filter(({ run }) => run?.state === 'running')
+  for (const row of running) chat.change(row, { run: interrupted(row.run!, row.content, storedAt) })
+  // If this can't be stored, the next start does it again.
+  if (running.length > 0) chat.store().catch(() => {})
+}
+
+function interrupted(run: AgentRun, words: string, storedAt: number): AgentRun {
+  const error = INTERRUPTED[languageOfText(run.task || words)]
+  const undoSince = run.undoSince ?? (run.snapshotId ? storedAt : undefined)
+  return { ...run, state: 'failed', error, endedAt: undefined, undoSince }
 }
 
 function createConversation(path: string): Store {

@@ -4,7 +4,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { connectRooms } from '../app/connect-rooms.ts'
-import { actionsReworded } from '../meetings/speakers/rename-speaker.ts'
+import { actionsReworded } from '../meetings/rename-speaker.ts'
 import { addActionTodo, tickActionItem } from '../tasks/action-items.ts'
 import { getActionState } from '../tasks/action-ticks.ts'
 import {

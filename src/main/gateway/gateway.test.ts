@@ -6,7 +6,7 @@ import { answer, requests, useLocalPrograms, writeEndpoint } from '../../testing
 import { dataPath } from '../foundation/data-folder.ts'
 import { delay } from '../foundation/delay.ts'
 import { checkLocalService } from '../service/local-service.ts'
-import { runServiceStart } from '../service/supervision/service-start.ts'
+import { runServiceStart } from '../service/service-start.ts'
 import { accountDisplayName, gatewayDownload, gatewayFetch, gatewayFetchAbortable } from './gateway.ts'
 import { isNetworkError } from './online.ts'
 

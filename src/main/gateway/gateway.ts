@@ -12,7 +12,7 @@ import {
   readIdentity,
   serviceOffline,
 } from '../service/local-service.ts'
-import { waitForServiceStart } from '../service/supervision/service-start.ts'
+import { waitForServiceStart } from '../service/service-start.ts'
 
 /** The account id in the latest token. */
 let lastAccount: unknown

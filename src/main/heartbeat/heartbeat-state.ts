@@ -1,11 +1,58 @@
 // What the heartbeat has to know after a restart.
 
-import { list, number, onlyText, record, text, texts } from '../../shared/untrusted.ts'
+import { list, number, onlyText, record, rowsOf, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
-import { type ReviewState, readReviewState } from './review/review-state.ts'
+import type { ReviewQuestion } from '../turns/background/review-turn.ts'
 
-interface HeartbeatState extends ReviewState {
+export interface SavedPage {
+  title: string
+  relPath: string
+}
+
+/** The review of one day. */
+export interface ReviewRecord {
+  day: string
+  startedAt: number
+  /** How often the model was asked about this day. */
+  attempts: number
+  /** The pages that were saved so far. */
+  imported: SavedPage[]
+  /** Present once the model has read the day. */
+  questions?: ReviewQuestion[]
+  zh?: boolean
+  /** No attempt is made before this moment. */
+  retryAfter?: number
+  doneAt?: number
+  empty?: boolean
+  error?: boolean
+}
+
+export interface CarriedReview {
+  day: string
+  /** The answers to the questions of the day. Their last lines can be chips. */
+  message: string
+  imported: SavedPage[]
+}
+
+/** A finished review that the user gets to read on a later day. */
+export interface PendingReview extends CarriedReview {
+  reviewedAt: number
+  catchUp?: boolean
+  zh: boolean
+  questions: ReviewQuestion[]
+  /** Earlier reviews that the user has not read, the latest first. */
+  carried?: CarriedReview[]
+  /** When it was given to the outbox. */
+  queuedAt?: number
+  /** When its answers were checked again. */
+  refreshedAt?: number
+  deliveredAt?: number
+  /** Nobody gets to read it any more. */
+  dropped?: boolean
+}
+
+interface HeartbeatState {
   /** The check-in that was dealt with last, such as "2026-11-30#0" for the first one of that day. */
   beatSlot?: string
   /** What the assistant saw at its last look, as a hash. */
@@ -16,6 +63,12 @@ interface HeartbeatState extends ReviewState {
   told: { at: number; text: string }[]
   /** The latest events of the calendar that were dealt with when they began, by id or title, and start. */
   offeredEvents: string[]
+  review?: ReviewRecord
+  pending?: PendingReview
+  /** Until when the user's days were reviewed. */
+  coveredUntil: number
+  /** The page that the evening review made from each meeting, chat or dictation, by its key. */
+  importedKeys: Record<string, string>
 }
 
 /** Fields of other versions stay in the file. */
@@ -28,6 +81,58 @@ export const heartbeatState = stateFile<HeartbeatState>(
     beatSkipped: number(stored.beatSkipped),
     told: list(stored.told).map((one) => ({ at: number(record(one).at), text: text(record(one).text) })),
     offeredEvents: texts(stored.offeredEvents),
-    ...readReviewState(stored),
+    review: reviewFrom(stored.review),
+    pending: pendingFrom(stored.pending),
+    coveredUntil: number(stored.coveredUntil),
+    importedKeys: rowsOf(stored.importedKeys, (path) => onlyText(path)),
   }),
 )
+
+function reviewFrom(stored: unknown): ReviewRecord | undefined {
+  const review = record(stored)
+  const day = onlyText(review.day)
+  if (!day) return undefined
+  return {
+    ...review,
+    day,
+    startedAt: number(review.startedAt),
+    attempts: number(review.attempts),
+    imported: pagesFrom(review.imported),
+    questions: Array.isArray(review.questions) ? questionsFrom(review.questions) : undefined,
+  }
+}
+
+function pendingFrom(stored: unknown): PendingReview | undefined {
+  const pending = record(stored)
+  const carried = carriedFrom(pending)
+  if (!carried) return undefined
+  return {
+    ...pending,
+    ...carried,
+    reviewedAt: number(pending.reviewedAt),
+    zh: pending.zh === true,
+    questions: questionsFrom(pending.questions),
+    carried: list(pending.carried).flatMap((one) => carriedFrom(record(one)) ?? []),
+  }
+}
+
+function carriedFrom({ day, message, imported }: Record<string, unknown>): CarriedReview | undefined {
+  return typeof day === 'string' ? { day, message: text(message), imported: pagesFrom(imported) } : undefined
+}
+
+function pagesFrom(stored: unknown): SavedPage[] {
+  return list(stored).map((page) => ({
+    title: text(record(page).title),
+    relPath: text(record(page).relPath),
+  }))
+}
+
+function questionsFrom(stored: unknown): ReviewQuestion[] {
+  return list(stored).map((question) => {
+    const { kind, q, why, plan, refresh } = record(question)
+    return {
+      ...{ kind: kind === 'follow-up' ? kind : 'interest', q: text(q), why: text(why), plan: text(plan) },
+      ...(text(refresh) && { refresh: text(refresh) }),
+    }
+  })
+}

@@ -4,7 +4,8 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { createMeetingPage } from './meeting-page.ts'
-import { writeScreenTextOnPage, writeSummaryOnPage } from './meeting-page-blocks.ts'
+import { writeScreenTextOnPage } from './meeting-page-blocks.ts'
+import { writeSummaryOnPage } from './summary/summary-block.ts'
 
 useFreshHome()
 

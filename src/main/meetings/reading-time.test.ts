@@ -1,8 +1,8 @@
 import { testReadingTime } from '../../testing/hostile-texts.ts'
 import { isAttendeeTile, isControlLabel } from './application-lines.ts'
-import { findSummaryBlock } from './meeting-page-blocks.ts'
 import { noteSection, withNoteSectionReplaced } from './note-sections.ts'
 import { cleanScreenText, dropFrequentLines } from './screen-text.ts'
+import { findSummaryBlock } from './summary/summary-block.ts'
 import { parseSummarySections, stripEmbeddedActionSections } from './summary/summary-sections.ts'
 import { parseTranscript } from './transcript.ts'
 

@@ -8,7 +8,7 @@ import { delay } from '../foundation/delay.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { waitForHelperStream } from '../service/audio-helper.ts'
 import { checkLocalService, localServiceFetch } from '../service/local-service.ts'
-import { waitForServiceStart } from '../service/supervision/service-start.ts'
+import { waitForServiceStart } from '../service/service-start.ts'
 import { tellWhyStartWaits } from './pending-start.ts'
 
 const RUNTIME_POLL_MS = 2000

@@ -51,7 +51,7 @@ async function openOmbrel() {
     ...(await import('../foundation/running-work.ts')),
     ...(await import('./start-polling.ts')),
     ...(await import('../meetings/meeting-store.ts')),
-    ...(await import('../meetings/speakers/rename-speaker.ts')),
+    ...(await import('../meetings/rename-speaker.ts')),
     ...(await import('../knowledge/vocabulary.ts')),
     ...(await import('../windows/live-window.ts')),
     ...(await import('../windows/banner-window.ts')),

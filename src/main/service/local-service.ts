@@ -9,7 +9,7 @@ import { createHook } from '../foundation/hook.ts'
 import { patientFetch } from '../foundation/network/patient-fetch.ts'
 import { refuseDuringAccountChange, runningWork } from '../foundation/running-work.ts'
 import { readEndpointFile } from './endpoint-file.ts'
-import { waitForServiceStart } from './supervision/service-start.ts'
+import { waitForServiceStart } from './service-start.ts'
 
 interface Endpoint {
   /** The address of the tools. Everything else is at the same origin. */

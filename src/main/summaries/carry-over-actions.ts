@@ -5,7 +5,7 @@ import { itemKey } from '../../shared/meetings/action-key.ts'
 import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'
 import { likenessOf, terms } from '../../shared/words/terms.ts'
 import { isSameMatterAs } from '../followups/same-matter.ts'
-import { actionsReworded } from '../meetings/speakers/rename-speaker.ts'
+import { actionsReworded } from '../meetings/rename-speaker.ts'
 import { type StoredSummary, sectionsOf } from '../meetings/summary/summary-file.ts'
 import type { ParsedSummary } from './model/reply.ts'
 

@@ -1,7 +1,7 @@
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { MeetingNotFound } from '../meetings/meeting-folders.ts'
-import { writeSummaryOnPage } from '../meetings/meeting-page-blocks.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
+import { writeSummaryOnPage } from '../meetings/summary/summary-block.ts'
 import { type StoredSummary, sectionsOf } from '../meetings/summary/summary-file.ts'
 import { learnFromSummaryEdit } from '../memory/learning/summary-lessons.ts'
 import { fileSummary } from './afterwards/filing.ts'

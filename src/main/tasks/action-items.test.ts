@@ -3,7 +3,7 @@ import { itemKey } from '../../shared/meetings/action-key.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
-import { actionsReworded, renameSpeaker } from '../meetings/speakers/rename-speaker.ts'
+import { actionsReworded, renameSpeaker } from '../meetings/rename-speaker.ts'
 import {
   addActionTodo,
   getActionPicks,

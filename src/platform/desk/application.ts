@@ -5,11 +5,18 @@ import { join } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
 import type { Desktop, DesktopEvents, QuitAttempt } from '../desktop.ts'
 import type { EventTable } from '../event-table.ts'
-import type { DeskOptions } from './desk.ts'
 import { createInstanceLock } from './instance-lock.ts'
 import type { Seat } from './seat.ts'
-import { startAgain } from './start-again.ts'
 import type { DeskWindow } from './windows.ts'
+
+export interface ApplicationOptions {
+  version?: string
+  isPackaged?: boolean
+  resourcesFolder?: string
+  locale?: string
+  /** The process belongs to the application: quitting ends it, and files are opened in other programs. Not set in tests. */
+  ownsProcess?: boolean
+}
 
 export interface Application {
   readonly facility: Desktop['application']
@@ -26,7 +33,7 @@ interface Belongings {
   closeServer(reason: 'quit' | 'restart'): void
 }
 
-export function createApplication(options: DeskOptions, belongings: Belongings): Application {
+export function createApplication(options: ApplicationOptions, belongings: Belongings): Application {
   const { events, windows, closeServer } = belongings
   const { ownsProcess = false } = options
   const applicationFolder = process.cwd()
@@ -116,4 +123,18 @@ export function createApplication(options: DeskOptions, belongings: Belongings):
     },
     ending: () => ending,
   }
+}
+
+/** Replaces this process by a new run of the same command line. It keeps its id, so a terminal or `npm` still waits for it. */
+function startAgain(): never {
+  const commandLine = [...process.execArgv, ...process.argv.slice(1)]
+  if (process.platform !== 'win32') {
+    // `execve` doesn't emit "exit", but the listeners that tidy up at the end of the process need it.
+    process.emit('exit', 0)
+    process.execve!(process.execPath, [process.execPath, ...commandLine])
+  }
+  // Only Windows needs this module, so it isn't loaded at each start.
+  const { spawn } = process.getBuiltinModule('node:child_process')
+  spawn(process.execPath, commandLine, { stdio: 'inherit', detached: true }).unref()
+  process.exit(0)
 }

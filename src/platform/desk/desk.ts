@@ -14,7 +14,7 @@ import type { InterfaceLanguage } from '../../shared/interface-language.ts'
 import type { Desktop, DesktopEvents, UpdateEvents } from '../desktop.ts'
 import { createEventTable } from '../event-table.ts'
 import { quitOnSignals } from '../quit-on-signals.ts'
-import { createApplication } from './application.ts'
+import { type ApplicationOptions, createApplication } from './application.ts'
 import { secretText } from './cryptography.ts'
 import { createDialogs } from './dialogs.ts'
 import { fetchThrough } from './fetch-through.ts'
@@ -36,17 +36,11 @@ import { createWindowStack, type DeskWindow } from './windows.ts'
 
 export type { TestPage } from './seat.ts'
 
-export interface DeskOptions {
-  version?: string
-  isPackaged?: boolean
-  resourcesFolder?: string
+export interface DeskOptions extends ApplicationOptions {
   /** The folder of the built interface. */
   pagesFolder?: string
   /** The folder of the built scripts for the desk's own page. */
   deskFolder?: string
-  locale?: string
-  /** The process belongs to the application: quitting ends it, and files are opened in other programs. Not set in tests. */
-  ownsProcess?: boolean
 }
 
 export interface Desk extends Desktop {

@@ -7,7 +7,7 @@ import { basename, dirname, join, resolve } from 'node:path'
 import type { Readable } from 'node:stream'
 import { deskPath } from './desk-folder.ts'
 import { creatingRefusal, openingRefusal } from './folder-refusals.ts'
-import type { FolderEntry, FolderView } from './server/wire.ts'
+import type { FolderEntry, FolderView } from './wire.ts'
 
 let lastFolder: string | null = null
 

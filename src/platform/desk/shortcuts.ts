@@ -1,6 +1,6 @@
 import type { Desktop } from '../desktop.ts'
-import type { Shortcut } from './server/wire.ts'
 import { readKeys } from './shortcut-keys.ts'
+import type { Shortcut } from './wire.ts'
 
 export interface Shortcuts {
   readonly facility: Desktop['shortcuts']

@@ -16,7 +16,7 @@ import {
   STILL_RECORDING,
   setMeetingTitle,
 } from '../../meetings/meeting-store.ts'
-import { renameSpeaker } from '../../meetings/speakers/rename-speaker.ts'
+import { renameSpeaker } from '../../meetings/rename-speaker.ts'
 import { getActiveSession } from '../../service/active-session.ts'
 import { senderNameFor } from '../../sharing/sender-name.ts'
 import { listShares } from '../../sharing/share-records.ts'

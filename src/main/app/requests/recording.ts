@@ -12,7 +12,7 @@ import { pendingStart } from '../../recording/pending-start.ts'
 import { recorder } from '../../recording/recorder.ts'
 import { snoozeSilenceWrapUp } from '../../recording/silence-watch.ts'
 import { setLanguage, startRecording, stopRecording } from '../../recording/start-stop.ts'
-import { postMeetingWrapUp } from '../../summaries/afterwards/post-wrap-up.ts'
+import { postMeetingWrapUp } from '../../summaries/wrap-up-card.ts'
 import { hidePopover } from '../../windows/popover.ts'
 import type { HandlersOf } from './handlers.ts'
 

@@ -6,7 +6,7 @@ import { atLocal, partOfDay } from '../../../shared/dates/days.ts'
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { takeChips } from '../../chat/chips.ts'
 import { escapeMarkdown } from '../../chat/escape-markdown.ts'
-import type { CarriedReview, PendingReview, SavedPage } from './review-state.ts'
+import type { CarriedReview, PendingReview, SavedPage } from '../heartbeat-state.ts'
 
 const MOST_CHIPS = 2
 

@@ -8,8 +8,8 @@ import { filledTexts, onlyText, record, texts, trimmed } from '../../../shared/u
 import { readJson, readText } from '../../foundation/read-text.ts'
 import { folderForId } from '../meeting-folders.ts'
 import { readMeetingPage } from '../meeting-page.ts'
-import { findSummaryBlock } from '../meeting-page-blocks.ts'
 import { plainSummaryPath, serviceSummaryPath } from './service-summary.ts'
+import { findSummaryBlock } from './summary-block.ts'
 import { readSummaryFile, type StoredSummary, sectionsOf, summaryPath } from './summary-file.ts'
 import {
   parseSummarySections,

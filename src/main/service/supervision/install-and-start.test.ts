@@ -4,7 +4,7 @@ import { createDesk } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { checkLocalService } from '../local-service.ts'
-import { installAndStartService } from './install-and-start.ts'
+import { installAndStartService } from './install-service.ts'
 import { restartLocalService } from './supervision.ts'
 
 useFreshHome()

@@ -7,13 +7,14 @@ import { ASSIST_EXECUTABLE } from '../../foundation/system/permissions.ts'
 import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { compareVersions } from '../../foundation/versions.ts'
 import { getActiveSession } from '../active-session.ts'
+import { runServiceStart } from '../service-start.ts'
 import { syncSkillsCatalog } from '../skills-catalog.ts'
 import { ensureMenuBarAgent } from './menu-bar-agent.ts'
 import { ensureServiceAgent, supervisingUser } from './service-agent.ts'
 import { bundledServiceVersion, execVersion, readStamp } from './service-version.ts'
 import { startServiceWatchdog } from './service-watchdog.ts'
 import { endEndpointProcess } from './serving-process.ts'
-import { restartLocalService, restoreSupervisedService } from './supervision.ts'
+import { ensureServiceRuns, restartLocalService, restoreSupervisedService } from './supervision.ts'
 
 interface Copied {
   /** A new version of the local service was copied to the data folder. */
@@ -26,6 +27,14 @@ interface Copied {
 const PROGRAMS = ['ombrel-tray', 'uv', 'ombrel-daemon']
 const ASSIST_APP = 'Ombrel-Assist.app'
 const PYTHON = join('bin', 'python3.12')
+
+/** Installs what is new in this build, and makes sure that the local service is running. */
+export function installAndStartService(): Promise<void> {
+  return runServiceStart(async () => {
+    await installService()
+    await ensureServiceRuns()
+  })
+}
 
 /**
  * Installs the local service that comes with an installed build, with its helper, Python and skills, and lets launchd

@@ -5,6 +5,7 @@ import { delay } from '../../foundation/delay.ts'
 import { runCommand } from '../../foundation/system/system-command.ts'
 import { getActiveSession } from '../active-session.ts'
 import { checkLocalService } from '../local-service.ts'
+import { runServiceStart } from '../service-start.ts'
 import {
   hasServiceAgent,
   isSupervisedByLaunchd,
@@ -13,7 +14,6 @@ import {
   supervisingUser,
 } from './service-agent.ts'
 import { isInstalledService, serviceBinaryTime, spawnService } from './service-binary.ts'
-import { runServiceStart } from './service-start.ts'
 import { endEndpointProcess, endServingProcess } from './serving-process.ts'
 
 const START_POLL_MS = 300

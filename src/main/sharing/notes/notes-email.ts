@@ -5,7 +5,7 @@ import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import type { NotesSections } from '../../../shared/contract/share.ts'
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { excerpt } from '../../../shared/text.ts'
-import type { NotesParts } from './notes-parts.ts'
+import type { ActionRow, NotesParts } from './notes-parts.ts'
 import { type PersonBlock, plainText, type SummaryPoint } from './summary-parts.ts'
 
 const MOST_POINTS = 40
@@ -18,11 +18,6 @@ const MOST_ACTIONS = 80
 const MOST_PEOPLE = 20
 const RECAP_CHARS = 1500
 const NOTES_CHARS = 6000
-
-export interface ActionRow {
-  owner?: string
-  task: string
-}
 
 /** The gateway defines the names of these fields. */
 export interface NotesEmail {

@@ -1,7 +1,6 @@
 // Separates a meeting's summary into the parts that the user can choose from when they send notes.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
-import type { ActionRow } from './notes-email.ts'
 import {
   BY_PERSON,
   DECISIONS,
@@ -19,6 +18,11 @@ import {
   topBullets,
   topicPoints,
 } from './summary-parts.ts'
+
+export interface ActionRow {
+  owner?: string
+  task: string
+}
 
 export interface NotesParts {
   /**

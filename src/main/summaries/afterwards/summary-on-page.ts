@@ -9,13 +9,10 @@ import { givingWay } from '../../foundation/give-way.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import { folderForId, readSession } from '../../meetings/meeting-folders.ts'
 import { giveOwnPage } from '../../meetings/meeting-page.ts'
-import {
-  addMissingSummaryToPage,
-  writeScreenTextOnPage,
-  writeSummaryOnPage,
-} from '../../meetings/meeting-page-blocks.ts'
+import { writeScreenTextOnPage } from '../../meetings/meeting-page-blocks.ts'
 import { listMeetings, meetingsNamedAlike } from '../../meetings/meeting-store.ts'
 import { readScreenText } from '../../meetings/screen-text.ts'
+import { addMissingSummaryToPage, writeSummaryOnPage } from '../../meetings/summary/summary-block.ts'
 import { type StoredSummary, sectionsOf } from '../../meetings/summary/summary-file.ts'
 import { readStoredSummary } from '../stored-summary.ts'
 

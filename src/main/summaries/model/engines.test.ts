@@ -11,7 +11,7 @@ import { answer, requests, useLocalPrograms } from '../../../testing/local-progr
 import { answerInHouse, IN_HOUSE, PREMIUM, SECTIONS, saying, talk } from '../../../testing/models.ts'
 import { readData, storeMeeting } from '../../../testing/stored-meeting.ts'
 import { detectAgents } from '../../agents/find-agents.ts'
-import { actionsReworded, renameSpeaker } from '../../meetings/speakers/rename-speaker.ts'
+import { actionsReworded, renameSpeaker } from '../../meetings/rename-speaker.ts'
 import { addActionTodo, getActionPicks } from '../../tasks/action-items.ts'
 import { updateActionKeys } from '../../tasks/reworded-actions.ts'
 import { ensureSummary } from '../ensure-summary.ts'

@@ -1,4 +1,4 @@
-import type { DialogView, Report } from '../server/wire.ts'
+import type { DialogView, Report } from '../wire.ts'
 import { element, eraseGone } from './element.ts'
 import { createFileDialog } from './file-dialog.ts'
 import { logo } from './logo.ts'

@@ -1,7 +1,7 @@
 // Errands are what the core lets the desk's page do because only a browser can: open links, use the clipboard, work on pictures.
 
 import { errMsg } from '../../../shared/text.ts'
-import type { Errand, Report } from '../server/wire.ts'
+import type { Errand, Report } from '../wire.ts'
 import { element } from './element.ts'
 import { readBytes, scalePicture } from './pictures.ts'
 import { takeScreenPicture } from './screen-picture.ts'

@@ -1,4 +1,4 @@
-import type { DialogView, FolderEntry, FolderView } from '../server/wire.ts'
+import type { DialogView, FolderEntry, FolderView } from '../wire.ts'
 import { element } from './element.ts'
 import { createFileList } from './file-list.ts'
 import { createFolder, openFolder, pathIn } from './folders.ts'

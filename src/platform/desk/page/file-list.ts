@@ -1,5 +1,5 @@
 import { stampOf } from '../../../shared/dates/day-labels.ts'
-import type { FolderEntry } from '../server/wire.ts'
+import type { FolderEntry } from '../wire.ts'
 import { element } from './element.ts'
 import { say } from './words.ts'
 

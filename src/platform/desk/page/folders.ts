@@ -1,6 +1,6 @@
 // Asks the core for the folders of the machine on which it runs.
 
-import type { FolderView } from '../server/wire.ts'
+import type { FolderView } from '../wire.ts'
 import { withKey } from './key.ts'
 
 /** Reads a folder. An empty path stands for the folder that was opened last. */

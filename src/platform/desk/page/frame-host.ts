@@ -2,7 +2,7 @@
 // keys, links and errors inside the frames, and can tell each page whether its window is visible.
 
 import type { Point } from '../../desktop.ts'
-import type { Report, WindowView } from '../server/wire.ts'
+import type { Report, WindowView } from '../wire.ts'
 import { withKey } from './key.ts'
 
 /** A report without the number of the page, which is added here. */

@@ -1,7 +1,7 @@
 // The key in the link gives access to the desk. It is stored here for the next time the page is loaded, and removed from the
 // address bar and the history.
 
-import { KEPT_KEY } from '../server/wire.ts'
+import { KEPT_KEY } from '../wire.ts'
 
 export const key = new URLSearchParams(location.search).get('key')!
 

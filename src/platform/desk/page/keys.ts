@@ -1,4 +1,4 @@
-import type { Report } from '../server/wire.ts'
+import type { Report } from '../wire.ts'
 
 const MODIFIERS = ['Control', 'Shift', 'Alt', 'Meta']
 

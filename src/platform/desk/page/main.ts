@@ -2,7 +2,7 @@
 
 import type { Point } from '../../desktop.ts'
 import { displayOf, freePlace } from '../geometry.ts'
-import type { DeskMessage, DeskState, Report } from '../server/wire.ts'
+import type { DeskMessage, DeskState, Report } from '../wire.ts'
 import css from './desk.css?inline'
 import { createDialogs } from './dialogs.ts'
 import { element } from './element.ts'

@@ -1,5 +1,5 @@
 import { dayAndTime, longDate, timeOfDay } from '../../../shared/dates/day-labels.ts'
-import type { Report, Shortcut } from '../server/wire.ts'
+import type { Report, Shortcut } from '../wire.ts'
 import { element } from './element.ts'
 import { logo } from './logo.ts'
 import { keyLabel } from './shortcuts.ts'

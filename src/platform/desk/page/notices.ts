@@ -1,4 +1,4 @@
-import type { NoticeView, Report } from '../server/wire.ts'
+import type { NoticeView, Report } from '../wire.ts'
 import { element, eraseGone } from './element.ts'
 import { logo } from './logo.ts'
 import { labelled, say } from './words.ts'

@@ -1,6 +1,6 @@
 // The shelf at the lower edge shows the minimised windows, or a button to open the application if no window is open.
 
-import type { Report, WindowView } from '../server/wire.ts'
+import type { Report, WindowView } from '../wire.ts'
 import { element } from './element.ts'
 import { logo } from './logo.ts'
 import { labelled, say } from './words.ts'

@@ -1,6 +1,6 @@
 import { shortcutLabel } from '../../../shared/shortcut-label.ts'
-import type { Shortcut } from '../server/wire.ts'
 import { readKeys } from '../shortcut-keys.ts'
+import type { Shortcut } from '../wire.ts'
 
 const isMac = navigator.platform.startsWith('Mac')
 

@@ -1,8 +1,7 @@
 // The connection between the desk's page and the core. Reports that are sent too early wait until it is open.
 
-import { MESSAGE_BYTES, type Report } from '../server/wire.ts'
+import { MESSAGE_BYTES, type Report } from '../wire.ts'
 import { key, withKey } from './key.ts'
-import { returnToDesk } from './return-to-desk.ts'
 
 export type Loss = 'quit' | 'restart' | 'taken over' | 'lost'
 
@@ -43,4 +42,46 @@ export function connect(receive: (text: string) => void, lost: (loss: Loss) => v
 /** A character takes at most three bytes, so only long texts have to be measured. */
 function isTooLarge(text: string): boolean {
   return text.length * 3 > MESSAGE_BYTES && new Blob([text]).size > MESSAGE_BYTES
+}
+
+const RETRY_MS = 500
+const PROOF = { name: 'HMAC', hash: 'SHA-256' }
+
+interface Answer {
+  proof: ArrayBuffer
+  /** The desk is shown in another tab. */
+  isTaken: boolean
+}
+
+/**
+ * Reloads the page as soon as the core answers again, unless another tab was faster. Meanwhile, another program may have taken the
+ * port. It must not get the key or what the browser stores for this address, so whoever answers has to prove first that they know
+ * the key.
+ */
+async function returnToDesk(key: string, lost: (loss: Loss) => void): Promise<void> {
+  const question = crypto.randomUUID()
+  let answer: Answer | null = null
+  while (!answer) {
+    await new Promise((later) => setTimeout(later, RETRY_MS))
+    answer = await ask(question)
+  }
+  if (!(await isProof(answer.proof, question, key))) lost('quit')
+  else if (answer.isTaken) lost('taken over')
+  else location.replace(`/?key=${key}`)
+}
+
+async function ask(question: string): Promise<Answer | null> {
+  try {
+    const answer = await fetch(`/proof?for=${question}`)
+    return { proof: await answer.arrayBuffer(), isTaken: answer.status === 409 }
+  } catch {
+    // Nothing answers yet.
+    return null
+  }
+}
+
+async function isProof(proof: ArrayBuffer, question: string, key: string): Promise<boolean> {
+  const bytes = (text: string) => new TextEncoder().encode(text)
+  const secret = await crypto.subtle.importKey('raw', bytes(key), PROOF, false, ['verify'])
+  return crypto.subtle.verify('HMAC', secret, proof, bytes(question))
 }

@@ -3,7 +3,7 @@
 import type { Point, Rectangle } from '../../desktop.ts'
 import { addressIn } from '../../page-address.ts'
 import { clamp } from '../geometry.ts'
-import type { Report, WindowView } from '../server/wire.ts'
+import type { Report, WindowView } from '../wire.ts'
 import { element } from './element.ts'
 import { labelled, say } from './words.ts'
 

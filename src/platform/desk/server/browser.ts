@@ -7,7 +7,6 @@ import { displayOf } from '../geometry.ts'
 import type { OpenPage, RequestTable } from '../requests.ts'
 import type { Seat } from '../seat.ts'
 import type { DeskWindow, WindowStack } from '../windows.ts'
-import { readReport } from './read-report.ts'
 import {
   type DeskMessage,
   type DeskState,
@@ -16,7 +15,8 @@ import {
   packArguments,
   type Report,
   unpackArguments,
-} from './wire.ts'
+} from '../wire.ts'
+import { readReport } from './read-report.ts'
 
 export interface Browser {
   isAttached(): boolean

@@ -1,7 +1,7 @@
 // The HTML pages that the desk's server sends, each with its content security policy.
 
 import { secretText } from '../cryptography.ts'
-import { type DeskState, KEPT_KEY } from './wire.ts'
+import { type DeskState, KEPT_KEY } from '../wire.ts'
 
 interface Page {
   markup: string

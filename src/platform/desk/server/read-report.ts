@@ -1,6 +1,6 @@
 // Checks that a message from the browser is a report with the right fields.
 
-import type { Report } from './wire.ts'
+import type { Report } from '../wire.ts'
 
 type Field = 'number' | 'string' | 'boolean' | 'list' | 'list or absent' | 'any'
 

@@ -9,7 +9,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { makeOwnFolder, removeOwnFolder } from '../../../testing/own-folder.ts'
 import { createDesk, type Desk } from '../desk.ts'
 import { forgetOldDrops } from '../files.ts'
-import { MESSAGE_BYTES } from './wire.ts'
+import { MESSAGE_BYTES } from '../wire.ts'
 
 useFreshHome()
 

@@ -8,11 +8,11 @@ import { extname, join, resolve, sep } from 'node:path'
 import type { WebSocketServer } from 'ws'
 import { errMsg } from '../../../shared/text.ts'
 import { createFolder, keepDroppedFile, openFolder } from '../files.ts'
+import { type DeskState, MESSAGE_BYTES } from '../wire.ts'
 import { type Admission, createAdmission } from './admission.ts'
 import type { Browser } from './browser.ts'
 import type { Place } from './desk-place.ts'
 import { catcherPage, deskPage, interfacePage, MISSING_KEY_PAGE } from './markup.ts'
-import { type DeskState, MESSAGE_BYTES } from './wire.ts'
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',

@@ -1,7 +1,7 @@
 import type { OpenDialog } from '../dialogs.ts'
 import type { OpenNotice } from '../notices.ts'
 import type { DeskWindow } from '../windows.ts'
-import type { DeskState, DialogView, WindowView } from './wire.ts'
+import type { DeskState, DialogView, WindowView } from '../wire.ts'
 
 interface DeskContent extends Pick<DeskState, 'shortcuts' | 'keepsAwake' | 'language'> {
   windows: DeskWindow[]

@@ -1,7 +1,7 @@
 // The messages between the core and the desk's page, which use one socket.
 
-import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
-import type { FileFilter, PictureType, Point, Question, Rectangle, WindowOptions } from '../../desktop.ts'
+import type { InterfaceLanguage } from '../../shared/interface-language.ts'
+import type { FileFilter, PictureType, Point, Question, Rectangle, WindowOptions } from '../desktop.ts'
 
 export interface WindowView {
   id: number

@@ -1,12 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { useBareDesktop } from '../../../testing/bare-desktop.ts'
-import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { useLocalPrograms } from '../../../testing/local-programs.ts'
-import { talk } from '../../../testing/models.ts'
-import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
-import { conversation } from '../../chat/conversation.ts'
-import { postMeetingWrapUp } from './post-wrap-up.ts'
-import { refreshMeetingWrapUp, wrapUpCard } from './wrap-up-card.ts'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { useLocalPrograms } from '../../testing/local-programs.ts'
+import { talk } from '../../testing/models.ts'
+import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { conversation } from '../chat/conversation.ts'
+import { postMeetingWrapUp, refreshMeetingWrapUp, wrapUpCard } from './wrap-up-card.ts'
 
 const pushed: [event: string, payload: unknown][] = []
 const page = { send: (...event: [string, unknown]) => pushed.push(event) }

@@ -1,13 +1,13 @@
 import { existsSync } from 'node:fs'
 import { afterEach, expect, test, vi } from 'vitest'
-import { displaySpeaker } from '../../../shared/meetings/display-speaker.ts'
-import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
-import { dataPath } from '../../foundation/data-folder.ts'
-import { vocabularyItems } from '../../knowledge/vocabulary.ts'
-import { folderForId } from '../meeting-folders.ts'
+import { displaySpeaker } from '../../shared/meetings/display-speaker.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { vocabularyItems } from '../knowledge/vocabulary.ts'
+import { folderForId } from './meeting-folders.ts'
 import { renameSince, renameSpeaker } from './rename-speaker.ts'
-import { applySpeakerNames } from './speaker-names.ts'
+import { applySpeakerNames } from './speakers/speaker-names.ts'
 
 useFreshHome()
 afterEach(() => void vi.useRealTimers())

@@ -1,20 +1,22 @@
 // The card in the chat with the summary of a meeting that has ended. A card that was posted before the summary was
 // final is updated once it is, so that the chat has one card for each meeting.
 
-import { splitChips } from '../../../shared/chat/chips.ts'
-import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
-import { isAutoMeetingTitle } from '../../../shared/meetings/meeting-titles.ts'
-import { shownTitle } from '../../../shared/meetings/shown-title.ts'
-import { stripMoments } from '../../../shared/meetings/summary-anchors.ts'
-import { type ModelFailure, noSummaryText } from '../../../shared/model-failure.ts'
-import { inOneLine } from '../../../shared/text.ts'
-import { languageOfText } from '../../../shared/words/language-of-text.ts'
-import { conversation } from '../../chat/conversation.ts'
-import { escapeMarkdown } from '../../chat/escape-markdown.ts'
-import { postAssistantNotice } from '../../chat/notices.ts'
-import { resolveUiLanguage } from '../../foundation/settings.ts'
-import { getMeeting } from '../../meetings/meeting-store.ts'
-import { pushToAll } from '../../windows/push.ts'
+import { splitChips } from '../../shared/chat/chips.ts'
+import type { MeetingRecord } from '../../shared/contract/meetings.ts'
+import { isAutoMeetingTitle } from '../../shared/meetings/meeting-titles.ts'
+import { shownTitle } from '../../shared/meetings/shown-title.ts'
+import { stripMoments } from '../../shared/meetings/summary-anchors.ts'
+import { type ModelFailure, noSummaryText } from '../../shared/model-failure.ts'
+import { inOneLine } from '../../shared/text.ts'
+import { languageOfText } from '../../shared/words/language-of-text.ts'
+import { conversation } from '../chat/conversation.ts'
+import { escapeMarkdown } from '../chat/escape-markdown.ts'
+import { postAssistantNotice } from '../chat/notices.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
+import { getMeeting } from '../meetings/meeting-store.ts'
+import { sendToMainWindow } from '../windows/main-window.ts'
+import { pushToAll } from '../windows/push.ts'
+import { ensureSummary } from './ensure-summary.ts'
 
 const MOST_ITEMS = 8
 
@@ -58,6 +60,27 @@ export function wrapUpCard(
 
 /** For each meeting, the time stamp of a card that still waits for the final summary. */
 const unfinished = new Map<string, number>()
+
+/** When the summary takes longer than this, the user is doing something else and is not taken to the chat. */
+const SOON_MS = 5000
+
+const posted = new Set<string>()
+
+/**
+ * Posts the summary of a meeting in the chat, once, and opens the chat unless the user has chosen to stay where they
+ * are.
+ */
+export async function postMeetingWrapUp(id: string, { staysHere = false } = {}): Promise<void> {
+  if (!id || posted.has(id)) return
+  posted.add(id)
+  const askedAt = Date.now()
+  const { reason } = await ensureSummary(id).catch(() => ({ reason: 'error' as const }))
+  const meeting = await getMeeting(id)
+  if (!meeting) return
+  const isSoon = Date.now() - askedAt < SOON_MS
+  await postWrapUpCard(meeting, reason)
+  if (isSoon && !staysHere) sendToMainWindow('open-chat')
+}
 
 export async function postWrapUpCard(meeting: MeetingRecord, failure?: ModelFailure): Promise<void> {
   const row = await postAssistantNotice(wrapUpCard(meeting, failure), { quotesOthers: true })

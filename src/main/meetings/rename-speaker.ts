@@ -1,19 +1,16 @@
 // Gives a speaker another name when the user asks for it. The new name is used in the meeting and its summary. When it
 // only corrects a spelling, it is used in all meetings and on the person's page, too.
 
-import type { RenameSpeakerResult } from '../../../shared/contract/meetings.ts'
-import { itemKey } from '../../../shared/meetings/action-key.ts'
-import { displaySpeaker } from '../../../shared/meetings/display-speaker.ts'
-import { createHook } from '../../foundation/hook.ts'
-import { readText } from '../../foundation/read-text.ts'
-import { tryOrLog } from '../../foundation/try-or-log.ts'
-import { renamePersonPage, restorePersonPage } from '../../knowledge/entity-page.ts'
-import { replaceName } from '../../knowledge/name-spelling.ts'
-import { addVocabularyTerm, removeVocabularyTerm, vocabularyItems } from '../../knowledge/vocabulary.ts'
-import { folderForId } from '../meeting-folders.ts'
-import { renameOnPage, writeSummaryOnPage } from '../meeting-page-blocks.ts'
-import { type StoredSummary, sectionsOf, summaryFile } from '../summary/summary-file.ts'
-import { parseTranscript, transcriptPath } from '../transcript.ts'
+import type { RenameSpeakerResult } from '../../shared/contract/meetings.ts'
+import { itemKey } from '../../shared/meetings/action-key.ts'
+import { displaySpeaker } from '../../shared/meetings/display-speaker.ts'
+import { createHook } from '../foundation/hook.ts'
+import { readText } from '../foundation/read-text.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
+import { renamePersonPage, restorePersonPage } from '../knowledge/entity-page.ts'
+import { replaceName } from '../knowledge/name-spelling.ts'
+import { addVocabularyTerm, removeVocabularyTerm, vocabularyItems } from '../knowledge/vocabulary.ts'
+import { folderForId } from './meeting-folders.ts'
 import {
   forgetNameChange,
   lastNameChange,
@@ -22,8 +19,8 @@ import {
   type Rename,
   recordingLines,
   saveNameChange,
-} from './name-changes.ts'
-import { isOnePerson, longerNames } from './namesakes.ts'
+} from './speakers/name-changes.ts'
+import { isOnePerson, longerNames } from './speakers/namesakes.ts'
 import {
   addSpeakerAlias,
   applySpeakerNames,
@@ -33,7 +30,10 @@ import {
   PLACEHOLDER_NAME,
   restoreSpeakerAliases,
   speakerNames,
-} from './speaker-names.ts'
+} from './speakers/speaker-names.ts'
+import { renameOnPage, writeSummaryOnPage } from './summary/summary-block.ts'
+import { type StoredSummary, sectionsOf, summaryFile } from './summary/summary-file.ts'
+import { parseTranscript, transcriptPath } from './transcript.ts'
 
 const NAME_CHARS = 60
 
