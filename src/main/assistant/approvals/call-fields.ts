@@ -7,6 +7,7 @@ import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { COLON, type InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { isRecord, list, text } from '../../../shared/untrusted.ts'
+import { isBase64 } from '../trust/recipients.ts'
 import { nameOfField } from './field-names.ts'
 
 const VALUE_CHARS = 600
@@ -115,11 +116,6 @@ function field(name: string, value: string): Field {
 
 /** Parts inside a mail that are encoded again, such as an attachment, a text, a name or an address. */
 const ENCODED_PART = /^content-transfer-encoding:\s*base64|=\?[^?\s]{1,40}\?b\?/im
-
-/** Google takes whole mails in base64, which the user can't read. */
-export function isBase64(words: string): boolean {
-  return /^[\w+/\s-]{40,}={0,2}$/.test(words.trim())
-}
 
 function mailIn(name: string, raw: string): Field {
   const isCoded = isBase64(raw)

@@ -26,6 +26,7 @@ import type { SkillAnswer, SkillCall } from './skills/known-skill.ts'
 import { knownSkill } from './skills/known-skills.ts'
 import { nameOfSkill, nameOfTool } from './skills/readable-names.ts'
 import {
+  isServerCall,
   othersWordsIn,
   routeOf,
   skillAction,
@@ -33,13 +34,7 @@ import {
   skillCallOf,
   skillToolWrites,
 } from './skills/skill-calls.ts'
-import {
-  isServerCall,
-  runServerCall,
-  serverCallReaches,
-  serverCallWrites,
-  tellsMore,
-} from './skills/tool-servers.ts'
+import { runServerCall, serverCallReaches, serverCallWrites, tellsMore } from './skills/tool-servers.ts'
 import { type CallOnCard, cut, did, didNot, type Tool, type ToolResult, unsure } from './tool.ts'
 
 const CATALOGUE_MS = 15_000

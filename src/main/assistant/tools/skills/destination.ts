@@ -4,8 +4,7 @@
 import { detailsOfServer } from '../../../connections/call-server.ts'
 import type { ToolCall } from '../../turn.ts'
 import { knownSkill } from './known-skills.ts'
-import { parseSkillCall } from './skill-calls.ts'
-import { isServerCall } from './tool-servers.ts'
+import { isServerCall, parseSkillCall } from './skill-calls.ts'
 
 /** Returns the marks of the tool server or the account that a call would go to now. Most calls have none. */
 export function destinationOf(call: ToolCall): string[] {

@@ -3,7 +3,6 @@
 import { list, record, text } from '../../../../shared/untrusted.ts'
 import { isGroupCalendar } from '../../../calendar/google-calendars.ts'
 import { marksOfAccount, readMeta } from '../../../google/google-account.ts'
-import { driveFileId, driveFileName } from './drive-file.ts'
 import { CHANGES_EVENT, invitesNobody } from './events.ts'
 import { explainMailId } from './explain-mail-id.ts'
 import {
@@ -51,6 +50,19 @@ function changesEvent(call: SkillCall): boolean {
   const { service, resource, method } = call.inner
   const isOfEvents = `${text(service)} ${text(resource)}`.toLowerCase() === 'calendar events'
   return isRun(call) && isOfEvents && CHANGES_EVENT.test(text(method))
+}
+
+/** The id of the file that a call is about, or an empty text. */
+function driveFileId(call: SkillCall): string {
+  const isOfDrive = isRun(call) && text(call.inner.service).toLowerCase() === 'drive'
+  return isOfDrive ? text(record(call.inner.params).fileId) : ''
+}
+
+/** The user must see which file they share, but the call contains only its id. Returns null if the file can't be found. */
+async function driveFileName(fileId: string): Promise<string | null> {
+  const inner = { service: 'drive', resource: 'files', method: 'get', params: { fileId, fields: 'id,name' } }
+  const { id, name } = await lookUp('gws', 'run', inner)
+  return text(id) === fileId && text(name) ? text(name) : null
 }
 
 async function findEvent({

@@ -2,7 +2,7 @@
 // counts as one that does.
 
 import { parsedJson, record, text, trimmed } from '../../../../shared/untrusted.ts'
-import { skillIdOf } from '../../../connections/call-server.ts'
+import { isExternalSkill, serverIdOf, skillIdOf } from '../../../connections/call-server.ts'
 import type { ToolCall, Turn } from '../../turn.ts'
 import type { Args } from '../tool.ts'
 import type { SkillAction, SkillAnswer, SkillCall } from './known-skill.ts'
@@ -34,6 +34,15 @@ export function skillCallOf({ skill_id, tool_name, arguments: inner }: Args): Sk
 
 function asTaken(call: SkillCall): SkillCall {
   return knownSkill(call)?.inPlainForm?.(call) ?? call
+}
+
+/** Whether a call goes to one of the tool servers that the user has added. */
+export const isServerCall = ({ skillId }: SkillCall) => isExternalSkill(skillId)
+
+/** The id of the tool server that a call goes to; undefined for all other calls. */
+export function calledServer(call: ToolCall): string | undefined {
+  const skill = parseSkillCall(call)
+  return skill && isServerCall(skill) ? serverIdOf(skill.skillId) : undefined
 }
 
 /**
