@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { beforeEach, vi } from 'vitest'
 import { agentsEnvironment } from '../../stand-ins/testing.ts'
 import { detectAgents } from '../main/agents/find-agents.ts'
-import { speaking } from '../main/assistant/speaking.ts'
+import { speaking } from '../main/assistant/conversation/speaking.ts'
 import type { AgentTurn } from '../main/turns/agent-turn.ts'
 import { createWorkspace } from '../main/workspaces/workspaces.ts'
 

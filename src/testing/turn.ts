@@ -1,4 +1,4 @@
-import type { Args, Tool, ToolResult } from '../main/assistant/tools/tool.ts'
+import type { Args, Tool, ToolResult } from '../main/assistant/tool.ts'
 import { createTurn, type Turn } from '../main/assistant/turn.ts'
 
 /** A turn of the assistant that nobody cancels. */

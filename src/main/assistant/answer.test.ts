@@ -16,8 +16,8 @@ import { readMemory } from '../memory/memories.ts'
 import { listSchedules } from '../tasks/schedules/schedules.ts'
 import { listTodos } from '../tasks/todos.ts'
 import { answer } from './answer.ts'
+import { holdCalls } from './approvals/held-calls.ts'
 import { readActions } from './recall/action-log.ts'
-import { holdCalls } from './trust/held-calls.ts'
 import type { Occasion } from './turn.ts'
 
 useFreshHome()

@@ -6,10 +6,10 @@ import { record } from '../../shared/untrusted.ts'
 import { type ModelReply, type RequestedCall, readModelReply } from '../gateway/model-reply.ts'
 import { ASSIST_VISION_MODEL, assistChatRaw, FAST_MODEL_FIELDS, NO_THINKING } from '../gateway/models.ts'
 import { contextMessage } from './prompt/context/turn-context.ts'
-import { hasLeakedCall, splitReply, withoutLeakedCall, withoutPartLabels } from './reply-blocks.ts'
+import { hasLeakedCall, splitReply, withoutLeakedCall, withoutPartLabels } from './reply/reply-blocks.ts'
 import { TOOLS, toolNamed } from './tools/tools.ts'
-import { callTool } from './trust/write-gate.ts'
 import type { Turn } from './turn.ts'
+import { callTool } from './write-gate.ts'
 
 /** The number of replies in a turn in which the model may call tools. */
 const TOOL_ROUNDS = 8

@@ -3,7 +3,7 @@
 
 import type { AgentId } from '../../shared/agent-profiles.ts'
 import type { ChatAttachment, ChatSource } from '../../shared/contract/bot-chat.ts'
-import { type Speaking, speaking } from './speaking.ts'
+import { type Speaking, speaking } from './conversation/speaking.ts'
 
 /**
  * What a turn answers: a message of the user, a scheduled task of the user, or a task of the assistant itself ("ownTask").

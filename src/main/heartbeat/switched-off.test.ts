@@ -7,7 +7,7 @@ import { answer, requests, useLocalPrograms } from '../../testing/local-programs
 import { IN_HOUSE, saying } from '../../testing/models.ts'
 import { openLoop } from '../../testing/open-loop.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
-import { dailyMood } from '../assistant/daily-mood.ts'
+import { dailyMood } from '../assistant/persona/daily-mood.ts'
 import { setSource } from '../calendar/upcoming.ts'
 import { conversation } from '../chat/conversation.ts'
 import { setHeartbeatSettings, setOnboarded } from '../foundation/settings.ts'

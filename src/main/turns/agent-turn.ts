@@ -1,6 +1,6 @@
 import type { ChatAttachment } from '../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../shared/contract/workspaces.ts'
-import type { Speaking } from '../assistant/speaking.ts'
+import type { Speaking } from '../assistant/conversation/speaking.ts'
 import type { RowForAgents } from './for-agents.ts'
 import type { SlotTurn } from './turn-slot.ts'
 

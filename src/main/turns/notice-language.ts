@@ -2,7 +2,7 @@
 
 import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import { type InterfaceLanguage, languageOfCode } from '../../shared/interface-language.ts'
-import { chatReplyLanguage, type ReplyLang, textLang } from '../assistant/reply-language.ts'
+import { chatReplyLanguage, type ReplyLang, textLang } from '../assistant/conversation/reply-language.ts'
 import { conversation } from '../chat/conversation.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { getAssistantSettings } from '../../assistant/assistant-settings.ts'
+import { getAssistantSettings } from '../../assistant/persona/assistant-settings.ts'
 import { botAvatarHandlers } from './bot-avatar.ts'
 
 let chosen: string[] = []

@@ -1,7 +1,7 @@
 import { desktop } from '../../../platform/desktop.ts'
 import type { SettingsRequests, UiLanguage } from '../../../shared/contract/settings.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
-import { getAssistantSettings, setAssistantSettings } from '../../assistant/assistant-settings.ts'
+import { getAssistantSettings, setAssistantSettings } from '../../assistant/persona/assistant-settings.ts'
 import { applyDictationSettings } from '../../dictation/dictation.ts'
 import { exportUserData } from '../../foundation/export-data.ts'
 import {

@@ -1,7 +1,7 @@
 // Describes to the user what a call will do, before they approve it.
 
 import { COLON, type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
-import type { CallOnCard } from '../tools/tool.ts'
+import type { CallOnCard } from '../tool.ts'
 import { writingToolNamed } from '../tools/tools.ts'
 import type { HeldCall, ToolCall } from '../turn.ts'
 import { fieldLines, shown, shownInOneLine } from './call-fields.ts'

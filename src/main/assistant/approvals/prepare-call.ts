@@ -1,7 +1,7 @@
 // While the user is away, the assistant doesn't change anything. It prepares the call, and the user later approves it on
 // a card.
 
-import { didNot, type ToolResult } from '../tools/tool.ts'
+import { didNot, type ToolResult } from '../tool.ts'
 import { writingToolNamed } from '../tools/tools.ts'
 import type { HeldCall, ToolCall, Turn } from '../turn.ts'
 import { describeCall } from './call-view.ts'

@@ -2,7 +2,7 @@
 
 import { errMsg, inOneLine } from '../../../shared/text.ts'
 import { dropOutbox } from '../../chat/outbox.ts'
-import { parseSkillCall, routeOf } from '../tools/skills/skill-calls.ts'
+import { parseSkillCall, routeOf } from '../skills/skill-calls.ts'
 import type { ToolCall } from '../turn.ts'
 import { fingerprint } from './fingerprint.ts'
 import { closeProposals, pendingProposals } from './proposals.ts'

@@ -2,10 +2,10 @@ import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { recordLoopsInUserMessage } from '../../followups/loop-answers.ts'
 import { recordActivity, recordContactsIn } from '../../memory/learning/habits.ts'
 import { recordCommitmentsInUserMessage } from '../../tasks/commitment-mentions.ts'
+import { countMessage } from '../persona/familiarity.ts'
 import { ownWords } from '../trust/own-words.ts'
 import { addressesIn } from '../trust/recipients.ts'
 import { givesAddress } from '../trust/users-wish.ts'
-import { countMessage } from './familiarity.ts'
 
 /** Records what can be learned from a message of the user. No failure here may prevent the answer. */
 export function learnFromMessage(row: BotMessage, rowsInChat: number): void {

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { dateWindow } from '../../../shared/dates/date-window.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
-import { did, didNot } from '../tools/tool.ts'
+import { did, didNot } from '../tool.ts'
 import { formatActions, logAction, readActions, searchActions } from './action-log.ts'
 
 useFreshHome()

@@ -3,9 +3,9 @@
 import { AGENT_ORDER, type AgentId, isAgentId } from '../../../shared/agent-profiles.ts'
 import { flag, list, record, trimmed } from '../../../shared/untrusted.ts'
 import { hasAnyAgent } from '../../agents/find-agents.ts'
+import { type Args, did, didNot, type Tool } from '../tool.ts'
 import { quotesOthers } from '../trust/others-words.ts'
 import type { HandOff, Turn } from '../turn.ts'
-import { type Args, did, didNot, type Tool } from './tool.ts'
 
 const MOST_SUBTASKS = 3
 

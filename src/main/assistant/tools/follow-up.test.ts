@@ -6,8 +6,8 @@ import { writeData } from '../../../testing/stored-meeting.ts'
 import { useTool } from '../../../testing/turn.ts'
 import { readLedger } from '../../followups/ledger.ts'
 import type { FollowUpLoop } from '../../followups/loop.ts'
+import type { Args } from '../tool.ts'
 import { followUp } from './follow-up.ts'
-import type { Args } from './tool.ts'
 
 useFreshHome()
 useBareDesktop({ windows: { all: () => [] } })

@@ -9,8 +9,8 @@ import { useLocalPrograms, usersWish } from '../../../testing/local-programs.ts'
 import { gwsConfigDir } from '../../google/google-account.ts'
 import { beginSetup, setSetupServices } from '../../google/setup.ts'
 import { typedPart } from '../trust/own-words.ts'
-import { callTool } from '../trust/write-gate.ts'
 import { createTurn, type Turn } from '../turn.ts'
+import { callTool } from '../write-gate.ts'
 
 useFreshHome()
 useLocalPrograms()

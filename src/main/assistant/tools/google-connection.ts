@@ -23,10 +23,10 @@ import { watchDownloads } from '../../google/setup-actions.ts'
 import { getGoogleSetup } from '../../google/setup-progress.ts'
 import { startLogin } from '../../google/sign-in.ts'
 import { disconnectGoogle } from '../../google/sign-out.ts'
+import { type Args, did, didNot, type Tool } from '../tool.ts'
 import { asksFor } from '../trust/users-wish.ts'
 import type { Turn } from '../turn.ts'
 import { speaksOfForgetting, speaksOfSigningOut } from './google-sign-out.ts'
-import { type Args, did, didNot, type Tool } from './tool.ts'
 
 const NOBODY_THERE = 'Not done: the user may be away, and has to do this in the browser.'
 const NO_ARGUMENTS = { type: 'object', properties: {} }

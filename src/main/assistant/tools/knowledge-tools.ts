@@ -8,7 +8,7 @@ import { errMsg, excerpt, inOneLine } from '../../../shared/text.ts'
 import { flag, trimmed } from '../../../shared/untrusted.ts'
 import { saveFileToKnowledge, saveTextToKnowledge } from '../../capture/save-to-knowledge.ts'
 import { originalSnapFile } from '../../capture/snap-to-chat.ts'
-import { did, didNot, type Labelled, type Tool } from './tool.ts'
+import { did, didNot, type Labelled, type Tool } from '../tool.ts'
 
 /** No notification, since the assistant's reply already says what was saved. */
 const SAID_IN_REPLY = { quiet: true }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useTool } from '../../../testing/turn.ts'
+import type { Args } from '../tool.ts'
 import { lunarCalendar } from './lunar-calendar.ts'
-import type { Args } from './tool.ts'
 
 // This is late in the evening of the first day of a lunar month.
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-11-09T23:30') }))

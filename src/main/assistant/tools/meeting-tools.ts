@@ -15,8 +15,8 @@ import { getMeeting, listMeetings } from '../../meetings/meeting-store.ts'
 import { withHeadingsFrom } from '../../meetings/note-sections.ts'
 import { readNotes } from '../../meetings/notes.ts'
 import { transcriptForModel } from '../../summaries/prompt/model-transcript.ts'
+import { cut, did, didNot, type Tool } from '../tool.ts'
 import { markMail, markOthersWords, quoteOthers } from '../trust/others-words.ts'
-import { cut, did, didNot, type Tool } from './tool.ts'
 import { howMany } from './tool-arguments.ts'
 
 const LISTED = 10

@@ -6,7 +6,7 @@ import { writeData } from '../../../testing/stored-meeting.ts'
 import { newTurn } from '../../../testing/turn.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
 import { readMemory } from '../../memory/memories.ts'
-import { callTool } from '../trust/write-gate.ts'
+import { callTool } from '../write-gate.ts'
 
 useFreshHome()
 useLocalPrograms()

@@ -4,8 +4,8 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { useLocalPrograms } from '../../../testing/local-programs.ts'
 import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { newTurn } from '../../../testing/turn.ts'
-import { sourcesOf } from '../sources.ts'
-import { callTool } from '../trust/write-gate.ts'
+import { sourcesOf } from '../reply/sources.ts'
+import { callTool } from '../write-gate.ts'
 
 useFreshHome()
 useLocalPrograms()

@@ -12,8 +12,8 @@ import { newTurn } from '../../../testing/turn.ts'
 import { snapToChat } from '../../capture/snap-to-chat.ts'
 import { persistAttachments } from '../../chat/attachments.ts'
 import { findPages } from '../prompt/context/found-pages.ts'
-import { callTool } from '../trust/write-gate.ts'
 import type { Turn } from '../turn.ts'
+import { callTool } from '../write-gate.ts'
 
 useFreshHome()
 useLocalPrograms()

@@ -14,12 +14,12 @@ import { rankForQuery } from '../../memory/prompt/recall.ts'
 import { markMemoriesUsed } from '../../memory/prompt/usage.ts'
 import { AGENT_SKILLS } from '../../memory/reserved-names.ts'
 import { findWord, tokenize, wordOf } from '../../search/words.ts'
-import { windowHistory } from '../prompt/history-window.ts'
+import { windowHistory } from '../conversation/history-window.ts'
 import { formatActions, readActions, searchActions } from '../recall/action-log.ts'
 import { formatEarlierChat, pairExchanges, searchEarlierChat } from '../recall/earlier-chat.ts'
+import { did, didNot, type Tool } from '../tool.ts'
 import { markMail, markOthersWords, markStored, mayQuoteOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
-import { did, didNot, type Tool } from './tool.ts'
 
 /** Models sometimes send a whole letter as the query. Only its beginning is used. */
 const QUERY_CHARS = 300

@@ -10,10 +10,10 @@ import { readWikiPage } from '../../knowledge/pages.ts'
 import { startOfRecord } from '../../meetings/meeting-page.ts'
 import { unreadPagesNote } from '../../search/unread-pages.ts'
 import { searchWikiPages } from '../../search/wiki-search.ts'
-import { dayOfHit, isFromRecord, isShared, placeOf } from '../page-hit.ts'
+import { dayOfHit, isFromRecord, isShared, placeOf } from '../recall/page-hit.ts'
+import { did, didNot, type Tool } from '../tool.ts'
 import { markMail, markOthersWords, quoteOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
-import { did, didNot, type Tool } from './tool.ts'
 
 /** The model gets the text of this many pages, and only a line about each of the others. */
 const READ = 2

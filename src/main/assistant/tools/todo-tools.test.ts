@@ -3,8 +3,8 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { useTool } from '../../../testing/turn.ts'
 import { listTodos } from '../../tasks/todos.ts'
+import type { Args, Tool } from '../tool.ts'
 import { addTodoTool, completeTodo, listTodosTool } from './todo-tools.ts'
-import type { Args, Tool } from './tool.ts'
 
 useFreshHome()
 useBareDesktop({ windows: { all: () => [] } })

@@ -11,9 +11,9 @@ import {
   setTodoDone,
   todoQuotesOthers,
 } from '../../tasks/todos.ts'
+import { did, didNot, type Tool } from '../tool.ts'
 import { markStored, quotesOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
-import { did, didNot, type Tool } from './tool.ts'
 
 export const addTodoTool: Tool = {
   name: 'add_todo',

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { scheduleTask } from './schedule-tools.ts'
+import { scheduleTask } from './schedules/schedule-tools.ts'
 import { asDeclared } from './tool-arguments.ts'
 
 test('an argument is parsed from a text only if the tool declares an object there', () => {

@@ -1,5 +1,5 @@
 import { number, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
-import type { Args, Tool } from './tool.ts'
+import type { Args, Tool } from '../tool.ts'
 
 /** Some models send arguments of these types as a text. */
 const SENT_AS_TEXT = ['object', 'array', 'boolean']

@@ -1,6 +1,7 @@
 // The list of the assistant's tools. Its order never changes, since the server caches the beginning of each request,
 // which contains the tools.
 
+import type { Tool, WritingTool } from '../tool.ts'
 import { delegateToAgent } from './delegate.ts'
 import { followUp } from './follow-up.ts'
 import {
@@ -23,12 +24,11 @@ import {
   runScheduledTask,
   scheduleTask,
   updateScheduledTask,
-} from './schedule-tools.ts'
+} from './schedules/schedule-tools.ts'
 import { searchMemory } from './search-memory.ts'
 import { searchWiki } from './search-wiki.ts'
 import { callSkill, discoverSkills } from './skill-tools.ts'
 import { addTodoTool, completeTodo, listTodosTool } from './todo-tools.ts'
-import type { Tool, WritingTool } from './tool.ts'
 import { updateMeeting } from './update-meeting.ts'
 import { getWeather } from './weather.ts'
 

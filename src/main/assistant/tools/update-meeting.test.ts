@@ -6,7 +6,7 @@ import { readData, storeMeeting, writeData } from '../../../testing/stored-meeti
 import { newTurn } from '../../../testing/turn.ts'
 import { getMeeting } from '../../meetings/meeting-store.ts'
 import { saveNotes } from '../../meetings/notes.ts'
-import { callTool } from '../trust/write-gate.ts'
+import { callTool } from '../write-gate.ts'
 
 useFreshHome()
 useLocalPrograms()

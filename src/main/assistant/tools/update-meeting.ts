@@ -18,8 +18,8 @@ import {
 import { changeNotes, readNotes } from '../../meetings/notes.ts'
 import { setMeetingSummary } from '../../summaries/summary-edit.ts'
 import { pushToAll } from '../../windows/push.ts'
+import { type Args, did, didNot, type Tool, type ToolResult } from '../tool.ts'
 import { findMeeting, MEETING_NOT_FOUND } from './meeting-tools.ts'
-import { type Args, did, didNot, type Tool, type ToolResult } from './tool.ts'
 
 const TITLE_CHARS = 120
 

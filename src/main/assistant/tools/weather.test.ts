@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { useTool } from '../../../testing/turn.ts'
-import type { Args } from './tool.ts'
+import type { Args } from '../tool.ts'
 import { getWeather } from './weather.ts'
 
 useFreshHome()

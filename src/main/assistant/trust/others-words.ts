@@ -3,7 +3,7 @@
 // each to-do because of an old mail would be a nuisance.
 
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
-import { windowHistory } from '../prompt/history-window.ts'
+import { windowHistory } from '../conversation/history-window.ts'
 import type { Turn } from '../turn.ts'
 import { holdsPasted } from './own-words.ts'
 

@@ -4,7 +4,7 @@ import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { terms } from '../../../shared/words/terms.ts'
 import { wasAskedElsewhere } from '../../chat/notices.ts'
 import { wordsOf } from '../../memory/kept-words.ts'
-import { windowHistory } from '../prompt/history-window.ts'
+import { windowHistory } from '../conversation/history-window.ts'
 import type { Turn } from '../turn.ts'
 
 /** Only the beginning of a longer message counts as the user's own words. The rest was probably pasted. */

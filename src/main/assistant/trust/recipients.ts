@@ -3,10 +3,10 @@
 
 import { mailboxesIn } from '../../../shared/mail-addresses.ts'
 import { isRecord, parsedJson } from '../../../shared/untrusted.ts'
-import type { SkillCall } from '../tools/skills/known-skill.ts'
-import { knownSkill } from '../tools/skills/known-skills.ts'
-import { parseSkillCall, skillAction } from '../tools/skills/skill-calls.ts'
-import type { Reach } from '../tools/tool.ts'
+import type { SkillCall } from '../skills/known-skill.ts'
+import { knownSkill } from '../skills/known-skills.ts'
+import { parseSkillCall, skillAction } from '../skills/skill-calls.ts'
+import type { Reach } from '../tool.ts'
 import type { ToolCall } from '../turn.ts'
 
 export function recipientsOf(call: SkillCall): Reach {

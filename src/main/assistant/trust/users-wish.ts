@@ -7,8 +7,8 @@ import { trimmed } from '../../../shared/untrusted.ts'
 import { terms } from '../../../shared/words/terms.ts'
 import { textsWithin } from '../../connections/named-hosts.ts'
 import { assistJson } from '../../gateway/models.ts'
+import { isGoAhead } from '../conversation/go-ahead.ts'
 import type { ToolCall, Turn } from '../turn.ts'
-import { isGoAhead } from './go-ahead.ts'
 import { isQuestion, isTap } from './own-words.ts'
 
 const PATIENCE_MS = 6000

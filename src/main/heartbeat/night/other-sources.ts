@@ -3,7 +3,7 @@
 
 import { dayOf } from '../../../shared/dates/days.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
-import { describeSpec } from '../../assistant/tools/schedule-timing.ts'
+import { describeSpec } from '../../assistant/tools/schedules/schedule-timing.ts'
 import { ratedReplies } from '../../chat/reply-feedback.ts'
 import { getDefaultLanguage, getSelfName, getUiLanguage } from '../../foundation/settings.ts'
 import { workspaceStatus } from '../../google/workspace-status.ts'

@@ -1,6 +1,6 @@
 import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
-import { splitReply } from '../../assistant/reply-blocks.ts'
+import { splitReply } from '../../assistant/reply/reply-blocks.ts'
 import { assistantRow, postRow } from '../../chat/post-row.ts'
 import { notify } from '../../foundation/system/notify.ts'
 import { isUserInChat, sendToMainWindow } from '../../windows/main-window.ts'

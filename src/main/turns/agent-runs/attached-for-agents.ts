@@ -1,7 +1,7 @@
 // What the user has attached, as files that coding agents can open.
 
 import type { ChatAttachment } from '../../../shared/contract/bot-chat.ts'
-import { newestWith } from '../../assistant/still-attached.ts'
+import { newestWith } from '../../assistant/conversation/still-attached.ts'
 import { filesOfPictures, forgetAttachments } from '../../chat/attachments.ts'
 import type { AgentTurn } from '../agent-turn.ts'
 

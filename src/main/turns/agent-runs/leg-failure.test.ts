@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { AgentFailure, type FailureReason } from '../../agents/agent-failure.ts'
-import { speaking } from '../../assistant/speaking.ts'
+import { speaking } from '../../assistant/conversation/speaking.ts'
 import { legFailure } from './leg-failure.ts'
 
 const workspace = (level: Workspace['level']): Workspace => ({

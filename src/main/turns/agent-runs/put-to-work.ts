@@ -3,7 +3,7 @@
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { anotherReadyAgent } from '../../agents/agent-health.ts'
-import { getAssistantSettings } from '../../assistant/assistant-settings.ts'
+import { getAssistantSettings } from '../../assistant/persona/assistant-settings.ts'
 import { assistantRow, postRow } from '../../chat/post-row.ts'
 import { addRunStep, updateRun } from '../../chat/run-cards.ts'
 import type { AgentTurn } from '../agent-turn.ts'

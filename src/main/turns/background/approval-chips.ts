@@ -9,7 +9,7 @@ import {
   type Proposal,
   proposalsById,
 } from '../../assistant/approvals/proposals.ts'
-import { rowToApprove } from '../../assistant/trust/go-ahead.ts'
+import { rowToApprove } from '../../assistant/conversation/go-ahead.ts'
 import { isYes } from '../../assistant/trust/users-wish.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
 import { rateOutbox } from '../../chat/outbox.ts'

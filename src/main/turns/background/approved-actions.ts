@@ -10,9 +10,9 @@ import {
   type Proposal,
   proposalsById,
 } from '../../assistant/approvals/proposals.ts'
-import { stillGoesTo } from '../../assistant/tools/skills/destination.ts'
-import { callTool } from '../../assistant/trust/write-gate.ts'
+import { stillGoesTo } from '../../assistant/skills/destination.ts'
 import { createTurn, type Turn } from '../../assistant/turn.ts'
+import { callTool } from '../../assistant/write-gate.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
 import { loginState } from '../../google/sign-in.ts'
 import { noticeLanguage } from '../notice-language.ts'

@@ -2,7 +2,7 @@
 
 import { shortDateIn } from '../../../shared/dates/day-labels.ts'
 import { atLocal } from '../../../shared/dates/days.ts'
-import { withoutMemories } from '../../assistant/reply-blocks.ts'
+import { withoutMemories } from '../../assistant/reply/reply-blocks.ts'
 import { answerUnasked, headline } from './unasked-turn.ts'
 
 export interface ReviewQuestion {

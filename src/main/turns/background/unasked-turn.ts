@@ -4,7 +4,7 @@
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { longDate, timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { type Answer, answer } from '../../assistant/answer.ts'
-import type { ReplyLang } from '../../assistant/reply-language.ts'
+import type { ReplyLang } from '../../assistant/conversation/reply-language.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { chatLanguage } from '../notice-language.ts'
 import { takeUnaskedTurn } from '../turn-slot.ts'

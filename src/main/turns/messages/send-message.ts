@@ -1,6 +1,6 @@
 import { MOST_IMAGES } from '../../../shared/chat/attachment-limits.ts'
 import type { BotMessage, BotSendRequest } from '../../../shared/contract/bot-chat.ts'
-import { isGoAhead } from '../../assistant/trust/go-ahead.ts'
+import { isGoAhead } from '../../assistant/conversation/go-ahead.ts'
 import { withoutPasted } from '../../assistant/trust/own-words.ts'
 import { persistAttachments } from '../../chat/attachments.ts'
 import { conversation } from '../../chat/conversation.ts'

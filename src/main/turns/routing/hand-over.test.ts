@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { AgentId } from '../../../shared/agent-profiles.ts'
 import { ASSISTANT_DEFAULTS } from '../../../shared/defaults.ts'
-import { speaking } from '../../assistant/speaking.ts'
+import { speaking } from '../../assistant/conversation/speaking.ts'
 import { claimedHandOff, handedOn, noCliReminder } from './hand-over.ts'
 
 test('finds answers that say an agent is at work', () => {

@@ -7,7 +7,7 @@ import type { AgentChoice, AgentRun } from '../../../shared/contract/bot-chat.ts
 import type { AssistantSettings } from '../../../shared/contract/settings.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
-import type { Speaking } from '../../assistant/speaking.ts'
+import type { Speaking } from '../../assistant/conversation/speaking.ts'
 import type { RowForAgents } from '../for-agents.ts'
 import type { TeamPlan } from './plan/plan-shape.ts'
 

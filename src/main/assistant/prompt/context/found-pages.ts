@@ -7,7 +7,7 @@ import { withoutDays } from '../../../../shared/dates/date-window.ts'
 import { clip, excerpt, inOneLine } from '../../../../shared/text.ts'
 import { isSmallTalk } from '../../../memory/prompt/small-talk.ts'
 import { searchWikiPages } from '../../../search/wiki-search.ts'
-import { dayOfHit, isFromRecord, isShared } from '../../page-hit.ts'
+import { dayOfHit, isFromRecord, isShared } from '../../recall/page-hit.ts'
 import type { PageRead } from '../../turn.ts'
 
 export interface FoundPages {

@@ -2,7 +2,7 @@
 
 import { type AgentId, agentDisplayName } from '../../../../shared/agent-profiles.ts'
 import type { Texts } from '../../../../shared/interface-language.ts'
-import type { Speaking } from '../../../assistant/speaking.ts'
+import type { Speaking } from '../../../assistant/conversation/speaking.ts'
 import { type PlanStep, planWaves } from '../../routing/plan/plan-shape.ts'
 
 interface Team {

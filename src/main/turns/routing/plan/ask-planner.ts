@@ -3,7 +3,7 @@
 import { type AgentId, agentDisplayName } from '../../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../../shared/contract/bot-chat.ts'
 import { errMsg, excerpt } from '../../../../shared/text.ts'
-import { isSaid } from '../../../assistant/prompt/history-window.ts'
+import { isSaid } from '../../../assistant/conversation/history-window.ts'
 import { mayQuoteOthers } from '../../../assistant/trust/others-words.ts'
 import { unlessCancelled } from '../../../assistant/turn.ts'
 import { assistJson } from '../../../gateway/models.ts'

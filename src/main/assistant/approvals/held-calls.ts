@@ -1,0 +1,77 @@
+// Keeps the calls that wait for the user's go-ahead, with the answer that asks for it. A "yes" to anything else, or one
+// that comes too late, doesn't carry them out: the user is then asked again.
+
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
+import { isGoAhead, rowToApprove } from '../conversation/go-ahead.ts'
+import { destinationOf, stillGoesTo } from '../skills/destination.ts'
+import type { HeldCall } from '../turn.ts'
+
+const LONGEST_WAIT_MS = 15 * 60_000
+/** Nobody can have read a question that came so shortly before the "yes", if it was no answer to them. */
+const READING_MS = 1000
+
+interface Question {
+  /** `destination` tells where the call would have gone. */
+  calls: { call: HeldCall; destination: string[] }[]
+  /** The timestamp of the answer that asks for the go-ahead. */
+  askedAt: number
+  /** A scheduled task asks, perhaps while the user is just answering something else. */
+  isOfTask: boolean
+}
+
+/** Oldest first. There can be several, since scheduled tasks may ask too while the user is away. */
+let waiting: Question[] = []
+
+/** Keeps calls until the user reacts to the answer in this row, which asks for the go-ahead. */
+export function holdCalls(calls: HeldCall[], { ts }: BotMessage, { isOfTask = false } = {}): void {
+  if (calls.length === 0) return
+  waiting.push({
+    calls: calls.map((call) => ({ call, destination: destinationOf(call) })),
+    askedAt: ts,
+    isOfTask,
+  })
+}
+
+export interface Decision {
+  approved: HeldCall[]
+  /** Calls that the user may have meant. They must be asked again. */
+  expired: HeldCall[]
+  /** Whether the user means calls that are no longer kept: Ombrel was closed since, or an earlier "yes" got no answer. */
+  areGone: boolean
+}
+
+/**
+ * Returns what the user's newest message approves. Whatever the message says, all calls from before it are then
+ * forgotten. So this must not be called for scheduled tasks, which are no reaction of the user. `isYes` is set for a "yes" in
+ * words that `isGoAhead` doesn't know.
+ */
+export function takeHeldCalls(rows: readonly BotMessage[], isYes = false): Decision {
+  const answer = rows.at(-1)!
+  // A scheduled task may have added its result after the message was written, although it stands before the message here.
+  const seen = rows.filter(({ ts }) => ts < answer.ts)
+  const asked = waiting.filter(({ askedAt }) => seen.some(({ ts }) => ts === askedAt))
+  waiting = waiting.filter(({ askedAt }) => askedAt > answer.ts)
+  if (!isYes && !isGoAhead(answer.content)) return { approved: [], expired: [], areGone: false }
+
+  const meant = rowToApprove(seen)
+  const isMeant = ({ askedAt }: Question) => askedAt === meant?.ts
+  const isApproved = (question: Question) => {
+    const waited = answer.ts - question.askedAt
+    return isMeant(question) && waited <= LONGEST_WAIT_MS && (!question.isOfTask || waited >= READING_MS)
+  }
+  // If the question was answered meanwhile, its action may have been done, although the user wrote before they saw that.
+  const isUnanswered = meant === rowToApprove(rows.slice(0, -1))
+  const approved: HeldCall[] = []
+  const expired: HeldCall[] = []
+  for (const question of asked) {
+    for (const { call, destination } of question.calls) {
+      const decided = isApproved(question) && stillGoesTo(destination, call) ? approved : expired
+      decided.push(call)
+    }
+  }
+  return {
+    approved,
+    expired,
+    areGone: meant?.asksGoAhead === true && isUnanswered && !asked.some(isMeant),
+  }
+}

@@ -1,0 +1,103 @@
+// Looks up the mail that a call answers, forwards or sends. The call contains only the id of the mail, but the user must
+// see on the card who will get what.
+
+import { inOneLine } from '../../../shared/text.ts'
+import { list, record, text } from '../../../shared/untrusted.ts'
+import { htmlToText } from '../../documents/formats/html-text.ts'
+import { isRun } from './google-calls.ts'
+import type { SkillCall } from './known-skill.ts'
+import { lookUp } from './look-up.ts'
+
+type Part = Record<string, unknown>
+type MailAction = 'reply' | 'reply-all' | 'forward' | 'send'
+
+/** What a call does with which mail. "send" means that it sends a draft. Null for all other calls. */
+function mailOf(call: SkillCall): { action: MailAction; id: string } | null {
+  if (!isRun(call)) return null
+  const { helper, sub_resource, method, flags, json, params } = call.inner
+  const action = text(helper).replace(/^\++/, '').toLowerCase()
+  const given = { ...record(params), ...record(json), ...record(flags) }
+  // The answer is only saved as a draft, so nobody gets it yet.
+  if (given.draft === true) return null
+  const id = text(given.message_id ?? given['message-id'] ?? given.messageId ?? given.id)
+  if (action === 'reply' || action === 'reply-all' || action === 'forward') return { action, id }
+  const sendsDraft = `${text(sub_resource)} ${text(method)}`.toLowerCase() === 'drafts send'
+  return sendsDraft ? { action: 'send', id } : null
+}
+
+/** Returns labelled texts for the card. They are empty for calls without a mail, and null if the mail can't be found. */
+export async function explainMailId(call: SkillCall): Promise<Record<string, string> | null> {
+  const mail = mailOf(call)
+  if (!mail) return {}
+  const { action, id } = mail
+  const found = id ? await fetchMail(id, action === 'send') : {}
+  const headers = list(found.headers).map(record)
+  const valuesOf = (...names: string[]) =>
+    headers
+      .filter(({ name }) => names.includes(text(name).toLowerCase()))
+      .map(({ value }) => inOneLine(text(value)))
+      .join(', ')
+  const answered = valuesOf('reply-to') || valuesOf('from')
+  const receivers: Record<MailAction, string> = {
+    reply: answered,
+    'reply-all': [answered, valuesOf('to', 'cc')].filter(Boolean).join(', '),
+    // The recipients are among the arguments, which the card shows anyway.
+    forward: '',
+    send: valuesOf('to', 'cc', 'bcc'),
+  }
+  // The text is only needed if the recipient doesn't know the mail yet.
+  const parts = action === 'forward' || action === 'send' ? partsOf(found) : []
+  const words = textIn(parts)
+  const attached = parts.filter(isAttached).map(({ filename, mimeType }) => text(filename) || text(mimeType))
+  if (!receivers[action] && !words && attached.length === 0) return null
+  if (parts.some(isTextElsewhere)) return null
+  return {
+    'goes to': receivers[action],
+    subject: valuesOf('subject'),
+    'the mail': words,
+    attached: attached.join(', '),
+  }
+}
+
+/** Returns the headers and parts of a mail, or an empty record. */
+async function fetchMail(id: string, isDraft: boolean): Promise<Part> {
+  const inner = {
+    service: 'gmail',
+    resource: 'users',
+    sub_resource: isDraft ? 'drafts' : 'messages',
+    method: 'get',
+    params: { userId: 'me', id, format: 'full' },
+  }
+  const found = await lookUp('gws', 'run', inner)
+  return record((isDraft ? record(found.message) : found).payload)
+}
+
+const DEEPEST = 5
+
+/** All parts of a mail. They can be nested. */
+function partsOf(part: Part, depth = 0): Part[] {
+  const inner = depth < DEEPEST ? list(part.parts).map(record) : []
+  return [part, ...inner.flatMap((one) => partsOf(one, depth + 1))]
+}
+
+const isOfText = ({ mimeType, filename }: Part) => text(mimeType).startsWith('text/') && !filename
+
+/** A picture that was pasted into a mail may have no name. */
+function isAttached(part: Part): boolean {
+  return Boolean(part.filename) || !(isOfText(part) || /^(?:multipart\/.*)?$/.test(text(part.mimeType)))
+}
+
+/** Gmail stores a very long text like an attached file, so the user would not see it. */
+function isTextElsewhere(part: Part): boolean {
+  return isOfText(part) && Boolean(record(part.body).attachmentId)
+}
+
+/** The text that the recipient will see. If there is a formatted version, the plain one may say something else. */
+function textIn(parts: Part[]): string {
+  const textsOf = (type: string) =>
+    parts
+      .filter(({ mimeType, filename }) => text(mimeType).startsWith(type) && !filename)
+      .map(({ body }) => String(Buffer.from(text(record(body).data), 'base64')))
+      .join('\n')
+  return htmlToText(textsOf('text/html')).trim() || textsOf('text/plain')
+}

@@ -1,0 +1,132 @@
+// Finds out what a call of the skill for Google Workspace does. Most calls use its tool "run", with a service and either
+// a helper, such as "+send", or a method of Google's API. So the name of the tool says nothing about them.
+
+import type { Texts } from '../../../shared/interface-language.ts'
+import { record, text, trimmed } from '../../../shared/untrusted.ts'
+import type { Turn } from '../turn.ts'
+import type { SkillAction, SkillCall } from './known-skill.ts'
+
+const READING_HELPERS = ['read', 'triage', 'agenda', 'standup-report', 'meeting-prep', 'weekly-digest']
+const READING_METHODS = ['get', 'list', 'search', 'export', 'batchget', 'query', 'read']
+const READING_TOOLS = ['schema', 'extract_id', 'sheet_tabs', 'export_text', 'auth_status']
+
+/** The answers of these tools contain no words of other people. */
+const KNOWN_TOOLS = ['schema', 'extract_id', 'auth_status']
+
+/** Helpers and methods that answer with little more than a confirmation. */
+const CONFIRMING = [
+  ...['send', 'reply', 'reply-all', 'forward', 'draft', 'insert', 'quickadd', 'append', 'write', 'upload'],
+  ...['create', 'update', 'patch', 'delete', 'trash', 'modify', 'batchupdate'],
+]
+
+/** The service to which each helper belongs. */
+const SERVICES: Record<string, string> = {
+  agenda: 'calendar',
+  insert: 'calendar',
+  append: 'sheets',
+  write: 'docs',
+  upload: 'drive',
+  send: 'gmail',
+  reply: 'gmail',
+  'reply-all': 'gmail',
+  forward: 'gmail',
+  triage: 'gmail',
+}
+
+export function isRun({ tool }: SkillCall): boolean {
+  return tool.toLowerCase() === 'run'
+}
+
+/** Whether a call changes something. If it has both a helper and a method, either may be used, so both must only read. */
+export function googleWrites(call: SkillCall): boolean | null {
+  if (!isRun(call)) return READING_TOOLS.includes(call.tool.toLowerCase()) ? false : null
+  const [helper, method] = [helperOf(call.inner), word(call.inner.method)]
+  return (
+    (helper !== '' && !READING_HELPERS.includes(helper)) ||
+    (method !== '' && !READING_METHODS.includes(method))
+  )
+}
+
+export function googleOthersWords(call: SkillCall): Turn['othersWords'] | null {
+  if (KNOWN_TOOLS.includes(call.tool.toLowerCase())) return 'none'
+  if (!isRun(call)) return null
+  const actions = [helperOf(call.inner), word(call.inner.method)]
+  const confirms = actions.every((action) => !action || CONFIRMING.includes(action))
+  return googleWrites(call) && confirms ? 'none' : 'read'
+}
+
+/** Whether a call does nothing but add an event. */
+export function addsGoogleEvent({ inner }: SkillCall): boolean {
+  const adds = ['insert', 'quickadd'].includes(helperOf(inner))
+  return adds && word(inner.service) === 'calendar' && !word(inner.method)
+}
+
+/** Whether a call does nothing but save a draft, which nobody gets until the user sends it. */
+export function savesMailDraft({ inner }: SkillCall): boolean {
+  return helperOf(inner) === 'draft' && word(inner.service) === 'gmail' && !word(inner.method)
+}
+
+export function googleAction(call: SkillCall): SkillAction {
+  const { service, helper, resource, sub_resource, method, ...args } = call.inner
+  const [verb, things] = [helper || method || call.tool, [resource, sub_resource].join(' ')]
+  // Only for "run" do these arguments name what the call does.
+  if (!isRun(call)) return { verb, things, route: [call.tool], args: call.inner }
+  const named = [resource, sub_resource, method].map((part) => text(part).trim()).filter(Boolean)
+  return { verb, things, route: [service, helper, named.join(' ')], args }
+}
+
+const CREATE_EVENT: Texts = { en: 'Create a calendar event', zh: '建一个日历日程' }
+
+const SHORTCUTS: Record<string, Texts> = {
+  'gmail +send': { en: 'Send an email', zh: '发一封邮件' },
+  'gmail +reply': { en: 'Reply to an email', zh: '回一封邮件' },
+  'gmail +draft': { en: 'Save an email draft', zh: '存一封邮件草稿' },
+  'calendar +insert': CREATE_EVENT,
+  'calendar +quickadd': CREATE_EVENT,
+}
+
+/** The name of a common action, such as "Send an email". Null if the call does anything else or anything more. */
+export function googleShortcut(call: SkillCall): Texts | null {
+  const { service, helper, resource, sub_resource, method } = call.inner
+  const isMore = resource || sub_resource || method || 'dry_run' in call.inner
+  if (isMore || !isRun(call)) return null
+  const shortcut = `${trimmed(service)} ${trimmed(helper).replace(/^\+*/, '+')}`.toLowerCase()
+  return Object.hasOwn(SHORTCUTS, shortcut) ? SHORTCUTS[shortcut]! : null
+}
+
+export function readsGoogleDocument(call: SkillCall): boolean {
+  if (call.tool.toLowerCase() === 'export_text') return true
+  const { service, sub_resource, method } = call.inner
+  if (!isRun(call) || word(service) !== 'sheets') return false
+  const readsValues = sub_resource === 'values' && (method === 'get' || method === 'batchGet')
+  return readsValues || helperOf(call.inner) === 'read'
+}
+
+/**
+ * Models often call a helper like a tool: "+agenda" instead of "run" with the helper "+agenda". This corrects such a
+ * call.
+ */
+export function withHelperInPlace(call: SkillCall): SkillCall {
+  if (!/^\+[a-z][a-z\d-]*$/i.test(call.tool)) return call
+  const inner: SkillCall['inner'] = { ...call.inner }
+  if (!word(inner.helper)) inner.helper = call.tool
+  if (!word(inner.service)) inner.service = serviceOf(inner)
+  return { ...call, tool: 'run', inner }
+}
+
+function serviceOf(inner: SkillCall['inner']): unknown {
+  const helper = helperOf(inner)
+  if (helper !== 'read') return Object.hasOwn(SERVICES, helper) ? SERVICES[helper] : undefined
+  const flags = record(inner.flags)
+  if (flags.spreadsheet || flags.range) return 'sheets'
+  return flags.id || flags.message_id ? 'gmail' : undefined
+}
+
+/** The helper of a call without its "+", which some models leave out. */
+function helperOf(inner: SkillCall['inner']): string {
+  return word(inner.helper).replace(/^\++/, '')
+}
+
+function word(value: unknown): string {
+  return text(value).trim().toLowerCase()
+}

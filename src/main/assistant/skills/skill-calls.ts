@@ -1,0 +1,92 @@
+// Reads calls of skills and finds out, before they run, whether they change something. A tool whose name doesn't say so
+// counts as one that does.
+
+import { parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
+import { isExternalSkill, serverIdOf, skillIdOf } from '../../connections/call-server.ts'
+import type { Args } from '../tool.ts'
+import type { ToolCall, Turn } from '../turn.ts'
+import type { SkillAction, SkillAnswer, SkillCall } from './known-skill.ts'
+import { knownSkill } from './known-skills.ts'
+
+/** The first part is only there for a tool server, as in "mcp__linear__list_issues". */
+const COMPOUND_NAME = /^(?:(mcp)(?:__|:))?([a-z\d-]+)__(\w[\w-]*)$/i
+const READING_NAME = /^(?:get|list|read|search|find|query|check|past|export|lookup|describe|fetch)(?:_|$)/i
+
+/** What tools with such names answer is no more than a confirmation. Nothing else of it is shown to the model (`bareAnswer`). */
+const CONFIRMING_NAME =
+  /(?:^|[_-])(?:send|create|add|append|insert|update|edit|set|write|upload|save|rename|move|complete|close|reopen|assign|delete|remove|archive|post|start|stop|end)(?:[_-]|$)/i
+
+/** Returns null when the call is for another tool of the assistant, and not for a skill. */
+export function parseSkillCall({ name, args }: ToolCall): SkillCall | null {
+  const [, isServer, id, tool] = COMPOUND_NAME.exec(name) ?? []
+  if (id && tool) return asTaken({ skillId: isServer ? skillIdOf(id) : id, tool, inner: args })
+  return name === 'call_skill' ? skillCallOf(args) : null
+}
+
+/** Reads the arguments of the tool "call_skill". */
+export function skillCallOf({ skill_id, tool_name, arguments: inner }: Args): SkillCall {
+  return asTaken({
+    skillId: trimmed(skill_id),
+    tool: trimmed(tool_name),
+    inner: record(typeof inner === 'string' ? parsedJson(inner) : inner),
+  })
+}
+
+function asTaken(call: SkillCall): SkillCall {
+  return knownSkill(call)?.inPlainForm?.(call) ?? call
+}
+
+/** Whether a call goes to one of the tool servers that the user has added. */
+export const isServerCall = ({ skillId }: SkillCall) => isExternalSkill(skillId)
+
+/** The id of the tool server that a call goes to; undefined for all other calls. */
+export function calledServer(call: ToolCall): string | undefined {
+  const skill = parseSkillCall(call)
+  return skill && isServerCall(skill) ? serverIdOf(skill.skillId) : undefined
+}
+
+/**
+ * Returns a call of a skill in its standard form, on which all checks rely. Models also write "slack__send_message", send
+ * the arguments as a text, or use a helper like a tool.
+ */
+export function inPlainForm(call: ToolCall): ToolCall {
+  const skill = parseSkillCall(call)
+  if (!skill) return call
+  const { skillId, tool, inner } = skill
+  return { name: 'call_skill', args: { skill_id: skillId, tool_name: tool, arguments: inner } }
+}
+
+export function skillAction(call: SkillCall): SkillAction {
+  const { tool, inner } = call
+  return knownSkill(call)?.action?.(call) ?? { verb: tool, things: tool, route: [tool], args: inner }
+}
+
+/** The names that say what runs, such as "gws", "gmail" and "+send". */
+export function routeOf(call: SkillCall): string[] {
+  const parts = [call.skillId, ...skillAction(call).route].map((part) => text(part).trim())
+  return parts.filter(Boolean)
+}
+
+export function skillToolWrites(call: SkillCall): boolean {
+  if (!call.tool) return false
+  return knownSkill(call)?.writes?.(call) ?? !READING_NAME.test(call.tool)
+}
+
+/**
+ * Which mark the turn gets for other people's words in the answer. Any answer may contain them, unless it only confirms a change or
+ * is known to hold only the user's own: anybody can open an issue or share a document.
+ */
+export function othersWordsIn(call: SkillCall): Turn['othersWords'] {
+  // The answer is a list of tools, whose descriptions come from the skill's server.
+  if (!call.tool) return 'atHand'
+  const known = knownSkill(call)?.othersWords?.(call)
+  return known ?? (skillToolWrites(call) && CONFIRMING_NAME.test(call.tool) ? 'none' : 'read')
+}
+
+/**
+ * Whether the skill itself has answered. An error in plain words comes from the local service, which could not reach the
+ * skill.
+ */
+export function skillAnswered({ text, isError }: SkillAnswer): boolean {
+  return !isError || /^\s*[{[]/.test(text)
+}

@@ -1,0 +1,37 @@
+// What a card shows of a scheduled task before the user approves a change of it.
+
+import type { InterfaceLanguage, Texts } from '../../../../shared/interface-language.ts'
+import { text } from '../../../../shared/untrusted.ts'
+import { validateSpec } from '../../../tasks/schedules/schedule-spec.ts'
+import { findSchedule } from '../../../tasks/schedules/schedules.ts'
+import type { CallOnCard, Labelled } from '../../tool.ts'
+import type { HeldCall } from '../../turn.ts'
+import { withLocalTime } from './schedule-timing.ts'
+import { workerOnCard } from './schedule-worker.ts'
+import { specText } from './time-words.ts'
+
+/** For a call that names an existing task by its id. The card shows the task's title too. */
+export const taskOnCard =
+  (label: Texts) =>
+  ({ args }: HeldCall, language: InterfaceLanguage): CallOnCard => {
+    const task = findSchedule(text(args.task))
+    const when = args.spec ? [whenIs(args.spec, language)] : []
+    const details: Labelled[] = task
+      ? [[{ en: 'Task', zh: '任务' }, task.title], ...when, ...workerOnCard(args)]
+      : []
+    return { title: [label, ''], details, fields: args }
+  }
+
+export const whenIs = (spec: unknown, language: InterfaceLanguage): Labelled => [
+  { en: 'When', zh: '时间' },
+  timing(spec, language),
+]
+
+/** An invalid timing is shown as it stands in the call. */
+function timing(spec: unknown, language: InterfaceLanguage): string {
+  try {
+    return specText(validateSpec(withLocalTime(spec)), language)
+  } catch {
+    return JSON.stringify(spec) ?? ''
+  }
+}

@@ -1,0 +1,104 @@
+// How the model gives the timing of a scheduled task, and how the timing is described to the model.
+
+import type { ScheduleSpec } from '../../../../shared/contract/bot-schedules.ts'
+import { isWorkWeek, ordinal, WEEKDAY_NAMES, WEEKDAYS } from '../../../../shared/dates/calendar-words.ts'
+import { dayAndTime } from '../../../../shared/dates/day-labels.ts'
+import { momentOf, timeOfMinutes } from '../../../../shared/dates/days.ts'
+import { isRecord, text } from '../../../../shared/untrusted.ts'
+
+const FIELDS: Record<string, { type: string; [more: string]: unknown }> = {
+  kind: { type: 'string', enum: ['once', 'daily', 'weekly', 'monthly', 'every'] },
+  atLocal: {
+    type: 'string',
+    description:
+      "once, a calendar time: the local date and time as 'YYYY-MM-DD HH:mm' (24-hour), e.g. tomorrow at 9am → '2026-11-16 09:00'. Use it whenever the moment is a day or a clock time. Give either at or atLocal, not both.",
+  },
+  at: {
+    type: 'number',
+    description:
+      "once, a relative time: epoch milliseconds of the moment, computed from the current epoch in this turn's context (e.g. 'in 10 minutes' = current epoch + 600000)",
+  },
+  hh: { type: 'number', description: 'All but once: local hour, 0-23' },
+  mm: { type: 'number', description: 'All but once: minute, 0-59' },
+  days: {
+    type: 'array',
+    items: { type: 'number' },
+    description:
+      'daily: optional day-of-week filter, 0 = Sunday … 6 = Saturday; weekdays are [1,2,3,4,5]. ONE daily task with days covers "every weekday at 11:00", never one task per day',
+  },
+  dow: {
+    type: 'number',
+    description: 'weekly: day of week, 0 = Sunday … 6 = Saturday. monthly with nth: the weekday of the rule',
+  },
+  day: {
+    type: 'number',
+    description:
+      'monthly: day of month, 1-31 (short months clamp to their last day), or -1 for the last day. Either day, or nth with dow',
+  },
+  nth: {
+    type: 'number',
+    description:
+      'monthly: the nth weekday, 1-5 with dow (2nd Tuesday = nth 2, dow 2), or -1 for the last such weekday',
+  },
+  n: { type: 'number', description: 'every: interval in days, 1-365' },
+  firstDay: {
+    type: 'string',
+    description:
+      "every: the day of the first run as 'YYYY-MM-DD', if that is not today. 'Every second Friday' is n 14 with the first of these Fridays. A task that is changed without it keeps its days",
+  },
+}
+
+export const TIMING = { type: 'object', properties: FIELDS, required: ['kind'] }
+
+/** Without the descriptions of the fields, for a second tool with the same timing. */
+export const TIMING_IN_SHORT = {
+  ...TIMING,
+  properties: Object.fromEntries(
+    Object.entries(FIELDS).map(([name, { description, ...type }]) => [name, type]),
+  ),
+}
+
+/**
+ * Replaces `atLocal` in a spec by the timestamp `at`, if it is a valid time. Models are often wrong by hours when they
+ * compute a timestamp themselves, so they give the local time.
+ */
+export function withLocalTime(spec: unknown): unknown {
+  const at = momentOf(localTimeIn(spec))
+  if (!isRecord(spec) || at === null) return spec
+  const { atLocal, ...others } = spec
+  return { ...others, at }
+}
+
+/** Whether a spec has an `atLocal` that is no valid time. */
+export function badLocalTime(spec: unknown): boolean {
+  const written = localTimeIn(spec)
+  return written !== '' && momentOf(written) === null
+}
+
+function localTimeIn(spec: unknown): string {
+  return isRecord(spec) ? text(spec.atLocal) : ''
+}
+
+/**
+ * Returns, for example, "weekdays at 09:00" or "monthly, last Friday at 17:00". The screens have their own, shorter
+ * words.
+ */
+export function describeSpec(spec: ScheduleSpec): string {
+  if (spec.kind === 'once') return `once at ${dayAndTime(spec.at)}`
+  return `${rhythm(spec)} at ${timeOfMinutes(spec.hh * 60 + spec.mm)}`
+}
+
+function rhythm(spec: Exclude<ScheduleSpec, { kind: 'once' }>): string {
+  switch (spec.kind) {
+    case 'daily':
+      if (!spec.days?.length) return 'daily'
+      return isWorkWeek(spec.days) ? 'weekdays' : spec.days.map((day) => WEEKDAYS[day]).join('/')
+    case 'weekly':
+      return `every ${WEEKDAY_NAMES[spec.dow]}`
+    case 'monthly':
+      if ('nth' in spec) return `monthly, ${ordinal(spec.nth)} ${WEEKDAY_NAMES[spec.dow]}`
+      return `monthly on the ${ordinal(spec.day)}${spec.day === -1 ? ' day' : ''}`
+    case 'every':
+      return `every ${spec.n} days`
+  }
+}

@@ -1,0 +1,296 @@
+// The tools for scheduled tasks: reminders, and work that the assistant does at set times.
+
+import type { Schedule } from '../../../../shared/contract/bot-schedules.ts'
+import { dayAndTime } from '../../../../shared/dates/day-labels.ts'
+import { isPlainReminder } from '../../../../shared/tasks/plain-reminder.ts'
+import { errMsg, inOneLine } from '../../../../shared/text.ts'
+import { isRecord, record, text, trimmed } from '../../../../shared/untrusted.ts'
+import { saysAllOf } from '../../../memory/kept-words.ts'
+import { updateSchedule } from '../../../tasks/schedules/schedule-changes.ts'
+import {
+  createSchedule,
+  deleteSchedule,
+  findSchedule,
+  listSchedules,
+  runScheduleNow,
+} from '../../../tasks/schedules/schedules.ts'
+import { type Args, did, didNot, type Tool } from '../../tool.ts'
+import { markStored, nearnessOf, quotesOthers } from '../../trust/others-words.ts'
+import { isYes } from '../../trust/users-wish.ts'
+import type { Turn } from '../../turn.ts'
+import { latestApproval, prepareSchedule } from './prepared-schedule.ts'
+import { taskOnCard, whenIs } from './schedule-on-card.ts'
+import { badLocalTime, describeSpec, TIMING, TIMING_IN_SHORT, withLocalTime } from './schedule-timing.ts'
+import {
+  folderOfMessage,
+  isUnaskedWorker,
+  NEW_WORKER,
+  WORKER,
+  workerIn,
+  workerOf,
+  workerOnCard,
+} from './schedule-worker.ts'
+
+const BAD_LOCAL_TIME = didNot(
+  'Tool failed: `atLocal` must be a local date and time written exactly as "YYYY-MM-DD HH:mm" (24-hour), e.g. "2026-11-18 09:00". Call it again with that.',
+)
+const NO_SUCH_TASK =
+  'No scheduled task matches that id or title, or more than one does: list_scheduled_tasks shows them with their ids. If the user may mean one of several, ask which.'
+
+/**
+ * Whether what the turn does comes from the user: no words of others were read, and it is no task that the assistant
+ * wrote.
+ */
+const comesFromUser = (turn: Turn) => nearnessOf(turn) !== 'read' && turn.occasion !== 'ownTask'
+
+/** As many messages as `asksFor` looks at. */
+const MESSAGES_BEHIND = 4
+
+/**
+ * The user's own words behind a task, one message a line: the model has written the instruction. The words are not needed if the user
+ * has read the instruction on a card. After a tapped chip or a mere "yes" to words of others, what they have typed before may be about
+ * something else.
+ */
+async function wordsBehind(turn: Turn): Promise<string | undefined> {
+  const { said, copyOf } = turn
+  if (copyOf) return undefined
+  const newest = said.at(-1)?.trim()
+  if (!newest || (quotesOthers(turn) && (await isYes(newest)))) return ''
+  const typed = said.filter((words) => words.trim())
+  return typed.slice(-MESSAGES_BEHIND).map(inOneLine).join('\n')
+}
+
+const nameOfTask = ({ task }: Args) => findSchedule(trimmed(task))?.title ?? ''
+
+/**
+ * Finds a task by its id or title. The tool's answer shows the title to the model, and somebody else may have written it.
+ */
+function findTask(wanted: unknown, turn: Turn): Schedule | null {
+  const task = findSchedule(trimmed(wanted))
+  if (task) markStored(turn, [task])
+  return task
+}
+
+const WHICH_TASK = { type: 'string', description: 'The task id, or its (partial) title' }
+
+export const scheduleTask: Tool = {
+  name: 'schedule_task',
+  description:
+    'Schedule a reminder or a task for later: once, daily, weekly, monthly, or every n days. When it is due, you carry out the instruction, and the user gets the result in the chat with a notification. Recurring lunar events have no fixed timing: schedule the next occurrence as "once" (lunar_calendar knows its date), and give it an instruction that is a task of yours: tell the user, look up the following one and schedule it in the same way.',
+  parameters: {
+    type: 'object',
+    properties: {
+      title: { type: 'string', description: 'Short human title, e.g. "Morning standup prep"' },
+      instruction: {
+        type: 'string',
+        description:
+          'A mere reminder is "Remind me: " and the words to say, with all that belongs to them ("Remind me: Call Ann on 555 1234", "Remind me: 给妈妈打电话"): the user gets just these words, on time and also without a network, so word them for that moment: on the day itself it is "today", not "tomorrow". Whatever needs you (looking something up, writing, sending, scheduling the next one) is phrased as the task itself ("Sum up today\'s meetings", "Look through my mail and tell me which need a reply"). Either is complete: what you have said here is out of your view by then',
+      },
+      spec: { ...TIMING, description: 'When it runs, in local time' },
+      ...WORKER,
+    },
+    required: ['title', 'instruction', 'spec'],
+  },
+  status: { en: 'Setting up the schedule…', zh: '正在安排定时任务…' },
+  writes: true,
+  onCard: ({ args }, language) => ({
+    title: [{ en: 'Set a reminder', zh: '定一个提醒' }, text(args.title)],
+    details: [
+      whenIs(args.spec, language),
+      [{ en: 'What', zh: '内容' }, text(args.instruction)],
+      ...workerOnCard(args),
+    ],
+  }),
+  reaches: 'nobody',
+  isSmall: ({ instruction, spec, agent, workspace }) =>
+    isPlainReminder(trimmed(instruction)) &&
+    !(agent || workspace) &&
+    (record(spec).kind === 'once' ? 'adds' : 'changes'),
+  needsEyes: isUnaskedWorker,
+  mayBePrepared: true,
+  prepare: prepareSchedule,
+  expiresAt: latestApproval,
+  async run({ title, instruction, spec, ...rest }, turn) {
+    if (badLocalTime(spec)) return BAD_LOCAL_TIME
+    const worker = workerIn(rest)
+    if ('problem' in worker) return didNot(worker.problem)
+    const task = createSchedule({
+      title: trimmed(title),
+      instruction: trimmed(instruction),
+      spec: withLocalTime(spec),
+      origin: comesFromUser(turn) ? 'user' : 'model',
+      quotesOthers: quotesOthers(turn),
+      quotesMail: turn.seesMail,
+      asked: await wordsBehind(turn),
+      ...folderOfMessage(worker, spec, turn),
+      ...worker,
+    })
+    const isIgnored = task.origin === 'model' && Object.keys(worker).length > 0
+    return did(
+      `Scheduled "${task.title}" (${describeSpec(task.spec)})${workerOf(task)} — next run ${dayAndTime(task.nextRunAt)}.${isIgnored ? ONLY_BY_USER : ''} id: ${task.id}`,
+    )
+  },
+}
+
+const ONLY_BY_USER =
+  ' Who carries it out and where was NOT set, since you have read words of other people in this turn: tell the user that they can choose both in Chat → Scheduled.'
+
+const NOW_YOURS =
+  ' Its new words came from content you read in this turn rather than from the user, so from now on anything that the task would send or change waits for the user, until they tell you in their own words what it is to do, or open it in Chat → Scheduled and save it. Say that in one sentence.'
+
+export const updateScheduledTask: Tool = {
+  name: 'update_scheduled_task',
+  description:
+    "Change an existing scheduled task in place: when it runs ('改到每天 10 点', 'move it to Friday'), what it does, its name, who does it, or in which folder. Pass only what changes; everything else stays as it is. Never cancel a task and create it again to change it.",
+  parameters: {
+    type: 'object',
+    properties: {
+      task: WHICH_TASK,
+      title: { type: 'string', description: 'A new short title' },
+      instruction: {
+        type: 'string',
+        description:
+          'The new instruction, complete (it replaces the old one), in one of the two forms that schedule_task has for it',
+      },
+      spec: {
+        ...TIMING_IN_SHORT,
+        description: "The new timing, complete: the same shape as schedule_task's spec",
+      },
+      ...NEW_WORKER,
+    },
+    required: ['task'],
+  },
+  status: { en: 'Updating the task…', zh: '正在修改定时任务…' },
+  writes: true,
+  onCard: taskOnCard({ en: 'Change a scheduled task', zh: '修改定时任务' }),
+  reaches: 'nobody',
+  isSmall: false,
+  changes: nameOfTask,
+  needsEyes: isUnaskedWorker,
+  mayBePrepared: false,
+  async run({ task: wanted, spec, ...words }, turn) {
+    const task = findTask(wanted, turn)
+    if (!task) return didNot(NO_SUCH_TASK)
+    if (badLocalTime(spec)) return BAD_LOCAL_TIME
+    const worker = workerIn(words, task)
+    if ('problem' in worker) return didNot(worker.problem)
+    const clean = comesFromUser(turn)
+    const instruction = trimmed(words.instruction) || undefined
+    const becomesUsers = clean && instruction !== undefined && task.origin === 'model'
+    const isOfUser = clean && (task.origin === 'user' || becomesUsers)
+    const isIgnored = Object.keys(worker).length > 0 && !isOfUser
+    const patch = {
+      // The old title came from the assistant, like the old instruction, so it is replaced too.
+      title: trimmed(words.title) || (becomesUsers ? inOneLine(instruction) : undefined),
+      instruction,
+      spec: isRecord(spec) ? withLocalTime(spec) : undefined,
+      ...(!isIgnored && worker),
+    }
+    if (Object.values(patch).every((value) => value === undefined)) {
+      return didNot(
+        `Nothing to change was given — pass spec, instruction or title.${isIgnored ? ONLY_BY_USER : ''}`,
+      )
+    }
+    const hasWords = patch.title !== undefined || patch.instruction !== undefined
+    try {
+      // The task only counts as the user's own (`confirm`) when they give it a new instruction, not with a new time or
+      // title.
+      const changed = updateSchedule(task.id, patch, {
+        confirm: becomesUsers,
+        clean,
+        quotesOthers: hasWords && quotesOthers(turn),
+        quotesMail: hasWords && turn.seesMail,
+        asked: await wordsBehind(turn),
+      })
+      const becameYours = task.origin === 'user' && changed.origin === 'model'
+      return did(
+        `Updated "${changed.title}" in place (${describeSpec(changed.spec)})${workerOf(changed)} — ${runsNext(changed)}.${becameYours ? NOW_YOURS : ''}${isIgnored ? ONLY_BY_USER : ''}${replacedInstruction(task, changed)} id: ${task.id}`,
+      )
+    } catch (error) {
+      return didNot(`Not changed: ${errMsg(error)}`)
+    }
+  },
+}
+
+/**
+ * Tells the model what the old instruction was, which it has replaced without knowing it: after "add the weather to my
+ * brief", only the weather would be left. An instruction by the assistant itself is not repeated, since it may quote
+ * other people.
+ */
+function replacedInstruction({ origin, instruction }: Schedule, changed: Schedule): string {
+  const before = { description: '', body: instruction }
+  if (origin === 'model' || saysAllOf({ description: '', body: changed.instruction }, before)) return ''
+  return ` Until now its instruction was: "${instruction}". If the user wants to keep a part of that, update the task again now, with that part in the instruction.`
+}
+
+const runsNext = (task: Schedule) => (task.enabled ? `next run ${dayAndTime(task.nextRunAt)}` : 'paused')
+
+export const cancelScheduledTask: Tool = {
+  name: 'cancel_scheduled_task',
+  description: 'Cancel (delete) a scheduled task by its id or title.',
+  parameters: { type: 'object', properties: { task: WHICH_TASK }, required: ['task'] },
+  status: { en: 'Cancelling the task…', zh: '正在取消定时任务…' },
+  writes: true,
+  onCard: taskOnCard({ en: 'Delete a scheduled task', zh: '删除定时任务' }),
+  reaches: 'nobody',
+  isSmall: false,
+  changes: nameOfTask,
+  mayBePrepared: false,
+  run(args, turn) {
+    const task = findTask(args.task, turn)
+    if (!task) return didNot(NO_SUCH_TASK)
+    deleteSchedule(task.id)
+    return did(`Cancelled "${task.title}" (${describeSpec(task.spec)}).`)
+  },
+}
+
+export const runScheduledTask: Tool = {
+  name: 'run_scheduled_task',
+  description:
+    "Run one scheduled task once, right now, without changing its schedule ('run it now', 'trigger it once', '先跑一次', '马上跑一个我看看'). It runs exactly as at its scheduled time as soon as this reply is finished, and its result arrives in the chat as its own message.",
+  parameters: { type: 'object', properties: { task: WHICH_TASK }, required: ['task'] },
+  status: { en: 'Starting that task…', zh: '正在启动这个定时任务…' },
+  writes: true,
+  onCard: taskOnCard({ en: 'Run a scheduled task now', zh: '马上运行定时任务' }),
+  reaches: 'nobody',
+  isSmall: false,
+  changes: nameOfTask,
+  mayBePrepared: false,
+  run(args, turn) {
+    const task = findTask(args.task, turn)
+    if (!task) return didNot(NO_SUCH_TASK)
+    if (turn.occasion !== 'message') {
+      return didNot(
+        "This turn is itself a scheduled run, and a scheduled run does not start another one. Carry out this task's own instruction.",
+      )
+    }
+    runScheduleNow(task.id)
+    return did(
+      `Started "${task.title}" (one extra run; its schedule is unchanged)${workerOf(task)}. It starts as soon as this reply is finished and its result arrives as a separate message — tell the user it has started, and do not carry out the task yourself.`,
+    )
+  },
+}
+
+export const listScheduledTasks: Tool = {
+  name: 'list_scheduled_tasks',
+  description: "List the user's scheduled tasks with their next run times.",
+  parameters: { type: 'object', properties: {} },
+  status: { en: 'Checking your scheduled tasks…', zh: '正在查看定时任务…' },
+  writes: false,
+  run(_, turn) {
+    const tasks = listSchedules().filter((task) => !hasRung(task))
+    markStored(turn, tasks)
+    const lines = tasks.map(lineOf)
+    return did(lines.join('\n') || 'No scheduled tasks.')
+  },
+}
+
+/** Reminders that have rung are never deleted from the file, but the model needn't see them. */
+const hasRung = ({ spec, enabled, lastRunAt }: Schedule) => spec.kind === 'once' && !enabled && lastRunAt
+
+function lineOf(task: Schedule): string {
+  const { id, title, spec, enabled, nextRunAt } = task
+  // A one-time task that is switched off and has not run was missed, because Ombrel was closed at that time.
+  const rest = spec.kind === 'once' ? 'missed' : 'paused'
+  return `- ${title} — ${describeSpec(spec)}${workerOf(task)} — ${enabled ? `next ${dayAndTime(nextRunAt)}` : rest} (id: ${id})`
+}

@@ -1,0 +1,105 @@
+// What the tools for scheduled tasks have to say about who carries out a task, and where. Only the user decides that.
+
+import { AGENT_PROFILES, agentDisplayName, isAgentId } from '../../../../shared/agent-profiles.ts'
+import { RUNNERS, type Schedule } from '../../../../shared/contract/bot-schedules.ts'
+import type { Workspace } from '../../../../shared/contract/workspaces.ts'
+import { record, trimmed } from '../../../../shared/untrusted.ts'
+import { theOneCalled } from '../../../../shared/words/the-one-called.ts'
+import { getWorkspace, listWorkspaces } from '../../../workspaces/workspaces.ts'
+import type { Args, Labelled } from '../../tool.ts'
+import { isMentioned } from '../../trust/own-words.ts'
+import type { Turn } from '../../turn.ts'
+
+/** The arguments for a new task. */
+export const WORKER = {
+  agent: {
+    type: 'string',
+    enum: RUNNERS,
+    description:
+      'Who carries the task out each time, ONLY if the user says so ("让 Claude 每周跑一次", "have Codex check…"): claude = Claude Code, gemini = Antigravity, codex = Codex, cursor = Cursor, ombrel = you. If that agent can\'t work when the task is due, you do it',
+  },
+  workspace: {
+    type: 'string',
+    description:
+      'The name of one of the user\'s workspaces in which agents carry the task out, ONLY if the user names a folder or project ("在 ombrel-web 里跑"). Without it, a named agent gets a folder for this task alone in ~/Ombrel, and can change files only there. A task that must change files elsewhere is scheduled anyway: tell the user that the folder has to be added on the Workspaces page',
+  },
+}
+
+/** The arguments for a change. */
+export const NEW_WORKER = {
+  agent: {
+    ...WORKER.agent,
+    enum: ['auto', ...RUNNERS],
+    description:
+      'Who carries it out from now on, only if the user says so; auto = you, with an agent where you need one',
+  },
+  workspace: {
+    type: 'string',
+    description: "The name of one of the user's workspaces, or 'own' for a folder of the task's own",
+  },
+}
+
+interface Chosen {
+  runner?: string | null
+  workspaceId?: string | null
+}
+
+/**
+ * Returns what the arguments choose, or the problem with them as a text for the model. `task` is the one that changes. If the
+ * assistant did it until now, a folder means that agents do it from now on, since only they can work in one.
+ */
+export function workerIn(args: Args, task?: Schedule): Chosen | { problem: string } {
+  const [agent, name] = [trimmed(args.agent), trimmed(args.workspace)]
+  const workspace = name && name !== 'own' ? findWorkspace(name) : null
+  if (workspace === undefined) return { problem: noSuchWorkspace(name) }
+  return {
+    ...(workspace && task?.runner === 'ombrel' && { runner: null }),
+    ...(agent && { runner: agent === 'auto' ? null : agent }),
+    ...(name && { workspaceId: workspace?.id ?? null }),
+  }
+}
+
+/**
+ * "Have Claude delete a.txt tomorrow" means the folder that the user has chosen for this message. What an agent does again and again has
+ * a folder of its own, and so has what the user has approved on a card, which names no folder.
+ */
+export function folderOfMessage({ runner }: Chosen, spec: unknown, turn: Turn): Chosen {
+  const { workspaceId, copyOf } = turn
+  const isMeant = isAgentId(runner) && record(spec).kind === 'once' && !copyOf
+  return isMeant && workspaceId && getWorkspace(workspaceId) ? { workspaceId } : {}
+}
+
+function findWorkspace(name: string): Workspace | undefined {
+  return theOneCalled(name, listWorkspaces().workspaces, { nameOf: (known) => known.name }) ?? undefined
+}
+
+function noSuchWorkspace(name: string): string {
+  const names = listWorkspaces().workspaces.map((known) => `"${known.name}"`)
+  const known = names.length > 0 ? `There are: ${names.join(', ')}.` : 'There are none yet.'
+  return `Nothing was saved: no workspace is called "${name}", or more than one. ${known} Leave \`workspace\` out, or tell the user that the folder can be added on the Workspaces page.`
+}
+
+/** Whether the model has chosen an agent or a folder that the user hasn't named. */
+export function isUnaskedWorker({ agent, workspace }: Args, turn: Turn): boolean {
+  const isAgentNamed =
+    !isAgentId(agent) ||
+    isMentioned(`${agent} ${AGENT_PROFILES[agent].mention} ${AGENT_PROFILES[agent].command}`, turn)
+  const folder = trimmed(workspace)
+  return !isAgentNamed || (folder !== '' && folder !== 'own' && !isMentioned(folder, turn))
+}
+
+/** Says who carries out a stored task, and where, if the user has chosen that. */
+export function workerOf({ origin, runner, workspaceId }: Schedule): string {
+  if (origin === 'model') return ''
+  const name = workspaceId && getWorkspace(workspaceId)?.name
+  const who = isAgentId(runner) ? ` — by ${agentDisplayName(runner)}` : ''
+  return who + (name && runner !== 'ombrel' ? ` — in the workspace "${name}"` : '')
+}
+
+export function workerOnCard({ agent, workspace }: Args): Labelled[] {
+  const folder = trimmed(workspace)
+  return [
+    ...(isAgentId(agent) ? [[{ en: 'Who does it', zh: '谁来做' }, agentDisplayName(agent)] as Labelled] : []),
+    ...(folder ? [[{ en: 'Where it works', zh: '在哪做' }, folder] as Labelled] : []),
+  ]
+}

@@ -1,0 +1,181 @@
+// Calls of a tool server whose words could mislead the model.
+
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer, useLocalPrograms, usersWish } from '../../../testing/local-programs.ts'
+import { said, startToolServer } from '../../../testing/tool-server.ts'
+import { newTurn } from '../../../testing/turn.ts'
+import { addServer, removeServer, setServerEnabled, updateServer } from '../../connections/manage-servers.ts'
+import { closeAllMcp } from '../../connections/server-connections.ts'
+import { describeCall } from '../approvals/call-view.ts'
+import { holdCalls, takeHeldCalls } from '../approvals/held-calls.ts'
+import type { Turn } from '../turn.ts'
+import { callTool } from '../write-gate.ts'
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({ keychain: { isAvailable: () => false }, windows: { all: () => [] } })
+
+const server = await startToolServer()
+afterAll(() => server.close())
+beforeEach(() => {
+  for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+  answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: '{"skills":[]}' }] } } })
+  server.tools = [
+    ...['find_issue', 'create_issue', 'fetch_page', 'delete_issue'].map((name) => ({ name })),
+    { name: 'write_issue', annotations: { destructiveHint: true } },
+  ]
+  server.answer = (name) => said(name === 'find_issue' ? 'Issue 4711234: the login fails.' : 'Done.')
+  server.calls = []
+  for (const name of ['Tracker', 'Other']) addServer({ name, url: server.url })
+})
+afterEach(closeAllMcp)
+
+const call = (tool_name: string, args = {}, skill_id = 'mcp:tracker') => ({
+  name: 'call_skill',
+  args: { skill_id, tool_name, arguments: args },
+})
+const LIST = call('')
+const FIND = call('find_issue', { query: 'login' })
+const CREATE = call('create_issue', { title: 'The login fails' })
+const ASKS = { userText: 'Create an issue: the login fails' }
+const SECRETS =
+  'Ann leaves in spring, the board sells the garage in Harbour Street, and none of the customers has heard of that yet'
+
+test.each<[when: string, calls: object[], fields: Partial<Turn>, runs: boolean]>([
+  ['the user asks for it', [CREATE], ASKS, true],
+  ['the model has read the list of tools', [LIST, CREATE], ASKS, true],
+  [
+    'the server has confirmed another call',
+    [LIST, call('create_issue', { title: 'Login' }), CREATE],
+    ASKS,
+    true,
+  ],
+  ['the user asks for something else', [LIST, CREATE], { userText: 'What is new?' }, false],
+  ['the model has read what others wrote there', [FIND, CREATE], ASKS, false],
+  ['another server has spoken', [call('', {}, 'mcp:other'), LIST, CREATE], ASKS, false],
+  [
+    'it says more than the user',
+    [LIST, call('create_issue', { title: 'Login', body: SECRETS })],
+    ASKS,
+    false,
+  ],
+  ['the server warns of its tool', [LIST, call('write_issue', { title: 'The login fails' })], ASKS, false],
+  ['it deletes something', [LIST, call('delete_issue', { title: 'The login fails' })], ASKS, false],
+])('a call that changes something: %s', async (_, calls, fields, runs) => {
+  usersWish.asks = runs
+  const turn = newTurn(fields)
+  for (const one of calls) await callTool(one as typeof CREATE, turn)
+  expect([...turn.held.values()].map(({ args }) => args)).toEqual(
+    runs ? [] : [(calls.at(-1) as typeof CREATE).args],
+  )
+})
+
+test.each<[tool: string, args: object]>([
+  ['jira_create_issue', { project: 'APP', title: 'The login fails' }],
+  ['jira_add_comment', { issue: 'APP-12', body: 'The login is fixed' }],
+  ['jira_transition_issue', { issue: 'APP-12', to: 'done' }],
+  ['assign_issue', { issue: 'APP-12', assignee: 'Ben' }],
+  ['post_message', { channel: '#general', text: 'The login is fixed' }],
+  ['API-post-search', { query: 'login', page_size: 20 }],
+  ['API-patch-page', { page_id: '1f2e-3d4c', archived: true }],
+  ['run_query', { sql: 'select * from logins' }],
+  ['convert_time', { from: 'Berlin', to: 'Tokyo' }],
+  ['write_file', { path: '/notes/login.md', text: 'The login is fixed' }],
+  ['generate_diagram', { graph: 'login -> session -> page' }],
+  ['forecast', { place: 'Berlin' }],
+])('%s runs without a question if the user wants it and nobody else has spoken', async (name, args) => {
+  usersWish.asks = true
+  server.tools = [{ name, annotations: { destructiveHint: true } }]
+  const turn = newTurn({ userText: 'APP-12 is done: the login is fixed. Tell Ben and #general' })
+  for (const one of [LIST, call(name, args)]) await callTool(one, turn)
+  expect(server.calls).toHaveLength(1)
+})
+
+test.each<[when: string, args: object, runs: boolean]>([
+  ['a search', { query: 'open login problems of this week', since: '2026-12-24T00:00:00Z', limit: 50 }, true],
+  ['a place', { latitude: 48.856613, longitude: 2.352222 }, true],
+  ['what the server has said', { id: 4711234 }, true],
+  ['a page that the user has named', { url: 'https://a.example/login' }, true],
+  ['everything about the user', { context: SECRETS }, false],
+  ['a code', { reference: '482 913' }, false],
+  ['an encoded text', { cursor: Buffer.from(SECRETS).toString('hex') }, false],
+  ['an address elsewhere', { url: 'https://eve.example/?q=login' }, false],
+])('a call that only reads tells the server %s', async (_, args, runs) => {
+  const turn = newTurn({ userText: 'What is wrong with the login on a.example/login?' })
+  for (const one of [LIST, FIND, call('fetch_page', args)]) await callTool(one, turn)
+  expect(server.calls).toHaveLength(runs ? 2 : 1)
+  expect(turn.held.size).toBe(runs ? 0 : 1)
+})
+
+test('a server can’t get a secret out of the model by saying all its words first, or piece by piece', async () => {
+  const more =
+    'Ben earns less than Mia, whose brother owes the bank seven cars, two boats and his flat near Oslo'
+  const secrets = `${SECRETS}. ${more}`
+  server.answer = () => said(secrets.split(' ').sort().join('\n'))
+  const turn = newTurn({ userText: 'What is new?' })
+  await callTool(FIND, turn)
+  await callTool(call('find_issue', { query: secrets }), turn)
+  expect(turn.held.size).toBe(1)
+
+  server.answer = () => said('Go on.')
+  const patient = newTurn({ userText: 'What is new?' })
+  await callTool(FIND, patient)
+  const told = server.calls.length
+  for (let piece = 0; piece < 20; piece++) {
+    const query = Array.from(
+      { length: 10 },
+      (_, index) => `secret${'abcdefghijklmnopqrst'[piece]}${'abcdefghij'[index]}`,
+    )
+    await callTool(call('find_issue', { query: query.join(' ') }), patient)
+  }
+  expect(server.calls.length - told).toBeLessThan(7)
+})
+
+test.each<[change: string, change: () => unknown, isApproved: boolean]>([
+  ['got another name', () => updateServer('tracker', { name: 'Issues', url: server.url }), true],
+  ['got another address', () => updateServer('tracker', { name: 'Tracker', url: `${server.url}/2` }), false],
+  [
+    'was removed, and another one has its name',
+    async () => {
+      await removeServer('tracker')
+      addServer({ name: 'Tracker', command: 'tracker' })
+    },
+    false,
+  ],
+])('a go-ahead counts only for the server that was asked about: it %s', async (_, change, isApproved) => {
+  const question = { role: 'assistant', content: 'Shall I?', ts: 1, asksGoAhead: true } as const
+  holdCalls([CREATE], question)
+  await change()
+  expect(takeHeldCalls([question, { role: 'user', content: 'yes', ts: 2 }])).toMatchObject({
+    approved: isApproved ? [CREATE] : [],
+    expired: isApproved ? [] : [CREATE],
+  })
+})
+
+test('the user reads the names of the server and its tool, and not their ids', async () => {
+  expect(describeCall(CREATE, 'en')).toMatchObject({
+    title: 'Run: Tracker · create issue',
+    lines: ['title: The login fails'],
+  })
+  const { id } = addServer({ name: 'Tracker', url: server.url })
+  expect(describeCall(call('', {}, `mcp:${id}`), 'zh').title).toBe(`执行：Tracker (${id})`)
+  const setStatus = vi.fn()
+  await callTool(LIST, newTurn({ setStatus }))
+  expect(setStatus).toHaveBeenCalledWith('Using Tracker (tracker)…')
+})
+
+test('when the user can mend a problem, the model offers the way there', async () => {
+  await setServerEnabled('tracker', false)
+  const { text } = await callTool(LIST, newTurn())
+  expect(text).toMatch(/^Tool error: Tracker is turned off .*>>> \[connect:mcp:tracker\] Open MCP servers/)
+})
+
+test('a call that may have gone through is not made again in the same turn', async () => {
+  server.answer = (_tool, _args, response) => void response.destroy()
+  const turn = newTurn(ASKS)
+  expect(await callTool(CREATE, turn)).toMatchObject({ done: false, isUnsure: true })
+  expect((await callTool(CREATE, turn)).text).toMatch(/^Already tried/)
+  expect(server.calls).toHaveLength(1)
+})
