@@ -34,7 +34,6 @@ import {
   recordWorkspaceRun,
   removeWorkspace,
   setCurrentWorkspace,
-  taskWorkspace,
   updateWorkspace,
 } from './workspaces.ts'
 
@@ -112,14 +111,10 @@ test('the list keeps what the user has chosen for each folder', () => {
   vi.useRealTimers()
 })
 
-test('tasks without a folder of their own work in the default workspace', () => {
+test('there is always a default workspace', () => {
   const standard = ensureDefaultWorkspace()
   expect(standard).toMatchObject({ name: 'Ombrel', level: 'edit', path: join(homedir(), 'Ombrel') })
   expect(listWorkspaces().currentId).toBe(null)
-  updateWorkspace(standard.id, { level: 'read' })
-  const task = taskWorkspace('Daily: report/notes')
-  expect(task).toMatchObject({ id: standard.id, level: 'read', name: 'Ombrel/Daily report notes' })
-  expect([existsSync(task.path), taskWorkspace('///').name]).toEqual([true, 'Ombrel/task'])
   removeWorkspace(standard.id)
   expect(ensureDefaultWorkspace()).toMatchObject({ level: 'edit', isDefault: true })
 })

@@ -15,7 +15,6 @@ import { excerpt } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
-import { taskFolderName } from '../tasks/schedules/folder-name.ts'
 import { refuseReason } from './allowed-folder.ts'
 import { holdsOnlyCopies } from './folder-thread/unfinished.ts'
 import { deleteQuietly, snapshotFolder } from './in-thread.ts'
@@ -174,22 +173,4 @@ export function ensureDefaultWorkspace(): Workspace {
     state.workspaces.push(workspace)
     return workspace
   })
-}
-
-/** Returns a scheduled task's own folder, and makes it if necessary. Agents may do there what they may do in the default workspace. */
-export function taskWorkspace(folderName: string): Workspace {
-  const workspace = folderInside(ensureDefaultWorkspace(), folderName)
-  mkdirSync(workspace.path, { recursive: true })
-  return workspace
-}
-
-function folderInside(workspace: Workspace, folderName: string): Workspace {
-  const folder = taskFolderName(folderName) || 'task'
-  return { ...workspace, name: `${workspace.name}/${folder}`, path: join(workspace.path, folder), folder }
-}
-
-/** Returns where an agent has worked, or null if the user has removed the workspace. */
-export function workspaceOfRun({ id, folder }: { id: string; folder?: string }): Workspace | null {
-  const workspace = getWorkspace(id)
-  return workspace && folder ? folderInside(workspace, folder) : workspace
 }

@@ -7,6 +7,7 @@ import { adoptRun } from '../../turns/agent-runs/adopt-run.ts'
 import { redoRunChanges, runDiffForRun, undoRunChanges } from '../../turns/agent-runs/undo-run.ts'
 import { getMainWindow } from '../../windows/main-window.ts'
 import { refuseWhileAtWork } from '../../workspaces/at-work.ts'
+import { workspaceOfRun } from '../../workspaces/schedule-folder.ts'
 import {
   createWorkspace,
   getWorkspace,
@@ -14,7 +15,6 @@ import {
   removeWorkspace,
   setCurrentWorkspace,
   updateWorkspace,
-  workspaceOfRun,
 } from '../../workspaces/workspaces.ts'
 import type { HandlersOf } from './handlers.ts'
 

@@ -8,7 +8,6 @@ import { addTodo, listTodos, listWholeTodos, setTodoDue, updateTodoText } from '
 import { adjustToClock, recordRunDelivered, requestRetry } from './record-runs.ts'
 import { afterBegin, afterMiss, withoutRetries } from './run-state.ts'
 import { BY_USER, setScheduleEnabled, updateSchedule } from './schedule-changes.ts'
-import { assignScheduleFolder } from './schedule-folder.ts'
 import { changeSchedule, schedulesChanged } from './schedule-store.ts'
 import {
   createSchedule,
@@ -208,18 +207,6 @@ test('a deleted task can be restored, and does not make up for missed runs', () 
     later,
     { ...call, enabled: false },
   ])
-})
-
-test('each task gets a folder name of its own, which stays when the title changes', () => {
-  const long = 'x'.repeat(70)
-  const titles = ['Report', 'report', long, long, '//', 'Taxes']
-  const isUsers = (name: string) => name === 'Taxes'
-  const folders = titles.map((title) => assignScheduleFolder(make(title).id, isUsers))
-  expect(folders).toEqual(['Report', 'report 2', 'x'.repeat(60), `${'x'.repeat(58)} 2`, 'task', 'Taxes 2'])
-  const { id } = listSchedules().find(({ title }) => title === 'Report')!
-  updateSchedule(id, { title: 'Review' }, BY_USER)
-  expect(assignScheduleFolder(id, isUsers)).toBe('Report')
-  expect(() => assignScheduleFolder('gone', isUsers)).toThrow('Scheduled task not found')
 })
 
 test('a run that failed without network is tried again up to five times', () => {

@@ -8,9 +8,10 @@ import { runError } from '../../../shared/run-errors.ts'
 import { cardOf, updateRun } from '../../chat/run-cards.ts'
 import { canRedo, redoChanges, undoChanges } from '../../workspaces/apply-changes.ts'
 import { removeArtifacts } from '../../workspaces/hand-off-file.ts'
+import { workspaceOfRun } from '../../workspaces/schedule-folder.ts'
 import { runDiffs, snapshotExists } from '../../workspaces/snapshots.ts'
 import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
-import { folderExists, workspaceOfRun } from '../../workspaces/workspaces.ts'
+import { folderExists } from '../../workspaces/workspaces.ts'
 
 type Undone = { restored: number; failed: number } | AskFirst
 
