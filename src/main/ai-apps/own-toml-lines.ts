@@ -1,7 +1,6 @@
 // Finds the lines of a TOML settings file that belong to Ombrel's entry, in each of the ways in which TOML can write one.
 
 import { OWN_SERVER } from '../service/supervision/service-binary.ts'
-import type { OwnEntry } from './own-entry.ts'
 import { leadingString, readTomlLines, splitTomlValue, type TomlLine } from './toml-lines.ts'
 
 export const TOML_TABLE = 'mcp_servers'
@@ -82,7 +81,8 @@ export function ownPartOf({ lines, inlineTable }: OwnTomlLines): string | null {
   return found && value.slice(found.index + found[0].length)
 }
 
-export function readTomlEntry(text: string): OwnEntry {
+/** Returns what the entry says, in whichever way it is written. */
+export function readTomlEntry(text: string) {
   const own = findOwnTomlLines(text)
   const { lines, sections, subTables, keys } = own
   const inline = ownPartOf(own)

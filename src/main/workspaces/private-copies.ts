@@ -3,10 +3,10 @@
 import { existsSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import type { Workspace } from '../../shared/contract/workspaces.ts'
 import { cardOf, updateRun } from '../chat/run-cards.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
 import { deleteQuietly, inThread } from './in-thread.ts'
-import type { WorkFolder } from './snapshots.ts'
 
 const KEPT_MS = 48 * 60 * 60_000
 
@@ -19,7 +19,10 @@ export function isCopy(path: string): boolean {
 }
 
 /** Copies the folder for a run, and returns the copy's path. Throws if the folder is too large. */
-export async function createCopy({ id, path }: WorkFolder, runId: string): Promise<string> {
+export async function createCopy(
+  { id, path }: Pick<Workspace, 'id' | 'path'>,
+  runId: string,
+): Promise<string> {
   const copy = copiesFolder(id, runId)
   await inThread('copyFolder', path, copy)
   return copy

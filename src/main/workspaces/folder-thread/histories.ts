@@ -3,7 +3,9 @@
 
 import { lstatSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import type { Manifest } from './snapshots.ts'
+
+/** By their paths, with the numbers by which the disk knows them. */
+export type Histories = Map<string, number>
 
 const NAMES = new Set(['.git', '.hg', '.svn'])
 
@@ -15,7 +17,7 @@ export function historyNumber(root: string, path: string): number | null {
 }
 
 /** Returns the history to which a path belongs, or undefined if it belongs to none. */
-export function historyOf({ histories }: Manifest, path: string): string | undefined {
+export function historyOf(histories: Histories, path: string): string | undefined {
   for (const history of histories.keys()) {
     if (path === history || path.startsWith(`${history}/`)) return history
   }
@@ -23,7 +25,7 @@ export function historyOf({ histories }: Manifest, path: string): string | undef
 }
 
 /** Returns the histories that are gone. With `isLongAgo`, a disk may have got new numbers, so another number means nothing. */
-export function lostHistories(root: string, { histories }: Manifest, isLongAgo: boolean): Set<string> {
+export function lostHistories(root: string, histories: Histories, isLongAgo: boolean): Set<string> {
   const lost = [...histories].filter(([path, number]) => {
     const now = historyNumber(root, path)
     return now === null || (now !== number && !isLongAgo)

@@ -8,7 +8,7 @@ import { entriesOf } from '../../foundation/read-folder.ts'
 import { isRefusedWrite } from '../../foundation/system/system-errors.ts'
 import { copyFile } from './copy-file.ts'
 import { type Entry, type FileEntry, fileEntry } from './entries.ts'
-import { historyNumber } from './histories.ts'
+import { type Histories, historyNumber } from './histories.ts'
 import { holdsOnlyCopies, isFinished } from './unfinished.ts'
 import { walk } from './walk.ts'
 
@@ -35,8 +35,8 @@ export interface Manifest {
   partial: boolean
   /** Folders whose content isn't part of the snapshot. */
   leftOut: Set<string>
-  /** The folders of version control, with their numbers on the disk. Those that could be kept have their files in `entries`. */
-  histories: Map<string, number>
+  /** Those that could be kept have their files in `entries`. */
+  histories: Histories
   entries: Map<string, KeptEntry>
 }
 

@@ -57,7 +57,7 @@ export function undoRun({ root: folder, snapshot, record, isForced }: Place): Re
   const replaced = replace('undo', steps, shown, { root, record, isForced })
   if ('done' in replaced) return replaced
   const asked = replaced.changedSince.map((path) => {
-    const history = historyOf(manifest, path)
+    const history = historyOf(manifest.histories, path)
     return history ? `${history}/` : path
   })
   return { changedSince: [...new Set(asked)] }
