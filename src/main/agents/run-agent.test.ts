@@ -23,10 +23,9 @@ async function install(id: AgentId, script: string): Promise<void> {
   await detectAgents(true)
 }
 
-async function run(id: AgentId, options: Parameters<typeof runAgent>[3] = {}, task = 'Go') {
-  const chunks: string[] = []
-  const { done } = await runAgent(id, task, (text) => chunks.push(text), options)
-  return { chunks, answer: await done.catch((error: Error) => error) }
+async function run(id: AgentId, options: Parameters<typeof runAgent>[2] = {}, task = 'Go') {
+  const { done } = await runAgent(id, task, options)
+  return done.catch((error: Error) => error)
 }
 
 const failure = (message: string) => expect.objectContaining({ message })
@@ -44,7 +43,7 @@ test.skipIf(areAgentsInstalled)(
     writeAgent('agy', '')
     writeAgent('claude', '')
     expect(await found()).toEqual(['~/.local/bin/claude', '~/.local/bin/agy', undefined, undefined])
-    await expect(runAgent('codex', 'Go', () => {})).rejects.toThrow(
+    await expect(runAgent('codex', 'Go')).rejects.toThrow(
       'Codex CLI not found — install it or pick another agent in Settings.',
     )
   },
@@ -60,7 +59,7 @@ test('programs that Ombrel starts find the user’s tools, and not those with wh
   ]
   vi.stubEnv('PATH', [...ours, ...users, '/usr/bin', '/bin'].join(':'))
   await install('codex', 'echo "$PATH"')
-  const paths = [await spawnPath(), (await run('codex')).answer as string]
+  const paths = [await spawnPath(), (await run('codex')) as string]
   for (const path of paths) {
     expect(path.split(':')).toEqual(expect.arrayContaining(users))
     expect(path.split(':').filter((folder) => ours.includes(folder))).toEqual([])
@@ -78,12 +77,11 @@ test('Claude Code reports its steps while it works, and its answer at the end', 
   // There is no line break at the end of the last line.
   await install('claude', `printf '%s' '${lines.join('\n')}'`)
   const told: unknown[] = []
-  const { chunks, answer } = await run('claude', {
+  const answer = await run('claude', {
     onStep: (...step) => told.push(step),
     onQuota: (resetsAt) => told.push(resetsAt),
   })
-  expect({ chunks, answer, told }).toEqual({
-    chunks: ['Done — 完成'],
+  expect({ answer, told }).toEqual({
     answer: 'Done — 完成',
     told: [['Read', 'a.ts'], 7000],
   })
@@ -94,7 +92,7 @@ test('a reader gets its task on standard input, in an empty folder, and leaves n
   await install('claude', `${record}; echo '{"type":"result","result":"read"}'`)
   const task = `The words of others ${'很长'.repeat(200_000)}`
   const logPath = join(homedir(), '.ombrel/logs/agents/1.log')
-  expect((await run('claude', { asReader: true, logPath }, task)).answer).toBe('read')
+  expect(await run('claude', { asReader: true, logPath }, task)).toBe('read')
 
   const recorded = (name: string) => readFileSync(join(homedir(), name), 'utf8')
   expect(recorded('task')).toBe(task)
@@ -145,7 +143,7 @@ test('a task in a file is closed to other users, and gone when its agent has end
   const folder = join(homedir(), '.ombrel/cache/agent-tasks')
   const modeOf = (path: string) => (statSync(path).mode & 0o777).toString(8)
   await install('cursor', `cat ${TASK_FILE}; sleep 30`)
-  const [first, second] = await Promise.all(['One', 'Two'].map((task) => runAgent('cursor', task, () => {})))
+  const [first, second] = await Promise.all(['One', 'Two'].map((task) => runAgent('cursor', task)))
   const files = readdirSync(folder)
   expect(files).toHaveLength(2)
   expect([folder, ...files.map((name) => join(folder, name))].map(modeOf)).toEqual(['700', '600', '600'])
@@ -199,7 +197,7 @@ test('the result of a run depends on the output, the exit code and the error out
     ],
   ]
   const seen = endings.map(async ([id, script]) => {
-    const { answer } = await run(id, {}, script)
+    const answer = await run(id, {}, script)
     return [id, script, answer instanceof AgentFailure ? answer.reason : answer]
   })
   expect(await Promise.all(seen)).toEqual(endings)
@@ -211,17 +209,15 @@ test('Antigravity’s own log is read to find out whether somebody is signed in'
     'gemini',
     `echo "Print mode: not authenticated" > "${logPath}.agy.log"; echo '{"status":"ERROR"}'`,
   )
-  expect((await run('gemini', { logPath })).answer).toEqual(
-    failure('Antigravity is not signed in (its own log)'),
-  )
-  expect((await run('gemini')).answer).toEqual(failure('Antigravity reported ERROR.'))
+  expect(await run('gemini', { logPath })).toEqual(failure('Antigravity is not signed in (its own log)'))
+  expect(await run('gemini')).toEqual(failure('Antigravity reported ERROR.'))
 })
 
 test('an agent is stopped after its time limit, and its output so far is the answer', async () => {
   await install('cursor', 'echo "Half of it"; sleep 30')
-  expect((await run('cursor', { timeoutMs: 1000 })).answer).toBe('Half of it')
+  expect(await run('cursor', { timeoutMs: 1000 })).toBe('Half of it')
   await install('cursor', 'sleep 30')
-  expect((await run('cursor', { timeoutMs: 30 })).answer).toEqual(
+  expect(await run('cursor', { timeoutMs: 30 })).toEqual(
     expect.objectContaining({ reason: { kind: 'timeout', minutes: 1 } }),
   )
 })
@@ -246,14 +242,13 @@ test('only silence ends an agent without a time limit, however long it works', a
     await wait(20)
     await vi.advanceTimersByTimeAsync(1000)
   }
-  expect((await ended).answer).toMatchObject({ reason: { kind: 'timeout', minutes: expect.closeTo(35, -1) } })
+  expect(await ended).toMatchObject({ reason: { kind: 'timeout', minutes: expect.closeTo(35, -1) } })
 })
 
 test('an agent with too much output is stopped, and the output is cut off', async () => {
   await install('cursor', 'head -c 600000 /dev/zero | tr "\\0" x; sleep 30')
-  const { chunks, answer } = await run('cursor')
+  const answer = await run('cursor')
   expect(answer).toBe(`${'x'.repeat(512 * 1024)}\n… [output truncated]`)
-  expect(chunks.join('')).toHaveLength(512 * 1024)
 })
 
 /** A program that writes to a file again and again, even after the signal that asks it to end. */
@@ -268,14 +263,14 @@ async function isStillWriting(): Promise<boolean> {
 
 test('a program that an agent leaves running ends with it', async () => {
   await install('codex', `${STUBBORN} sleep 0.2; echo "Started it"`)
-  expect((await run('codex')).answer).toBe('Started it')
+  expect(await run('codex')).toBe('Started it')
   expect(await isStillWriting()).toBe(false)
   // It writes 20 times a second, or less often on a busy machine, and had three seconds at most.
   expect(readFileSync(join(homedir(), 'written')).length).toBeLessThan(60)
 })
 
 test.each([
-  ['at work', 'run-agent.ts', `(await runAgent('codex', 'Go', () => {})).done`],
+  ['at work', 'run-agent.ts', `(await runAgent('codex', 'Go')).done`],
   ['asked for its version', 'agent-health.ts', 'agentsWithHealth()'],
 ])('an agent that is %s ends with its programs when Ombrel is killed', async (_, file, does) => {
   await install('codex', `${STUBBORN} sleep 60`)
@@ -292,7 +287,7 @@ test.each([
 test('a cancelled agent that doesn’t end by itself is killed', async () => {
   await install('codex', 'trap "" TERM; echo $$ > "$HOME/pid"; while :; do sleep 0.1; done')
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const { done, cancel } = await runAgent('codex', 'Go', () => {})
+  const { done, cancel } = await runAgent('codex', 'Go')
   const ended = done.catch((error: Error) => error.message)
   const pidFile = join(homedir(), 'pid')
   while (!existsSync(pidFile) || !readFileSync(pidFile, 'utf8')) await wait(10)

@@ -67,11 +67,10 @@ const ERRORS_CHARS = 4000
 const LOGIN_WALL_MS = 20_000
 const LOGIN_WALL_CHARS = 2048
 
-/** Starts an agent on a task. `onChunk` gets the answer in pieces, or all of it at the end, depending on the agent. */
+/** Starts an agent on a task. */
 export async function runAgent(
   id: AgentId,
   task: string,
-  onChunk: (text: string) => void,
   options: AgentRunOptions = {},
 ): Promise<AgentRunHandle> {
   const executable = (await detectAgents()).find((agent) => agent.id === id)?.path
@@ -87,7 +86,6 @@ export async function runAgent(
   const startedAt = Date.now()
   const usesAntigravity = id === 'gemini' && isAntigravity(executable)
   const parseLine = eventReader(id, options)
-  const answersAtEnd = parseLine !== null || usesAntigravity
   const output = parseLine
     ? eventOutput(parseLine, {
         onStep: options.onStep,
@@ -97,7 +95,7 @@ export async function runAgent(
         },
         onSignedOut: () => stop('login'),
       })
-    : textOutput(answersAtEnd ? () => {} : onChunk, () => group.stop())
+    : textOutput(() => group.stop())
   let errors = ''
   let stopReason: StopReason | undefined
   let limit: FailureReason | undefined
@@ -157,7 +155,6 @@ export async function runAgent(
     if (logPath) await writeRunLog(logPath, { ...launch, run, ending, task, executable, startedAt })
     if ('failure' in ending) throw ending.failure
     if (output.result?.madeNoChange) options.onNoChange?.()
-    if (answersAtEnd && !stopReason && ending.answer) onChunk(ending.answer)
     return ending.answer
   }
 

@@ -74,7 +74,7 @@ export function eventOutput(
 }
 
 /** For the other agents, whose whole output is the answer. Too long an answer is cut off, and `onFull` is called. */
-export function textOutput(onChunk: (text: string) => void, onFull: () => void): RunOutput {
+export function textOutput(onFull: () => void): RunOutput {
   let isFull = false
   const output: RunOutput = {
     plain: '',
@@ -87,7 +87,6 @@ export function textOutput(onChunk: (text: string) => void, onFull: () => void):
       if (isFull) return
       const fitting = chunk.slice(0, MOST_CHARS - output.plain.length)
       output.plain += fitting
-      if (fitting) onChunk(fitting)
       if (fitting.length === chunk.length) return
       isFull = true
       output.plain += '\n… [output truncated]'

@@ -24,7 +24,7 @@ beforeEach(async () => {
 })
 
 async function run(id: AgentId, level: WorkspaceAccess['level'], task: string): Promise<string> {
-  const { done } = await runAgent(id, task, () => {}, {
+  const { done } = await runAgent(id, task, {
     workspace: { path: folder(), level },
     logPath: join(homedir(), 'run.log'),
   })

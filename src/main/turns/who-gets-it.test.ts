@@ -25,10 +25,10 @@ import { runningTurn } from './turn-slot.ts'
 const told: { agent: string; prompt: string; attached: string[] }[] = []
 vi.mock('../agents/run-agent.ts', async (importOriginal) => {
   const { runAgent } = await importOriginal<typeof import('../agents/run-agent.ts')>()
-  const recorded: typeof runAgent = (agent, prompt, onChunk, options) => {
+  const recorded: typeof runAgent = (agent, prompt, options) => {
     const attached = (options?.files ?? []).map((file) => readFileSync(file, 'utf8'))
     told.push({ agent, prompt, attached })
-    return runAgent(agent, prompt, onChunk, options)
+    return runAgent(agent, prompt, options)
   }
   return { runAgent: recorded }
 })

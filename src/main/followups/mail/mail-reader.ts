@@ -15,7 +15,7 @@ export async function hasMailReader(): Promise<boolean> {
 /** Returns the answer of the reader. When it fails, throws an error without any words of the mails, which may be logged. */
 export async function askMailReader(task: string): Promise<string> {
   try {
-    const run = await runAgent(READER, task, () => {}, { asReader: true, timeoutMs: TIMEOUT_MS })
+    const run = await runAgent(READER, task, { asReader: true, timeoutMs: TIMEOUT_MS })
     return await run.done
   } catch (error) {
     throw new Error(

@@ -38,7 +38,7 @@ export async function askAgents({ system, user }: SummaryPrompt): Promise<Engine
   for (const engine of await availableAgents()) {
     try {
       const limits = { asReader: true, timeoutMs: agentTimeoutMs(user.length) }
-      const answer = await (await runAgent(engine, task, () => {}, limits)).done
+      const answer = await (await runAgent(engine, task, limits)).done
       const reply = objectIn(answer)
       const summary = trimmed(reply?.summary)
       if (reply && summary && !missingSections(summary, user)) return { reply, engine }

@@ -178,7 +178,7 @@ async function attempt(
 ): Promise<string> {
   turn.signal.throwIfAborted()
   const steps = run && stepsFor(run.id)
-  const { done, cancel } = await runAgent(agent, prompt, () => {}, {
+  const { done, cancel } = await runAgent(agent, prompt, {
     ...options,
     onStep(tool, detail) {
       const label = stepLabel(tool, detail, turn.say)
