@@ -160,6 +160,26 @@ test('after each step with the keyboard, the focus goes to what the user needs n
   await button('Meetings').click()
 })
 
+test('a button that is busy keeps the focus, and neither keys, clicks nor its form press it again', async () => {
+  const { keyboard } = ombrel.page
+  await ombrel.gateway.next({ path: '/v1/org', method: 'POST', does: 'pass', held: true, times: 0 })
+  await button('Settings').click()
+  await button('Create a team').click()
+  await keyboard.type('Northpine')
+  await keyboard.press('Tab')
+  await keyboard.press('Enter')
+  const create = main().getByRole('button', { name: 'Creating', disabled: true })
+  await create.and(main().locator(':focus')).waitFor()
+  for (const key of ['Enter', 'Space']) await keyboard.press(key)
+  await create.click({ force: true })
+  await main().getByRole('textbox', { name: 'Team name' }).press('Enter')
+  const requests = await ombrel.gateway.asked('/v1/org')
+  expect(requests.filter(({ method }) => method === 'POST')).toHaveLength(1)
+  await ombrel.gateway.reset()
+  await main().getByRole('heading', { name: 'Northpine' }).waitFor()
+  await button('Meetings').click()
+})
+
 test('the focus does not return to a field that the user has left, nor to a button when their field disappears', async () => {
   const search = main().getByLabel('Search meetings')
   const isAnywhere = async () => {

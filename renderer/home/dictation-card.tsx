@@ -14,6 +14,7 @@ import { ombrel } from '../ombrel.ts'
 import { Select } from '../ui/fields/select.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
 import { useLanguage } from '../ui/language.ts'
+import { PlainButton } from '../ui/plain-button.tsx'
 import { ActionCard } from './action-card.tsx'
 import { TextLink } from './text-link.tsx'
 
@@ -142,8 +143,7 @@ function ModeRow({
   const { start } = TEXTS[useLanguage()]
   return (
     <li className="-mx-2 flex flex-wrap items-center justify-end rounded-md pr-1 transition-colors hover:bg-ink/4">
-      <button
-        type="button"
+      <PlainButton
         title={isOn ? start : undefined}
         disabled={!isOn}
         onClick={() => void ombrel.dictation.trigger(mode)}
@@ -153,7 +153,7 @@ function ModeRow({
         {keys.map((key) => (
           <KeyCap key={key}>{key}</KeyCap>
         ))}
-      </button>
+      </PlainButton>
       {children}
     </li>
   )

@@ -8,6 +8,7 @@ import { ombrel } from '../ombrel.ts'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
+import { PlainButton } from '../ui/plain-button.tsx'
 import { keepAnswer, useLastKnown } from './last-known.ts'
 import { useRecordingEffect } from './use-recording-effect.ts'
 
@@ -115,8 +116,7 @@ function StepRow({ step, number }: { step: Step; number: number }) {
   const { done } = TEXTS[useLanguage()]
   return (
     <li>
-      <button
-        type="button"
+      <PlainButton
         disabled={step.isDone}
         onClick={step.start}
         className="group -mx-2 flex w-[calc(100%+16px)] items-center gap-3 rounded-md px-2 py-2 text-left transition-colors enabled:hover:bg-ink/4"
@@ -143,7 +143,7 @@ function StepRow({ step, number }: { step: Step; number: number }) {
             <ArrowRight size={12} aria-hidden />
           </span>
         )}
-      </button>
+      </PlainButton>
     </li>
   )
 }

@@ -11,6 +11,7 @@ import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
+import { PlainButton } from '../ui/plain-button.tsx'
 import { ActionDialog } from './action-dialog.tsx'
 import { ActionIcon } from './action-icon.tsx'
 import {
@@ -89,8 +90,7 @@ function ActionCard({ card, isAlone }: { card: LiveActionCard; isAlone: boolean 
     >
       {suggestion.owner !== 'other' && <ActionIcon type={suggestion.type} />}
       <div className="min-w-0 flex-1">
-        <button
-          type="button"
+        <PlainButton
           id={titleId}
           title={tipOf(suggestion, language)}
           disabled={!mayRun}
@@ -111,7 +111,7 @@ function ActionCard({ card, isAlone }: { card: LiveActionCard; isAlone: boolean 
               {' ?'}
             </span>
           )}
-        </button>
+        </PlainButton>
         <Status card={card} />
       </div>
       {mayRun && (

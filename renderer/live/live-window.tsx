@@ -12,6 +12,7 @@ import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
+import { PlainButton } from '../ui/plain-button.tsx'
 import { elapsedTime } from './elapsed-time.ts'
 import { followNotes, keepSavingNotes } from './notes.ts'
 import { NotesPad } from './notes-pad.tsx'
@@ -191,8 +192,7 @@ function EndButton() {
   const { stopping, endMeeting: label } = TEXTS[useLanguage()]
   const { isStopping, mayEnd } = useEnding()
   return (
-    <button
-      type="button"
+    <PlainButton
       title={isStopping ? stopping : label}
       aria-label={label}
       disabled={!mayEnd}
@@ -205,6 +205,6 @@ function EndButton() {
         className={classes(isStopping && 'animate-breathe')}
         aria-hidden
       />
-    </button>
+    </PlainButton>
   )
 }

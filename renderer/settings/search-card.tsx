@@ -1,5 +1,5 @@
 import { RotateCw } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { searchLine, useSearchState } from '../app/search-state.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -13,11 +13,8 @@ export function SearchCard() {
   const { title, retry } = TEXTS[language]
   const status = useSearchState()
   const [isRetrying, setRetrying] = useState(false)
-  const line = useRef<HTMLParagraphElement>(null)
 
   async function tryAgain() {
-    // The button disappears once the search works again. So the line of text, which shows the progress, gets the focus now.
-    line.current!.focus()
     setRetrying(true)
     await ombrel.wiki.setSemantic({ enabled: true }).catch(() => {})
     setRetrying(false)
@@ -26,9 +23,7 @@ export function SearchCard() {
   return (
     <SettingsCard title={title}>
       <div className="flex items-center justify-between gap-6 pb-2 text-muted">
-        <p ref={line} tabIndex={-1} role="status" className="outline-none">
-          {searchLine(status, language)}
-        </p>
+        <p role="status">{searchLine(status, language)}</p>
         {status?.phase === 'error' && (
           <Button icon={<RotateCw size={13} />} busy={isRetrying} onClick={() => void tryAgain()}>
             {retry}

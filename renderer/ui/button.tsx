@@ -3,6 +3,7 @@
 
 import type { ComponentProps, ReactNode } from 'react'
 import { classes } from './classes.ts'
+import { PlainButton } from './plain-button.tsx'
 import { Spinner } from './spinner.tsx'
 
 const VARIANTS = {
@@ -54,8 +55,7 @@ export function Button({
   ...rest
 }: ButtonProps) {
   return (
-    <button
-      type="button"
+    <PlainButton
       {...rest}
       disabled={disabled || busy}
       aria-busy={busy || undefined}
@@ -72,6 +72,6 @@ export function Button({
     >
       {busy ? <Spinner /> : icon}
       <span className="truncate">{children}</span>
-    </button>
+    </PlainButton>
   )
 }

@@ -2,6 +2,7 @@
 
 import type { ComponentProps, ReactNode } from 'react'
 import { classes } from './classes.ts'
+import { PlainButton } from './plain-button.tsx'
 
 const SIZES = { sm: 'size-6', md: 'size-7.5', lg: 'size-9' }
 const CORNERS = { sm: 'rounded-sm', md: 'rounded-md', lg: 'rounded-md' }
@@ -27,8 +28,7 @@ export function IconButton({
   ...rest
 }: IconButtonProps) {
   return (
-    <button
-      type="button"
+    <PlainButton
       title={label}
       {...rest}
       aria-label={label}
@@ -43,6 +43,6 @@ export function IconButton({
       )}
     >
       {icon}
-    </button>
+    </PlainButton>
   )
 }

@@ -9,6 +9,7 @@ import { MODE_LABELS } from '../dictation/mode-labels.ts'
 import { ombrel } from '../ombrel.ts'
 import { classes } from '../ui/classes.ts'
 import { useLanguage } from '../ui/language.ts'
+import { PlainButton } from '../ui/plain-button.tsx'
 import { Waveform } from './waveform.tsx'
 
 const HIDDEN: DictationOverlayState = { phase: 'hidden', mode: 'fix', locked: false, text: '' }
@@ -170,8 +171,7 @@ function RoundButton({
   children: ReactNode
 }) {
   return (
-    <button
-      type="button"
+    <PlainButton
       tabIndex={-1}
       title={label}
       aria-label={label}
@@ -184,7 +184,7 @@ function RoundButton({
       )}
     >
       {children}
-    </button>
+    </PlainButton>
   )
 }
 

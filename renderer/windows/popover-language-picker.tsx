@@ -38,9 +38,14 @@ export function MeetingLanguagePicker() {
   const texts = TEXTS[interfaceLanguage]
   const { pickedLanguage, dontAskAgain, starting, problem } = usePopover()
   return (
-    <fieldset disabled={starting} className="flex h-full flex-col bg-surface">
+    <div className="flex h-full flex-col bg-surface">
       <header className="flex items-start gap-1.5 px-3 pt-3.5">
-        <IconButton label={texts.back} icon={<ChevronLeft size={17} />} onClick={closePicker} />
+        <IconButton
+          label={texts.back}
+          icon={<ChevronLeft size={17} />}
+          disabled={starting}
+          onClick={closePicker}
+        />
         <div className="pt-1">
           <h1 className="text-lg font-semibold text-ink">{texts.title}</h1>
           <p className="text-muted">{texts.intro}</p>
@@ -85,10 +90,13 @@ export function MeetingLanguagePicker() {
         </label>
         <StartError />
         <div className="mt-3.5 flex gap-2">
-          <Button onClick={closePicker}>{texts.cancel}</Button>
+          <Button disabled={starting} onClick={closePicker}>
+            {texts.cancel}
+          </Button>
           <Button
             variant="primary"
             icon={<span aria-hidden className="size-2 shrink-0 rounded-full bg-accent" />}
+            busy={starting}
             disabled={problem !== null}
             onClick={startPicked}
             isShrinkable
@@ -98,6 +106,6 @@ export function MeetingLanguagePicker() {
           </Button>
         </div>
       </footer>
-    </fieldset>
+    </div>
   )
 }

@@ -23,6 +23,7 @@ import { NativeSelect } from '../ui/fields/native-select.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
 import { useLanguage } from '../ui/language.ts'
+import { PlainButton } from '../ui/plain-button.tsx'
 import { shortcutHint } from '../ui/shortcut.ts'
 import { StartError } from './popover-start-error.tsx'
 import {
@@ -208,8 +209,7 @@ function StartButton() {
   const { starting, problem } = usePopover()
   const hasKeys = useKeysWork(RECORD_KEYS)
   return (
-    <button
-      type="button"
+    <PlainButton
       disabled={starting || problem !== null}
       onClick={startMeeting}
       className="mt-4 flex h-11 w-full items-center gap-2.5 rounded-lg bg-accent px-4 text-lg font-medium text-on-accent transition-colors enabled:hover:bg-accent/88 enabled:active:bg-accent/78 disabled:opacity-70"
@@ -217,7 +217,7 @@ function StartButton() {
       <Play size={14} fill="currentColor" aria-hidden />
       <span className="flex-1 text-left">{starting ? texts.starting : texts.start}</span>
       {hasKeys && <span className="text-sm font-normal opacity-90">{shortcutHint(RECORD_KEYS)}</span>}
-    </button>
+    </PlainButton>
   )
 }
 

@@ -38,7 +38,6 @@ export function RememberField({ ref }: { ref: Ref<HTMLInputElement> }) {
         placeholder={texts.placeholder}
         hint={<span role="status">{running ?? texts.hint}</span>}
         value={text}
-        // Disabling the field would take the focus away.
         readOnly={isSaving}
         onChange={(event) => useSentence.setState({ text: event.target.value })}
         onKeyDown={(event) => event.key === 'Enter' && void rememberSentence()}

@@ -22,7 +22,7 @@ export function TextTab({ isBusy }: { isBusy: boolean }) {
         hideLabel
         placeholder={texts.titleHint}
         value={title}
-        disabled={isBusy}
+        readOnly={isBusy}
         onChange={(event) => useAddForm.setState({ title: event.target.value, error: null })}
       />
       <TextArea
@@ -31,7 +31,7 @@ export function TextTab({ isBusy }: { isBusy: boolean }) {
         placeholder={texts.textHint}
         rows={7}
         value={text}
-        disabled={isBusy}
+        readOnly={isBusy}
         onChange={(event) => useAddForm.setState({ text: event.target.value, error: null })}
       />
     </div>

@@ -6,6 +6,7 @@ import { Chip } from '../../ui/chip.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
 import { Dialog } from '../../ui/overlays/dialog.tsx'
+import { PlainButton } from '../../ui/plain-button.tsx'
 import { chooseCalendar } from './calendar.ts'
 
 interface Provider {
@@ -100,8 +101,7 @@ function ProviderRow({ provider: { name, caption, source }, isLinked, onPick }: 
   const language = useLanguage()
   return (
     <li>
-      <button
-        type="button"
+      <PlainButton
         disabled={!source}
         onClick={() => source && onPick(source)}
         className="flex w-full items-center gap-3 rounded-lg border border-line bg-card p-3 text-left shadow-card transition-colors enabled:hover:bg-ink/4 disabled:opacity-55"
@@ -116,7 +116,7 @@ function ProviderRow({ provider: { name, caption, source }, isLinked, onPick }: 
           </span>
           <span className="block text-sm text-muted">{caption[language]}</span>
         </span>
-      </button>
+      </PlainButton>
     </li>
   )
 }

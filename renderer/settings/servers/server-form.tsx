@@ -116,7 +116,7 @@ export function ServerForm({ saved, onClose }: ServerFormProps) {
     autoComplete: 'off',
     autoCapitalize: 'off',
     autoCorrect: 'off',
-    disabled: isSaving,
+    readOnly: isSaving,
     onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => {
       setProblem(null)
       const typed = { ...(unsaved.get(saved?.id) ?? form), [name]: target.value }
@@ -207,5 +207,6 @@ export function ServerForm({ saved, onClose }: ServerFormProps) {
 function sendWithEnter(event: KeyboardEvent<HTMLTextAreaElement>) {
   if (event.key !== 'Enter' || event.shiftKey) return
   event.preventDefault()
-  event.currentTarget.form!.requestSubmit()
+  // Unlike `requestSubmit`, this does nothing while the button is disabled.
+  event.currentTarget.form!.querySelector<HTMLButtonElement>('[type=submit]')!.click()
 }

@@ -73,8 +73,7 @@ export function keepFocus(): void {
   /** When the user leaves an element that is still there, for instance by a click beside it, the focus must not return to it. */
   function forgetLeft({ target, relatedTarget }: FocusEvent) {
     const element = target as HTMLElement
-    // A disabled element loses the focus although nobody leaves it. It may be enabled again in a moment.
-    if (relatedTarget || element.matches(':disabled')) return
+    if (relatedTarget) return
     setTimeout(() => {
       if (!element.isConnected || !isFocusLost()) return
       holders = holders.filter((other) => other.element !== element)
@@ -98,11 +97,10 @@ export function keepFocus(): void {
   window.addEventListener('pointerdown', watchInput, true)
   // The page doesn't see the keys of an input method, but it sees that a word is begun.
   window.addEventListener('compositionstart', watchInput, true)
-  // A button loses the focus also when it is disabled while something runs, and gets it back afterwards.
   new MutationObserver(() => {
     // Wait a moment, because Tab and the dialogs move the focus by themselves.
     if (isByKey && isFocusLost()) setTimeout(restore)
-  }).observe(document.body, { subtree: true, childList: true, attributeFilter: ['disabled'] })
+  }).observe(document.body, { subtree: true, childList: true })
 }
 
 const isLetter = ({ key, ctrlKey, metaKey }: KeyboardEvent) => key.length === 1 && !ctrlKey && !metaKey

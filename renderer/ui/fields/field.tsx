@@ -1,4 +1,5 @@
-// A field for one line of text (`TextField`) or for several (`TextArea`), with a label, and a hint or an error below it.
+// A field for one line of text (`TextField`) or for several (`TextArea`), with a label, and a hint or an error below it. Make it
+// `readOnly` while its text is being sent: `disabled` would take the keyboard's focus away.
 
 import { type ComponentProps, type ReactNode, useId } from 'react'
 import { classes } from '../classes.ts'
@@ -15,7 +16,7 @@ interface Labelled {
 const BOX =
   'w-full rounded-md border border-line bg-card px-2.5 text-base text-ink shadow-card transition-colors ' +
   'hover:border-ink/25 focus:border-ink/45 focus:outline-3 focus:outline-offset-0 focus:outline-ink/10 ' +
-  'disabled:opacity-50 aria-invalid:border-danger aria-invalid:focus:outline-danger/15'
+  'read-only:opacity-50 aria-invalid:border-danger aria-invalid:focus:outline-danger/15'
 
 export function TextField({
   label,

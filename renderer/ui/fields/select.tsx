@@ -5,6 +5,7 @@ import * as Parts from 'radix-ui/select'
 import { useState } from 'react'
 import { InertBackground } from '../behaviour/inert-background.ts'
 import { classes } from '../classes.ts'
+import { PlainButton } from '../plain-button.tsx'
 
 interface SelectProps<Value extends string> {
   /** What is chosen here, for screen readers. The screen itself shows a text beside the select. */
@@ -51,6 +52,7 @@ export function Select<Value extends string>({
       disabled={disabled}
     >
       <Parts.Trigger
+        asChild
         aria-label={label}
         onFocus={use}
         onPointerEnter={use}
@@ -63,10 +65,12 @@ export function Select<Value extends string>({
           className,
         )}
       >
-        <span className="truncate">
-          <Parts.Value placeholder={placeholder}>{options[chosen]?.label}</Parts.Value>
-        </span>
-        <ChevronsUpDown size={13} className="shrink-0 text-faint" aria-hidden />
+        <PlainButton>
+          <span className="truncate">
+            <Parts.Value placeholder={placeholder}>{options[chosen]?.label}</Parts.Value>
+          </span>
+          <ChevronsUpDown size={13} className="shrink-0 text-faint" aria-hidden />
+        </PlainButton>
       </Parts.Trigger>
       {isUsed && (
         <Parts.Portal>

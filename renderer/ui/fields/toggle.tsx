@@ -2,6 +2,7 @@
 // checkbox.
 
 import { classes } from '../classes.ts'
+import { PlainButton } from '../plain-button.tsx'
 
 interface ToggleProps {
   /** What is switched on and off, for screen readers. */
@@ -14,8 +15,7 @@ interface ToggleProps {
 
 export function Toggle({ label, checked, onChange, disabled, className }: ToggleProps) {
   return (
-    <button
-      type="button"
+    <PlainButton
       role="switch"
       aria-label={label}
       aria-checked={checked}
@@ -27,6 +27,6 @@ export function Toggle({ label, checked, onChange, disabled, className }: Toggle
       )}
     >
       <span className="absolute top-0.5 left-0.5 size-3.5 rounded-full bg-white shadow-card transition-transform group-aria-checked:translate-x-3" />
-    </button>
+    </PlainButton>
   )
 }
