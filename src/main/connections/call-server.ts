@@ -3,7 +3,6 @@
 
 import { clip, errMsg, inOneLine } from '../../shared/text.ts'
 import { onlyText, trimmed } from '../../shared/untrusted.ts'
-import { withoutSecrets } from './blank-secrets.ts'
 import { causeCode, logFailure, McpProblem, problemOf, statusOf } from './connection-problem.ts'
 import { hasFlooded } from './flood-limit.ts'
 import { fingerprint, type LiveConnection } from './open-server.ts'
@@ -16,11 +15,11 @@ import {
   ensure,
   recordFailure,
 } from './server-connections.ts'
-import { keysOf, secretsOf } from './server-secrets.ts'
+import { entryOf, type McpServerConfig, readEntries } from './server-list.ts'
+import { keysOf, secretsOf, withoutSecrets } from './server-secrets.ts'
 import { classifyExternalTool, isPlainToolName, type ToolKind } from './tool-kind.ts'
 import { nearestNames, paramSummary, type ToolInfo, toolDetails, toolListing } from './tool-listing.ts'
 import { renderToolResult } from './tool-result.ts'
-import { entryOf, type McpServerConfig, readEntries } from './tool-servers.ts'
 
 export interface McpCallResult {
   text: string

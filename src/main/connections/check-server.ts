@@ -13,7 +13,7 @@ import {
   savedInPlaceOfMasks,
   secretsByName,
 } from './masked-secrets.ts'
-import { type McpServerConfig, textsByName } from './tool-servers.ts'
+import { type McpServerConfig, textsByName } from './server-list.ts'
 
 type CheckedServer = Omit<McpServerConfig, 'id' | 'enabled'>
 type Sent = Record<string, unknown>

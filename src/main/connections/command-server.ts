@@ -10,11 +10,9 @@ import { inheritedVariables } from '../foundation/system/inherited-variables.ts'
 import { tieToOmbrel } from '../foundation/system/lifeline.ts'
 import { spawnPath } from '../foundation/system/search-path.ts'
 import { signalGroup } from '../foundation/system/signal-group.ts'
-import { withoutSecrets } from './blank-secrets.ts'
-import { valueCounter } from './count-values.ts'
-import { floodLimit } from './flood-limit.ts'
-import { secretsOf } from './server-secrets.ts'
-import type { McpServerConfig } from './tool-servers.ts'
+import { floodLimit, valueCounter } from './flood-limit.ts'
+import type { McpServerConfig } from './server-list.ts'
+import { secretsOf, withoutSecrets } from './server-secrets.ts'
 
 export interface CommandTransport extends Transport {
   /** The last lines that the program has written about itself. */

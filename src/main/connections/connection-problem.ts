@@ -4,9 +4,9 @@ import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { CONNECTION_CLOSED, factsOf, METHOD_NOT_FOUND, REQUEST_TIMED_OUT } from './protocol-library.ts'
+import type { McpServerConfig } from './server-list.ts'
 import { quoted } from './server-secrets.ts'
 import { hasTokens, signInLapsed } from './sign-in-records.ts'
-import type { McpServerConfig } from './tool-servers.ts'
 
 export type ProblemKind =
   | 'config'

@@ -7,8 +7,8 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { addServer, listServers, removeServer, setServerEnabled, updateServer } from './manage-servers.ts'
+import { entryOf } from './server-list.ts'
 import { secretsOf } from './server-secrets.ts'
-import { entryOf } from './tool-servers.ts'
 
 useFreshHome()
 useBareDesktop({

@@ -14,7 +14,6 @@ import {
   forgetConnecting,
   forgetFailure,
 } from './server-connections.ts'
-import { clearAuth, hasTokens, signInLapsed } from './sign-in-records.ts'
 import {
   dropServer,
   entryOf,
@@ -23,7 +22,8 @@ import {
   type ServerEntry,
   saveServer,
   switchServer,
-} from './tool-servers.ts'
+} from './server-list.ts'
+import { clearAuth, hasTokens, signInLapsed } from './sign-in-records.ts'
 
 const LONGEST_ID = 40
 

@@ -15,10 +15,10 @@ import { fetchTools, relister } from './fetch-tools.ts'
 import { floodLimit, hasFlooded } from './flood-limit.ts'
 import { factsOf, loadLibrary, REQUEST_TIMED_OUT } from './protocol-library.ts'
 import { serverFetch } from './server-fetch.ts'
+import type { McpServerConfig } from './server-list.ts'
 import { quoted } from './server-secrets.ts'
 import { quietProvider, type StoredProvider } from './sign-in-provider.ts'
 import type { ToolInfo } from './tool-listing.ts'
-import type { McpServerConfig } from './tool-servers.ts'
 
 export interface LiveConnection {
   client: Client

@@ -1,6 +1,6 @@
 import { testReadingTime } from '../../testing/hostile-texts.ts'
-import { withoutSecrets } from './blank-secrets.ts'
 import { maskedAddress, maskedArguments } from './masked-secrets.ts'
+import { withoutSecrets } from './server-secrets.ts'
 import { classifyExternalTool, isPlainToolName } from './tool-kind.ts'
 import { nearestNames, toolDetails, toolListing } from './tool-listing.ts'
 import { renderToolResult } from './tool-result.ts'

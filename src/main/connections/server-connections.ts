@@ -8,7 +8,7 @@ import { isWithin } from '../foundation/is-within.ts'
 import { logFailure, McpProblem, problemOf, shownProblem, statusOf } from './connection-problem.ts'
 import { fingerprint, type LiveConnection, open } from './open-server.ts'
 import { factsOf, loadLibrary, REQUEST_TIMED_OUT } from './protocol-library.ts'
-import { entryOf, type McpServerConfig } from './tool-servers.ts'
+import { entryOf, type McpServerConfig } from './server-list.ts'
 
 interface Failure {
   at: number

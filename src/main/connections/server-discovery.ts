@@ -8,8 +8,8 @@ import { plainNames, skillIdOf } from './call-server.ts'
 import { problemOf } from './connection-problem.ts'
 import { fingerprint } from './open-server.ts'
 import { changeWatcher, connectionOf, ensure } from './server-connections.ts'
+import { enabledConfigs, type McpServerConfig } from './server-list.ts'
 import type { ToolInfo } from './tool-listing.ts'
-import { enabledConfigs, type McpServerConfig } from './tool-servers.ts'
 
 const PATIENCE_MS = 8000
 const NAMES_IN_SEARCH = 12

@@ -2,11 +2,11 @@
 
 import type { FetchLike } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { delay } from '../foundation/delay.ts'
-import { valueCounter } from './count-values.ts'
 import type { FloodLimit } from './flood-limit.ts'
+import { valueCounter } from './flood-limit.ts'
 import { httpError } from './protocol-library.ts'
+import type { McpServerConfig } from './server-list.ts'
 import type { StoredProvider } from './sign-in-provider.ts'
-import type { McpServerConfig } from './tool-servers.ts'
 
 /** A server may close its stream of events at once and ask for another, again and again. */
 const BETWEEN_STREAMS_MS = 1000

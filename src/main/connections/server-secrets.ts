@@ -1,12 +1,13 @@
+// What is secret about a tool server. Servers repeat the keys and tokens that they were sent, for example in their errors.
+
 import type { Texts } from '../../shared/interface-language.ts'
 import { decoded } from '../../shared/link-parts.ts'
 import { clip, inOneLine } from '../../shared/text.ts'
 import { parsedJson } from '../../shared/untrusted.ts'
-import { withoutSecrets } from './blank-secrets.ts'
 import { replaceInAddress, replaceInArguments } from './masked-secrets.ts'
 import { textsWithin } from './named-hosts.ts'
+import type { McpServerConfig } from './server-list.ts'
 import { savedSecrets } from './sign-in-records.ts'
-import type { McpServerConfig } from './tool-servers.ts'
 
 const LONGEST_QUOTE = 240
 
@@ -46,4 +47,20 @@ export function keysOf({ id, url = '', headers, env, args = [] }: McpServerConfi
 export function quoted(cfg: McpServerConfig, text: string, max = LONGEST_QUOTE): Texts {
   const said = clip(inOneLine(withoutSecrets(text, secretsOf(cfg))), max)
   return said ? { en: ` It said: “${said}”`, zh: `它说：「${said}」` } : { en: '', zh: '' }
+}
+
+const SHORTEST = 6
+const SCHEME = /^(?:bearer|basic|token)\s+/i
+
+/** The text with "•••" in place of each secret. */
+export function withoutSecrets(text: string, secrets: string[]): string {
+  return (
+    secrets
+      // A server may name the token without the word before it in its header, or break a long key into its lines.
+      .flatMap((secret) => [secret, secret.replace(SCHEME, ''), ...secret.split(/\r?\n/)])
+      .filter((secret) => secret.length >= SHORTEST)
+      // A short secret may be the beginning of a long one, whose end would otherwise stay.
+      .sort((one, other) => other.length - one.length)
+      .reduce((blanked, secret) => blanked.replaceAll(secret, '•••'), text)
+  )
 }

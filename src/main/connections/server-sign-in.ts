@@ -32,9 +32,9 @@ import {
   usable,
 } from './server-connections.ts'
 import { serverFetch } from './server-fetch.ts'
+import { entryOf, type McpServerConfig } from './server-list.ts'
 import { CALLBACK_PATH, CALLBACK_PORTS, storedProvider } from './sign-in-provider.ts'
 import { clearAuth, hasTokens, type McpAuthRecord, putRecord, recordOf } from './sign-in-records.ts'
-import { entryOf, type McpServerConfig } from './tool-servers.ts'
 
 const SIGN_IN_WAIT_MS = 5 * 60_000
 

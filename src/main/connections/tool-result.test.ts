@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { withoutSecrets } from './blank-secrets.ts'
+import { withoutSecrets } from './server-secrets.ts'
 import { renderToolResult } from './tool-result.ts'
 
 test('shows texts, and names everything else', () => {

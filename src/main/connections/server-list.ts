@@ -1,12 +1,13 @@
 // The list of the user's tool servers. Only their names can be read in its file: addresses, commands and keys are sealed.
 // A server that was sealed on another machine stays in the file as it is, until the user enters its details again.
 
+import { rmSync } from 'node:fs'
 import { isRecord, list, onlyText, parsedJson, record, rowsOf, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { readJson } from '../foundation/read-text.ts'
 import { rereadChanged } from '../foundation/reread-changed.ts'
 import { seal, unseal } from '../foundation/sealed-text.ts'
 import { stateFile } from '../foundation/state-file.ts'
-import { takeOverEarlierServers } from './earlier-servers.ts'
 
 export interface McpServerConfig {
   id: string
@@ -54,8 +55,20 @@ export function readEntries(): ServerEntry[] {
   return known.map(({ stored, entry }) => (entry.locked ? entryFor(stored) : entry))
 }
 
+/**
+ * Earlier versions kept the servers of all accounts in one readable file. The first account that looks for its servers takes them over.
+ */
 function takeOverEarlier(): void {
-  takeOverEarlierServers((servers) => file.write({ version: 2, servers: servers.map(storedFrom) }))
+  const earlier = dataPath('mcp-servers.json')
+  const { servers } = storedServers(record(readJson(earlier)))
+  if (servers.length === 0) return
+  try {
+    file.write({ version: 2, servers: servers.map((server) => storedFrom({ ...server })) })
+    rmSync(earlier)
+    console.log(`[mcp] moved ${servers.length} server(s) into the account's own folder`)
+  } catch (error) {
+    console.warn('[mcp] the earlier list of servers stays where it is:', error)
+  }
 }
 
 function storedFrom(earlier: Record<string, unknown>): StoredMcpServer {
