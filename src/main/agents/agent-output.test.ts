@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { antigravityResult, claudeResult, parseClaudeStreamLine } from './agent-output.ts'
-import { claudeEvents } from './claude-events.ts'
+import { antigravityResult } from './antigravity-answer.ts'
+import { claudeEvents, claudeResult, parseClaudeStreamLine } from './claude-events.ts'
 import { codexEvents } from './codex-events.ts'
 
 const calls = (...content: unknown[]) => JSON.stringify({ type: 'assistant', message: { content } })

@@ -1,6 +1,7 @@
 import { testReadingTime } from '../../testing/hostile-texts.ts'
 import { LOGIN_WALL, problemIn, problemInPlaceOfAnswer } from './agent-failure.ts'
-import { antigravityResult, claudeResult, parseClaudeStreamLine } from './agent-output.ts'
+import { antigravityResult } from './antigravity-answer.ts'
+import { claudeResult, parseClaudeStreamLine } from './claude-events.ts'
 import { codexEvents } from './codex-events.ts'
 import { signedInFrom } from './probe-agent.ts'
 import { parseQuotaText } from './quota-text.ts'

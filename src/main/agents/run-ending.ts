@@ -8,7 +8,9 @@ import {
   problemIn,
   problemInPlaceOfAnswer,
 } from './agent-failure.ts'
-import { type AgentResult, antigravityResult, claudeResult } from './agent-output.ts'
+import type { AgentResult } from './agent-output.ts'
+import { antigravityResult } from './antigravity-answer.ts'
+import { claudeResult } from './claude-events.ts'
 
 const RETIRED_GEMINI = /IneligibleTier|no longer supported for Gemini|migrate to the Antigravity/i
 const FENCE_REFUSED_EXIT = 65
