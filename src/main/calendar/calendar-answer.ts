@@ -12,7 +12,6 @@ import { SERVICE_STATES } from '../../shared/service-state.ts'
 import { clip } from '../../shared/text.ts'
 import { list, onlyText, parsedJson, record, trimmed } from '../../shared/untrusted.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
-import { googleEventSkipReason } from './skipped-google-events.ts'
 
 const ERROR_CHARS = 160
 const MOST_ATTENDEES = 20
@@ -45,21 +44,33 @@ function withEndsAfter(events: CalendarEvent[]): CalendarEvent[] {
 
 /** Turns an entry of Google's list into a simple record. The record is empty when the user doesn't attend the event. */
 function flattened(item: unknown): Record<string, unknown> {
-  const { id, summary, start, end, location, description, status, hangoutLink, htmlLink, attendees } =
+  const { id, summary, location, description, status, hangoutLink, htmlLink, attendees, eventType } =
     record(item)
-  if (googleEventSkipReason(item)) return {}
-  const timeOf = ({ dateTime, date }: Record<string, unknown>) => firstText(dateTime, date)
+  const [start, end] = [record(item).start, record(item).end].map(timeOf)
+  // Google also lists working locations, absences and focus time as entries.
+  const isOther = typeof eventType === 'string' && eventType && eventType !== 'default'
+  const own = list(attendees)
+    .map(record)
+    .find(({ self }) => self === true)
+  // An entry without any length only marks a time, such as a deadline.
+  const isMark = start?.includes('T') && Date.parse(end ?? '') <= Date.parse(start)
+  if (isOther || own?.responseStatus === 'declined' || isMark) return {}
   return {
     id,
     summary,
-    start: timeOf(record(start)),
-    end: timeOf(record(end)),
+    start,
+    end,
     location,
     description,
     status,
     url: hangoutLink || htmlLink,
     attendees,
   }
+}
+
+function timeOf(moment: unknown): string | undefined {
+  const { dateTime, date } = record(moment)
+  return firstText(dateTime, date)
 }
 
 function asEvent(entry: unknown): CalendarEvent[] {

@@ -11,9 +11,9 @@ import {
   listOpenActions,
   removeActionTodo,
   tickActionItem,
+  updateActionKeys,
 } from './action-items.ts'
 import { actionTicked, getActionState, setActionChecked } from './action-ticks.ts'
-import { updateActionKeys } from './reworded-actions.ts'
 import { listTodos, setTodoDone } from './todos.ts'
 
 useFreshHome()

@@ -11,9 +11,9 @@ import { actionPickSince } from '../foundation/settings.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { listMeetings, readListItem } from '../meetings/meeting-store.ts'
 import { resolveSummary } from '../meetings/summary/summary-source.ts'
-import { actionTicked, getActionState, setActionChecked } from './action-ticks.ts'
-import { mutedCommitmentKeys, nudgeKey } from './commitment-nudges.ts'
-import { addTodoWithId, deleteTodo, listTodos, savePhoneId, setTodoDone } from './todos.ts'
+import { actionTicked, getActionState, setActionChecked, updateTickKeys } from './action-ticks.ts'
+import { mutedCommitmentKeys, nudgeKey, updateNudgeKeys } from './commitment-nudges.ts'
+import { addTodoWithId, deleteTodo, listTodos, savePhoneId, setTodoDone, updateTodoKeys } from './todos.ts'
 
 interface ActionItemRow extends OpenAction {
   /** Whether the item or its to-do is ticked. */
@@ -146,4 +146,14 @@ export function removeActionTodo(id: string, key: string): Promise<void> {
     const picked = listTodos().find(isMadeFrom(id, key))
     if (picked) deleteTodo(picked.id)
   })
+}
+
+/**
+ * Keeps ticks, to-dos and counts of reminders with action items that were reworded because a person was renamed. `keys`
+ * has the new key for each old one, since the key of an item is made of its words.
+ */
+export function updateActionKeys(meetingId: string, keys: Map<string, string>): void {
+  updateTickKeys(meetingId, keys)
+  updateTodoKeys(meetingId, keys)
+  updateNudgeKeys(meetingId, keys)
 }

@@ -4,10 +4,9 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { actionsReworded, renameSpeaker } from '../meetings/rename-speaker.ts'
-import { addActionTodo, listOpenActions, tickActionItem } from './action-items.ts'
+import { addActionTodo, listOpenActions, tickActionItem, updateActionKeys } from './action-items.ts'
 import { recordCommitmentsInAssistantMessage, recordCommitmentsInUserMessage } from './commitment-mentions.ts'
 import { deleteMeetingNudges } from './commitment-nudges.ts'
-import { updateActionKeys } from './reworded-actions.ts'
 import { setTodoDone } from './todos.ts'
 
 useFreshHome()

@@ -1,4 +1,8 @@
+// Who works in a workspace right now.
+
 import { realpathSync } from 'node:fs'
+import { conversation } from '../chat/conversation.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { likeName } from '../foundation/file-name.ts'
 import { getWorkspace } from './workspaces.ts'
 
@@ -10,10 +14,6 @@ interface Holder {
 
 /** Who works in a workspace or waits for it, in the order in which they came. */
 const holders = new Set<Holder>()
-
-export function isWorkspaceLocked(workspaceId: string): boolean {
-  return [...holders].some(({ id }) => id === workspaceId)
-}
 
 /**
  * Waits until nobody else works in the workspace, or in one that lies inside or around it: otherwise nobody could tell who has changed
@@ -43,5 +43,22 @@ function placeOf(workspaceId: string): string {
     return `${likeName(realpathSync(path))}/`
   } catch {
     return `${likeName(path)}/`
+  }
+}
+
+const AT_WORK = {
+  en: 'A teammate is working there right now — cancel it in Chat, or wait until it is done.',
+  zh: '有队友正在那里干活。在聊天里取消它，或者等它做完。',
+}
+
+/**
+ * Throws an error for the user while an agent works in a workspace. The agent keeps the rights with which it was started, so until it
+ * has ended, no screen may show others.
+ */
+export async function refuseWhileAtWork(workspaceId: string): Promise<void> {
+  const { rows } = await conversation()
+  const isAtWork = rows.some(({ run }) => run?.state === 'running' && run.workspace?.id === workspaceId)
+  if (isAtWork || [...holders].some(({ id }) => id === workspaceId)) {
+    throw new ErrorForUser(AT_WORK)
   }
 }

@@ -17,7 +17,6 @@ import { killAt } from '../../testing/kill-at.ts'
 import { conversation } from '../chat/conversation.ts'
 import { refuseReason } from './allowed-folder.ts'
 import { adoptChanges, canRedo, redoChanges, undoChanges } from './apply-changes.ts'
-import { refuseWhileAtWork } from './at-work.ts'
 import { diffsAsText } from './diffs-as-text.ts'
 import { undoRun } from './folder-thread/undo-and-adopt.ts'
 import { writeArtifact } from './hand-off-file.ts'
@@ -25,7 +24,7 @@ import { snapshotFolder } from './in-thread.ts'
 import { takeBackAllIn } from './interrupted-changes.ts'
 import { copyExists, createCopy, pruneCopies, removeCopy } from './private-copies.ts'
 import { diffSnapshot, newSnapshotId, runDiffs, snapshotExists, takeSnapshot } from './snapshots.ts'
-import { acquireWorkspaceLock } from './workspace-lock.ts'
+import { acquireWorkspaceLock, refuseWhileAtWork } from './workspace-lock.ts'
 import {
   createWorkspace,
   ensureDefaultWorkspace,

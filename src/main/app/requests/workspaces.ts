@@ -6,8 +6,8 @@ import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { adoptRun } from '../../turns/agent-runs/adopt-run.ts'
 import { redoRunChanges, runDiffForRun, undoRunChanges } from '../../turns/agent-runs/undo-run.ts'
 import { getMainWindow } from '../../windows/main-window.ts'
-import { refuseWhileAtWork } from '../../workspaces/at-work.ts'
 import { workspaceOfRun } from '../../workspaces/schedule-folder.ts'
+import { refuseWhileAtWork } from '../../workspaces/workspace-lock.ts'
 import {
   createWorkspace,
   getWorkspace,
