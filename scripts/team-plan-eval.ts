@@ -79,7 +79,7 @@ function inShort({ mode, steps }: TeamPlan): string {
   return inOrder(`${mode}:${short.join(',')}`)
 }
 
-/** Agents that work side by side have no order. */
+/** Agents that work at the same time have no order. */
 function inOrder(plan: string): string {
   const [mode, steps = ''] = plan.split(':')
   if (mode !== 'together' && mode !== 'split') return plan

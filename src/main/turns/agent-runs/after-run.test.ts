@@ -31,7 +31,7 @@ import { isTurnTaken, takeTurn } from '../turn-slot.ts'
 import { adoptRun } from './adopt-run.ts'
 import { recordPendingRun } from './pending-run.ts'
 import { resumeInterruptedRun } from './resume-run.ts'
-import { runTeamLegs } from './team/together-or-split.ts'
+import { runTogetherOrSplit } from './team/together-or-split.ts'
 import { redoRunChanges, runDiffForRun, undoRunChanges } from './undo-run.ts'
 
 useFreshHome()
@@ -53,8 +53,13 @@ beforeEach(() => {
 async function candidates(script: string): Promise<AgentRun[]> {
   tellAgent('claude', { script })
   tellAgent('codex', { script: 'echo other > b.txt' })
-  const members = (['claude', 'codex'] as const).map((agent) => ({ agent, task: 'Write it' }))
-  expect(await runTeamLegs(turn, { members, isSplit: false, wantsCopies: true })).toBe('Written up.')
+  const steps = (['claude', 'codex'] as const).map((agent) => ({
+    id: agent,
+    agent,
+    task: 'Fix it',
+    after: [],
+  }))
+  expect(await runTogetherOrSplit(turn, { mode: 'together', steps })).toBe('Written up.')
   return cards()
 }
 

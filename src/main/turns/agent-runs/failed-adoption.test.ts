@@ -9,7 +9,7 @@ import { useLocalPrograms } from '../../../testing/local-programs.ts'
 import { conversation } from '../../chat/conversation.ts'
 import * as changes from '../../workspaces/apply-changes.ts'
 import { adoptRun } from './adopt-run.ts'
-import { runTeamLegs } from './team/together-or-split.ts'
+import { runTogetherOrSplit } from './team/together-or-split.ts'
 
 vi.mock('../../workspaces/apply-changes.ts', { spy: true })
 useFreshHome()
@@ -19,8 +19,8 @@ useBareDesktop({ windows: { all: () => [] } })
 
 test('when a file can’t be taken over, the folder stays as it was, and the copy can be adopted later', async () => {
   tellAgent('codex', { script: 'echo two > a.txt; echo new > b.txt' })
-  const members = [{ agent: 'codex' as const, task: 'Write it' }]
-  await runTeamLegs(agentTurn(), { members, isSplit: false, wantsCopies: true })
+  const steps = [{ id: 'a', agent: 'codex' as const, task: 'Fix it', after: [] }]
+  await runTogetherOrSplit(agentTurn(), { mode: 'together', steps })
   const run = async () => (await conversation()).rows[0]!.run!
   const { id, copy } = await run()
 

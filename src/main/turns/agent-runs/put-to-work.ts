@@ -12,9 +12,9 @@ import { isOutOfQuota, legFailure } from './leg-failure.ts'
 import { closeOpenCards, postCard, withCard } from './run-card.ts'
 import { runAgentLeg } from './run-leg.ts'
 import { runChain } from './team/chain.ts'
-import { runPipeline } from './team/review.ts'
-import { runParallelLegs } from './team/subtasks.ts'
-import { runTeamLegs } from './team/together-or-split.ts'
+import { runReview } from './team/review.ts'
+import { runSubtasks } from './team/subtasks.ts'
+import { runTogetherOrSplit } from './team/together-or-split.ts'
 
 export type Outcome =
   /** The agent speaks, or the assistant for several of them. */
@@ -41,15 +41,14 @@ export async function putToWork(turn: AgentTurn, who: AgentsWork, note: string):
 
 function firstOf(who: AgentsWork): AgentId {
   if (who.kind === 'agent') return who.agent
-  if (who.kind === 'review') return who.writer
-  if (who.kind === 'relay') return who.plan.steps[0]!.agent
-  return (who.kind === 'team' ? who.members : who.subtasks)[0]!.agent
+  return (who.kind === 'team' ? who.steps : who.subtasks)[0]!.agent
 }
 
 function runTeam(turn: AgentTurn, who: Exclude<AgentsWork, SingleWork>, note: string): Promise<string> {
-  if (who.kind === 'review') return runPipeline(turn, who)
-  if (who.kind === 'subtasks') return runParallelLegs(turn, who.subtasks)
-  return who.kind === 'relay' ? runChain(turn, who.plan, note) : runTeamLegs(turn, { ...who, note })
+  if (who.kind === 'subtasks') return runSubtasks(turn, who.subtasks)
+  const { mode, steps } = who
+  if (mode === 'review') return runReview(turn, steps, note)
+  return mode === 'chain' ? runChain(turn, steps, note) : runTogetherOrSplit(turn, { mode, steps }, note)
 }
 
 /** `takesOver` is told when another agent works on, because the account of the first has reached its limit. */

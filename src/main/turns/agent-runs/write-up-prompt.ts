@@ -6,10 +6,10 @@ import { asAllowedNow, getWorkspace } from '../../workspaces/workspaces.ts'
 
 /** How several agents have worked together. */
 export type Teamwork =
-  | { form: 'sideBySide'; agents: number; isSplit: boolean; hasCopies: boolean }
-  | { form: 'relay'; final: AgentId; isFinalDone: boolean }
+  | { mode: 'together' | 'split'; agents: number; hasCopies: boolean }
+  | { mode: 'chain'; final: AgentId; isFinalDone: boolean }
   | {
-      form: 'review'
+      mode: 'review'
       writer: AgentId
       reviewer: AgentId
       isReviewed: boolean
@@ -24,9 +24,10 @@ export function writeUpInstructions(workspace: Workspace | null, teamwork?: Team
 
 /** The line above the findings, which says whose they are. */
 export function findingsLabel(teamwork?: Teamwork): string {
-  if (teamwork?.form === 'relay') return '[Findings from teammates working one after another]'
-  if (teamwork?.form === 'sideBySide') return `[Findings from ${teamwork.agents} teammates]`
-  return '[Background agent findings]'
+  if (!teamwork || teamwork.mode === 'review') return '[Background agent findings]'
+  return teamwork.mode === 'chain'
+    ? '[Findings from teammates working one after another]'
+    : `[Findings from ${teamwork.agents} teammates]`
 }
 
 function internals(workspace: Workspace | null): string {
@@ -51,18 +52,19 @@ const ONLY_LOOKED =
   ' The agent could only read the folder this time. If the task asked for a change that was not made, say in one sentence that the user can have an agent make it by naming the agent, such as "@claude …".'
 
 function teamworkRules(teamwork: Teamwork): string {
-  switch (teamwork.form) {
-    case 'sideBySide':
-      return `TEAM: ${sideBySideRules(teamwork)} A teammate marked "did not finish" gets one clause. No padding.`
-    case 'relay':
-      return `RELAY: teammates worked one after another, each building on the earlier results. Their reports stand under "## <name> — task: …" headings, the last one marked "(final step)". ${relayRules(teamwork)} A step marked "did not finish" gets one clause. No padding.`
+  switch (teamwork.mode) {
+    case 'together':
+    case 'split':
+      return `TEAM: ${togetherOrSplitRules(teamwork)} A teammate marked "did not finish" gets one clause. No padding.`
+    case 'chain':
+      return `RELAY: teammates worked one after another, each building on the earlier results. Their reports stand under "## <name> — task: …" headings, the last one marked "(final step)". ${chainRules(teamwork)} A step marked "did not finish" gets one clause. No padding.`
     case 'review':
       return `PIPELINE: ${reviewRules(teamwork)} Report in four short parts, in this order, with plain lead-ins and no headings: what was done; what the review found (name the reviewer, list the must-fix items as they were, summarise the suggestions); what was fixed, or that nothing needed fixing; what is left for the user. File names are fine. No padding.`
   }
 }
 
-function sideBySideRules({ isSplit, hasCopies }: Teamwork & { form: 'sideBySide' }): string {
-  if (isSplit) {
+function togetherOrSplitRules({ mode, hasCopies }: Teamwork & { mode: 'together' | 'split' }): string {
+  if (mode === 'split') {
     const copies = hasCopies
       ? " The changes are in private copies and not in the user's folder: never say that a file was added or changed without saying that it is in that teammate's copy, and say in one short line that the user adopts each part from its card."
       : ''
@@ -74,14 +76,14 @@ function sideBySideRules({ isSplit, hasCopies }: Teamwork & { form: 'sideBySide'
   return 'the teammates answered the same request. Give ONE merged answer in this order: what they agree on (once), where they differ (who said what, briefly), what only one of them found, and your own bottom line in one or two sentences.'
 }
 
-function relayRules({ final, isFinalDone }: Teamwork & { form: 'relay' }): string {
+function chainRules({ final, isFinalDone }: Teamwork & { mode: 'chain' }): string {
   const name = agentDisplayName(final)
   return isFinalDone
     ? `The final report, by ${name}, is what the user asked for. Give it faithfully: keep its content, structure and specifics, neither blow it up again with the earlier material nor shorten it further, and use the earlier reports only for a fact that the final one relies on but leaves out.`
     : `The final step, by ${name}, did not finish: say so in one clause and give the most useful result of the earlier steps.`
 }
 
-function reviewRules({ writer, reviewer, isReviewed, isFixed, mustFix }: Teamwork & { form: 'review' }) {
+function reviewRules({ writer, reviewer, isReviewed, isFixed, mustFix }: Teamwork & { mode: 'review' }) {
   const [wrote, reviewed] = [writer, reviewer].map(agentDisplayName)
   const review = `${wrote} did the work, ${reviewed} reviewed it${isReviewed ? '' : ' (the review did not finish)'}`
   if (isFixed) return `${review}, then ${wrote} fixed the must-fix items.`

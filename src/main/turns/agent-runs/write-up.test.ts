@@ -44,10 +44,10 @@ test('the model gets the findings as material, with what may be said about the f
   expect(await prompt(['x'.repeat(20_000), 'The second found it.'])).toContain('The second found it.')
   expect(await prompt('Found it.', undefined, 'read')).toContain('The folder is READ-ONLY')
   expect(await prompt('Found it.', undefined, 'run')).not.toContain('READ-ONLY')
-  expect(await prompt('…', { form: 'sideBySide', agents: 3, isSplit: false, hasCopies: true })).toMatch(
+  expect(await prompt('…', { mode: 'together', agents: 3, hasCopies: true })).toMatch(
     /nothing is in the user's folder yet[\s\S]*\[Findings from 3 teammates\]/,
   )
-  expect(await prompt('…', { form: 'relay', final: 'codex', isFinalDone: false })).toMatch(
+  expect(await prompt('…', { mode: 'chain', final: 'codex', isFinalDone: false })).toMatch(
     /Codex CLI, did not finish[\s\S]*\[Findings from teammates working one after another\]/,
   )
 })

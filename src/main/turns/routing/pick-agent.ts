@@ -26,15 +26,6 @@ export function stateLine(id: AgentId, agents: readonly AgentHealth[]): Texts {
   return agentStateLine(id, condition)
 }
 
-/** The agents that can't work, each with the reason; empty if all can. */
-export function stuckLine(ids: readonly AgentId[], { agents, say }: Pick<Facts, 'agents' | 'say'>): string {
-  const ready = readyAgents(agents)
-  return [...new Set(ids)]
-    .filter((id) => !ready.includes(id))
-    .map((id) => `${agentDisplayName(id)}：${say(stateLine(id, agents))}`)
-    .join(say({ en: '; ', zh: '；' }))
-}
-
 /** The opening of the assistant's own answer, after the reason why no agent gives it. */
 export const ownTake = ({ en, zh }: Texts): Texts => ({
   en: `${en} Here's my own take meanwhile:`,

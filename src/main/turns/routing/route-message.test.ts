@@ -53,12 +53,8 @@ function who({ who, mayDelegate }: Route): string {
       return 'question'
     case 'agent':
       return who.judges ? `${who.agent} judges ${who.judges.run.agent}` : who.agent
-    case 'review':
-      return `review ${who.writer} ${who.reviewer}`
-    case 'relay':
-      return `relay ${who.plan.steps.map(({ agent }) => agent).join(' ')}`
     case 'team':
-      return [who.wantsCopies ? 'copies' : 'team', ...who.members.map(({ agent }) => agent)].join(' ')
+      return [who.mode, ...who.steps.map(({ agent }) => agent)].join(' ')
     case 'subtasks':
       return 'subtasks'
   }
@@ -139,17 +135,17 @@ test.each<[expected: string, text: string, given?: Case]>([
   ['question', '@claude'],
   ['question', '@claude and @codex?'],
   ['question', '@claude und @codex'],
-  ['team claude codex', '@claude @codex why is it slow?'],
+  ['together claude codex', '@claude @codex why is it slow?'],
   ['claude', '@claude @codex why is it slow?', { ready: ['claude'] }],
   ['assistant', '@claude @codex why is it slow?', { ready: [] }],
-  ['copies claude codex', '让 @claude 和 @codex 各自实现一个登录页', { workspace: folder('edit') }],
-  ['relay claude gemini', '让 @claude 分析一下 INTC，然后让 @antigravity 总结'],
+  ['together claude codex', '让 @claude 和 @codex 各自实现一个登录页', { workspace: folder('edit') }],
+  ['chain claude gemini', '让 @claude 分析一下 INTC，然后让 @antigravity 总结'],
   ['gemini', '让 @claude 分析一下 INTC，然后让 @antigravity 总结', { ready: ['gemini'] }],
   ['review claude codex', '让 @claude 写登录页，@codex 审一下', { workspace: folder('edit') }],
   ['assistant > usual', '让 @claude 写登录页，@codex 审一下', { workspace: folder('read') }],
   ['assistant > usual', '让 @claude 写登录页，@codex 审一下'],
   [
-    'relay claude codex',
+    'chain claude codex',
     '让 claude 写登录页，codex 审一下',
     { verdict: planned('review', 'claude', 'codex') },
   ],

@@ -12,7 +12,7 @@ import { stepLegText } from './plan/step-text.ts'
 import type { Facts, Route, SingleWork } from './route.ts'
 import { guarded, withoutAgents } from './route-guards.ts'
 import { judgedFolder, latestRunReference, secondOpinionText } from './second-opinion.ts'
-import { relayRoute, reviewRoute, sideBySideRoute } from './team-route.ts'
+import { chainRoute, reviewRoute, togetherOrSplitRoute } from './team-route.ts'
 import { parseMentions, taskIn } from './words/agent-mentions.ts'
 import { fixNameTypos, NAMES } from './words/agent-names.ts'
 import { looksAgentish } from './words/agent-work.ts'
@@ -104,10 +104,10 @@ function choose(facts: Facts, reading: Reading, plan: Plan | null): Route {
     case 'review':
       return { ...own, ...reviewRoute(plan, facts) }
     case 'chain':
-      return { ...own, ...relayRoute(plan, facts, reading.task) }
+      return { ...own, ...chainRoute(plan.steps, facts, reading.task) }
     case 'split':
     case 'together':
-      return { ...own, ...sideBySideRoute(plan, facts, reading.task) }
+      return { ...own, ...togetherOrSplitRoute(plan.mode, plan.steps, facts, reading.task) }
     case 'single':
     case 'second_opinion':
       return { ...own, ...singleRoute(plan, facts, reading) }

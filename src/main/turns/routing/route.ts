@@ -9,7 +9,7 @@ import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
 import type { Speaking } from '../../assistant/conversation/speaking.ts'
 import type { RowForAgents } from '../for-agents.ts'
-import type { TeamPlan } from './plan/plan-shape.ts'
+import type { PlanStep, TeamMode } from './plan/plan-shape.ts'
 
 export interface Facts extends Pick<Speaking, 'say'> {
   /** The message as the user has sent it. */
@@ -49,17 +49,15 @@ export interface SingleWork {
   judges?: { run: AgentRun; workspace: Workspace | null }
 }
 
+export interface TeamWork {
+  kind: 'team'
+  mode: TeamMode
+  steps: readonly PlanStep[]
+}
+
 export type AgentsWork =
   | SingleWork
-  | { kind: 'review'; writer: AgentId; reviewer: AgentId; task: string }
-  | { kind: 'relay'; plan: TeamPlan }
-  | {
-      kind: 'team'
-      members: { agent: AgentId; task: string; text: string }[]
-      isSplit: boolean
-      /** The agents change files, each in a copy of the folder. */
-      wantsCopies: boolean
-    }
+  | TeamWork
   /** Pieces into which the assistant's model has divided the work. */
   | { kind: 'subtasks'; subtasks: { agent: AgentId; task: string }[] }
 

@@ -1,31 +1,31 @@
-// Agents that build on each other's results. Those that don't need each other work side by side.
+// Agents that build on each other's results. Those that don't need each other work at the same time.
 
 import { readOnly } from '../../../workspaces/workspaces.ts'
 import type { AgentTurn } from '../../agent-turn.ts'
-import { type PlanStep, planWaves, type TeamPlan } from '../../routing/plan/plan-shape.ts'
+import { type PlanStep, planWaves } from '../../routing/plan/plan-shape.ts'
 import { stepLegText } from '../../routing/plan/step-text.ts'
 import { changesFiles } from '../../routing/words/ask-words.ts'
 import { writeUp } from '../write-up.ts'
 import { chainHandedTo } from './team-lines.ts'
 import { allEnded, type LegResult, postedLeg, report, throwIfAllFailed } from './team-report.ts'
 
-/** `note` says who doesn't take part, and why. */
-export async function runChain(turn: AgentTurn, plan: TeamPlan, note = ''): Promise<string> {
+/** `note` stands above the first card. */
+export async function runChain(turn: AgentTurn, steps: readonly PlanStep[], note = ''): Promise<string> {
   const { asked, workspace } = turn
   const mayWrite = workspace !== null && workspace.level !== 'read'
   const writesFolder = ({ task }: PlanStep) => mayWrite && changesFiles(task)
   const results = new Map<string, LegResult>()
-  let words = [chainHandedTo(turn, plan.steps, writesFolder), note].filter(Boolean).join(' ')
+  let words = [chainHandedTo(turn, steps, writesFolder), note].filter(Boolean).join(' ')
 
   async function run(step: PlanStep): Promise<void> {
     const above = words
     words = ''
-    const inputs = plan.steps
+    const inputs = steps
       .filter(({ id }) => step.after.includes(id))
       .map(({ id, agent, task }) => ({ agent, task, output: results.get(id)!.text }))
     const leg = {
       agent: step.agent,
-      task: stepLegText(plan, step, asked, inputs),
+      task: stepLegText({ mode: 'chain', steps }, step, asked, inputs),
       workspace: writesFolder(step) ? undefined : readOnly(workspace),
       isPart: true,
     }
@@ -34,7 +34,7 @@ export async function runChain(turn: AgentTurn, plan: TeamPlan, note = ''): Prom
     results.set(step.id, await postedLeg(own, leg, { task: step.task, role: 'step', words: above }))
   }
 
-  for (const wave of planWaves(plan.steps)) {
+  for (const wave of planWaves(steps)) {
     turn.signal.throwIfAborted()
     const hasInputs = ({ after }: PlanStep) => after.every((id) => results.get(id)?.ok)
     const ready = wave.filter(hasInputs)
@@ -45,14 +45,14 @@ export async function runChain(turn: AgentTurn, plan: TeamPlan, note = ''): Prom
     else await allEnded(ready.map(run))
   }
 
-  throwIfAllFailed(plan.steps.map(({ id }) => results.get(id)!))
-  const final = plan.steps.at(-1)!
-  const reports = plan.steps.map((step) => {
+  throwIfAllFailed(steps.map(({ id }) => results.get(id)!))
+  const final = steps.at(-1)!
+  const reports = steps.map((step) => {
     const mark = step === final ? ' (final step)' : ''
     return report(step.agent, `${mark} — task: ${step.task}`, results.get(step.id)!)
   })
   return writeUp(turn, reports, {
     status: { en: 'Writing it up…', zh: '正在整理结果…' },
-    teamwork: { form: 'relay', final: final.agent, isFinalDone: results.get(final.id)!.ok },
+    teamwork: { mode: 'chain', final: final.agent, isFinalDone: results.get(final.id)!.ok },
   })
 }

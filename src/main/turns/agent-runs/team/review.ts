@@ -11,6 +11,7 @@ import { writeArtifact } from '../../../workspaces/hand-off-file.ts'
 import { runDiffs } from '../../../workspaces/snapshots.ts'
 import { readOnly } from '../../../workspaces/workspaces.ts'
 import type { AgentTurn } from '../../agent-turn.ts'
+import type { PlanStep } from '../../routing/plan/plan-shape.ts'
 import { postCard } from '../run-card.ts'
 import { writeUp } from '../write-up.ts'
 import { countBlocking } from './must-fix.ts'
@@ -31,23 +32,22 @@ interface Found {
   isInFile: boolean
 }
 
-/** The workspace of the turn must allow changes. */
-export async function runPipeline(turn: AgentTurn, { writer, reviewer, task }: Round): Promise<string> {
+/** The workspace of the turn must allow changes. `note` stands above the first card. */
+export async function runReview(turn: AgentTurn, steps: readonly PlanStep[], note = ''): Promise<string> {
   const workspace = turn.workspace!
   const { say } = turn
+  const { agent: writer, task } = steps[0]!
+  const { agent: reviewer } = steps[1]!
   const [wrote, reviewed] = [writer, reviewer].map(agentDisplayName)
+  const words = say({
+    en: `${wrote} writes, ${reviewed} reviews.`,
+    zh: `交给 ${wrote} 写，${reviewed} 审。`,
+  })
 
   const written = await postedLeg(
     turn,
     { agent: writer, task },
-    {
-      task,
-      role: 'writer',
-      words: say({
-        en: `${wrote} writes, ${reviewed} reviews.`,
-        zh: `交给 ${wrote} 写，${reviewed} 审。`,
-      }),
-    },
+    { task, role: 'writer', words: [words, note].filter(Boolean).join(' ') },
   )
   if (!written.ok) throw written.error
   const diff = await diffOf(written.run, workspace)
@@ -88,7 +88,7 @@ export async function runPipeline(turn: AgentTurn, { writer, reviewer, task }: R
   ]
   return writeUp(turn, reports, {
     status: { en: 'Writing up the round…', zh: '正在整理这一轮…' },
-    teamwork: { form: 'review', writer, reviewer, isReviewed: review.ok, mustFix, isFixed: fix?.ok === true },
+    teamwork: { mode: 'review', writer, reviewer, isReviewed: review.ok, mustFix, isFixed: fix?.ok === true },
   })
 }
 

@@ -1,4 +1,4 @@
-// Independent pieces of a request, which the assistant's model has given to agents side by side.
+// Independent pieces of a request, which the assistant's model has given to agents by itself.
 
 import type { AgentId } from '../../../../shared/agent-profiles.ts'
 import { errMsg } from '../../../../shared/text.ts'
@@ -14,7 +14,7 @@ export interface Subtask {
   task: string
 }
 
-export async function runParallelLegs(turn: AgentTurn, given: readonly Subtask[]): Promise<string> {
+export async function runSubtasks(turn: AgentTurn, given: readonly Subtask[]): Promise<string> {
   const subtasks = given.slice(0, MOST_SUBTASKS)
   // The model has worded these tasks, and not the user. So they get no folder.
   const alone = { ...turn, workspace: null }

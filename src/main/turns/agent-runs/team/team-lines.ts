@@ -11,7 +11,7 @@ interface Team {
   hasCopies: boolean
 }
 
-/** For agents that work side by side. */
+/** For agents that work together on one task, or with the work split between them. */
 export function teamHandedTo({ say }: Pick<Speaking, 'say'>, { agents, isSplit, hasCopies }: Team): string {
   const names = listed(agents)
   if (isSplit) {

@@ -1,7 +1,6 @@
-// Several agents that work at the same time: on the same request, each in a private copy of the folder, or each on its own
-// part.
+// Several agents that work at the same time: together on the same task, or with the work split between them. If they change files, each
+// has a private copy of the folder, and the user adopts what they like.
 
-import type { AgentId } from '../../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../../../shared/contract/workspaces.ts'
 import { errMsg } from '../../../../shared/text.ts'
@@ -9,52 +8,44 @@ import { updateRun } from '../../../chat/run-cards.ts'
 import { createCopy } from '../../../workspaces/private-copies.ts'
 import { readOnly } from '../../../workspaces/workspaces.ts'
 import type { AgentTurn } from '../../agent-turn.ts'
+import type { PlanStep } from '../../routing/plan/plan-shape.ts'
+import { stepLegText } from '../../routing/plan/step-text.ts'
+import { isWriteAsk } from '../../routing/words/ask-words.ts'
 import { postCard } from '../run-card.ts'
 import { lockFolder } from '../work-in-folder.ts'
 import { writeUp } from '../write-up.ts'
 import { teamHandedTo } from './team-lines.ts'
 import { allEnded, legResult, report, throwIfAllFailed } from './team-report.ts'
 
-interface TeamMember {
-  agent: AgentId
-  /** The task as its card shows it. */
-  task: string
-  /** The task as the agent gets it, if that differs. */
-  text?: string
-}
-
 interface Team {
-  members: readonly TeamMember[]
-  /** Each agent has a part of its own. */
-  isSplit: boolean
-  /** The agents change files, each in a copy of the folder. The user then adopts what they like. */
-  wantsCopies: boolean
-  /** Says who doesn't take part, and why. */
-  note?: string
+  mode: 'together' | 'split'
+  steps: readonly PlanStep[]
 }
 
-export async function runTeamLegs(
-  turn: AgentTurn,
-  { members, isSplit, wantsCopies, note }: Team,
-): Promise<string> {
-  const { workspace } = turn
+/** `note` stands above the first card. */
+export async function runTogetherOrSplit(turn: AgentTurn, team: Team, note = ''): Promise<string> {
+  const { workspace, asked } = turn
+  const { mode, steps } = team
+  const isSplit = mode === 'split'
+  const wantsCopies = [asked, ...steps.map(({ task }) => task)].some(isWriteAsk)
   const hasCopies = wantsCopies && workspace !== null && workspace.level !== 'read'
-  const agents = members.map(({ agent }) => agent)
+  const agents = steps.map(({ agent }) => agent)
   let words = [teamHandedTo(turn, { agents, isSplit, hasCopies }), note].filter(Boolean).join(' ')
   const runs: AgentRun[] = []
-  for (const { agent, task } of members) {
+  for (const { agent, task } of steps) {
     runs.push(await postCard(turn, { agent, task, words }))
     words = ''
   }
   const copies = hasCopies ? await copiesFor(turn, workspace, runs) : []
-  const work = members.map(({ agent, task, text = task }, at) => {
+  const work = steps.map((step, at) => {
     const copy = copies[at]
     const place = copy ? { workspace: copy, isCopy: true } : { workspace: readOnly(workspace) }
-    return legResult(turn, { agent, task: text, run: runs[at]!, isPart: isSplit, ...place })
+    const task = stepLegText(team, step, asked)
+    return legResult(turn, { agent: step.agent, task, run: runs[at]!, isPart: isSplit, ...place })
   })
   const results = await allEnded(work)
   throwIfAllFailed(results)
-  const reports = members.map(({ agent, task }, at) => {
+  const reports = steps.map(({ agent, task }, at) => {
     const part = isSplit ? ` — task: ${task}` : ''
     const onlyRead =
       hasCopies && !copies[at]
@@ -64,7 +55,7 @@ export async function runTeamLegs(
   })
   return writeUp(turn, reports, {
     status: { en: 'Merging what they found…', zh: '正在汇总大家的结果…' },
-    teamwork: { form: 'sideBySide', agents: members.length, isSplit, hasCopies: copies.some(Boolean) },
+    teamwork: { mode, agents: steps.length, hasCopies: copies.some(Boolean) },
   })
 }
 

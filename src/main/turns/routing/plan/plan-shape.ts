@@ -16,6 +16,8 @@ export const MODES = [
   'clarify',
 ] as const
 export type PlanMode = (typeof MODES)[number]
+/** The modes in which several agents work on a message. */
+export type TeamMode = Extract<PlanMode, 'together' | 'split' | 'chain' | 'review'>
 
 /** No more agents than this work on one message. */
 export const MOST_AGENTS = 3
@@ -102,7 +104,7 @@ export function shapeFault({ mode, steps }: TeamPlan): string | null {
   return isReview ? null : 'review shape'
 }
 
-/** The steps in the order in which they can run: those of one wave side by side, each wave after the one before. */
+/** The steps in the order in which they can run: those of one wave at the same time, each wave after the one before. */
 export function planWaves(steps: readonly PlanStep[]): PlanStep[][] {
   const waves: PlanStep[][] = []
   const done = new Set<string>()

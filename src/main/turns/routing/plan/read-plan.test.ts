@@ -163,7 +163,7 @@ the message`,
   expect(stepLegText({ ...plan, mode: 'together' }, sum, 'the message')).not.toContain('[Plan]')
 })
 
-test('steps run side by side unless one needs the result of another', () => {
+test('steps run at the same time unless one needs the result of another', () => {
   const step = (id: string, after: string[]): PlanStep => ({ id, agent: 'claude', task: 'go', after })
   const waves = planWaves([step('a', []), step('b', []), step('c', ['a', 'b']), step('d', ['x'])])
   expect(waves.map((wave) => wave.map(({ id }) => id).join(''))).toEqual(['ab', 'c'])

@@ -3,13 +3,13 @@
 import { parseMentions, taskIn } from '../words/agent-mentions.ts'
 import { asksIn } from '../words/asked-agents.ts'
 import { MOST_AGENTS, type TeamPlan } from './plan-shape.ts'
-import { pipelineAsk, type RecentRun, secondOpinionAsk } from './review-asks.ts'
+import { type RecentRun, reviewAsk, secondOpinionAsk } from './review-asks.ts'
 import { chainFromSplit, splitAsk, stepsOf } from './split-ask.ts'
 
 /** The plan that a message makes plain by its form; null if no agent has an "@". */
 export function planByRules(text: string, run: RecentRun): TeamPlan | null {
   const plan = (mode: TeamPlan['mode'], steps: TeamPlan['steps']) => ({ mode, steps, notWorking: [] })
-  const review = pipelineAsk(text)
+  const review = reviewAsk(text)
   if (review) {
     const [writer, reviewer] = stepsOf([
       { agent: review.writer, task: review.task },

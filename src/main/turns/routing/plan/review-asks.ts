@@ -14,7 +14,7 @@ const LINK = /https?:/i
 const judgesNext = (text: string, { end }: Ask) => REVIEW_NEXT.test(text.slice(end, end + NEXT_CHARS))
 
 /** "Let Claude write it, then let Codex review it." */
-export function pipelineAsk(text: string): { writer: AgentId; reviewer: AgentId; task: string } | null {
+export function reviewAsk(text: string): { writer: AgentId; reviewer: AgentId; task: string } | null {
   if (speaksOfEarlier(text) && asksForReview(text)) return null
   const asks = asksIn(text)
   const reviews = asks.filter((ask) => ask.isAlone && judgesNext(text, ask))

@@ -44,7 +44,7 @@ export function stepsOf(parts: readonly Part[]): PlanStep[] {
   return parts.map((part, at) => ({ id: 'abcd'[at]!, ...part, after: [] }))
 }
 
-/** The parts as steps of which some need the results of others; null if all can be done side by side. */
+/** The parts as steps of which some need the results of others; null if all can be done at the same time. */
 export function chainFromSplit(parts: readonly Part[]): PlanStep[] | null {
   const steps = stepsOf(parts)
   for (const [at, step] of steps.entries()) {

@@ -3,7 +3,7 @@
 import { type AgentId, agentDisplayName } from '../../../../shared/agent-profiles.ts'
 import { excerpt } from '../../../../shared/text.ts'
 import { quoteOthers } from '../../../assistant/trust/others-words.ts'
-import type { PlanStep, TeamPlan } from './plan-shape.ts'
+import type { PlanMode, PlanStep } from './plan-shape.ts'
 
 /** A result that this step works on. */
 export interface StepInput {
@@ -16,7 +16,7 @@ const MOST_OUTPUT_CHARS = 8000
 
 /** The task of one step, with what the others do, the user's message and the results that this step needs. */
 export function stepLegText(
-  { mode, steps }: Pick<TeamPlan, 'mode' | 'steps'>,
+  { mode, steps }: { mode: PlanMode; steps: readonly PlanStep[] },
   step: PlanStep,
   userText: string,
   inputs: readonly StepInput[] = [],
