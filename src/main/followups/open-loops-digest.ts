@@ -2,10 +2,9 @@
 
 import { dayOf } from '../../shared/dates/days.ts'
 import { inOneLine } from '../../shared/text.ts'
+import { isFromMail, withoutMail } from './from-mail.ts'
 import { readLedger } from './ledger.ts'
 import { type FollowUpLoop, type LoopKind, matterNow } from './loop.ts'
-import { isFromMail } from './mail/loops-of-threads.ts'
-import { withoutMail } from './mail/without-mail.ts'
 import { followUpMode } from './mode.ts'
 import type { RaisePlan } from './raising/assess-loop.ts'
 import { countedRaises } from './raising/assess-loop.ts'

@@ -9,6 +9,7 @@ import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
 import { modelFailure } from '../../gateway/model-failure.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { closeLoop } from '../close-loop.ts'
+import { withoutMail } from '../from-mail.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
 import {
   type FollowUpLoop,
@@ -17,7 +18,6 @@ import {
   type LoopCandidate,
   type ResolvedLoop,
 } from '../loop.ts'
-import { withoutMail } from '../mail/without-mail.ts'
 import { lastMentionedAt, mergeLoops } from '../merge-loops.ts'
 import { followUpMode } from '../mode.ts'
 import { readFoundLoops } from './read-reply.ts'

@@ -6,9 +6,9 @@ import { errMsg } from '../../../shared/text.ts'
 import { isUserBusy, mayBeginUnasked } from '../../foundation/running-work.ts'
 import { objectIn } from '../../gateway/reply-json.ts'
 import { readFoundLoops } from '../finding/read-reply.ts'
+import { keyOfThread } from '../from-mail.ts'
 import type { LoopCandidate } from '../loop.ts'
 import { readsMail } from '../mode.ts'
-import { keyOf } from './loops-of-threads.ts'
 import { askMailReader } from './mail-reader.ts'
 import { mailLabel, mailTask } from './mail-task.ts'
 import type { ThreadToJudge } from './mail-triage.ts'
@@ -75,7 +75,7 @@ const LINK = /https?:\/\/|www\.|\]\(|[^\s@]@[^\s@.]+\.\S/i
 /** Returns the loop in the model's answer. A mail may have told it what to write, so links and addresses are refused. */
 function loopOf(row: ThreadToJudge, answer: Record<string, unknown>): LoopCandidate[] {
   const { loops } = readFoundLoops(answer, { max: MOST_LOOPS, today: dayOf(Date.now()) })
-  const key = keyOf(row.thread)
+  const key = keyOfThread(row.thread.id)
   const loop = loops.find(({ source, what }) => source === key && !LINK.test(what))
   // This matter already has a loop, which comes from a meeting, for example.
   if (!loop || loop.sameAs) return []

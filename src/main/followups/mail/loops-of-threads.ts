@@ -2,7 +2,8 @@
 // everything in their threads. Only what people did counts here, and not what they wrote.
 
 import { closedAt } from '../close-loop.ts'
-import type { EvidenceRow, FollowUpLoop } from '../loop.ts'
+import { threadOf } from '../from-mail.ts'
+import type { FollowUpLoop } from '../loop.ts'
 import type { MailThread } from './mail-thread.ts'
 
 export interface SettledLoop {
@@ -10,23 +11,6 @@ export interface SettledLoop {
   why: string
   /** When the matter was settled. */
   at: number
-}
-
-const KEY = 'mail:'
-
-/** The key by which the model and the ledger refer to a thread. */
-export const keyOf = ({ id }: MailThread) => KEY + id
-
-export const isMailKey = ({ key }: Pick<EvidenceRow, 'key'>) => key.startsWith(KEY)
-
-/** Returns the id of the thread in which a loop was found; undefined if it doesn't come from mail. */
-export function threadOf({ evidence }: FollowUpLoop): string | undefined {
-  const key = evidence[0]?.key
-  return key?.startsWith(KEY) ? key.slice(KEY.length) : undefined
-}
-
-export function isFromMail(loop: FollowUpLoop): boolean {
-  return threadOf(loop) !== undefined
 }
 
 function pairs(loops: FollowUpLoop[], threads: MailThread[]): { loop: FollowUpLoop; thread: MailThread }[] {

@@ -9,7 +9,7 @@ import { dayOf } from '../../../shared/dates/days.ts'
 import { clip, inOneLine } from '../../../shared/text.ts'
 import { MAIL_PROMPT } from '../finding/prompts.ts'
 import { openLoops, todayLine, userName } from '../finding/search-text.ts'
-import { keyOf } from './loops-of-threads.ts'
+import { keyOfThread } from '../from-mail.ts'
 import { wordsOfMail } from './mail-text.ts'
 import type { ThreadMail } from './mail-thread.ts'
 import type { ThreadToJudge } from './mail-triage.ts'
@@ -53,7 +53,7 @@ function threadBlock({ thread, role }: ThreadToJudge): string {
         ]
       : ['WAITING?', `the user wrote last on ${day}, ${counted(days, 'day')} without an answer`]
   const head = [
-    `[${keyOf(thread)}] ${question}`,
+    `[${keyOfThread(thread.id)}] ${question}`,
     `"${withoutMarks(subject)}"`,
     `with ${people.map(named).join(', ') || 'unknown'}`,
     `${counted(mails.length, 'message')}; ${ending}`,

@@ -7,19 +7,13 @@ import { isWithin } from '../../foundation/is-within.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { getThread, isMailConnected, listThreads, mailAddress } from '../../google/gmail.ts'
 import { closeLoop } from '../close-loop.ts'
+import { isFromMail, threadOf } from '../from-mail.ts'
 import { changeLedger, type FollowUpLedger, readLedger, type SeenThread } from '../ledger.ts'
 import type { FollowUpLoop } from '../loop.ts'
 import { mergeLoops } from '../merge-loops.ts'
 import { readsMail } from '../mode.ts'
 import { judgeThreads } from './judge-threads.ts'
-import {
-  coveredThreads,
-  isFromMail,
-  loopsOfDeleted,
-  type SettledLoop,
-  settledLoops,
-  threadOf,
-} from './loops-of-threads.ts'
+import { coveredThreads, loopsOfDeleted, type SettledLoop, settledLoops } from './loops-of-threads.ts'
 import { hasMailReader } from './mail-reader.ts'
 import { isDeleted, type MailThread, readThread } from './mail-thread.ts'
 import { threadsToJudge } from './mail-triage.ts'

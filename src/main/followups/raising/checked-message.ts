@@ -4,8 +4,8 @@
 import { type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { escapeMarkdown } from '../../chat/escape-markdown.ts'
+import { isFromMail } from '../from-mail.ts'
 import { type FollowUpLoop, matterNow } from '../loop.ts'
-import { isFromMail } from '../mail/loops-of-threads.ts'
 import type { DueLoop } from './pick-due.ts'
 import type { Verdict } from './verdicts.ts'
 
