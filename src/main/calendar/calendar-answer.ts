@@ -44,28 +44,32 @@ function withEndsAfter(events: CalendarEvent[]): CalendarEvent[] {
 
 /** Turns an entry of Google's list into a simple record. The record is empty when the user doesn't attend the event. */
 function flattened(item: unknown): Record<string, unknown> {
-  const { id, summary, location, description, status, hangoutLink, htmlLink, attendees, eventType } =
-    record(item)
-  const [start, end] = [record(item).start, record(item).end].map(timeOf)
-  // Google also lists working locations, absences and focus time as entries.
-  const isOther = typeof eventType === 'string' && eventType && eventType !== 'default'
-  const own = list(attendees)
-    .map(record)
-    .find(({ self }) => self === true)
-  // An entry without any length only marks a time, such as a deadline.
-  const isMark = start?.includes('T') && Date.parse(end ?? '') <= Date.parse(start)
-  if (isOther || own?.responseStatus === 'declined' || isMark) return {}
+  const entry = record(item)
+  if (!isAttended(entry)) return {}
+  const { id, summary, start, end, location, description, status, hangoutLink, htmlLink, attendees } = entry
   return {
     id,
     summary,
-    start,
-    end,
+    start: timeOf(start),
+    end: timeOf(end),
     location,
     description,
     status,
     url: hangoutLink || htmlLink,
     attendees,
   }
+}
+
+function isAttended({ eventType, attendees, start, end }: Record<string, unknown>): boolean {
+  // Google also lists working locations, absences and focus time as entries.
+  if (eventType && typeof eventType === 'string' && eventType !== 'default') return false
+  const own = list(attendees)
+    .map(record)
+    .find(({ self }) => self === true)
+  if (own?.responseStatus === 'declined') return false
+  const [from, to] = [timeOf(start) ?? '', timeOf(end) ?? '']
+  // An entry without any length only marks a time, such as a deadline.
+  return !(from.includes('T') && Date.parse(to) <= Date.parse(from))
 }
 
 function timeOf(moment: unknown): string | undefined {
