@@ -2,7 +2,8 @@
 
 import type { Todo } from '../../shared/contract/todos.ts'
 import { clip, errMsg, excerpt, inOneLine } from '../../shared/text.ts'
-import { listTodos, todosAreWhole } from '../tasks/todos.ts'
+import { todosAreWhole } from '../tasks/todo-store.ts'
+import { listTodos } from '../tasks/todos.ts'
 import { closeLoop, isUnsettled, reopenLoop } from './close-loop.ts'
 import { changeLedger } from './ledger.ts'
 import { type FollowUpLoop, LONGEST_WHAT, type LoopCandidate, SHORTEST_WHAT } from './loop.ts'

@@ -14,7 +14,7 @@ import { stateFile } from '../foundation/state-file.ts'
 import { gatewayDownload, gatewayFetch } from '../gateway/gateway.ts'
 import { wasDone } from '../gateway/reply.ts'
 import { getIdentity } from '../service/local-service.ts'
-import { todosAreWhole } from '../tasks/todos.ts'
+import { todosAreWhole } from '../tasks/todo-store.ts'
 import { applyChanges, changesIn, type KnownChanges } from './phone-changes.ts'
 import { todosSnapshot } from './todo-snapshot.ts'
 

@@ -3,6 +3,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { actionTicked, getActionState } from './action-ticks.ts'
+import { todosChanged } from './todo-store.ts'
 import {
   addTodo,
   addTodoWithId,
@@ -13,7 +14,6 @@ import {
   restoreTodo,
   setTodoDone,
   setTodoDue,
-  todosChanged,
   updateTodoText,
 } from './todos.ts'
 

@@ -4,58 +4,17 @@
 import { randomUUID } from 'node:crypto'
 import type { Todo } from '../../shared/contract/todos.ts'
 import { isDay } from '../../shared/dates/days.ts'
-import { type DueReading, dueDate } from '../../shared/dates/due-dates.ts'
+import { dueDate } from '../../shared/dates/due-dates.ts'
 import { LONGEST_NOTE } from '../../shared/tasks/longest-note.ts'
 import { excerpt } from '../../shared/text.ts'
-import { list, record, text } from '../../shared/untrusted.ts'
 import { theOneCalled } from '../../shared/words/the-one-called.ts'
-import { dataPath } from '../foundation/data-folder.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
-import { createHook } from '../foundation/hook.ts'
-import { stateFile } from '../foundation/state-file.ts'
-import { pushToAll } from '../windows/push.ts'
 import { actionTicked, setActionChecked } from './action-ticks.ts'
+import { asTodo, readTodos, setDue, storeTodos, todosAreWhole } from './todo-store.ts'
 
 const ORIGIN_CHARS = 80
 const HUES = 5
 const DONE_LIVES_MS = 24 * 60 * 60 * 1000
-
-/** Tells that the stored to-dos have changed. */
-export const todosChanged = createHook()
-
-const file = stateFile<{ todos: Todo[] }>(
-  () => dataPath('bot', 'todos.json'),
-  ({ todos }) => ({ todos: list(todos).flatMap(asTodo) }),
-)
-
-const TIME = /^(?:[01]\d|2[0-3]):[0-5]\d$/
-
-function asTodo(stored: unknown): Todo[] {
-  const { id, text: words, createdAt, hue, source, dueDate: date, dueTime: time } = record(stored)
-  const isTodo =
-    typeof id === 'string' &&
-    typeof words === 'string' &&
-    typeof createdAt === 'number' &&
-    typeof hue === 'number' &&
-    (source === 'chat' || source === 'manual')
-  if (!isTodo) return []
-
-  const todo = { ...(stored as Todo) }
-  if (!isDay(text(date))) delete todo.dueDate
-  if (!todo.dueDate || !TIME.test(text(time))) delete todo.dueTime
-  // Earlier versions stored no due date, so it is read from the text here.
-  if (!todo.doneAt && !todo.dueDate && !todo.undated) setDue(todo, dueDate(words, new Date(createdAt)))
-  return [todo]
-}
-
-function setDue(todo: Todo, due: DueReading | null): void {
-  todo.dueDate = due?.date
-  todo.dueTime = due?.time
-  delete todo.undated
-}
-
-/** Returns false when the file is damaged or can't be read, so that to-dos are missing. */
-export const todosAreWhole = file.isWhole
 
 /** Returns the to-dos for a page. Throws when the file can't be read, so that the page doesn't show an empty pad. */
 export function listWholeTodos(): Todo[] {
@@ -70,7 +29,7 @@ export function listOpenTodos(): Todo[] {
 
 /** Returns the open to-dos, the oldest first, then those that were done in the last day, the latest first. */
 export function listTodos(): Todo[] {
-  const { todos } = file.read()
+  const todos = readTodos()
   const kept = todos.filter(({ doneAt }) => !doneAt || Date.now() - doneAt < DONE_LIVES_MS)
   if (kept.length < todos.length) deleteOldOnes(kept)
   return [
@@ -82,20 +41,10 @@ export function listTodos(): Todo[] {
 /** Stores the list without old to-dos. Errors are not thrown, since the caller only wants to read the to-dos. */
 function deleteOldOnes(kept: Todo[]): void {
   try {
-    save(kept)
+    storeTodos(kept)
   } catch {
     // The error is already logged, and the next call tries again.
   }
-}
-
-function save(todos: Todo[]): void {
-  file.write({ todos })
-  announce()
-}
-
-function announce(): void {
-  pushToAll('todos:changed')
-  todosChanged.emit()
 }
 
 /** Who wrote a to-do: the user ("manual"), or the assistant, which says whether it may contain other people's words. */
@@ -104,7 +53,7 @@ type Writer = 'manual' | { quotesOthers: boolean; quotesMail?: boolean; origin?:
 /** Adds a to-do. If there is already an open one with the same text, returns that instead. */
 export function addTodo(words: string, by: Writer): Todo {
   const { origin, ...marks } = by === 'manual' ? {} : by
-  const { todos } = file.read()
+  const todos = readTodos()
   const wording = cut(words)
   if (!wording) throw new Error('Empty todo text.')
   const same = todos.find((todo) => !todo.doneAt && todo.text.toLowerCase() === wording.toLowerCase())
@@ -138,7 +87,7 @@ export function addTodoWithId(
   origin?: string,
   link?: ActionLink,
 ): Todo | null {
-  const { todos } = file.read()
+  const todos = readTodos()
   const known = todos.find(isCalled(id))
   if (known) return known
   const wording = cut(words)
@@ -158,7 +107,7 @@ function append(todos: Todo[], fields: Omit<Todo, 'hue'>, origin = '', writtenAt
   const from = originOf(origin)
   const todo: Todo = { ...fields, hue: nextHue(todos), ...(from && { origin: from }) }
   setDue(todo, dueDate(todo.text, new Date(writtenAt)))
-  save([...todos, todo])
+  storeTodos([...todos, todo])
   return todo
 }
 
@@ -179,7 +128,7 @@ function isCalled(id: string): (todo: Todo) => boolean {
 
 /** When a to-do was last changed, ticked or reopened: 0 if never, and null if there is no such to-do. */
 export function todoChangedAt(id: string): number | null {
-  const todo = file.read().todos.find(isCalled(id))
+  const todo = readTodos().find(isCalled(id))
   return todo ? (todo.changedAt ?? todo.doneAt ?? 0) : null
 }
 
@@ -197,14 +146,13 @@ export function savePhoneId(id: string, phoneId: string): Todo | null {
  * that, if it was earlier, on the phone.
  */
 export function setTodoDone(id: string, done: boolean, at = Date.now()): void {
-  const { todos } = file.read()
+  const todos = readTodos()
   const todo = todos.find(isCalled(id))
   if (!todo) return
   todo.doneAt = done ? Date.now() : undefined
   todo.changedAt = at
-  file.write({ todos })
+  storeTodos(todos)
   tickAction(todo, done, at)
-  announce()
 }
 
 function tickAction({ meetingId, actionKey }: Todo, done: boolean, at: number): void {
@@ -254,26 +202,26 @@ export function setTodoDue(id: string, date: string | null): Todo | null {
 
 /** Changes a to-do and stores it if `edit` returns true. Returns null when the to-do doesn't exist. */
 function change(id: string, edit: (todo: Todo) => boolean): Todo | null {
-  const { todos } = file.read()
+  const todos = readTodos()
   const todo = todos.find((other) => other.id === id)
-  if (todo && edit(todo)) save(todos)
+  if (todo && edit(todo)) storeTodos(todos)
   return todo ?? null
 }
 
 /** Updates the links to action items that were reworded. `keys` has the new key for each old one. */
 export function updateTodoKeys(meetingId: string, keys: Map<string, string>): void {
-  const { todos } = file.read()
+  const todos = readTodos()
   const moved = todos.filter((todo) => todo.meetingId === meetingId && isMoved(keys, todo.actionKey))
   for (const todo of moved) todo.actionKey = keys.get(todo.actionKey!)
-  if (moved.length > 0) save(todos)
+  if (moved.length > 0) storeTodos(todos)
 }
 
 /** Gives the to-dos that were made in a meeting its new title. */
 export function renameTodoOrigin(meetingId: string, _from: string, title: string): void {
-  const { todos } = file.read()
+  const todos = readTodos()
   const made = todos.filter((todo) => todo.meetingId === meetingId && todo.origin)
   for (const todo of made) todo.origin = originOf(title)
-  if (made.length > 0) save(todos)
+  if (made.length > 0) storeTodos(todos)
 }
 
 const originOf = (title: string) => excerpt(title.trim(), 0, ORIGIN_CHARS)
@@ -282,22 +230,22 @@ const isMoved = (keys: Map<string, string>, key = '') => (keys.get(key) ?? key) 
 
 /** Deletes a to-do and returns it, so that it can be restored. */
 export function deleteTodo(id: string): Todo | null {
-  const { todos } = file.read()
+  const todos = readTodos()
   const deleted = todos.find(isCalled(id))
-  if (deleted) save(todos.filter((todo) => todo !== deleted))
+  if (deleted) storeTodos(todos.filter((todo) => todo !== deleted))
   return deleted ?? null
 }
 
 /** Restores a deleted to-do. */
 export function restoreTodo(deleted: unknown): void {
-  const { todos } = file.read()
+  const todos = readTodos()
   const missing = asTodo(deleted).filter(({ id }) => todos.every((todo) => todo.id !== id))
-  if (missing.length > 0) save([...todos, ...missing])
+  if (missing.length > 0) storeTodos([...todos, ...missing])
 }
 
 /** Finds a to-do by its id, its text or a part of that. Open ones are preferred. Null if it isn't clear which one is meant. */
 export function findTodo(idOrText: string): Todo | null {
-  const { todos } = file.read()
+  const todos = readTodos()
   const isOpen = ({ doneAt }: Todo) => !doneAt
   return (
     todos.find(({ id }) => id === idOrText) ??
