@@ -3,7 +3,7 @@
 import { Copy, ExternalLink, SquareTerminal } from 'lucide-react'
 import { AGENT_PROFILES, type AgentCondition, type AgentId } from '../../src/shared/agent-profiles.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
-import { showActionToast } from '../app/toast.tsx'
+import { copyText } from '../app/copy-text.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 
@@ -16,7 +16,6 @@ const TEXTS = {
     page: (name: string) => `Get ${name}`,
     needs: 'Needs: ',
     copied: 'Copied — paste it into Terminal and press Enter',
-    notCopied: "Couldn't copy",
     terminal: 'Open Terminal',
     guide: 'Guide',
     afterwards: (login: string) => `Then run ${login} once, sign in, and come back to Check again.`,
@@ -29,7 +28,6 @@ const TEXTS = {
     page: (name: string) => `去下载 ${name}`,
     needs: '需要：',
     copied: '已复制，粘贴到终端里回车',
-    notCopied: '没复制上',
     terminal: '打开终端',
     guide: '安装说明',
     afterwards: (login: string) => `装好后在终端里跑一次 ${login}，登录完回来点「重新检测」。`,
@@ -63,13 +61,6 @@ export function AgentSetup({ id, condition, language }: AgentSetupProps) {
   const texts = TEXTS[language]
   const isMissing = condition.state === 'missing'
 
-  async function copy(command: string) {
-    await ombrel.clipboard.write(command).then(
-      () => showActionToast(texts.copied),
-      () => showActionToast(texts.notCopied, 'error'),
-    )
-  }
-
   return (
     <div className="flex flex-col gap-1.5 text-sm text-muted">
       {isMissing && <p>{texts.needs + needs[language]}</p>}
@@ -89,7 +80,7 @@ export function AgentSetup({ id, condition, language }: AgentSetupProps) {
             title={step.command}
             aria-label={`${texts[step.label]} · ${name}`}
             icon={<Copy size={12} aria-hidden />}
-            onClick={() => void copy(step.command)}
+            onClick={() => void copyText(step.command, texts.copied)}
           >
             {texts[step.label]}
           </Button>

@@ -1,7 +1,7 @@
 import { ThumbsDown, ThumbsUp } from 'lucide-react'
 import { messageTime } from '../../src/shared/dates/day-labels.ts'
 import { textToCopy } from '../../src/shared/meetings/own-notes.ts'
-import { CopyIconButton } from '../app/copy-icon-button.tsx'
+import { CopyIconButton } from '../app/copy-button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
@@ -13,8 +13,8 @@ const RATINGS = [
 ] as const
 
 const TEXTS = {
-  en: { copy: 'Copy', up: 'Good response', down: 'Bad response' },
-  zh: { copy: '复制', up: '回答得好', down: '回答得不好' },
+  en: { up: 'Good response', down: 'Bad response' },
+  zh: { up: '回答得好', down: '回答得不好' },
 }
 
 /**
@@ -33,9 +33,7 @@ export function MessageActions({ row }: { row: ChatRow }) {
         !feedback && 'opacity-0 group-focus-within:opacity-100 group-hover:opacity-100',
       )}
     >
-      {content.trim() && (
-        <CopyIconButton isAlwaysVisible title={texts.copy} getText={() => textToCopy(content)} />
-      )}
+      {content.trim() && <CopyIconButton isAlwaysVisible getText={() => textToCopy(content)} />}
       {RATINGS.map(({ rating, Icon }) => (
         <IconButton
           key={rating}

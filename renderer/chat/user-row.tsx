@@ -5,7 +5,7 @@ import { useEffect, useState } from 'react'
 import { readAskedElsewhere } from '../../src/shared/chat/asked-elsewhere.ts'
 import type { ChatAttachment } from '../../src/shared/contract/bot-chat.ts'
 import { googleCommand, wordsOfCommand } from '../../src/shared/google-setup.ts'
-import { CopyIconButton } from '../app/copy-icon-button.tsx'
+import { CopyIconButton } from '../app/copy-button.tsx'
 import { takeAnswer } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
@@ -18,8 +18,8 @@ import { Time } from './message-actions.tsx'
 import { SystemLine } from './system-line.tsx'
 
 const TEXTS = {
-  en: { you: 'You:', copy: 'Copy', less: 'Show less', all: 'Show all' },
-  zh: { you: '你：', copy: '复制', less: '收起', all: '展开全文' },
+  en: { you: 'You:', less: 'Show less', all: 'Show all' },
+  zh: { you: '你：', less: '收起', all: '展开全文' },
 }
 
 export function UserRow({ row, waiting }: { row: ChatRow; waiting?: string }) {
@@ -42,7 +42,7 @@ export function UserRow({ row, waiting }: { row: ChatRow; waiting?: string }) {
         </div>
         <span className="flex shrink-0 items-center opacity-0 transition-opacity group-focus-within:opacity-100 group-hover:opacity-100">
           <Time ts={ts} />
-          <CopyIconButton isAlwaysVisible title={texts.copy} getText={() => content} />
+          <CopyIconButton isAlwaysVisible getText={() => content} />
         </span>
       </div>
       {waiting && (

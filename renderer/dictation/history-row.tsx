@@ -3,9 +3,9 @@ import { useId, useState } from 'react'
 import type { DictationHistoryEntry } from '../../src/shared/contract/history.ts'
 import { timeOfDay } from '../../src/shared/dates/day-labels.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
-import { CopyIconButton } from '../app/copy-icon-button.tsx'
+import { CopyIconButton } from '../app/copy-button.tsx'
+import { copyText } from '../app/copy-text.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
-import { COPY_TEXTS } from '../app/use-copy.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { Chip } from '../ui/chip.tsx'
@@ -56,7 +56,6 @@ export function HistoryRow({ entry, isExpanded, onToggle }: HistoryRowProps) {
   const { ts, mode, raw, result, status, error } = entry
   const language = useLanguage()
   const texts = TEXTS[language]
-  const { copy, copied, notCopied } = COPY_TEXTS[language]
   const details = useId()
   const lineId = useId()
   const label = MODE_LABELS[mode]
@@ -65,11 +64,7 @@ export function HistoryRow({ entry, isExpanded, onToggle }: HistoryRowProps) {
 
   function press() {
     onToggle()
-    if (status !== 'ok' || !text) return
-    ombrel.clipboard.write(text).then(
-      () => showActionToast(copied),
-      () => showActionToast(notCopied, 'error'),
-    )
+    if (status === 'ok' && text) void copyText(text)
   }
 
   return (
@@ -115,7 +110,7 @@ export function HistoryRow({ entry, isExpanded, onToggle }: HistoryRowProps) {
       </div>
       <div className="flex shrink-0 items-center py-1.5">
         {status === 'error' && raw.trim() && <RetryButton id={entry.id} />}
-        {text && <CopyIconButton title={copy} getText={() => text} />}
+        {text && <CopyIconButton getText={() => text} />}
         <IconButton
           label={texts.delete}
           aria-describedby={lineId}

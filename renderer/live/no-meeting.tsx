@@ -2,11 +2,11 @@
 
 import { useEffect, useState } from 'react'
 import { shownTitle } from '../../src/shared/meetings/shown-title.ts'
+import { CopyButton } from '../app/copy-button.tsx'
 import { useVisible } from '../ui/behaviour/use-visible.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { useLanguage } from '../ui/language.ts'
-import { CopyButton } from './copy-button.tsx'
 import { openNotes, useNotes } from './notes.ts'
 import { NotesPad } from './notes-pad.tsx'
 import { closeWindow, START_TEXTS, useLive } from './recording.ts'
@@ -67,7 +67,7 @@ function WaitingNotes() {
     <>
       <div className="flex shrink-0 items-center gap-2 border-t border-line py-1.5 pr-2.5 pl-4">
         <p className="min-w-0 flex-1 text-sm text-muted">{waiting}</p>
-        <CopyButton getText={() => useNotes.getState().notes} />
+        <CopyButton size="sm" variant="quiet" getText={() => useNotes.getState().notes} />
       </div>
       <NotesPad fills />
     </>

@@ -1,14 +1,14 @@
 // The view that the live window shows after a meeting, with the summary and the action items.
 
-import { Check, Copy, X } from 'lucide-react'
+import { Check, X } from 'lucide-react'
 import { type ReactNode, Suspense, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
 import { shownTitle } from '../../src/shared/meetings/shown-title.ts'
 import { keyPointsFirst, stripMoments } from '../../src/shared/meetings/summary-anchors.ts'
 import { type ModelFailure, noSummaryText } from '../../src/shared/model-failure.ts'
+import { CopyButton } from '../app/copy-button.tsx'
 import { lateScreen } from '../app/late-screen.tsx'
-import { COPY_TEXTS, useCopy } from '../app/use-copy.ts'
 import { notedText } from '../markdown/noted-text.tsx'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
@@ -22,7 +22,6 @@ import { WrapUpSpinner } from './wrap-up-spinner.tsx'
 import { actionsOf, createWrapUp, wrapUpMarkdown } from './wrap-up-state.ts'
 
 const STEP_MS = 2400
-const COPY_FEEDBACK_MS = 1500
 
 const TEXTS = {
   en: {
@@ -109,7 +108,11 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
       <NotesSaveError />
       <footer className="flex shrink-0 items-center gap-2 border-t border-line py-3 pr-4 pl-1">
         {!loading && meeting && (meeting.summary?.trim() || actions.length > 0) && (
-          <CopyButton getText={() => wrapUpMarkdown(meeting, notesOf(meeting.id))} />
+          <CopyButton
+            variant="quiet"
+            title={texts.copyMore}
+            getText={() => wrapUpMarkdown(meeting, notesOf(meeting.id))}
+          />
         )}
         {!discarded && (
           <Button variant="quiet" title={texts.openPageMore} onClick={wrapUp.openPage}>
@@ -220,22 +223,5 @@ function Actions({ actions }: { actions: string[] }) {
         ))}
       </ul>
     </section>
-  )
-}
-
-function CopyButton({ getText }: { getText: () => string }) {
-  const language = useLanguage()
-  const texts = COPY_TEXTS[language]
-  const [isCopied, copy, hasFailed] = useCopy(getText, { shownMs: COPY_FEEDBACK_MS })
-  return (
-    <Button
-      variant="quiet"
-      title={TEXTS[language].copyMore}
-      icon={isCopied ? <Check size={14} /> : <Copy size={14} />}
-      tone={hasFailed ? 'danger' : isCopied ? 'accent' : undefined}
-      onClick={copy}
-    >
-      {isCopied ? texts.copied : hasFailed ? texts.notCopied : texts.copy}
-    </Button>
   )
 }

@@ -1,12 +1,8 @@
 // Shows code, and values that the user copies into another program.
 
-import { Check, Copy } from 'lucide-react'
 import { useId } from 'react'
 import type { InterfaceLanguage, Texts } from '../../src/shared/interface-language.ts'
-import { COPY_TEXTS, useCopy } from '../app/use-copy.ts'
-import { Button } from '../ui/button.tsx'
-import { IconButton } from '../ui/icon-button.tsx'
-import { useLanguage } from '../ui/language.ts'
+import { CopyButton, CopyIconButton } from '../app/copy-button.tsx'
 
 /** Code without a copy button. */
 export function PlainCode({ text }: { text: string }) {
@@ -18,16 +14,12 @@ export function PlainCode({ text }: { text: string }) {
 }
 
 export function CopyablePre({ text }: { text: string }) {
-  const [copied, copy] = useCopy(() => text.trim())
-  const texts = COPY_TEXTS[useLanguage()]
   return (
     <div className="group/code relative">
       <PlainCode text={text} />
-      <IconButton
-        label={copied ? texts.copied : texts.copy}
-        size="sm"
-        icon={copied ? <Check size={14} /> : <Copy size={14} />}
-        onClick={copy}
+      <CopyIconButton
+        getText={() => text.trim()}
+        isAlwaysVisible
         className="absolute top-1.5 right-1.5 bg-surface opacity-0 group-hover/code:opacity-100 focus-visible:opacity-100"
       />
     </div>
@@ -45,8 +37,6 @@ interface CopyValueProps {
 
 export function CopyValue({ value, lang, field }: CopyValueProps) {
   const valueId = useId()
-  const [copied, copy] = useCopy(() => value)
-  const texts = COPY_TEXTS[lang]
   return (
     <div className="my-3 flex items-center gap-3 rounded-lg border border-line bg-card py-2 pr-2 pl-3">
       <div id={valueId} className="min-w-0 flex-1">
@@ -59,9 +49,7 @@ export function CopyValue({ value, lang, field }: CopyValueProps) {
           {value}
         </p>
       </div>
-      <Button size="sm" icon={copied && <Check size={13} />} aria-describedby={valueId} onClick={copy}>
-        {copied ? texts.copied : texts.copy}
-      </Button>
+      <CopyButton size="sm" lang={lang} getText={() => value} aria-describedby={valueId} />
     </div>
   )
 }

@@ -1,8 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { counted } from '../../src/shared/counts.ts'
-import { showActionToast } from '../app/toast.tsx'
-import { ombrel } from '../ombrel.ts'
+import { copyText } from '../app/copy-text.ts'
 import { Button } from '../ui/button.tsx'
 import { languageNow, useLanguage } from '../ui/language.ts'
 import { Dialog } from '../ui/overlays/dialog.tsx'
@@ -32,7 +31,6 @@ const TEXTS = {
     sent: 'Sent',
     missed: "Some emails didn't go out. Copy the link and send it yourself — it works the same.",
     copied: 'Link copied — it only works for this person',
-    notCopied: "Couldn't copy the link — try again.",
     addPeople: 'Add people',
     sendTo: 'Send to',
     addAnother: 'Add another…',
@@ -59,7 +57,6 @@ const TEXTS = {
     sent: '已发送',
     missed: '有些邮件没有发出。你可以复制链接自己发给对方，效果一样。',
     copied: '链接已复制——只有对方本人能用',
-    notCopied: '没能复制链接，请重试。',
     addPeople: '添加收件人',
     sendTo: '发给',
     addAnother: '再添加一个…',
@@ -172,7 +169,7 @@ function WhoHasIt({ form }: { form: ShareForm }) {
             person={person}
             busy={busy}
             emailOnly={isEmailOnly}
-            onCopy={person.link && !isEmailOnly ? () => void copyLink(person) : undefined}
+            onCopy={person.link && !isEmailOnly ? () => copyLink(person) : undefined}
             onResend={() => void form.resend(person)}
             onRemove={() => void form.remove(person)}
           />
@@ -196,7 +193,7 @@ function JustSent({ people, isEmailOnly }: { people: SharePerson[]; isEmailOnly:
             person={person}
             busy={null}
             emailOnly={isEmailOnly}
-            onCopy={person.link && !isEmailOnly ? () => void copyLink(person) : undefined}
+            onCopy={person.link && !isEmailOnly ? () => copyLink(person) : undefined}
           />
         ))}
       </ul>
@@ -205,15 +202,8 @@ function JustSent({ people, isEmailOnly }: { people: SharePerson[]; isEmailOnly:
   )
 }
 
-async function copyLink({ link }: SharePerson): Promise<void> {
-  if (!link) return
-  const texts = TEXTS[languageNow()]
-  try {
-    await ombrel.clipboard.write(link)
-    showActionToast(texts.copied)
-  } catch {
-    showActionToast(texts.notCopied, 'error')
-  }
+function copyLink({ link }: SharePerson): void {
+  if (link) void copyText(link, TEXTS[languageNow()].copied)
 }
 
 function AddPeople({ form, onEscape }: { form: ShareForm; onEscape: () => void }) {

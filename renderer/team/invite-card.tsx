@@ -3,10 +3,10 @@
 import { useState } from 'react'
 import type { TeamView } from '../../src/shared/contract/team.ts'
 import { domainOf, workDomainOf } from '../../src/shared/work-domain.ts'
+import { CopyButton } from '../app/copy-button.tsx'
+import { copyText } from '../app/copy-text.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { useApp } from '../app/store.ts'
-import { showActionToast } from '../app/toast.tsx'
-import { useCopy } from '../app/use-copy.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { ConfirmQuestion } from '../ui/confirm-row.tsx'
@@ -15,7 +15,6 @@ import { useLanguage } from '../ui/language.ts'
 import { SettingRow } from '../ui/setting-row.tsx'
 import { changeOrShowError, useBusy } from './change-team.ts'
 import { addressesIn, invitePeople } from './invite-people.ts'
-import { useKnownTeam } from './known-team.ts'
 import { useDraft } from './use-draft.ts'
 
 const TEXTS = {
@@ -30,8 +29,6 @@ const TEXTS = {
     linkHint: 'Anyone with the link can join. A new link cuts off the old one.',
     makeLink: 'Make a link',
     copy: 'Copy link',
-    copied: 'Copied',
-    notCopied: "Couldn't copy the link — try again.",
     newLink: 'New link',
     consequence: 'The old link stops working for everyone who has it.',
     keep: 'Keep the old one',
@@ -55,8 +52,6 @@ const TEXTS = {
     linkHint: '任何有链接的人都可以加入。新链接会让旧链接失效。',
     makeLink: '生成链接',
     copy: '复制链接',
-    copied: '已复制',
-    notCopied: '没能复制链接，请重试。',
     newLink: '新链接',
     consequence: '所有人手中的旧链接都将失效。',
     keep: '保留旧链接',
@@ -118,14 +113,10 @@ function ByLink({ link }: { link: string | null }) {
   const texts = TEXTS[useLanguage()]
   const isBusy = useBusy()
   const [isAsking, setAsking] = useState(false)
-  const [isCopied, copy] = useCopy(() => useKnownTeam.getState().view?.invite_url ?? '', {
-    shownMs: 1800,
-    onFailure: () => showActionToast(texts.notCopied, 'error'),
-  })
 
   async function makeLink(): Promise<boolean> {
     const answer = await changeOrShowError(ombrel.team.update({ rotate_link: true }))
-    if (answer?.invite_url) copy()
+    if (answer?.invite_url) void copyText(answer.invite_url)
     return answer !== null
   }
 
@@ -149,7 +140,7 @@ function ByLink({ link }: { link: string | null }) {
             <div className="flex flex-wrap gap-2">
               {link ? (
                 <>
-                  <Button onClick={copy}>{isCopied ? texts.copied : texts.copy}</Button>
+                  <CopyButton label={texts.copy} getText={() => link} />
                   <Button disabled={isBusy} onClick={() => setAsking(true)}>
                     {texts.newLink}
                   </Button>

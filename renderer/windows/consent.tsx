@@ -13,6 +13,7 @@ import { followState } from '../app/late-answers.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
+import { CheckBox } from '../ui/fields/check-box.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { shortcut } from '../ui/shortcut.ts'
@@ -213,15 +214,11 @@ function Pending({ everyTime, onEveryTime }: { everyTime: boolean; onEveryTime: 
           {texts.start}
         </ConfirmButton>
       </div>
-      <label className="no-drag mt-3 flex items-start gap-2 text-sm text-muted">
-        <input
-          type="checkbox"
-          checked={everyTime}
-          onChange={(event) => onEveryTime(event.target.checked)}
-          className="mt-0.5 accent-ink"
-        />
-        {texts.everyTime}
-      </label>
+      <div className="mt-3 text-sm text-muted">
+        <CheckBox checked={everyTime} onChange={onEveryTime}>
+          {texts.everyTime}
+        </CheckBox>
+      </div>
     </>
   )
 }

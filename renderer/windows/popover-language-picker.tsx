@@ -3,6 +3,7 @@
 import { ChevronLeft } from 'lucide-react'
 import { LANGS, languageName } from '../../src/shared/languages.ts'
 import { Button } from '../ui/button.tsx'
+import { CheckBox } from '../ui/fields/check-box.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { StartError } from './popover-start-error.tsx'
@@ -76,18 +77,10 @@ export function MeetingLanguagePicker() {
         ))}
       </div>
       <footer className="border-t border-line px-4 pt-3 pb-4">
-        <label className="flex items-start gap-2 text-ink">
-          <input
-            type="checkbox"
-            checked={dontAskAgain}
-            onChange={(event) => usePopover.setState({ dontAskAgain: event.target.checked })}
-            className="mt-0.75 accent-ink"
-          />
-          <span>
-            {texts.remember}
-            <span className="block text-sm text-muted">{texts.changeLater}</span>
-          </span>
-        </label>
+        <CheckBox checked={dontAskAgain} onChange={(isOn) => usePopover.setState({ dontAskAgain: isOn })}>
+          <span className="text-ink">{texts.remember}</span>
+          <span className="block text-sm text-muted">{texts.changeLater}</span>
+        </CheckBox>
         <StartError />
         <div className="mt-3.5 flex gap-2">
           <Button disabled={starting} onClick={closePicker}>

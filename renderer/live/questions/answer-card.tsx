@@ -5,6 +5,7 @@ import { counted } from '../../../src/shared/counts.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { textToCopy } from '../../../src/shared/meetings/own-notes.ts'
+import { CopyButton } from '../../app/copy-button.tsx'
 import { BotAvatar } from '../../avatar/bot-avatar.tsx'
 import { notedText } from '../../markdown/noted-text.tsx'
 import { ombrel } from '../../ombrel.ts'
@@ -13,7 +14,6 @@ import { Chip } from '../../ui/chip.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
-import { CopyButton } from '../copy-button.tsx'
 import { useLive } from '../recording.ts'
 import { showMoment } from '../transcript-view.ts'
 import { tailOfQuestion } from './answer-refs.ts'
@@ -107,7 +107,7 @@ function Answer({ asked }: { asked: AskAnswer }) {
         </div>
         {answer !== undefined && (
           <footer className="flex flex-wrap items-center gap-1.5 px-2.5 pb-2">
-            <CopyButton getText={() => textToCopy(answer)} />
+            <CopyButton size="sm" variant="quiet" getText={() => textToCopy(answer)} />
             {refs.map((ref) => (
               <Reference key={ref.id} to={ref} />
             ))}

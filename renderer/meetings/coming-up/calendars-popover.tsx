@@ -1,3 +1,4 @@
+import { CheckBox } from '../../ui/fields/check-box.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
 import { Popover } from '../../ui/overlays/popover.tsx'
@@ -50,17 +51,12 @@ function Calendars() {
     <ul>
       {calendars.map(({ id, name, primary, on }) => (
         <li key={id}>
-          <label className="flex min-h-7 items-center gap-2">
-            <input
-              type="checkbox"
-              checked={on}
-              disabled={primary}
-              onChange={() => void toggleCalendar(id)}
-              className="size-3.5 shrink-0 accent-ink"
-            />
-            <span className="min-w-0 truncate">{name}</span>
-            {primary && <span className="text-sm text-faint">{always}</span>}
-          </label>
+          <CheckBox checked={on} disabled={primary} onChange={() => void toggleCalendar(id)}>
+            <span className="flex items-baseline gap-2">
+              <span className="truncate">{name}</span>
+              {primary && <span className="shrink-0 text-sm">{always}</span>}
+            </span>
+          </CheckBox>
         </li>
       ))}
     </ul>

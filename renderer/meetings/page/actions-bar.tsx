@@ -1,7 +1,7 @@
-import { Check, Download, FileText, Share2 } from 'lucide-react'
+import { Download, Share2 } from 'lucide-react'
 import { useState } from 'react'
+import { CopyIconButton } from '../../app/copy-button.tsx'
 import { showActionToast } from '../../app/toast.tsx'
-import { COPY_TEXTS, useCopy } from '../../app/use-copy.ts'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
@@ -47,7 +47,7 @@ const TEXTS = {
 
 /** The buttons for the whole meeting: delete, copy, save, share, write the summary again, and hand off. */
 export function ActionsBar() {
-  const { save, saveMore, handOff } = TEXTS[useLanguage()]
+  const { copy, copyMore, save, saveMore, handOff } = TEXTS[useLanguage()]
   const [question, setQuestion] = useState<'delete' | 'replace' | null>(null)
   const asking = (about: 'delete' | 'replace') => ({
     isAsking: question === about,
@@ -57,7 +57,7 @@ export function ActionsBar() {
     <div>
       <div className="flex flex-wrap items-center justify-end gap-x-0.5 gap-y-1.5">
         <DeleteButton {...asking('delete')} />
-        <CopyMinutesButton />
+        <CopyIconButton label={copy} title={copyMore} size="md" isAlwaysVisible getText={minutesForOthers} />
         <IconButton
           label={save}
           title={saveMore}
@@ -73,26 +73,6 @@ export function ActionsBar() {
       </div>
       <p className="mt-0.5 text-right text-xs text-faint">{handOff}</p>
     </div>
-  )
-}
-
-const COPIED_SHOWN_MS = 1500
-
-function CopyMinutesButton() {
-  const language = useLanguage()
-  const texts = TEXTS[language]
-  const { copied, notCopied } = COPY_TEXTS[language]
-  const [isCopied, copy] = useCopy(minutesForOthers, {
-    shownMs: COPIED_SHOWN_MS,
-    onFailure: () => showActionToast(notCopied, 'error'),
-  })
-  return (
-    <IconButton
-      label={texts.copy}
-      title={isCopied ? copied : texts.copyMore}
-      icon={isCopied ? <Check size={15} className="text-accent" /> : <FileText size={15} />}
-      onClick={copy}
-    />
   )
 }
 

@@ -3,6 +3,7 @@
 import { create } from 'zustand'
 import type { WiredApp } from '../../../src/shared/contract/agents.ts'
 import type { Texts } from '../../../src/shared/interface-language.ts'
+import { tryCopy } from '../../app/copy-text.ts'
 import { newestOnly } from '../../app/late-answers.ts'
 import { ombrel } from '../../ombrel.ts'
 import { languageNow } from '../../ui/language.ts'
@@ -84,10 +85,7 @@ export async function handOver(
   { id, name }: WiredApp,
   prompt: string,
 ): Promise<{ isCopied: boolean; said: string }> {
-  const isCopied = await ombrel.clipboard.write(prompt).then(
-    () => true,
-    () => false,
-  )
+  const isCopied = await tryCopy(prompt)
   const opened = await ombrel.assist.openAgent(id).catch(() => 'none' as const)
   return { isCopied, said: (isCopied ? COPIED : NOT_COPIED)[languageNow()][opened](name) }
 }

@@ -2,7 +2,7 @@ import { Check } from 'lucide-react'
 import { useId } from 'react'
 import { itemKey } from '../../../../src/shared/meetings/action-key.ts'
 import { stripAnchors } from '../../../../src/shared/meetings/summary-anchors.ts'
-import { CopyIconButton } from '../../../app/copy-icon-button.tsx'
+import { CopyIconButton } from '../../../app/copy-button.tsx'
 import { Button } from '../../../ui/button.tsx'
 import { classes } from '../../../ui/classes.ts'
 import { useLanguage } from '../../../ui/language.ts'
@@ -68,7 +68,7 @@ export function ActionItems({ candidates, done }: ActionItemsProps) {
       aside={
         candidates.length > 0 && (
           <>
-            <CopyIconButton title={texts.copy} getText={() => copiedItems(done)} />
+            <CopyIconButton label={texts.copy} getText={() => copiedItems(done)} />
             <AddAll candidates={candidates} done={done} />
           </>
         )

@@ -1,6 +1,6 @@
 import { type FocusEvent, useState } from 'react'
 import { noteImageRefs, splitNoteImages } from '../../../../src/shared/meetings/note-images.ts'
-import { CopyIconButton } from '../../../app/copy-icon-button.tsx'
+import { CopyIconButton } from '../../../app/copy-button.tsx'
 import { Markdown } from '../../../markdown/markdown.tsx'
 import { Button } from '../../../ui/button.tsx'
 import { useLanguage } from '../../../ui/language.ts'
@@ -43,7 +43,7 @@ export function Notes() {
     <Section
       name="notes"
       title={texts.title}
-      aside={hasNotes && !isEditing && <CopyIconButton title={texts.copy} getText={() => notes ?? ''} />}
+      aside={hasNotes && !isEditing && <CopyIconButton label={texts.copy} getText={() => notes ?? ''} />}
     >
       {notes === null ? (
         // Nothing can be typed until the stored notes are known, so that they aren't overwritten.

@@ -2,11 +2,10 @@ import { CornerDownLeft, ExternalLink } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { textToCopy } from '../../../../src/shared/meetings/own-notes.ts'
-import { COPY_TEXTS, useCopy } from '../../../app/use-copy.ts'
+import { CopyIconButton } from '../../../app/copy-button.tsx'
 import { BotAvatar } from '../../../avatar/bot-avatar.tsx'
 import { Markdown } from '../../../markdown/markdown.tsx'
 import { Button } from '../../../ui/button.tsx'
-import { classes } from '../../../ui/classes.ts'
 import { TEXT_FIELD } from '../../../ui/fields/text-field.ts'
 import { useLanguage } from '../../../ui/language.ts'
 import { handOffToAgent } from '../hand-off/hand-off.ts'
@@ -130,7 +129,7 @@ function Thread({ asked, onRetry }: { asked: Asked[]; onRetry: (item: Asked) => 
         <li key={item.id} className="group">
           <div className="mb-1 flex items-start gap-3">
             <p className="min-w-0 flex-1 font-semibold wrap-anywhere text-ink select-text">{item.question}</p>
-            {item.answer !== undefined && <CopyAnswer text={item.answer} />}
+            {item.answer !== undefined && <CopyIconButton getText={() => textToCopy(item.answer!)} />}
           </div>
           <div role="status">{item.answer !== undefined && <Markdown content={item.answer} />}</div>
           {item.error && (
@@ -149,26 +148,6 @@ function Thread({ asked, onRetry }: { asked: Asked[]; onRetry: (item: Asked) => 
         </li>
       ))}
     </ol>
-  )
-}
-
-const COPIED_SHOWN_MS = 1800
-
-function CopyAnswer({ text }: { text: string }) {
-  const texts = COPY_TEXTS[useLanguage()]
-  const [isCopied, copy] = useCopy(() => textToCopy(text), { shownMs: COPIED_SHOWN_MS })
-  return (
-    <Button
-      variant="quiet"
-      size="sm"
-      onClick={copy}
-      className={classes(
-        '-my-0.5',
-        !isCopied && 'opacity-0 group-hover:opacity-100 focus-visible:opacity-100',
-      )}
-    >
-      {isCopied ? `${texts.copied} ✓` : texts.copy}
-    </Button>
   )
 }
 

@@ -4,7 +4,7 @@ import { isLive } from '../../../../src/shared/meetings/meeting-status.ts'
 import { textForOthers } from '../../../../src/shared/meetings/own-notes.ts'
 import { keyPointsFirst, stripMoments } from '../../../../src/shared/meetings/summary-anchors.ts'
 import { noSummaryText } from '../../../../src/shared/model-failure.ts'
-import { CopyIconButton } from '../../../app/copy-icon-button.tsx'
+import { CopyIconButton } from '../../../app/copy-button.tsx'
 import { lateScreen } from '../../../app/late-screen.tsx'
 import { BotAvatar } from '../../../avatar/bot-avatar.tsx'
 import { linkCitations } from '../../../markdown/add-links.ts'
@@ -136,7 +136,7 @@ function SummaryText() {
     <>
       <Markdown content={linkCitations(shown)} boldFigures />
       <CopyIconButton
-        title={copy}
+        label={copy}
         getText={() => textForOthers(shown)}
         className="absolute -top-1 -right-1.5"
       />

@@ -1,4 +1,4 @@
-import { CopyIconButton } from '../../../app/copy-icon-button.tsx'
+import { CopyIconButton } from '../../../app/copy-button.tsx'
 import { useLanguage } from '../../../ui/language.ts'
 import { Section } from '../section.tsx'
 import { screenTextBody, screenTextPreview } from './screen-text.ts'
@@ -13,7 +13,7 @@ export function OnScreen({ text }: { text: string }) {
   const language = useLanguage()
   const { title, copy, showAll } = TEXTS[language]
   return (
-    <Section title={title} aside={<CopyIconButton title={copy} getText={() => text} />}>
+    <Section title={title} aside={<CopyIconButton label={copy} getText={() => text} />}>
       <details className="group/text">
         <summary className="cursor-default list-none text-base text-muted hover:text-ink [&::-webkit-details-marker]:hidden">
           <span className="wrap-anywhere">{screenTextPreview(text, language)}</span>

@@ -3,7 +3,7 @@ import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { displaySpeaker } from '../../../../src/shared/meetings/display-speaker.ts'
 import { lowerCase } from '../../../../src/shared/text.ts'
-import { CopyIconButton } from '../../../app/copy-icon-button.tsx'
+import { CopyIconButton } from '../../../app/copy-button.tsx'
 import { segmentHeight, transcriptSegmentKey } from '../../../transcript/segment-key.ts'
 import { momentOf } from '../../../transcript/segment-times.ts'
 import { classes } from '../../../ui/classes.ts'
@@ -64,7 +64,7 @@ export function Transcript({ meeting, scroller }: TranscriptProps) {
       }
       aside={
         meeting.transcriptRaw.trim() && (
-          <CopyIconButton title={copy} getText={() => wholeTranscript(meeting)} />
+          <CopyIconButton label={copy} getText={() => wholeTranscript(meeting)} />
         )
       }
     >
