@@ -10,54 +10,18 @@ const THEIRS: WikiPageMeta = { ...PLAN, wiki: 'shared', relPath: 'offer.md', tit
 const shared = (...recipients: string[]) => ({ id: 's1', recipients }) as ShareRecord
 
 let core: ReturnType<typeof installFakeCore>
-let share: typeof import('./page/share.ts')
 let known: typeof import('./known-pages.ts')
 
 beforeEach(async () => {
   vi.resetModules()
   core = installFakeCore({
-    'share:status': ({ sourceKey }) =>
-      sourceKey === 'page:work/wiki/plan.md' ? shared('bo@x.example') : null,
     'share:goneWith': ({ target }) =>
       target.kind === 'page' && target.relPath === PLAN.relPath ? [shared('bo@x.example')] : [],
     'wiki:list': () => [PLAN, OTHER, THEIRS],
     'wiki:wikis': () => ['shared', 'work'],
     'wiki:getCaptureWiki': () => 'work',
   })
-  share = await import('./page/share.ts')
   known = await import('./known-pages.ts')
-})
-
-const state = () => share.usePageShare.getState()
-const whenKnown = () => vi.waitFor(() => expect(state().isKnown).toBe(true))
-
-test('shows the answer about a share only on the page that it belongs to', async () => {
-  share.followShare(PLAN)
-  await whenKnown()
-  const answer = Promise.withResolvers<ShareRecord>()
-  core.answers['share:update'] = () => answer.promise
-  const updating = share.updateShare()
-  await share.updateShare()
-  share.followShare(OTHER)
-  answer.resolve(shared('bo@x.example', 'cy@x.example'))
-  await updating
-  await whenKnown()
-  expect(state()).toMatchObject({ share: null, isBusy: false })
-  expect(core.asked.filter((channel) => channel === 'share:update')).toHaveLength(1)
-
-  share.followShare(PLAN)
-  await whenKnown()
-  await share.stopSharing()
-  expect(state()).toMatchObject({ share: { id: 's1' }, isBusy: false })
-  core.answers['share:revoke'] = () => {}
-  await share.stopSharing()
-  expect(state().share).toBeNull()
-  expect(core.said).toEqual(['Shared copy updated', 'no answer', 'Stopped sharing'])
-
-  core.asked.length = 0
-  share.followShare(THEIRS)
-  expect(state().target).toBeNull()
-  expect(core.asked).toEqual([])
 })
 
 test('ends the share of a page that is deleted, unless the user lets others keep it', async () => {

@@ -13,6 +13,7 @@ import { PersonRow } from './person-row.tsx'
 import { SendNotes } from './send-notes.tsx'
 import { createShareForm, type ShareForm, type SharePerson, type ShareProps } from './share-form.ts'
 import { ShareOptions } from './share-options.tsx'
+import { showShareDialog, takeShare, useWhoHasIt } from './who-has-it.ts'
 
 const TEXTS = {
   en: {
@@ -68,8 +69,33 @@ const TEXTS = {
   },
 }
 
-/** Shares a page or a meeting's recap with other people, and shows who has it. */
-export function ShareDialog({ title, ...props }: ShareProps & { title: string }) {
+interface ShareDialogProps extends Pick<ShareProps, 'knownPlan'> {
+  /** The title of the page or the meeting. */
+  title: string
+  /** Called after each change of who has it. */
+  onDone?: () => void
+}
+
+/** Shares the open page, or the recap of the open meeting, with other people, and shows who has it. */
+export function ShareDialog({ title, knownPlan, onDone }: ShareDialogProps) {
+  const { target, share, isKnown, isDialogOpen } = useWhoHasIt()
+  if (!target || !isKnown || !isDialogOpen) return null
+  return (
+    <OpenDialog
+      title={title}
+      target={target}
+      existing={share}
+      knownPlan={knownPlan}
+      onClose={() => showShareDialog(false)}
+      onDone={(record) => {
+        takeShare(target, record)
+        onDone?.()
+      }}
+    />
+  )
+}
+
+function OpenDialog({ title, ...props }: ShareProps & { title: string }) {
   const { target, onClose } = props
   const [form] = useState(() => createShareForm(props))
   useEffect(form.start, [])

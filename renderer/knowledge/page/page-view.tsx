@@ -5,6 +5,7 @@ import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { DOC_SECTION, pageKey, SHARED_WIKI, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { ShareDialog } from '../../sharing/share-dialog.tsx'
+import { followWhoHasIt, showShareDialog } from '../../sharing/who-has-it.ts'
 import { takeFocus } from '../../ui/behaviour/keep-focus.ts'
 import { Button } from '../../ui/button.tsx'
 import { useLanguage } from '../../ui/language.ts'
@@ -23,7 +24,6 @@ import { openMeetingOf } from './open-meeting.ts'
 import { type Head, headOf, loadEntities, showPage, useOpenPage } from './page-state.ts'
 import { PropertiesPanel } from './properties.tsx'
 import { ReaderText } from './reader-text.tsx'
-import { followShare, takeShare, usePageShare } from './share.ts'
 import { ShareLine } from './share-line.tsx'
 import { TagEditor } from './tags.tsx'
 
@@ -116,8 +116,11 @@ function Page({ page, locate, knownTags, journalDays, ownSpaces }: PageViewProps
   const pane = useRef<HTMLDivElement>(null)
   // The page gets the focus when it opens, so that the arrow keys scroll it.
   useLayoutEffect(() => takeFocus(pane.current!), [])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each page has a component of its own
-  useEffect(() => followShare(page), [])
+  const { wiki, relPath } = page
+  useEffect(() => {
+    // What others share with the user can't be shared further.
+    if (!isShared) return followWhoHasIt({ kind: 'page', wiki, relPath })
+  }, [isShared, wiki, relPath])
   return (
     <div ref={pane} tabIndex={-1} className="h-full overflow-y-auto outline-none">
       <article className="mx-auto w-full max-w-176 px-8 pt-7 pb-14">
@@ -157,7 +160,7 @@ function Page({ page, locate, knownTags, journalDays, ownSpaces }: PageViewProps
         </div>
         <Mentions />
       </article>
-      <SharePage title={displayTitle(page)} />
+      <ShareDialog title={displayTitle(page)} />
     </div>
   )
 }
@@ -205,11 +208,7 @@ function Actions({ page }: { page: WikiPageMeta }) {
   }
   return (
     <div className="flex shrink-0 gap-2">
-      <Button
-        icon={<Share2 size={14} />}
-        title={texts.aboutSharing}
-        onClick={() => usePageShare.setState({ isDialogOpen: true })}
-      >
+      <Button icon={<Share2 size={14} />} title={texts.aboutSharing} onClick={() => showShareDialog()}>
         {texts.share}
       </Button>
       {categoryOf(page) === 'Meetings' && (
@@ -221,20 +220,6 @@ function Actions({ page }: { page: WikiPageMeta }) {
         {texts.edit}
       </Button>
     </div>
-  )
-}
-
-function SharePage({ title }: { title: string }) {
-  const { target, share, isKnown, isDialogOpen } = usePageShare()
-  if (!target || !isKnown || !isDialogOpen) return null
-  return (
-    <ShareDialog
-      target={target}
-      title={title}
-      existing={share}
-      onClose={() => usePageShare.setState({ isDialogOpen: false })}
-      onDone={(record) => takeShare(target, record)}
-    />
   )
 }
 

@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import { countUnfolded } from '../../sharing/notes-form.ts'
 import { personState } from '../../sharing/share-words.ts'
+import { showShareDialog, stopSharing, updateShare, useWhoHasIt } from '../../sharing/who-has-it.ts'
 import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
 import { ConfirmPopover } from '../../ui/overlays/confirm-popover.tsx'
-import { stopSharing, updateShare, usePageShare } from './share.ts'
 
 const TEXTS = {
   en: {
@@ -38,11 +38,9 @@ const TONES = { good: 'success', muted: 'neutral', danger: 'danger' } as const
 /** Further people are only listed in the dialog, so that the text of the page doesn't begin too far down. */
 const MOST_SHOWN = 6
 
-const openDialog = () => usePageShare.setState({ isDialogOpen: true })
-
 /** Says with whom the page is shared, and lets the user change that. */
 export function ShareLine() {
-  const { share, isBusy } = usePageShare()
+  const { share, isBusy } = useWhoHasIt()
   const language = useLanguage()
   const texts = TEXTS[language]
   if (!share || share.recipients.length === 0) return null
@@ -60,9 +58,9 @@ export function ShareLine() {
           </Chip>
         )
       })}
-      {more > 0 && <LinkButton onClick={openDialog}>{texts.more(more)}</LinkButton>}
+      {more > 0 && <LinkButton onClick={() => showShareDialog()}>{texts.more(more)}</LinkButton>}
       <span className="flex flex-wrap items-center gap-x-1.5">
-        <LinkButton onClick={openDialog}>{texts.manage}</LinkButton>
+        <LinkButton onClick={() => showShareDialog()}>{texts.manage}</LinkButton>
         <span aria-hidden>·</span>
         <LinkButton disabled={isBusy} onClick={() => void updateShare()}>
           {texts.update}

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { CopyIconButton } from '../../app/copy-button.tsx'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
+import { showShareDialog, useWhoHasIt } from '../../sharing/who-has-it.ts'
 import { Button } from '../../ui/button.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { languageNow, useLanguage } from '../../ui/language.ts'
@@ -12,7 +13,6 @@ import { DeleteButton } from './delete-button.tsx'
 import { HandOffMenu } from './hand-off/hand-off-menu.tsx'
 import { meetingToCopy } from './meeting-to-copy.ts'
 import { usePage } from './page-state.ts'
-import { useSharing } from './sharing.ts'
 import { minutesFilename, minutesMarkdown } from './summary/minutes-markdown.ts'
 import { RegenerateButton } from './summary/regenerate-button.tsx'
 
@@ -105,12 +105,12 @@ function minutesForOthers(): string {
 
 function ShareButton() {
   const texts = TEXTS[useLanguage()]
-  const share = useSharing((sharing) => sharing.share)
+  const share = useWhoHasIt((open) => open.share)
   return (
     <Button
       icon={<Share2 size={14} />}
       title={share ? texts.sharedMore(share.recipients) : texts.shareMore}
-      onClick={() => useSharing.setState({ isDialogOpen: true })}
+      onClick={() => showShareDialog()}
     >
       {share ? texts.shared(share.recipients) : texts.share}
     </Button>

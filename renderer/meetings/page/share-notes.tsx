@@ -3,38 +3,30 @@ import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { useApp } from '../../app/store.ts'
 import { NotesOffer } from '../../sharing/notes-offer.tsx'
 import { ShareDialog } from '../../sharing/share-dialog.tsx'
-import { dismissOffer, followSharing, takeShare, takeShareSeed, useSharing } from './sharing.ts'
+import { followWhoHasIt, showShareDialog, takeShareSeed, useWhoHasIt } from '../../sharing/who-has-it.ts'
+import { dismissOffer, followPlan, loadPlan, useNotesPlan } from './notes-plan.ts'
 
 /** Shows a card that offers to send the notes, and the dialog that sends them. */
 export function ShareNotes({ meeting }: { meeting: MeetingRecord }) {
   const { id, title } = meeting
-  const { plan, share, isDialogOpen, isKnown } = useSharing()
+  const plan = useNotesPlan((open) => open.plan)
+  const share = useWhoHasIt((open) => open.share)
   const seed = useApp((app) => app.shareMeetingSeed)
-  useEffect(() => followSharing(id), [id])
+  useEffect(() => followWhoHasIt({ kind: 'meeting', id }), [id])
+  useEffect(() => followPlan(id), [id])
   // biome-ignore lint/correctness/useExhaustiveDependencies: `takeShareSeed` reads the seed from the store
   useEffect(() => takeShareSeed(id), [id, seed])
-
-  const setDialogOpen = (isOpen: boolean) => useSharing.setState({ isDialogOpen: isOpen })
   return (
     <>
       <div className="mt-5 empty:hidden">
         <NotesOffer
           plan={plan}
           share={share}
-          onReview={() => setDialogOpen(true)}
+          onReview={() => showShareDialog()}
           onDismiss={() => void dismissOffer(id)}
         />
       </div>
-      {isDialogOpen && isKnown && (
-        <ShareDialog
-          target={{ kind: 'meeting', id }}
-          title={title}
-          existing={share}
-          knownPlan={plan}
-          onClose={() => setDialogOpen(false)}
-          onDone={(record) => takeShare(id, record)}
-        />
-      )}
+      <ShareDialog title={title} knownPlan={plan} onDone={() => void loadPlan(id)} />
     </>
   )
 }
