@@ -114,7 +114,9 @@ test('bullet points that are cut and pasted within a summary keep their form and
 async function focused(): Promise<string> {
   return main()
     .locator(':focus')
-    .evaluate((element) => element.getAttribute('aria-label') ?? element.textContent ?? '')
+    .evaluate(
+      (element) => element.getAttribute('aria-label') ?? (element.closest('label') ?? element).textContent,
+    )
 }
 
 test('after each step with the keyboard, the focus goes to what the user needs next', async () => {

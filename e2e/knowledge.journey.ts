@@ -156,7 +156,7 @@ test('the user adds a space and writes a page in it, and sees what other program
   await main.getByRole('button', { name: 'New space' }).click()
   await page.keyboard.type('Travel')
   await page.keyboard.press('Enter')
-  await main.getByRole('button', { name: 'travel', pressed: true }).waitFor()
+  await main.getByRole('radio', { name: 'travel', checked: true }).waitFor()
 
   await main.getByRole('button', { name: 'New page' }).first().click()
   await page.keyboard.type('Lisbon')

@@ -65,7 +65,7 @@ test('a tool with a sign-in is connected in the browser, and its skill can be ke
   await site.getByRole('button', { name: 'Allow' }).click()
   await button('Notion: Connected').waitFor()
   await site.close()
-  await button('Connected (1)').click()
+  await main().getByRole('radio', { name: 'Connected (1)' }).click()
   await card('Airtable').waitFor({ state: 'detached' })
   await card('Notion').getByRole('switch').click()
   await button('Close').click()

@@ -22,7 +22,10 @@ test('the user chooses a folder, hands over a task, sees what has changed, and u
   await page.getByRole('textbox').fill(folder)
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: 'Use this folder' }).click()
-  await main.getByRole('radio', { name: 'Can edit files' }).click()
+  await main.getByRole('radio', { name: 'Read only' }).press('ArrowDown')
+  // On a choice, Enter must not send the form.
+  await page.keyboard.press('Enter')
+  expect(await main.getByRole('radio', { name: 'Can edit files' }).isChecked()).toBe(true)
   await button('Add workspace').click()
   await main.getByText('Used in Chat').waitFor()
 

@@ -4,10 +4,10 @@ import { type RefObject, useDeferredValue, useEffect, useMemo, useRef, useState 
 import { useSavedSettings } from '../app/saved-settings.ts'
 import { useToday } from '../ui/behaviour/use-now.ts'
 import { EmptyState } from '../ui/empty-state.tsx'
+import { Choice } from '../ui/fields/choice.tsx'
 import { SearchField } from '../ui/fields/search-field.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { LongList } from '../ui/long-list.tsx'
-import { Segments } from '../ui/segments.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
 import { DICTATION_OFF, dictationSettings } from './dictation-settings.ts'
 import { type Filter, findEntries, followHistory, useHistory } from './history-list.ts'
@@ -62,7 +62,7 @@ export function History() {
             onChange={setQuery}
             className="w-64"
           />
-          <Segments
+          <Choice
             label={texts.show}
             value={filter}
             options={FILTERS.map((value) => ({ value, label: texts.filters[value] }))}

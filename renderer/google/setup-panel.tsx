@@ -1,7 +1,6 @@
 // The panel in the chat with which the user connects Google Workspace.
 
 import { ChevronDown, ChevronUp, X } from 'lucide-react'
-import * as RadioGroup from 'radix-ui/radio-group'
 import { useState } from 'react'
 import type { GoogleSetupSnapshot } from '../../src/shared/contract/google.ts'
 import type { GoogleService } from '../../src/shared/google-services.ts'
@@ -10,6 +9,7 @@ import { TEXT_NOT_SAVED } from '../app/saved-settings.ts'
 import { ombrel } from '../ombrel.ts'
 import { takeFocus } from '../ui/behaviour/keep-focus.ts'
 import { Button } from '../ui/button.tsx'
+import { Choice } from '../ui/fields/choice.tsx'
 import { SavedField } from '../ui/fields/saved-field.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { SERVICE_LABELS } from './service-words.ts'
@@ -134,29 +134,24 @@ function ModeChoice({ setup }: { setup: GoogleSetupSnapshot }) {
   const texts = TEXTS[setup.lang]
   const isRunning = useSetup(({ running }) => running !== null)
   return (
-    <RadioGroup.Root
-      aria-label={texts.mode}
+    <Choice
+      look="cards"
+      label={texts.mode}
       value={modeOf(setup)}
-      // While an action runs, the choices are not disabled, since the chosen one would lose the keyboard's focus.
-      onValueChange={(mode) => !isRunning && void runSetup(MODES[mode as Mode])}
-      className="grid gap-2 sm:grid-cols-2"
-    >
-      {(['simple', 'advanced'] as const).map((mode) => {
-        const isMissing = mode === 'simple' && !setup.status.bundledAvailable
-        return (
-          <RadioGroup.Item
-            key={mode}
-            value={mode}
-            disabled={isMissing}
-            title={isMissing ? texts.noSimple : undefined}
-            className="rounded-md border border-line px-3 py-2 text-left transition-colors enabled:hover:bg-ink/4 data-[state=checked]:border-ink/45 data-[state=checked]:bg-ink/4 data-[state=unchecked]:disabled:opacity-50"
-          >
-            <span className="block font-medium text-ink">{texts[mode].name}</span>
-            <span className="block text-sm text-pretty text-muted">{texts[mode].about}</span>
-          </RadioGroup.Item>
-        )
+      options={(['simple', 'advanced'] as const).map((value) => {
+        const isMissing = value === 'simple' && !setup.status.bundledAvailable
+        return {
+          value,
+          label: texts[value].name,
+          about: texts[value].about,
+          title: isMissing ? texts.noSimple : undefined,
+          disabled: isMissing,
+        }
       })}
-    </RadioGroup.Root>
+      // While an action runs, the choices are not disabled, since the chosen one would lose the keyboard's focus.
+      onChange={(mode) => !isRunning && mode !== modeOf(setup) && void runSetup(MODES[mode])}
+      className="sm:grid-cols-2"
+    />
   )
 }
 

@@ -4,10 +4,10 @@ import type { WikiPageMeta } from '../../src/shared/contract/wiki.ts'
 import { SHARED_WIKI } from '../../src/shared/knowledge/page-place.ts'
 import { useSearchState } from '../app/search-state.ts'
 import { Button } from '../ui/button.tsx'
+import { Choice } from '../ui/fields/choice.tsx'
 import { SearchField } from '../ui/fields/search-field.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
-import { Segments } from '../ui/segments.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
 import { openAddForm } from './add/add-form.ts'
 import { AddingLine } from './add/adding-line.tsx'
@@ -95,7 +95,7 @@ export function Column() {
           )}
         </div>
         <div className="flex flex-wrap items-center justify-between gap-y-3">
-          <Segments
+          <Choice
             label={texts.show}
             value={segment}
             options={SEGMENTS.map((value) => ({ value, label: texts.segments[value] }))}

@@ -2,6 +2,7 @@ import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
+import { Choice } from '../ui/fields/choice.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { hasCustomSpaces, showSpace } from './knowledge-state.ts'
@@ -14,12 +15,14 @@ const TEXTS = {
   en: {
     about:
       'New space — e.g. work or personal. Captures land in whichever space is showing; default is the shared layer every space can see.',
+    choose: 'Space',
     add: 'New space',
     name: 'new space',
   },
   zh: {
     about:
       '新建空间，比如「工作」或「个人」。新存入的内容会放进当前显示的空间；「通用」里的内容在每个空间都能搜到。',
+    choose: '空间',
     add: '新建空间',
     name: '空间名称',
   },
@@ -40,24 +43,21 @@ export function Spaces({ spaces }: { spaces: string[] }) {
     <div
       className={classes(
         // Leaves room for the ring around the button that has the focus.
-        '-m-1 flex max-h-23 flex-wrap items-center gap-1 overflow-y-auto p-1',
+        '-m-1 flex max-h-24 flex-wrap items-center gap-1 overflow-y-auto p-1',
         (isChoice || isAdding) && 'w-[calc(100%+8px)]',
       )}
     >
-      {(isChoice ? [ALL_SPACES, ...spaces] : []).map((space) => (
-        <button
-          key={space}
-          type="button"
-          aria-pressed={space === shown}
-          onClick={() => useKnowledge.setState(showSpace(space))}
-          className={classes(
-            'h-6 max-w-full truncate rounded-md px-2 text-sm transition-colors',
-            space === shown ? 'bg-ink font-medium text-surface' : 'bg-ink/6 text-muted hover:text-ink',
-          )}
-        >
-          {wikiLabel(space, language)}
-        </button>
-      ))}
+      {isChoice && (
+        <Choice
+          look="chips"
+          label={texts.choose}
+          value={shown}
+          options={[ALL_SPACES, ...spaces].map((value) => ({ value, label: wikiLabel(value, language) }))}
+          onChange={(space) => useKnowledge.setState(showSpace(space))}
+          // Puts the button for a new space on the same line.
+          className="contents!"
+        />
+      )}
       {isAdding ? (
         <NameField
           kind="space"

@@ -9,7 +9,7 @@ import { worksInFolder } from '../../src/shared/tasks/works-in-folder.ts'
 import { AgentAvatar } from '../agents/agent-avatar.tsx'
 import { followAgents, useAgents } from '../agents/known-agents.ts'
 import { StateDot } from '../agents/state-dot.tsx'
-import { Button } from '../ui/button.tsx'
+import { Choice } from '../ui/fields/choice.tsx'
 import { Select } from '../ui/fields/select.tsx'
 import { LinkButton } from '../ui/link-button.tsx'
 import { useWorkspaces } from '../workspaces/known-workspaces.ts'
@@ -61,29 +61,28 @@ export function WorkerFields({ form, task, language }: WorkerFieldsProps) {
   const choices: (Runner | null)[] = [null, 'ombrel', ...offered]
   return (
     <>
-      <fieldset>
-        <legend className="mb-1.5 text-sm font-medium text-ink">{texts.who}</legend>
-        <div className="flex flex-wrap gap-1.5">
-          {choices.map((choice) => (
-            <Button
-              key={choice}
-              size="sm"
-              variant={choice === runner ? 'secondary' : 'quiet'}
-              aria-pressed={choice === runner}
-              icon={isAgentId(choice) && <AgentAvatar id={choice} size={16} />}
-              onClick={() => changeForm({ runner: choice })}
-            >
-              <span className="inline-flex items-center gap-1.5">
-                {choice ? runnerLabel(choice) : texts.auto}
-                {isAgentId(choice) && (
-                  <StateDot state={agents.find(({ id }) => id === choice)?.state ?? 'missing'} />
+      <div>
+        <p className="mb-1.5 text-sm font-medium text-ink">{texts.who}</p>
+        <Choice
+          look="chips"
+          label={texts.who}
+          value={runner}
+          options={choices.map((value) => ({
+            value,
+            label: (
+              <span className="flex items-center gap-1.5">
+                {value ? runnerLabel(value) : texts.auto}
+                {isAgentId(value) && (
+                  <StateDot state={agents.find(({ id }) => id === value)?.state ?? 'missing'} />
                 )}
               </span>
-            </Button>
-          ))}
-        </div>
+            ),
+            icon: isAgentId(value) && <AgentAvatar id={value} size={16} />,
+          }))}
+          onChange={(choice) => changeForm({ runner: choice })}
+        />
         <p className="mt-1.5 text-sm text-pretty text-muted">{whoHint(form, agents, language)}</p>
-      </fieldset>
+      </div>
       {runner !== 'ombrel' && <WhereField form={form} task={task} language={language} />}
     </>
   )

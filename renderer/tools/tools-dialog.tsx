@@ -1,7 +1,7 @@
 import { useApp } from '../app/store.ts'
+import { Choice } from '../ui/fields/choice.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { Dialog } from '../ui/overlays/dialog.tsx'
-import { Segments } from '../ui/segments.tsx'
 import { AgentsTab } from './agents/agents-tab.tsx'
 import { ToolsTab } from './tools-tab.tsx'
 
@@ -37,7 +37,7 @@ export function ToolsDialog() {
       width="lg"
       className="h-200"
     >
-      <Segments
+      <Choice
         label={texts.show}
         value={tab}
         options={[

@@ -6,8 +6,8 @@ import { useApp } from '../app/store.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
-import { classes } from '../ui/classes.ts'
 import { EmptyState } from '../ui/empty-state.tsx'
+import { Choice } from '../ui/fields/choice.tsx'
 import { SearchField } from '../ui/fields/search-field.tsx'
 import { languageNow, useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
@@ -47,6 +47,7 @@ const FILTERS: Texts<Record<Filter, string>> = {
 const TEXTS = {
   en: {
     search: 'Search tools',
+    kind: 'Kind of tool',
     counted: (filter: string, count: number) => `${filter} (${count})`,
     noBrowser: "Couldn't open your browser — try again.",
     notChecked: "Couldn't check which tools are connected.",
@@ -61,6 +62,7 @@ const TEXTS = {
   },
   zh: {
     search: '搜索工具',
+    kind: '工具类别',
     counted: (filter: string, count: number) => `${filter}（${count}）`,
     noBrowser: '浏览器没打开，再试一次。',
     notChecked: '没能查到哪些工具已连接。',
@@ -179,24 +181,19 @@ interface FiltersProps {
 
 function Filters({ filter, known, onChange }: FiltersProps) {
   const language = useLanguage()
+  const texts = TEXTS[language]
   const connected = TOOLS.filter((tool) => isConnected(tool, known)).length
   return (
-    <div className="flex flex-wrap gap-1">
-      {Object.entries(FILTERS[language]).map(([value, label]) => (
-        <button
-          key={value}
-          type="button"
-          aria-pressed={value === filter}
-          onClick={() => onChange(value as Filter)}
-          className={classes(
-            'h-6 rounded-md px-2 text-sm transition-colors',
-            value === filter ? 'bg-ink font-medium text-surface' : 'bg-ink/6 text-muted hover:text-ink',
-          )}
-        >
-          {value === 'connected' && connected > 0 ? TEXTS[language].counted(label, connected) : label}
-        </button>
-      ))}
-    </div>
+    <Choice
+      look="chips"
+      label={texts.kind}
+      value={filter}
+      options={Object.entries(FILTERS[language]).map(([value, label]) => ({
+        value: value as Filter,
+        label: value === 'connected' && connected > 0 ? texts.counted(label, connected) : label,
+      }))}
+      onChange={onChange}
+    />
   )
 }
 

@@ -4,6 +4,7 @@ import { ChevronLeft } from 'lucide-react'
 import { LANGS, languageName } from '../../src/shared/languages.ts'
 import { Button } from '../ui/button.tsx'
 import { CheckBox } from '../ui/fields/check-box.tsx'
+import { Choice } from '../ui/fields/choice.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { StartError } from './popover-start-error.tsx'
@@ -52,30 +53,15 @@ export function MeetingLanguagePicker() {
           <p className="text-muted">{texts.intro}</p>
         </div>
       </header>
-      <h2 id="languages" className="mt-3 px-4 text-sm font-medium text-ink">
-        {texts.language}
-      </h2>
-      <div
-        role="radiogroup"
-        aria-labelledby="languages"
-        className="mt-2 flex min-h-0 flex-1 flex-wrap content-start gap-1.5 overflow-y-auto px-4 pb-3"
-      >
-        {LANGS.map((language) => (
-          <label
-            key={language}
-            className="cursor-default rounded-md border border-line bg-card px-2.5 py-1 text-ink transition-colors hover:bg-ink/4 has-checked:border-ink has-checked:bg-ink has-checked:text-surface has-focus-visible:outline-2 has-focus-visible:outline-offset-2 has-focus-visible:outline-ink/55"
-          >
-            <input
-              type="radio"
-              name="language"
-              checked={language === pickedLanguage}
-              onChange={() => usePopover.setState({ pickedLanguage: language })}
-              className="sr-only"
-            />
-            {languageName(language, interfaceLanguage)}
-          </label>
-        ))}
-      </div>
+      <h2 className="mt-3 px-4 text-sm font-medium text-ink">{texts.language}</h2>
+      <Choice
+        look="chips"
+        label={texts.language}
+        value={pickedLanguage}
+        options={LANGS.map((value) => ({ value, label: languageName(value, interfaceLanguage) }))}
+        onChange={(language) => usePopover.setState({ pickedLanguage: language })}
+        className="mt-1 min-h-0 flex-1 content-start overflow-y-auto px-4 pt-1 pb-3"
+      />
       <footer className="border-t border-line px-4 pt-3 pb-4">
         <CheckBox checked={dontAskAgain} onChange={(isOn) => usePopover.setState({ dontAskAgain: isOn })}>
           <span className="text-ink">{texts.remember}</span>

@@ -1,11 +1,13 @@
 import { Check } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
+import { LEVELS } from '../../src/shared/contract/workspaces.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
+import { Choice } from '../ui/fields/choice.tsx'
 import { TextField } from '../ui/fields/field.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { addWorkspace, type NewWorkspace, useWorkspaces } from './known-workspaces.ts'
-import { LevelChoice } from './level-choice.tsx'
+import { LEVEL_TEXTS } from './levels.ts'
 
 const TEXTS = {
   en: {
@@ -43,7 +45,9 @@ interface AddWorkspaceProps {
 
 /** The form for a folder that the user has just chosen. */
 export function AddWorkspace({ picked, onClose }: AddWorkspaceProps) {
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const levels = LEVEL_TEXTS[language]
   const [name, setName] = useState(picked.name)
   const [level, setLevel] = useState(picked.level)
   const [isBusy, setBusy] = useState(false)
@@ -78,7 +82,20 @@ export function AddWorkspace({ picked, onClose }: AddWorkspaceProps) {
         onFocus={(event) => event.target.select()}
         onChange={(event) => setName(event.target.value)}
       />
-      <LevelChoice label={texts.may} level={level} onChange={setLevel} />
+      <div>
+        <p className="mb-1.5 text-sm font-medium text-ink">{texts.may}</p>
+        <Choice
+          look="cards"
+          label={texts.may}
+          value={level}
+          options={LEVELS.map((value) => ({
+            value,
+            label: levels[value].label,
+            about: levels[value].blurb,
+          }))}
+          onChange={setLevel}
+        />
+      </div>
       <div className="flex gap-2">
         <Button
           type="submit"

@@ -6,8 +6,7 @@ import type { AgentChoice } from '../../../src/shared/contract/bot-chat.ts'
 import { AgentAvatar } from '../../agents/agent-avatar.tsx'
 import { useAgents } from '../../agents/known-agents.ts'
 import { assistantSettings, useHasTeam } from '../../app/assistant-settings.ts'
-import { Button } from '../../ui/button.tsx'
-import { Segments } from '../../ui/segments.tsx'
+import { Choice } from '../../ui/fields/choice.tsx'
 import { useWorkspaces } from '../../workspaces/known-workspaces.ts'
 import { chatLanguage, useChat } from '../chat-state.ts'
 
@@ -33,15 +32,15 @@ function readyChoice(): AgentId | undefined {
 }
 
 const TEXTS = {
-  en: { who: 'Who answers', auto: 'Auto' },
-  zh: { who: '由谁回答', auto: '自动' },
+  en: { who: 'Who answers', auto: 'Auto', agent: 'Agent that answers' },
+  zh: { who: '由谁回答', auto: '自动', agent: '由哪个 Agent 回答' },
 }
 
 export function ModeSwitch() {
   const mode = useChoice((choice) => choice.mode)
   const texts = TEXTS[useChat(chatLanguage)]
   return (
-    <Segments
+    <Choice
       label={texts.who}
       value={mode}
       options={[
@@ -65,27 +64,25 @@ export function AgentChips() {
   const isTeam = useHasTeam()
   if (!isShown || isTeam || !agents) return null
   return (
-    <div className="flex flex-wrap gap-1.5 px-3 pt-1.5">
-      {agents
+    <Choice
+      look="chips"
+      label={TEXTS[language].agent}
+      value={chosen ?? null}
+      options={agents
         .filter(({ found }) => found)
         .map((agent) => {
           const { id, state } = agent
           const why = agentStateLine(id, agent)[language]
-          return (
-            <Button
-              key={id}
-              size="sm"
-              variant={id === chosen ? 'secondary' : 'quiet'}
-              aria-pressed={id === chosen}
-              disabled={state !== 'ready'}
-              title={why || undefined}
-              icon={<AgentAvatar id={id} size={16} />}
-              onClick={() => useChoice.setState({ agentId: id })}
-            >
-              {AGENT_PROFILES[id].name + (why && ` · ${why.split(/ — |，/)[0]}`)}
-            </Button>
-          )
+          return {
+            value: id,
+            label: AGENT_PROFILES[id].name + (why && ` · ${why.split(/ — |，/)[0]}`),
+            icon: <AgentAvatar id={id} size={16} />,
+            title: why || undefined,
+            disabled: state !== 'ready',
+          }
         })}
-    </div>
+      onChange={(agentId) => useChoice.setState({ agentId })}
+      className="px-3 pt-1.5"
+    />
   )
 }

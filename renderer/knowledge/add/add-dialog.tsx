@@ -2,10 +2,10 @@ import { Check } from 'lucide-react'
 import { COMMON_WIKI, spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { byCharacters } from '../../../src/shared/text.ts'
 import { Button } from '../../ui/button.tsx'
+import { Choice } from '../../ui/fields/choice.tsx'
 import { Select } from '../../ui/fields/select.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { Dialog } from '../../ui/overlays/dialog.tsx'
-import { Segments } from '../../ui/segments.tsx'
 import { ownSpacesOf } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
 import { closeAddForm, type Mode, submit, useAddForm } from './add-form.ts'
@@ -62,7 +62,7 @@ export function AddDialog() {
       // Below a long list of chats, nobody would see an error. The footer is always in view.
       footer={mode === 'ai' ? problem : <Footer />}
     >
-      <Segments
+      <Choice
         label={texts.what}
         value={mode}
         options={MODES.map((value) => ({ value, label: texts.modes[value] }))}

@@ -1,7 +1,7 @@
 import { type Dispatch, type SetStateAction, useEffect, useState } from 'react'
+import { Choice } from '../../ui/fields/choice.tsx'
 import { SearchField } from '../../ui/fields/search-field.tsx'
 import { useLanguage } from '../../ui/language.ts'
-import { Segments } from '../../ui/segments.tsx'
 import type { Kind, Search } from './find-meetings.ts'
 
 const SEARCH_DEBOUNCE_MS = 200
@@ -39,7 +39,7 @@ export function FilterBar({ search, hasKinds, onSearch }: FilterBarProps) {
   return (
     <div className="mb-3 flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
       {hasKinds ? (
-        <Segments
+        <Choice
           label={show}
           value={search.kind}
           options={options}

@@ -6,6 +6,7 @@ import { useServiceProblem } from '../../app/service-problem.ts'
 import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
+import { Choice } from '../../ui/fields/choice.tsx'
 import { TextField } from '../../ui/fields/field.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { Dialog } from '../../ui/overlays/dialog.tsx'
@@ -79,23 +80,17 @@ function TitleField() {
 
 function TypeField() {
   const language = useLanguage()
+  const { style } = TEXTS[language]
   const chosen = useSetup((setup) => setup.meetingType)
   return (
-    <SetupRow label={TEXTS[language].style}>
-      {MEETING_TYPES.map((type) => (
-        <button
-          key={type}
-          type="button"
-          aria-pressed={type === chosen}
-          onClick={() => pickType(type)}
-          className={classes(
-            'h-7.5 rounded-md px-1.75 transition-colors',
-            type === chosen ? 'bg-ink font-medium text-surface' : 'bg-ink/6 text-muted hover:text-ink',
-          )}
-        >
-          {MEETING_TYPE_LABELS[type][language]}
-        </button>
-      ))}
+    <SetupRow label={style}>
+      <Choice
+        look="chips"
+        label={style}
+        value={chosen}
+        options={MEETING_TYPES.map((value) => ({ value, label: MEETING_TYPE_LABELS[value][language] }))}
+        onChange={pickType}
+      />
     </SetupRow>
   )
 }

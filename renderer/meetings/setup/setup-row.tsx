@@ -11,7 +11,7 @@ export function SetupRow({ label, children }: { label: string; children: ReactNo
       <span id={id} className="pt-1.5 text-sm text-muted">
         {label}
       </span>
-      <div className="flex min-w-0 flex-wrap items-center gap-1">{children}</div>
+      <div className="flex min-h-7.5 min-w-0 flex-wrap items-center gap-1">{children}</div>
     </fieldset>
   )
 }

@@ -5,9 +5,9 @@ import { ANIMAL_AVATARS } from '../../avatar/animals.ts'
 import { generatedAvatarUri } from '../../avatar/generated-avatar.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
+import { Choice } from '../../ui/fields/choice.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { Dialog } from '../../ui/overlays/dialog.tsx'
-import { Segments } from '../../ui/segments.tsx'
 import { facesOf, TABS, type Tab, tabOf } from './avatar-choices.ts'
 
 const COLUMNS = 8
@@ -71,7 +71,7 @@ export function AvatarPicker({ avatar, onPick, onUpload, onClose }: AvatarPicker
       onClose={onClose}
       footer={<Button onClick={onUpload}>{texts.upload}</Button>}
     >
-      <Segments
+      <Choice
         label={texts.show}
         value={tab}
         options={TABS.map((value) => ({ value, label: texts.tabs[value] }))}

@@ -1,4 +1,4 @@
-// A select for five or more fixed choices. For two to four short ones, use `Segments`, which shows them all at once.
+// A select for five or more fixed choices. For a few, use `Choice`, which shows them all at once.
 
 import { Check, ChevronDown, ChevronsUpDown, ChevronUp } from 'lucide-react'
 import * as Parts from 'radix-ui/select'
