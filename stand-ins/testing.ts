@@ -77,6 +77,9 @@ export interface LocalServiceOptions {
 /** The user who is signed in if a test doesn't name another. */
 export const MAYA = { name: 'Maya Lindqvist', email: 'maya@northpine.example' }
 
+/** The folder with the stand-ins for the programs that come with Ombrel, such as the Google tool. */
+export const STAND_IN_RESOURCES = join(import.meta.dirname, 'resources')
+
 /** The environment variables with which the application finds the stand-ins for the coding agents, and no real ones. */
 export const agentsEnvironment = {
   OMBREL_AGENTS: join(import.meta.dirname, 'agents', 'bin'),

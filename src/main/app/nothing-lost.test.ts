@@ -28,7 +28,7 @@ import {
 import { noteEmail, whoseWork } from '../account/whose-work.ts'
 import { persistAttachments } from '../chat/attachments.ts'
 import { conversation } from '../chat/conversation.ts'
-import { appendHistoryEntry, updateHistoryEntry } from '../dictation/history.ts'
+import { appendHistoryEntry, updateHistoryEntry } from '../dictation/dictation-history.ts'
 import { changeFilesAtomic } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { actionPickSince, takeAccountSwitchNotice } from '../foundation/settings.ts'

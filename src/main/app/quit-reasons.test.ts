@@ -16,7 +16,7 @@ async function startOmbrel() {
   watchQuit()
   return {
     ...(await import('../dictation/current-dictation.ts')),
-    ...(await import('../dictation/history.ts')),
+    ...(await import('../dictation/dictation-history.ts')),
     ...(await import('../foundation/running-work.ts')),
     ...(await import('../sharing/notes/send-queue.ts')),
     ...(await import('../summaries/being-written.ts')),

@@ -10,6 +10,7 @@ import { formatEarlierChat, searchEarlierChat } from './recall/earlier-chat.ts'
 import { hasLeakedCall, splitReply, withoutLeakedCall, withoutPartLabels } from './reply/reply-blocks.ts'
 import { sourcesOf } from './reply/sources.ts'
 import { inPlainForm, othersWordsIn, parseSkillCall } from './skills/skill-calls.ts'
+import { noteSection, withNoteSectionReplaced } from './tools/note-sections.ts'
 import { badLocalTime } from './tools/schedules/schedule-timing.ts'
 
 const NOW = Date.parse('2026-10-09T12:00:00Z')
@@ -49,6 +50,7 @@ testReadingTime({
     withoutPartLabels(text),
     langMismatch('zh', text),
   ],
+  'a section of the notes': (text) => withNoteSectionReplaced(`## a\n${text}`, 'a', noteSection('a', text)),
   'a call of a skill': (text) => {
     const args = { skill_id: text, tool_name: `+${text}`, arguments: { helper: text, service: text } }
     return [

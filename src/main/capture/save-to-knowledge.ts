@@ -1,23 +1,28 @@
 // Makes knowledge pages from texts, files and pictures that the user captures. A note at the end of a text says where
 // it comes from. `captureVia` (documents/document-page.ts) recognizes this note.
 
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
 import type { IngestAttachment, IngestResult, IngestSource } from '../../shared/contract/wiki.ts'
 import { stampOf } from '../../shared/dates/day-labels.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { excerpt } from '../../shared/text.ts'
 import { firstLine } from '../documents/distill.ts'
 import { type IngestOptions, ingestDocument } from '../documents/ingest.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
+import { findHelperProgram } from '../foundation/helper-program.ts'
 import { getKnowledgeWiki, resolveUiLanguage } from '../foundation/settings.ts'
 import { confirmInPassing, notify } from '../foundation/system/notify.ts'
 import { assistChat } from '../gateway/models.ts'
 import { appendTimelineEvent } from '../knowledge/journal.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { getActiveSession } from '../service/active-session.ts'
-import { readPictureText } from './picture-text.ts'
 
 const TITLE_CHARS = 60
 /** With fewer characters, the text in a picture is probably only lines and icons that look like letters. */
 const LEAST_TEXT = 8
+const READING_MS = 15_000
+const TEXT_BYTES = 4 * 1024 * 1024
 
 /** Most of these options are for the evening review. */
 interface SaveOptions extends Pick<IngestOptions, 'quotesMail'> {
@@ -65,6 +70,22 @@ export async function saveImageToKnowledge(pngPath: string): Promise<void> {
   }
   const note = `Captured from a screenshot on ${stampOf(Date.now())}.`
   await saveTextToKnowledge(text, note, [{ path: pngPath, caption: 'Screenshot' }])
+}
+
+/** Throws an error if the helper program is missing or fails. */
+async function readPictureText(pngPath: string): Promise<string> {
+  const helper = findHelperProgram('OmbrelSnapOCR')
+  if (!helper) throw new Error('OmbrelSnapOCR helper not found')
+  const limits = { timeout: READING_MS, maxBuffer: TEXT_BYTES, killSignal: 'SIGKILL' } as const
+  try {
+    const { stdout } = await promisify(execFile)(helper, [pngPath], limits)
+    return stdout.trim()
+  } catch (cause) {
+    throw new ErrorForUser(
+      { en: 'The text in the picture could not be read.', zh: '没能读出图片里的文字。' },
+      { cause },
+    )
+  }
 }
 
 async function save(

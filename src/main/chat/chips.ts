@@ -1,6 +1,7 @@
 // Chips are the suggestions below a message that the user can tap. In the text of a message they are its last lines.
 
 import { splitChips } from '../../shared/chat/chips.ts'
+import { conversation } from './conversation.ts'
 
 const LABEL_CHARS = 80
 const ACTION_CHARS = 140
@@ -20,4 +21,14 @@ export function takeChips(words: string, { isOurs = false } = {}): { text: strin
     if (!isOurs && (OWN_ACTION.test(chip) || UNSEEN.test(chip))) return false
     return chip.length <= (chip.startsWith('[') ? ACTION_CHARS : LABEL_CHARS)
   })
+}
+
+/** Removes the chips of a message of which the user has tapped one, so that they aren't offered again. */
+export async function removeAnsweredChips(action: string, argument: string): Promise<void> {
+  const chat = await conversation()
+  const isTapped = (chip: string) => chip.startsWith(`[${action}:${argument}]`)
+  const row = chat.rows.findLast(({ suggestions }) => suggestions?.some(isTapped))
+  if (!row) return
+  chat.change(row, { suggestions: undefined })
+  chat.storeSoon()
 }

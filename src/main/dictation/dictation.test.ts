@@ -64,10 +64,9 @@ async function openOmbrel() {
     ...(await import('./dictation.ts')),
     ...(await import('./endings.ts')),
     ...(await import('./gestures.ts')),
-    ...(await import('./history.ts')),
+    ...(await import('./dictation-history.ts')),
     ...(await import('./key-monitor.ts')),
     ...(await import('./overlay-state.ts')),
-    ...(await import('./retry-dictation.ts')),
     ...(await import('./service-calls.ts')),
   }
 }

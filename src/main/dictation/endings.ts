@@ -14,8 +14,8 @@ import {
   isCurrent,
   wordsOf,
 } from './current-dictation.ts'
+import { appendHistoryEntry, type Outcome, updateHistoryEntry } from './dictation-history.ts'
 import { releaseEscape } from './escape-key.ts'
-import { appendHistoryEntry, type Outcome, updateHistoryEntry } from './history.ts'
 import {
   ALREADY_RUNNING,
   NEEDS_SERVICE,

@@ -1,12 +1,11 @@
 import { request } from 'node:http'
 import { text } from 'node:stream/consumers'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { storeGoogleSession, testGateway } from '../../../stand-ins/testing.ts'
+import { STAND_IN_RESOURCES, storeGoogleSession, testGateway } from '../../../stand-ins/testing.ts'
 import { createDesk, type Desk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { consoleLines } from '../../testing/console-lines.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-import { STAND_IN_RESOURCES } from '../../testing/stand-in-resources.ts'
 import { filesToHandOver } from './file-ids.ts'
 
 const gateway = await testGateway()

@@ -2,15 +2,15 @@
 
 import { desktop } from '../../platform/desktop.ts'
 import type { HeartbeatSettings } from '../../shared/contract/heartbeat.ts'
-import { dropOutbox } from '../chat/outbox.ts'
+import { dropOutbox, isOutboxEmpty, takeMessage } from '../chat/outbox.ts'
 import { mayBeginUnasked } from '../foundation/running-work.ts'
 import { getHeartbeatSettings, getOnboarded, setHeartbeatSettings } from '../foundation/settings.ts'
 import { tryOrLog } from '../foundation/try-or-log.ts'
+import { postUnasked } from '../turns/background/post-unasked.ts'
 import { endUnaskedTurn } from '../turns/turn-slot.ts'
 import { checkInIfDue, dropOutdatedCheckIn, renewCards, withdrawWaitingActions } from './check-in.ts'
 import { writeFirstChecklist } from './checklist.ts'
-import { sayWaiting } from './dispatch.ts'
-import { isForced } from './gates.ts'
+import { gatesNow, isForced } from './gates.ts'
 import { dropOutdatedFollowUps, raiseFollowUps } from './raise-follow-ups.ts'
 import { reviewDay } from './review/evening-review.ts'
 import { deliverReview } from './review/morning-delivery.ts'
@@ -83,4 +83,11 @@ function forgetWaiting(): void {
   dropReview('switched-off')
   withdrawWaitingActions()
   dropOutbox(() => true)
+}
+
+/** Says what waits in the outbox, if this is a good moment. */
+async function sayWaiting(): Promise<void> {
+  if (isOutboxEmpty()) return
+  const message = takeMessage(await gatesNow())
+  if (message) await postUnasked(message)
 }

@@ -8,7 +8,6 @@ import { getKnowledgeWiki } from '../foundation/settings.ts'
 import { queueWork } from '../tasks/work-queue.ts'
 import { type ClipPage, clipFolder, readClip, saveClipPage } from './clip-folder.ts'
 import type { SavedClip } from './clip-memory.ts'
-import { clipPageText, clipTitle } from './clip-page.ts'
 import { downloadFiles, flushFolder, type WithKey } from './fetch-file.ts'
 import { CLIP_IMAGES, logId, type PhoneItem } from './phone-item.ts'
 import { tellSaved } from './phone-notices.ts'
@@ -47,4 +46,23 @@ async function addPage(item: PhoneItem, isRetry: boolean): Promise<ClipPage> {
     console.log(`[mobileSync] ${logId(id)}: not added to Knowledge: ${errMsg(error)}`)
     return { title: clipsTitle }
   }
+}
+
+export function clipTitle({ title }: Pick<PhoneItem, 'title'>, content: string): string {
+  return title || /^# (.*)/m.exec(content)?.[1]?.trim() || 'Saved from iPhone'
+}
+
+/** Returns the text of the page: its title, where the clip comes from, and then its content. */
+export function clipPageText(clip: Omit<PhoneItem, 'kind'>, content: string): string {
+  const { title, url, source, day } = clip
+  const [, ownHeading, body = ''] = /^(# .*)?([\s\S]*)$/.exec(content.trim())!
+  const origin = url || source
+  return [
+    ownHeading ?? `# ${title}`,
+    origin && !/^Source: /m.test(body) && `Source: ${origin}`,
+    `_Shared to Ombrel from ${source || 'your iPhone'} on ${day}._`,
+    body.trim(),
+  ]
+    .filter(Boolean)
+    .join('\n\n')
 }

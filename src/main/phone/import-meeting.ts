@@ -3,6 +3,7 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
+import { isRecord, parsedJson } from '../../shared/untrusted.ts'
 import { UnreadableError } from '../account/sync-envelope.ts'
 import { freeName } from '../foundation/file-name.ts'
 import { readText } from '../foundation/read-text.ts'
@@ -12,12 +13,11 @@ import { createMeetingPage, hasMeetingPage } from '../meetings/meeting-page.ts'
 import { storeMeetingType } from '../meetings/meeting-type.ts'
 import { markRecordedHere } from '../meetings/recorded-here.ts'
 import { ensureSummary } from '../summaries/ensure-summary.ts'
-import { adoptImportedSummary } from '../summaries/imported-summary.ts'
 import { markSummaryPending } from '../summaries/pending.ts'
+import { adoptImportedSummary } from '../summaries/store-result.ts'
 import { downloadFiles, flushFolder, type WithKey } from './fetch-file.ts'
 import { logId, type PhoneItem } from './phone-item.ts'
 import { notesWithPhotos, phonePhotos } from './phone-photos.ts'
-import { localizeSession } from './phone-session.ts'
 
 /**
  * Returns the id for a meeting from the phone. That is the phone's own id, or the same with a number in two cases: this
@@ -92,4 +92,27 @@ async function provideSummary(id: string): Promise<void> {
   } catch (error) {
     console.warn(`[mobileSync] ${logId(id)}: finalize failed: ${errMsg(error)}`)
   }
+}
+
+/** The wiki for meetings from the phone that name no valid one. */
+const USUAL_WIKI = 'work'
+
+/**
+ * Changes the phone's record of a meeting (`session.json`) into one that fits this machine, where the meeting is stored in
+ * `folder`. Returns null if the record isn't valid.
+ */
+export function localizeSession(phoneRecord: string, folder: string): string | null {
+  const session = parsedJson(phoneRecord)
+  if (!isRecord(session)) return null
+  const { wiki } = session
+  const local = {
+    ...session,
+    folder,
+    // The meeting store recognizes meetings from the phone by this mode.
+    mode: 'ios',
+    wiki: typeof wiki === 'string' && /^[a-z\d][a-z\d_-]{0,39}$/.test(wiki) ? wiki : USUAL_WIKI,
+    // The phone may have left it open, but nothing is being recorded here.
+    status: 'closed',
+  }
+  return `${JSON.stringify(local, null, 2)}\n`
 }

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import { clipPageText, clipTitle } from './clip-page.ts'
+import { clipPageText, clipTitle } from './import-clip.ts'
+import { localizeSession } from './import-meeting.ts'
 import { applyMeta, filesToFetch, logId, mailboxItem, type PhoneItem } from './phone-item.ts'
 import { notesWithPhotos, phonePhotos } from './phone-photos.ts'
-import { localizeSession } from './phone-session.ts'
 
 const entry = { id: '2026-10-02/10-00-00_phone-test', enc: true, uploaded_at: '2026-10-02T11:00:00Z' }
 

@@ -1,5 +1,5 @@
 import { testReadingTime } from '../../testing/hostile-texts.ts'
-import { clipPageText } from './clip-page.ts'
+import { clipPageText } from './import-clip.ts'
 import { applyMeta, mailboxItem, oneLine, type PhoneItem } from './phone-item.ts'
 import { notesWithPhotos, phonePhotos } from './phone-photos.ts'
 

@@ -3,8 +3,8 @@
 import type { ActiveSession, RecordingHealthFlags, RecordingNotice } from '../../shared/contract/recording.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { type RecordingHealthRecord, storeHealth } from '../meetings/health.ts'
-import { tellAboutRecording } from './notices.ts'
 import { perRecording, type Recording } from './recorder.ts'
+import { tellAboutRecording } from './recording-notices.ts'
 
 interface HealthWatch {
   firstSeenAt: number

@@ -17,8 +17,8 @@ import {
 import { getActiveSession, isListed } from '../service/active-session.ts'
 import { clearSummaryPending } from '../summaries/pending.ts'
 import { healthOf, updateHealthRecord } from './health-watch.ts'
-import { tellAboutRecording } from './notices.ts'
 import { type Recording, recorder } from './recorder.ts'
+import { tellAboutRecording } from './recording-notices.ts'
 import { tellSilentEnd } from './silence-cards.ts'
 import { queueSummary } from './summary-queue.ts'
 

@@ -4,7 +4,7 @@ import type { KnowledgeEntity, WikiPageMeta } from '../../shared/contract/wiki.t
 import { entitiesInText } from '../knowledge/entity-links.ts'
 import { placeValue } from './combine-rankings.ts'
 import type { IndexedPages } from './indexed-pages.ts'
-import { pagesMentioning } from './mentions.ts'
+import { pagesMentioning } from './pages-mentioning.ts'
 
 const MAX_ENTITIES = 3
 const MAX_MENTIONS = 5

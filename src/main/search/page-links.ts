@@ -9,7 +9,7 @@ import { changePages } from '../knowledge/change-pages.ts'
 import { isEntityPage, listEntities } from '../knowledge/entities.ts'
 import { mentionHit } from '../knowledge/entity-links.ts'
 import { currentPages, type IndexedPages } from './indexed-pages.ts'
-import { latestWith, pagesMentioning, pagesNaming, termsWithin } from './mentions.ts'
+import { latestWith, pagesMentioning, pagesNaming, termsWithin } from './pages-mentioning.ts'
 import { linkMark } from './word-index/page-texts.ts'
 
 const MOST_HITS = 30

@@ -11,8 +11,8 @@ import { HEAD_BYTES, lastListedPages } from '../knowledge/page-list.ts'
 import { titleHeading } from '../knowledge/title-heading.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
 import { currentPages, earlierPages, type IndexedPages } from './indexed-pages.ts'
-import { latestWith } from './mentions.ts'
 import { canBeLinked, linksTitle, pagesLinking, withLinksTo } from './page-links.ts'
+import { latestWith } from './pages-mentioning.ts'
 
 let latest: Promise<unknown> = Promise.resolve()
 

@@ -1,5 +1,4 @@
 import { testReadingTime } from '../../testing/hostile-texts.ts'
-import { triageActionItems } from './model/action-triage.ts'
 import { parseSummaryReply } from './model/reply.ts'
 import { groupBlock } from './prompt/group-meeting.ts'
 import { nameUser, speakersIn } from './prompt/model-transcript.ts'
@@ -12,5 +11,4 @@ testReadingTime({
   "a model's reply with a summary": (text) =>
     parseSummaryReply({ summary: text, action_items: [text], handoff: { next: text, decisions: [text] } }),
   'a summary': (text) => missingSections(text, text),
-  'an action item': (text) => triageActionItems([text]),
 })

@@ -8,7 +8,9 @@ import { fileSummary, learnFacts } from './afterwards/filing.ts'
 import { copySummaryToPage } from './afterwards/summary-on-page.ts'
 import { carryOverActions } from './carry-over-actions.ts'
 import type { ParsedSummary } from './model/reply.ts'
-import { hasFinalSummary, readStoredSummary, writeStoredSummary } from './stored-summary.ts'
+import { clearSummaryPending } from './pending.ts'
+import { transcriptForModel } from './prompt/model-transcript.ts'
+import { hasFinalSummary, parsedFromStored, readStoredSummary, writeStoredSummary } from './stored-summary.ts'
 import type { SummaryRun } from './summary-run.ts'
 
 /**
@@ -90,4 +92,20 @@ function titleOf(id: string): string {
 /** Names the engine for the log without its vendor, since users may send logs with an error report. */
 function engineLabel(engine: string): string {
   return engine.replace(/^deepseek-pro/, 'in-house').replace(/^ombrel-pro/, 'in-house (pro)')
+}
+
+/**
+ * Keeps the summary that a meeting from the phone came with, and files what it teaches. Returns false when there is
+ * none.
+ */
+export async function adoptImportedSummary(id: string): Promise<boolean> {
+  const stored = readStoredSummary(id)
+  const imported = stored && !stored.tooShort ? parsedFromStored(stored) : null
+  const meeting = imported ? await getMeeting(id) : null
+  if (!imported || !meeting) return false
+  console.log(`[finalize] ${id}: keeping the iPhone's summary`)
+  void copySummaryToPage(id, { ...imported })
+  void fileSummary(meeting, transcriptForModel(meeting), imported)
+  clearSummaryPending(id)
+  return true
 }

@@ -7,8 +7,8 @@ import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { summaryStyleBlock } from '../memory/learning/summary-lessons.ts'
 import { copyMissingSummaries } from './afterwards/summary-on-page.ts'
-import { adoptImportedSummary } from './imported-summary.ts'
 import { markSummaryPending, readPending } from './pending.ts'
+import { adoptImportedSummary } from './store-result.ts'
 import { setMeetingSummary } from './summary-edit.ts'
 
 useFreshHome()

@@ -22,7 +22,7 @@ import { forgetOldDrops } from './files.ts'
 import { type Keyboard, shareKeyboard } from './keyboard.ts'
 import { keyFileKeychain } from './keychain.ts'
 import { createLinksAndClipboard } from './links-and-clipboard.ts'
-import { createNotices } from './notices.ts'
+import { createNotifications } from './notifications.ts'
 import { createPictures } from './pictures.ts'
 import { createRequestTable } from './requests.ts'
 import type { Seat, TestPage } from './seat.ts'
@@ -69,7 +69,7 @@ export function createDesk(options: DeskOptions = {}): Desk {
 
   const changed = () => browser.stateChanged()
   const dialogs = createDialogs(changed)
-  const notices = createNotices(changed)
+  const notices = createNotifications(changed)
   const shortcuts = createShortcuts(changed)
   const requests = createRequestTable(() => `${server?.origin ?? 'http://127.0.0.1'}/page/`)
   const surroundings = createSurroundings({

@@ -2,7 +2,7 @@
 
 import { type InterfaceLanguage, textIn } from '../../shared/interface-language.ts'
 import type { Desktop } from '../desktop.ts'
-import type { Notices } from './notices.ts'
+import type { Notices } from './notifications.ts'
 import type { Browser } from './server/browser.ts'
 import { openAddress, openPath, revealPath } from './system-opener.ts'
 

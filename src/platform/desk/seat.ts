@@ -1,7 +1,7 @@
 import type { DesktopEvents, Display, Point, UpdateEvents } from '../desktop.ts'
 import type { EventTable } from '../event-table.ts'
 import type { OpenDialog } from './dialogs.ts'
-import type { OpenNotice } from './notices.ts'
+import type { OpenNotice } from './notifications.ts'
 import type { DeskWindow } from './windows.ts'
 
 /** What a user can do and see at the desk. A connected browser reports it, and tests call these functions directly. */

@@ -1,7 +1,11 @@
 import type { HistoryRequests } from '../../../shared/contract/history.ts'
 import { text } from '../../../shared/untrusted.ts'
-import { listHistory, removeHistoryEntry, restoreHistoryEntry } from '../../dictation/history.ts'
-import { retryDictation } from '../../dictation/retry-dictation.ts'
+import {
+  listHistory,
+  removeHistoryEntry,
+  restoreHistoryEntry,
+  retryDictation,
+} from '../../dictation/dictation-history.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const historyHandlers: HandlersOf<HistoryRequests> = {

@@ -12,11 +12,11 @@ import { passagesFor } from '../../../shared/words/passages.ts'
 import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
 import { isSafeId } from '../../meetings/meeting-folders.ts'
 import { getMeeting, listMeetings } from '../../meetings/meeting-store.ts'
-import { withHeadingsFrom } from '../../meetings/note-sections.ts'
 import { readNotes } from '../../meetings/notes.ts'
 import { transcriptForModel } from '../../summaries/prompt/model-transcript.ts'
 import { cut, did, didNot, type Tool } from '../tool.ts'
 import { markMail, markOthersWords, quoteOthers } from '../trust/others-words.ts'
+import { withHeadingsFrom } from './note-sections.ts'
 import { howMany } from './tool-arguments.ts'
 
 const LISTED = 10

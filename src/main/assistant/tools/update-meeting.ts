@@ -9,17 +9,12 @@ import { excerpt, inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { markMeetingOfMail } from '../../meetings/mail-mark.ts'
 import { setMeetingTitle } from '../../meetings/meeting-store.ts'
-import {
-  noteSection,
-  withHeadingsFrom,
-  withNoteSection,
-  withNoteSectionReplaced,
-} from '../../meetings/note-sections.ts'
 import { changeNotes, readNotes } from '../../meetings/notes.ts'
 import { setMeetingSummary } from '../../summaries/summary-edit.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { type Args, did, didNot, type Tool, type ToolResult } from '../tool.ts'
 import { findMeeting, MEETING_NOT_FOUND } from './meeting-tools.ts'
+import { noteSection, withHeadingsFrom, withNoteSection, withNoteSectionReplaced } from './note-sections.ts'
 
 const TITLE_CHARS = 120
 

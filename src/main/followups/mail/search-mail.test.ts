@@ -1,14 +1,22 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { agentsEnvironment, deliverMail, tellAgent, tellGws } from '../../../../stand-ins/testing.ts'
+import {
+  agentsEnvironment,
+  deliverMail,
+  STAND_IN_RESOURCES,
+  storeGoogleSession,
+  tellAgent,
+  tellGws,
+} from '../../../../stand-ins/testing.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { consoleLines } from '../../../testing/console-lines.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { openLoop } from '../../../testing/open-loop.ts'
-import { signInAtGoogle } from '../../../testing/signed-in-at-google.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { detectAgents } from '../../agents/find-agents.ts'
 import { setRunningWork } from '../../foundation/running-work.ts'
+import { saveClient } from '../../google/client-file.ts'
+import { gwsConfigDir, writeMeta } from '../../google/google-account.ts'
 import { readLedger } from '../ledger.ts'
 import { isMailSearchPending, searchMail } from './search-mail.ts'
 
@@ -31,7 +39,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ now: day, toFake: ['Date'] })
   for (const [name, value] of Object.entries(agentsEnvironment)) vi.stubEnv(name, value)
   await detectAgents(true)
-  signInAtGoogle(ME)
+  connectGmail()
   writeData('bot/settings.json', { heartbeat: { followUps: 'live', followUpsMail: true } })
   written = consoleLines()
 })
@@ -39,6 +47,16 @@ afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllEnvs()
 })
+
+const OWN = { client_id: '77-own.apps.googleusercontent.com', client_secret: 'own', project_id: '' }
+
+/** Connects Gmail, with the stand-in for the Google tool. */
+function connectGmail(): void {
+  vi.stubEnv('OMBREL_RESOURCES', STAND_IN_RESOURCES)
+  saveClient(OWN)
+  writeMeta({ clientSource: 'own', email: ME, services: ['gmail'], connectedAt: new Date().toISOString() })
+  storeGoogleSession(gwsConfigDir(), ME)
+}
 
 const ask = (subject = 'Offer') =>
   deliverMail(ME, {

@@ -17,6 +17,7 @@ import { isOnlineQuick } from '../../gateway/online.ts'
 import { synthesizeEntityPages } from '../../knowledge/entity-upkeep.ts'
 import { refreshAbout } from '../../memory/about-page.ts'
 import { refreshAgentSkillMemories } from '../../memory/agent-skills.ts'
+import { setProjectState } from '../../memory/change-memories.ts'
 import { refreshHabitMemories } from '../../memory/learning/habit-memories.ts'
 import { loadMemories } from '../../memory/memories.ts'
 import { dropOutdatedProfile } from '../../memory/profile.ts'
@@ -25,7 +26,6 @@ import { harvestCalendarMemories } from './calendar-memories.ts'
 import { gardenMemories } from './garden-pass.ts'
 import { isTended } from './garden-plan.ts'
 import { sourceCaptures } from './other-sources.ts'
-import { pauseQuietProjects } from './quiet-projects.ts'
 import { refreshProfile, refreshStandingAnswers } from './write-profile.ts'
 
 const MINUTE_MS = 60_000
@@ -43,6 +43,7 @@ const IDLE_SECONDS = 120
 const CALENDAR_EVERY_MS = 20 * HOUR_MS
 const FULL_EVERY_MS = 7 * 24 * HOUR_MS
 const ENTITY_PAGES = 3
+const QUIET_MS = 14 * 24 * HOUR_MS
 
 interface NightState {
   /** When the last night's work began. */
@@ -136,6 +137,15 @@ async function attempt(step: () => Promise<unknown>): Promise<boolean> {
   if (!mayBeginUnasked()) return false
   const done = () => step().then(() => true)
   return (await tryOrLog(`[memory-gardener] ${step.name} failed`, done)) === true
+}
+
+/** Marks projects as paused that nothing was heard of for a while. */
+async function pauseQuietProjects(): Promise<void> {
+  const before = Date.now() - QUIET_MS
+  for (const { name, type, state = 'active', status, updatedAt } of await loadMemories()) {
+    const isQuiet = type === 'project' && state === 'active' && !status && updatedAt < before
+    if (isQuiet) await setProjectState(name, 'paused')
+  }
 }
 
 async function learnFromCalendar(): Promise<void> {

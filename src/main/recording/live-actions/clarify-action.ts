@@ -2,7 +2,7 @@
 // or don't concern them.
 
 import type { LiveActionSuggestion } from '../../../shared/contract/live-actions.ts'
-import { looksVague } from '../../../shared/meetings/live-actions.ts'
+import { looksVague } from '../../../shared/meetings/live-action-rules.ts'
 import { CLARIFY_PROMPT } from './action-prompts.ts'
 import { askQuickly } from './ask-model.ts'
 import { readConfidence, readTerms, readTitle, timing } from './suggestion.ts'

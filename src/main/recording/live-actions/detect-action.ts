@@ -2,7 +2,7 @@
 // the same thing is suggested only once: too many cards would disturb the user in the middle of a conversation.
 
 import type { LiveActionInput, LiveActionSuggestion } from '../../../shared/contract/live-actions.ts'
-import { isSameMatter, mayHoldAction } from '../../../shared/meetings/live-actions.ts'
+import { isSameMatter, mayHoldAction } from '../../../shared/meetings/live-action-rules.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { modelFailure } from '../../gateway/model-failure.ts'

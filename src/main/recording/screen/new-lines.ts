@@ -1,7 +1,7 @@
 // Picks from the text on a meeting's screen what is worth keeping: content that was not there a while ago.
 
-import { FixedLineTracker, isAttendeeTile, isControlLabel } from '../../meetings/application-lines.ts'
-import { isReadableScreenLine, lineKey } from '../../meetings/screen-text.ts'
+import { isReadableScreenLine, lineKey } from '../../meetings/screen-text-file.ts'
+import { FixedLineTracker, isAttendeeTile, isControlLabel } from './application-lines.ts'
 import type { ScreenLine } from './screen-frame.ts'
 
 /** The part of the window, from 0 (top) to 1 (bottom), that holds content. The title and the buttons lie outside. */

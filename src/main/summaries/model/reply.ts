@@ -4,7 +4,6 @@ import { type HandoffSlots, sanitizeHandoff } from '../../../shared/meetings/han
 import { keyPointsFirst, NOTED } from '../../../shared/meetings/summary-anchors.ts'
 import { filledTexts, list, onlyText, record, trimmed } from '../../../shared/untrusted.ts'
 import { summaryText } from '../summary-text.ts'
-import { triageActionItems } from './action-triage.ts'
 
 export interface ParsedSummary {
   summary: string
@@ -53,6 +52,29 @@ export function parseSummaryReply(reply: Record<string, unknown>): ParsedSummary
   const { summary, actionItems, waitingOn, followUps, remember } = result
   const isEmpty = !summary && [actionItems, waitingOn, followUps, remember].every((items) => !items.length)
   return isEmpty ? null : result
+}
+
+/**
+ * Models like to list statuses such as "Sign-off still pending" among the action items, but nobody can tick those off.
+ */
+const STATUS = [
+  /^(?:no|not|nothing|none|still|there(?:'s|’s| is| are| was| were)|unclear|unresolved|pending|tbd|outstanding|unknown|open question)\b/i,
+  /\b(?:still pending|was dropped|(?:is|are) pending)\b/i,
+  /\bnot yet (?:set|decided|done|scheduled|agreed)\b/i,
+  /\bremains? (?:open|unclear|unresolved)\b/i,
+  /\bno (?:date|owner|decision|revisit date|timeline) (?:was )?(?:set|agreed|given)\b/i,
+  /^(?:尚未|还没|还未|没有|暂无|待定|未定|仍未|仍然|目前|现状|暂时没|不清楚|不确定)/,
+]
+
+function isStatusNotTask(title: string): boolean {
+  return STATUS.some((pattern) => pattern.test(title.trim()))
+}
+
+function triageActionItems(titles: string[]): { tasks: string[]; moved: string[] } {
+  return {
+    tasks: titles.filter((title) => !isStatusNotTask(title)),
+    moved: titles.filter(isStatusNotTask),
+  }
 }
 
 export function hasSlots({ next, research, decisions, emails, actions }: HandoffSlots): boolean {

@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest'
-import { parseSummaryLanguage, spokenLanguagesLine, summaryLanguagePrompt } from './summary-language.ts'
+import { languageDecision, spokenLanguagesLine } from './summary-language.ts'
 
-const promptFor = (stored: unknown) => summaryLanguagePrompt(parseSummaryLanguage(stored))
+const SPOKEN = 'We start the pilot with ten doors in May. '.repeat(9)
+const promptFor = (chosen: unknown) => languageDecision(SPOKEN, chosen)
 
-test('the summary is written in the one or two languages that the user chose', () => {
-  for (const stored of ['', undefined, 7, 'en+en', 'a+b+c']) expect(promptFor(stored)).toBeNull()
+test('the summary is written in the one or two languages that the user chose, or else in the one that was spoken', () => {
+  for (const stored of ['', undefined, 7, 'en+en', 'a+b+c']) {
+    expect(promptFor(stored)).toContain('write the summary in ENGLISH')
+  }
   expect(promptFor('zh-Hans')).toContain('write everything in Simplified Chinese')
   expect(promptFor('ja+en')).toContain('BILINGUAL, Japanese first and English under it')
 })

@@ -1,8 +1,28 @@
-// Writes the parts of the prompt about languages: the one or two that the user has chosen for the summary, and those
-// that were spoken.
+// Writes the parts of the prompt about languages: in which one the summary is written, which is the user's choice or what
+// was mostly spoken, and which ones were spoken.
 
 import { baseLanguage, englishName } from '../../../shared/languages.ts'
 import { list, onlyText } from '../../../shared/untrusted.ts'
+import { resolveUiLanguage } from '../../foundation/settings.ts'
+import { dominantLanguage } from '../../gateway/dominant-language.ts'
+
+/**
+ * Returns the part of the prompt about the language. `chosen` is the user's choice as it is stored, and `recorded` the
+ * language that the recording was set to.
+ */
+export function languageDecision(transcript: string, chosen: unknown, recorded?: string): string {
+  const choice = summaryLanguagePrompt(parseSummaryLanguage(chosen))
+  if (choice) return choice
+
+  const { dominant, enShare } = dominantLanguage(transcript)
+  if (dominant === 'en' || dominant === 'zh') {
+    const counted = `${Math.round(enShare * 100)}% English, ${Math.round((1 - enShare) * 100)}% Chinese`
+    const language = dominant === 'en' ? 'ENGLISH' : 'CHINESE'
+    return `\n\nLANGUAGE DECISION (counted from the transcript: ${counted}): write the summary in ${language}. This settles the PRIMARY-language rule. Names, terms or a few lines in the other language are no reason to switch: they stay as spoken.`
+  }
+  const usual = recorded && recorded !== 'mixed' ? recorded : resolveUiLanguage()
+  return `\n\nTIEBREAKER: only when the dominant language is truly ambiguous (a roughly balanced bilingual meeting), write the summary in "${usual}", so that it stays the same each time the minutes are written. Never use this against a clearly dominant language.`
+}
 
 type SummaryLanguageChoice =
   | { kind: 'meeting' }
@@ -14,7 +34,7 @@ type SummaryLanguageChoice =
  * Reads the user's choice as a meeting stores it: "" for the language that was spoken, one code, or two codes joined by
  * "+".
  */
-export function parseSummaryLanguage(stored: unknown): SummaryLanguageChoice {
+function parseSummaryLanguage(stored: unknown): SummaryLanguageChoice {
   const [a, b, ...more] = (onlyText(stored) ?? '').split('+').filter((code) => code)
   if (a && !b) return { kind: 'one', code: a }
   if (a && b && a !== b && more.length === 0) return { kind: 'both', a, b }
@@ -26,7 +46,7 @@ const DECISION = "\n\nLANGUAGE DECISION (the user's choice — it overrides the 
 /**
  * Returns the part of the prompt that sets the language, or null when the summary follows the language of the meeting.
  */
-export function summaryLanguagePrompt(choice: SummaryLanguageChoice): string | null {
+function summaryLanguagePrompt(choice: SummaryLanguageChoice): string | null {
   if (choice.kind === 'meeting') return null
   if (choice.kind === 'one') {
     return `${DECISION}write everything in ${englishName(choice.code)}: the title, the summary (headings, the quick recap, every bullet) and every string in action_items, waiting_on, follow_ups and remember. Keep people's names exactly as spoken, and product names, technical terms and numbers in their original form.`

@@ -7,7 +7,7 @@ import { passagesFor } from '../../../shared/words/passages.ts'
 import { readDocumentTexts } from '../../meetings/meeting-documents.ts'
 import { folderForId } from '../../meetings/meeting-folders.ts'
 import { readNotes } from '../../meetings/notes.ts'
-import { readScreenText } from '../../meetings/screen-text.ts'
+import { readScreenText } from '../../meetings/screen-text-file.ts'
 
 const MAX_ATTENDEES = 40
 /** The most characters of documents and screen text, which are only background for the transcript. */

@@ -13,7 +13,7 @@ import { createKeyWatch } from './keys.ts'
 import { tabIcon } from './logo.ts'
 import { showLoss } from './lost-connection.ts'
 import { createMenuBar } from './menu-bar.ts'
-import { createNotices } from './notices.ts'
+import { createNotifications } from './notifications.ts'
 import { createShelf } from './shelf.ts'
 import { findShortcut } from './shortcuts.ts'
 import { connect } from './socket.ts'
@@ -81,7 +81,7 @@ document.head.append(element('style', { textContent: css }), tabIcon())
 const socket = connect(receive, showLoss)
 
 const menuBar = createMenuBar(report)
-const notices = createNotices(report)
+const notices = createNotifications(report)
 const shelf = createShelf(report)
 const dialogs = createDialogs(report)
 layer.before(wallpaper())

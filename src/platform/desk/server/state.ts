@@ -1,5 +1,5 @@
 import type { OpenDialog } from '../dialogs.ts'
-import type { OpenNotice } from '../notices.ts'
+import type { OpenNotice } from '../notifications.ts'
 import type { DeskWindow } from '../windows.ts'
 import type { DeskState, DialogView, WindowView } from '../wire.ts'
 

@@ -5,11 +5,13 @@ import { randomUUID } from 'node:crypto'
 import type { DictationHistoryEntry } from '../../shared/contract/history.ts'
 import { isRecord } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { getDictationSettings } from '../foundation/settings.ts'
 import { listFile } from '../foundation/state-file.ts'
 import { appendJournalEntry, replaceJournalEntry } from '../knowledge/journal.ts'
 import { pushToAll } from '../windows/push.ts'
 import { isDictationMode } from './current-dictation.ts'
+import { runModel } from './run-model.ts'
 
 const MAX_ENTRIES = 2000
 const STATUSES: unknown[] = ['ok', 'empty', 'error']
@@ -86,4 +88,23 @@ export function restoreHistoryEntry(removed: unknown): void {
   if (!isEntry(removed) || entries.some(({ id }) => id === removed.id)) return
   stored.write(newestFirst([...entries, removed]))
   pushToAll('history:changed')
+}
+
+const NOT_FOUND = { en: 'History entry not found', zh: '这条记录已经不在了' }
+const NOTHING = { en: 'Nothing was captured — nothing to retry', zh: '没录到内容，没有可重试的' }
+const NO_REPLY = { en: "The model didn't return anything — try again", zh: '模型没有返回内容，再试一次' }
+
+/**
+ * Sends the recorded words to the model again, for instance after it has failed, and returns the changed entry. Throws a
+ * sentence for the user if that fails.
+ */
+export async function retryDictation(id: string): Promise<DictationHistoryEntry> {
+  const entry = listHistory().find((one) => one.id === id)
+  if (!entry) throw new ErrorForUser(NOT_FOUND)
+  if (!entry.raw.trim()) throw new ErrorForUser(NOTHING)
+  const result = await runModel(entry.mode, entry.raw)
+  if (!result) throw new ErrorForUser(NO_REPLY)
+  const updated = updateHistoryEntry(id, { result, status: 'ok', error: undefined, retriedAt: Date.now() })
+  if (!updated) throw new ErrorForUser(NOT_FOUND)
+  return updated
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bigramSimilarity, isSameMatter, looksVague, mayHoldAction } from './live-actions.ts'
+import { bigramSimilarity, isSameMatter, looksVague, mayHoldAction } from './live-action-rules.ts'
 
 test.each([
   ['Remind me to call Ann', true],

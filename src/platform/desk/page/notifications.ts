@@ -10,7 +10,7 @@ export interface Notices {
   draw(notices: NoticeView[]): void
 }
 
-export function createNotices(report: (report: Report) => void): Notices {
+export function createNotifications(report: (report: Report) => void): Notices {
   const list = element('section', {
     className: 'notices',
     ...labelled({ en: 'Notifications', zh: '通知' }),

@@ -1,7 +1,7 @@
 // Recognises lines on a meeting's screen that belong to the application or the frame of the slides, and not to the
 // content.
 
-import { lineKey, normalizeLine } from './screen-text.ts'
+import { lineKey, normalizeLine } from '../../meetings/screen-text-file.ts'
 
 // Labels of the meeting applications' controls, in English, simplified and traditional Chinese.
 const UI_WORDS = new Set([

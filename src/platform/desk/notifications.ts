@@ -15,7 +15,7 @@ export interface Notices {
   open(): OpenNotice[]
 }
 
-export function createNotices(changed: () => void): Notices {
+export function createNotifications(changed: () => void): Notices {
   let notices: OpenNotice[] = []
   let lastId = 0
 

@@ -9,7 +9,7 @@ import {
   removeHistoryEntry,
   restoreHistoryEntry,
   updateHistoryEntry,
-} from './history.ts'
+} from './dictation-history.ts'
 
 useFreshHome()
 
