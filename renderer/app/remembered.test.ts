@@ -23,8 +23,8 @@ function openFor(account: string): void {
 test.each<[what: string, keep: () => Promise<unknown>, find: () => Promise<unknown>]>([
   [
     'text on a knowledge page',
-    async () => (await import('../knowledge/page/drafts.ts')).keepDraft(PAGE, EDIT),
-    async () => (await import('../knowledge/page/drafts.ts')).draftOf(PAGE),
+    async () => (await import('../knowledge/drafts.ts')).keepDraft(PAGE, EDIT),
+    async () => (await import('../knowledge/drafts.ts')).draftOf(PAGE),
   ],
   [
     'notes of a meeting that starts',

@@ -26,7 +26,7 @@ beforeEach(async () => {
 
 test('ends the share of a page that is deleted, unless the user lets others keep it', async () => {
   const { lookUpShares, useStopSharing } = await import('../sharing/stop-sharing.ts')
-  const { deletePage } = await import('./list/page-actions.ts')
+  const { deletePage } = await import('./page-actions.ts')
   const target = { kind: 'page', wiki: PLAN.wiki, relPath: PLAN.relPath } as const
   const done: string[] = []
   core.answers['wiki:delete'] = () => void done.push('deleted')
@@ -50,7 +50,7 @@ test('ends the share of a page that is deleted, unless the user lets others keep
 })
 
 test('copies a page that somebody shares into a wiki of the user, and opens the copy', async () => {
-  const { copyPage } = await import('./list/page-actions.ts')
+  const { copyPage } = await import('./page-actions.ts')
   const copy = { ...PLAN, relPath: 'raw/doc/offer.md', section: 'raw/doc', via: 'shared' as const }
   core.answers['share:copy'] = ({ relPath, toWiki }) => {
     core.answers['wiki:list'] = () => [PLAN, THEIRS, copy]

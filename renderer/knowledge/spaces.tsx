@@ -7,8 +7,8 @@ import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { hasCustomSpaces, showSpace } from './knowledge-state.ts'
 import { useKnowledge } from './known-pages.ts'
-import { createSpace } from './list/page-actions.ts'
 import { NameField } from './name-field.tsx'
+import { createSpace } from './page-actions.ts'
 import { ALL_SPACES, wikiLabel } from './page-kinds.ts'
 
 const TEXTS = {

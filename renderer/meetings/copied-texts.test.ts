@@ -31,7 +31,7 @@ test.each<[string, () => Promise<string>]>([
     () =>
       fromPage(async (meeting) => {
         const { meetingActionCandidates } = await import('./page/actions/action-candidates.ts')
-        const { minutesMarkdown } = await import('./page/summary/minutes-markdown.ts')
+        const { minutesMarkdown } = await import('./page/minutes-markdown.ts')
         return minutesMarkdown(meeting, meetingActionCandidates(meeting), new Set(), null)
       }),
   ],

@@ -10,8 +10,8 @@ import { openContextMenu } from '../../ui/overlays/menu.tsx'
 import { KindChip } from '../kind-chip.tsx'
 import { openPage } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
+import { isRenaming, renamePage, usePageActions } from '../page-actions.ts'
 import { displayTitle, pageCaption } from '../page-kinds.ts'
-import { isRenaming, renamePage, usePageActions } from './page-actions.ts'
 import { RenameField } from './rename-field.tsx'
 
 interface PageRowProps {

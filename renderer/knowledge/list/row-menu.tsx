@@ -10,8 +10,8 @@ import { useLanguage } from '../../ui/language.ts'
 import { Dialog } from '../../ui/overlays/dialog.tsx'
 import { ContextMenu, MenuItem, MenuLabel, MenuSeparator } from '../../ui/overlays/menu.tsx'
 import { copyTargets } from '../knowledge-state.ts'
+import { COPY_TO_OWN, copyPage, deletePage, movePage, usePageActions } from '../page-actions.ts'
 import { displayTitle } from '../page-kinds.ts'
-import { COPY_TO_OWN, copyPage, deletePage, movePage, usePageActions } from './page-actions.ts'
 
 const TEXTS = {
   en: {

@@ -12,7 +12,7 @@ import { pageKey, samePage } from '../../../src/shared/knowledge/page-place.ts'
 import { inOrder, newestOnly } from '../../app/late-answers.ts'
 import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
-import { draftOf } from './drafts.ts'
+import { draftOf } from '../drafts.ts'
 import { type PageParts, readPage } from './page-text.ts'
 
 /** The parts of the front matter that the user can change above the text. */

@@ -18,7 +18,7 @@ let core: ReturnType<typeof installFakeCore>
 let state: typeof import('./page-state.ts')
 let body: typeof import('./body-edits.ts')
 let head: typeof import('./head-edits.ts')
-let drafts: typeof import('./drafts.ts')
+let drafts: typeof import('../drafts.ts')
 let mentions: typeof import('./link-mentions.ts')
 
 const fileOf = ({ relPath }: PagePlace) => files.get(relPath)!
@@ -47,7 +47,7 @@ async function loadWindow() {
   state = await import('./page-state.ts')
   body = await import('./body-edits.ts')
   head = await import('./head-edits.ts')
-  drafts = await import('./drafts.ts')
+  drafts = await import('../drafts.ts')
   mentions = await import('./link-mentions.ts')
 }
 

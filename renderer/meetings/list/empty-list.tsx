@@ -11,7 +11,7 @@ import { EmptyState } from '../../ui/empty-state.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { shortcut } from '../../ui/shortcut.ts'
 import { Skeleton } from '../../ui/skeleton.tsx'
-import { loadMeetings } from './known-meetings.ts'
+import { loadMeetings } from '../known-meetings.ts'
 
 const TEXTS = {
   en: {

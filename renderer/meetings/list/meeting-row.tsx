@@ -16,7 +16,7 @@ import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { DELETION_TEXTS } from '../deletion-texts.ts'
-import { deleteMeeting, useMeetings } from './known-meetings.ts'
+import { deleteMeeting, useMeetings } from '../known-meetings.ts'
 import { badges, liveWord, meetingDuration, notSharedYet } from './row-facts.ts'
 
 const TEXTS = {

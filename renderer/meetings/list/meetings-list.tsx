@@ -5,12 +5,12 @@ import { isRecording } from '../../app/session.ts'
 import { useApp } from '../../app/store.ts'
 import { useLanguage } from '../../ui/language.ts'
 import { ComingUp } from '../coming-up/coming-up.tsx'
+import { followMeetings, loadMeetings, useMeetings } from '../known-meetings.ts'
 import { TopBar } from '../top-bar.tsx'
 import { Failure, Loading, NoMeetings } from './empty-list.tsx'
 import { FilterBar } from './filter-bar.tsx'
 import { hasVoiceNotes, type Search } from './find-meetings.ts'
 import { FoundMeetings } from './found-meetings.tsx'
-import { followMeetings, loadMeetings, useMeetings } from './known-meetings.ts'
 
 const TEXTS = {
   en: {

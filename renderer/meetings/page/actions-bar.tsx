@@ -12,8 +12,8 @@ import { doneItems } from './actions/picks.ts'
 import { DeleteButton } from './delete-button.tsx'
 import { HandOffMenu } from './hand-off/hand-off-menu.tsx'
 import { meetingToCopy } from './meeting-to-copy.ts'
+import { minutesFilename, minutesMarkdown } from './minutes-markdown.ts'
 import { usePage } from './page-state.ts'
-import { minutesFilename, minutesMarkdown } from './summary/minutes-markdown.ts'
 import { RegenerateButton } from './summary/regenerate-button.tsx'
 
 const TEXTS = {

@@ -7,7 +7,7 @@ let core: ReturnType<typeof installFakeCore>
 let deleteThisMeeting: typeof import('./delete-meeting.ts').deleteThisMeeting
 let usePage: typeof import('./page-state.ts').usePage
 let useApp: typeof import('../../app/store.ts').useApp
-let useMeetings: typeof import('../list/known-meetings.ts').useMeetings
+let useMeetings: typeof import('../known-meetings.ts').useMeetings
 
 beforeEach(async () => {
   vi.resetModules()
@@ -15,7 +15,7 @@ beforeEach(async () => {
   ;({ deleteThisMeeting } = await import('./delete-meeting.ts'))
   ;({ usePage } = await import('./page-state.ts'))
   ;({ useApp } = await import('../../app/store.ts'))
-  ;({ useMeetings } = await import('../list/known-meetings.ts'))
+  ;({ useMeetings } = await import('../known-meetings.ts'))
   useApp.getState().openMeeting('a')
   usePage.setState({ id: 'a' })
   useMeetings.setState({ meetings: ['a', 'b', 'c'].map((id) => ({ id }) as MeetingListItem) })

@@ -3,7 +3,7 @@ import { useApp } from '../../app/store.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { languageNow } from '../../ui/language.ts'
 import { DELETION_TEXTS } from '../deletion-texts.ts'
-import { removeMeeting } from '../list/known-meetings.ts'
+import { removeMeeting } from '../known-meetings.ts'
 import { showSaveError, shows, usePage } from './page-state.ts'
 
 /** Deletes the meeting that the page shows, and goes back to the list. */

@@ -6,7 +6,7 @@ import type { FinalizeResult, MeetingRecord, PickedTodo } from '../../../src/sha
 import { inOrder } from '../../app/late-answers.ts'
 import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
-import { forgetMeeting, rememberMeeting } from './meeting-cache.ts'
+import { forgetMeeting, rememberMeeting } from '../meeting-cache.ts'
 
 export interface Page {
   /** Null while no meeting is shown. */

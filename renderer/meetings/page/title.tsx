@@ -5,8 +5,8 @@ import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
 import { useLanguage } from '../../ui/language.ts'
 import { cancelTitle, editTitle, saveTitle, typeTitle } from './editing/title-edit.ts'
 import { healthLines } from './health-lines.ts'
+import { meetingTime } from './minutes-markdown.ts'
 import { usePage } from './page-state.ts'
-import { meetingTime } from './summary/minutes-markdown.ts'
 
 const TEXTS = {
   en: {

@@ -5,9 +5,9 @@ import { textIn } from '../../../../src/shared/interface-language.ts'
 import { notesAtCore, sendNotes, takeNotes } from '../../../app/recording/notes-at-core.ts'
 import { ombrel } from '../../../ombrel.ts'
 import { languageNow } from '../../../ui/language.ts'
+import { forgetEdits, keepEdits, unsavedEdits } from '../../unsaved-edits.ts'
 import { shows, usePage } from '../page-state.ts'
 import { returnToEditor, typedSince } from './reopen-editors.ts'
-import { forgetEdits, keepEdits, unsavedEdits } from './unsaved-edits.ts'
 
 const SAVE_AFTER_MS = 600
 

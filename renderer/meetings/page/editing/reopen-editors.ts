@@ -6,8 +6,8 @@ import { notesAtCore, takeNotes } from '../../../app/recording/notes-at-core.ts'
 import { useApp } from '../../../app/store.ts'
 import { showActionToast } from '../../../app/toast.tsx'
 import { languageNow } from '../../../ui/language.ts'
+import { keepEdits, type UnsavedEdits, unsavedEdits } from '../../unsaved-edits.ts'
 import { type Page, showSaveError, shows, usePage } from '../page-state.ts'
-import { keepEdits, type UnsavedEdits, unsavedEdits } from './unsaved-edits.ts'
 
 /** Returns the state of the editors in which a meeting has unsaved text. */
 export function unsavedEditors(id: string): Partial<Page> {

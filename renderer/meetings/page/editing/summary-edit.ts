@@ -6,9 +6,9 @@ import { useApp } from '../../../app/store.ts'
 import { showUndoToast } from '../../../app/toast.tsx'
 import { ombrel } from '../../../ombrel.ts'
 import { languageNow } from '../../../ui/language.ts'
+import { forgetEdits, keepEdits, unsavedEdits } from '../../unsaved-edits.ts'
 import { showMeeting, shows, usePage } from '../page-state.ts'
 import { returnToEditor, typedSince } from './reopen-editors.ts'
-import { forgetEdits, keepEdits, unsavedEdits } from './unsaved-edits.ts'
 
 const TEXTS = {
   en: {

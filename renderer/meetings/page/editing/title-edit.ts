@@ -5,9 +5,9 @@ import { textIn } from '../../../../src/shared/interface-language.ts'
 import { shownTitle } from '../../../../src/shared/meetings/shown-title.ts'
 import { ombrel } from '../../../ombrel.ts'
 import { languageNow } from '../../../ui/language.ts'
+import { forgetEdits } from '../../unsaved-edits.ts'
 import { showMeeting, usePage } from '../page-state.ts'
 import { returnToEditor } from './reopen-editors.ts'
-import { forgetEdits } from './unsaved-edits.ts'
 
 export function editTitle(): void {
   const { meeting, refusedTitle } = usePage.getState()

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
-import { installFakeCore } from '../../testing/fake-core.ts'
+import type { MeetingListItem } from '../../src/shared/contract/meetings.ts'
+import { installFakeCore } from '../testing/fake-core.ts'
 
 const meeting = (id: string) => ({ id }) as MeetingListItem
 

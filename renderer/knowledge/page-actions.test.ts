@@ -1,14 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
-import { installFakeCore } from '../../testing/fake-core.ts'
+import type { WikiPageMeta } from '../../src/shared/contract/wiki.ts'
+import { installFakeCore } from '../testing/fake-core.ts'
 
 const core = installFakeCore({
   'wiki:wikis': () => ['personal', 'work'],
   'wiki:getCaptureWiki': () => 'work',
   'wiki:setCaptureWiki': () => {},
 })
-const { openPage } = await import('../knowledge-state.ts')
-const { loadPages, useKnowledge } = await import('../known-pages.ts')
+const { openPage } = await import('./knowledge-state.ts')
+const { loadPages, useKnowledge } = await import('./known-pages.ts')
 const { createPage, deletePage, movePage, renamePage } = await import('./page-actions.ts')
 
 const ANN: WikiPageMeta = {

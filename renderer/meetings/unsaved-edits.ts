@@ -1,4 +1,4 @@
-import { type Edit, rememberEdits } from '../../../app/unsaved-edits.ts'
+import { type Edit, rememberEdits } from '../app/unsaved-edits.ts'
 
 /** What the user has typed on the page of a meeting, and the core hasn't stored. */
 export interface UnsavedEdits {

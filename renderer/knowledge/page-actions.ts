@@ -1,19 +1,19 @@
 // What the user can do with pages and spaces from the list: create, rename, move, copy and delete.
 
 import { create } from 'zustand'
-import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
-import type { Texts } from '../../../src/shared/interface-language.ts'
-import { samePage, spaceName } from '../../../src/shared/knowledge/page-place.ts'
-import { showActionToast, showFailure } from '../../app/toast.tsx'
-import { ombrel } from '../../ombrel.ts'
-import { stopSharingIfWanted } from '../../sharing/stop-sharing.ts'
-import { languageNow } from '../../ui/language.ts'
-import { changePage, removePage, showSpace, targetSpace } from '../knowledge-state.ts'
-import { loadPages, useKnowledge } from '../known-pages.ts'
-import { openPlace } from '../navigation.ts'
-import { forgetDraft, moveDraft } from '../page/drafts.ts'
-import { startWriting } from '../page/page-state.ts'
-import { displayTitle } from '../page-kinds.ts'
+import type { WikiPageMeta } from '../../src/shared/contract/wiki.ts'
+import type { Texts } from '../../src/shared/interface-language.ts'
+import { samePage, spaceName } from '../../src/shared/knowledge/page-place.ts'
+import { showActionToast, showFailure } from '../app/toast.tsx'
+import { ombrel } from '../ombrel.ts'
+import { stopSharingIfWanted } from '../sharing/stop-sharing.ts'
+import { languageNow } from '../ui/language.ts'
+import { forgetDraft, moveDraft } from './drafts.ts'
+import { changePage, removePage, showSpace, targetSpace } from './knowledge-state.ts'
+import { loadPages, useKnowledge } from './known-pages.ts'
+import { openPlace } from './navigation.ts'
+import { startWriting } from './page/page-state.ts'
+import { displayTitle } from './page-kinds.ts'
 
 const TEXTS = {
   en: {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { meetingRecord } from '../../testing/meeting-record.ts'
+import { meetingRecord } from '../testing/meeting-record.ts'
 import { forgetMeeting, meetingCache, rememberMeeting } from './meeting-cache.ts'
 
 test('keeps the six meetings that were shown last', () => {

@@ -1,6 +1,6 @@
 // Keeps the meetings that were read last. They open at once, and are read again while they are shown.
 
-import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
+import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
 
 /** Only a few meetings are kept, since each contains a whole transcript. */
 const MOST_MEETINGS = 6

@@ -2,17 +2,17 @@
 // the next time.
 
 import { create } from 'zustand'
-import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
-import { inTime } from '../../../src/shared/in-time.ts'
-import { newestOnly } from '../../app/late-answers.ts'
-import { together } from '../../app/subscriptions.ts'
-import { showActionToast, showFailure } from '../../app/toast.tsx'
-import { ombrel } from '../../ombrel.ts'
-import { stopSharingIfWanted } from '../../sharing/stop-sharing.ts'
-import { languageNow } from '../../ui/language.ts'
-import { DELETION_TEXTS } from '../deletion-texts.ts'
-import { forgetEdits } from '../page/editing/unsaved-edits.ts'
-import { forgetMeeting } from '../page/meeting-cache.ts'
+import type { MeetingListItem } from '../../src/shared/contract/meetings.ts'
+import { inTime } from '../../src/shared/in-time.ts'
+import { newestOnly } from '../app/late-answers.ts'
+import { together } from '../app/subscriptions.ts'
+import { showActionToast, showFailure } from '../app/toast.tsx'
+import { ombrel } from '../ombrel.ts'
+import { stopSharingIfWanted } from '../sharing/stop-sharing.ts'
+import { languageNow } from '../ui/language.ts'
+import { DELETION_TEXTS } from './deletion-texts.ts'
+import { forgetMeeting } from './meeting-cache.ts'
+import { forgetEdits } from './unsaved-edits.ts'
 
 /** The first time, this many meetings are read before all others, so that the list is shown sooner. */
 const NEWEST = 200

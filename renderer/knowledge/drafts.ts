@@ -1,8 +1,8 @@
 // Keeps texts that the user has typed into pages but not saved, so that they are still there when the user returns to the page.
 
-import type { PagePlace } from '../../../src/shared/contract/wiki.ts'
-import { pageKey } from '../../../src/shared/knowledge/page-place.ts'
-import { type Edit, rememberEdits } from '../../app/unsaved-edits.ts'
+import type { PagePlace } from '../../src/shared/contract/wiki.ts'
+import { pageKey } from '../../src/shared/knowledge/page-place.ts'
+import { type Edit, rememberEdits } from '../app/unsaved-edits.ts'
 
 const { keepEdits, forgetEdits, unsavedEdits } = rememberEdits<{ body: Edit }>(
   'ombrel.knowledge.unsavedPages',

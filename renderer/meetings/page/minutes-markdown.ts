@@ -1,15 +1,15 @@
 // Writes the minutes of a meeting, the Markdown document that users copy or save: title, participants, summary and action items.
 
-import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
-import { shortDateIn, timeSpan } from '../../../../src/shared/dates/day-labels.ts'
-import { BETWEEN_NAMES, type InterfaceLanguage, textIn } from '../../../../src/shared/interface-language.ts'
-import { everybodyIn } from '../../../../src/shared/meetings/everybody.ts'
-import { notesWithoutImages } from '../../../../src/shared/meetings/note-images.ts'
-import { plainSummary, stripAnchors } from '../../../../src/shared/meetings/summary-anchors.ts'
-import { withoutRevisions } from '../../../../src/shared/meetings/summary-revisions.ts'
-import { localDateStamp } from '../../../../src/shared/text.ts'
-import { languageOfText } from '../../../../src/shared/words/language-of-text.ts'
-import { type ActionCandidate, actionItemsMarkdown } from '../actions/action-candidates.ts'
+import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
+import { shortDateIn, timeSpan } from '../../../src/shared/dates/day-labels.ts'
+import { BETWEEN_NAMES, type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
+import { everybodyIn } from '../../../src/shared/meetings/everybody.ts'
+import { notesWithoutImages } from '../../../src/shared/meetings/note-images.ts'
+import { plainSummary, stripAnchors } from '../../../src/shared/meetings/summary-anchors.ts'
+import { withoutRevisions } from '../../../src/shared/meetings/summary-revisions.ts'
+import { localDateStamp } from '../../../src/shared/text.ts'
+import { languageOfText } from '../../../src/shared/words/language-of-text.ts'
+import { type ActionCandidate, actionItemsMarkdown } from './actions/action-candidates.ts'
 
 /** Returns the day and time of a meeting, such as "Sep 29, 09:05 – 09:40". */
 export function meetingTime({ startedAt, endedAt }: MeetingRecord, language: InterfaceLanguage): string {
