@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { BotMessage, ListedMessage, RunningTurn } from '../../src/shared/contract/bot-chat.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 import { installFakeStorage } from '../testing/fake-storage.ts'
+import { EMPTY_DRAFT, rowsWithChips } from './messages.ts'
 
 const question: ListedMessage = { role: 'user', content: 'When does it start?', ts: 1, hasImages: true }
 const answer: BotMessage = { role: 'assistant', content: 'At nine.', ts: 2 }
@@ -60,7 +61,7 @@ test('a sent message shows at once, clears the field, and gets its time stamp fr
   await open()
   state.useChat.setState({
     draft: {
-      ...state.EMPTY_DRAFT,
+      ...EMPTY_DRAFT,
       text: ' And where? ',
       images: ['data:x'],
       files: [{ name: 'a', path: '/a', size: 1 }],
@@ -70,7 +71,7 @@ test('a sent message shows at once, clears the field, and gets its time stamp fr
   core.answers['bot:send'] = send
   sending.sendDraft()
   expect(chat().rows.at(-1)).toMatchObject({ content: 'And where?', images: ['data:x'], isSending: true })
-  expect(chat().draft).toEqual(state.EMPTY_DRAFT)
+  expect(chat().draft).toEqual(EMPTY_DRAFT)
   expect(state.isBusy(chat())).toBe(true)
   await vi.waitFor(() => expect(chat().rows.at(-1)).toMatchObject({ ts: 10, isSending: false }))
   expect(send).toHaveBeenCalledWith({
@@ -92,7 +93,7 @@ test('a message that is sent before the workspaces are known waits for them', as
 })
 
 test('sending a suggested answer does not change the message that the user is writing', async () => {
-  state.useChat.setState({ draft: { ...state.EMPTY_DRAFT, text: 'Half a sen', images: ['data:x'] } })
+  state.useChat.setState({ draft: { ...EMPTY_DRAFT, text: 'Half a sen', images: ['data:x'] } })
   await sending.send({ text: 'Yes' })
   expect(chat().draft.text).toBe('Half a sen')
   expect(chat().rows.at(-1)?.images).toBeUndefined()
@@ -223,13 +224,13 @@ test('suggested answers can still be clicked after a reminder, and those with an
   const reminder = [row('system', '⏰ Call Lena'), row('assistant', 'Reminder: Call Lena')]
   const checkIn = row('assistant', 'The offer is due.')
   const before = [row('system', '⏰ Report'), card, matter, ...reminder]
-  expect(state.rowsWithChips([...before, checkIn])).toEqual([card, matter, checkIn])
+  expect(rowsWithChips([...before, checkIn])).toEqual([card, matter, checkIn])
   const message = row('user', 'Hi')
-  expect(state.rowsWithChips([...before, message])).toEqual([message])
+  expect(rowsWithChips([...before, message])).toEqual([message])
   // Other questions can still be answered too, unless the scheduled task asks one itself.
   const question = row('assistant', 'Shall I mail Ines?', ['Yes, go ahead'])
   const brief = [row('system', '⏰ Brief'), row('assistant', 'Two calls.', ['Which?'])]
-  expect(state.rowsWithChips([question, ...reminder])).toEqual([question])
-  expect(state.rowsWithChips([question, ...brief, ...reminder])).toEqual([brief[1]])
-  expect(state.rowsWithChips([question, checkIn])).toEqual([checkIn])
+  expect(rowsWithChips([question, ...reminder])).toEqual([question])
+  expect(rowsWithChips([question, ...brief, ...reminder])).toEqual([brief[1]])
+  expect(rowsWithChips([question, checkIn])).toEqual([checkIn])
 })

@@ -4,7 +4,7 @@
 
 import { languageOfText } from '../../src/shared/words/language-of-text.ts'
 import { rememberDrafts } from '../app/account-drafts.ts'
-import type { ChatRow, Draft } from './chat-state.ts'
+import type { ChatRow, Draft } from './messages.ts'
 
 interface Words {
   draft: Pick<Draft, 'text' | 'files' | 'pasted'>

@@ -5,7 +5,8 @@ import { CopyIconButton } from '../app/copy-button.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
-import { type ChatRow, rateRow } from './chat-state.ts'
+import { rateRow } from './chat-state.ts'
+import type { ChatRow } from './messages.ts'
 
 const RATINGS = [
   { rating: 'up', Icon: ThumbsUp },

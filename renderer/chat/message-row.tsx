@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { AssistantRow } from './assistant-row.tsx'
-import type { ChatRow } from './chat-state.ts'
+import type { ChatRow } from './messages.ts'
 import { SystemLine } from './system-line.tsx'
 import { UserRow } from './user-row.tsx'
 

@@ -13,8 +13,8 @@ import { classes } from '../ui/classes.ts'
 import { useLanguage } from '../ui/language.ts'
 import { PictureButton } from '../ui/picture-button.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
-import type { ChatRow } from './chat-state.ts'
 import { Time } from './message-actions.tsx'
+import type { ChatRow } from './messages.ts'
 import { SystemLine } from './system-line.tsx'
 
 const TEXTS = {

@@ -1,7 +1,7 @@
 // Keeps texts that the user has typed into pages but not saved, so that they are still there when the user returns to the page.
 
 import type { PagePlace } from '../../src/shared/contract/wiki.ts'
-import { pageKey } from '../../src/shared/knowledge/page-place.ts'
+import { pageKey, samePage } from '../../src/shared/knowledge/page-place.ts'
 import { type Edit, rememberEdits } from '../app/unsaved-edits.ts'
 
 const { keepEdits, forgetEdits, unsavedEdits } = rememberEdits<{ body: Edit }>(
@@ -20,6 +20,20 @@ export function keepDraft(place: PagePlace, draft: Edit): void {
 
 export function forgetDraft(place: PagePlace): void {
   forgetEdits(pageKey(place))
+}
+
+let justMade: PagePlace | null = null
+
+/** Makes a page that was just created open in the editor. */
+export function startWriting(place: PagePlace): void {
+  justMade = place
+}
+
+/** Returns what the editor begins with when a page opens; null if it isn't open for editing. */
+export function beginEdit(place: PagePlace): Edit | null {
+  const isNew = samePage(justMade, place)
+  justMade = null
+  return draftOf(place) ?? (isNew ? { original: '', text: '' } : null)
 }
 
 /** Keeps the unsaved text with a page that has moved. */

@@ -1,4 +1,4 @@
-// What the user can do with pages and spaces from the list: create, rename, move, copy and delete.
+// What the user can do with pages and spaces: create, rename, move, copy and delete.
 
 import { create } from 'zustand'
 import type { WikiPageMeta } from '../../src/shared/contract/wiki.ts'
@@ -8,11 +8,10 @@ import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { stopSharingIfWanted } from '../sharing/stop-sharing.ts'
 import { languageNow } from '../ui/language.ts'
-import { forgetDraft, moveDraft } from './drafts.ts'
+import { forgetDraft, moveDraft, startWriting } from './drafts.ts'
 import { changePage, removePage, showSpace, targetSpace } from './knowledge-state.ts'
 import { loadPages, useKnowledge } from './known-pages.ts'
 import { openPlace } from './navigation.ts'
-import { startWriting } from './page/page-state.ts'
 import { displayTitle } from './page-kinds.ts'
 
 const TEXTS = {

@@ -1,10 +1,10 @@
 import { Copy, MoreHorizontal, Send, UserMinus } from 'lucide-react'
+import type { SharePerson } from '../../src/shared/contract/share.ts'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { Menu, MenuItem } from '../ui/overlays/menu.tsx'
 import { Spinner } from '../ui/spinner.tsx'
-import type { SharePerson } from './share-form.ts'
 import { personState } from './share-words.ts'
 
 const TEXTS = {

@@ -3,7 +3,7 @@
 
 import { createStore } from 'zustand'
 import type { NotesPlan } from '../../src/shared/contract/notes.ts'
-import type { ShareOptions, ShareRecord, ShareTarget } from '../../src/shared/contract/share.ts'
+import type { ShareOptions, SharePerson, ShareRecord, ShareTarget } from '../../src/shared/contract/share.ts'
 import { counted } from '../../src/shared/counts.ts'
 import { hasExpired } from '../../src/shared/has-expired.ts'
 import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
@@ -13,7 +13,7 @@ import { ombrel } from '../ombrel.ts'
 import { languageNow } from '../ui/language.ts'
 import { NOTE_CHARS } from './notes-form.ts'
 import type { Person } from './people-names.ts'
-import { SHARE_CHANGES } from './share-words.ts'
+import { EXPIRY_DAYS, type Expiry, SHARE_CHANGES } from './share-words.ts'
 import { createTyping, NOTHING_TYPED, type Typed } from './typed-people.ts'
 import { forgetUnsent, keepUnsent, unsentFor } from './unsent-forms.ts'
 
@@ -44,12 +44,6 @@ const TEXTS = {
   },
 }
 const texts = () => TEXTS[languageNow()]
-
-export type SharePerson = ShareRecord['people'][number]
-
-/** After how many days the links stop working. */
-const EXPIRY_DAYS = { never: null, '7': 7, '30': 30, '90': 90 }
-export type Expiry = 'keep' | keyof typeof EXPIRY_DAYS
 
 export interface ShareFormState extends Typed {
   /** null while the page or meeting is not shared. */

@@ -1,9 +1,8 @@
 // What the user reads about a share: whom it has reached, and how long its links work.
 
-import type { ShareRecord } from '../../src/shared/contract/share.ts'
+import type { SharePerson, ShareRecord } from '../../src/shared/contract/share.ts'
 import { shortDateIn } from '../../src/shared/dates/day-labels.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
-import type { Expiry, SharePerson } from './share-form.ts'
 
 /** What toasts say once a share has changed. */
 export const SHARE_CHANGES = {
@@ -35,6 +34,10 @@ const TEXTS = {
     sendLink: '请复制链接自己发给对方',
   },
 }
+
+/** After how many days the links stop working. */
+export const EXPIRY_DAYS = { never: null, '7': 7, '30': 30, '90': 90 }
+export type Expiry = 'keep' | keyof typeof EXPIRY_DAYS
 
 export function expiryChoices(
   record: ShareRecord | null,

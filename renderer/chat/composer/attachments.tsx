@@ -3,7 +3,8 @@ import { fileSize } from '../../../src/shared/file-size.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { PictureButton } from '../../ui/picture-button.tsx'
 import { Skeleton } from '../../ui/skeleton.tsx'
-import { changeDraft, chatLanguage, type Draft, useChat } from '../chat-state.ts'
+import { changeDraft, chatLanguage, useChat } from '../chat-state.ts'
+import type { Draft } from '../messages.ts'
 
 const TEXTS = {
   en: {

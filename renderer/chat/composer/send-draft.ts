@@ -5,17 +5,9 @@ import type { BotSendRequest } from '../../../src/shared/contract/bot-chat.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { ombrel } from '../../ombrel.ts'
 import { workspacesKnown } from '../../workspaces/known-workspaces.ts'
-import {
-  addRow,
-  type ChatRow,
-  changeRow,
-  chatLanguage,
-  type Draft,
-  dropRow,
-  EMPTY_DRAFT,
-  useChat,
-} from '../chat-state.ts'
+import { addRow, changeRow, chatLanguage, dropRow, useChat } from '../chat-state.ts'
 import { NOT_SENT } from '../kept-messages.ts'
+import { type ChatRow, type Draft, EMPTY_DRAFT } from '../messages.ts'
 import { choiceForMessage } from './agent-choice.tsx'
 import { tellLeftOut } from './attach-files.ts'
 

@@ -12,7 +12,7 @@ import { pageKey, samePage } from '../../../src/shared/knowledge/page-place.ts'
 import { inOrder, newestOnly } from '../../app/late-answers.ts'
 import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
-import { draftOf } from '../drafts.ts'
+import { beginEdit } from '../drafts.ts'
 import { type PageParts, readPage } from './page-text.ts'
 
 /** The parts of the front matter that the user can change above the text. */
@@ -80,24 +80,11 @@ function rememberText(place: PagePlace, text: string): void {
   if (texts.size > KEPT_TEXTS) texts.delete(texts.keys().next().value!)
 }
 
-let justMade: PagePlace | null = null
-
-/** Makes a page that was just created open in the editor. */
-export function startWriting(place: PagePlace): void {
-  justMade = place
-}
-
-function editOf(page: WikiPageMeta): Edit | null {
-  const isNew = samePage(justMade, page)
-  justMade = null
-  return draftOf(page) ?? (isNew ? { original: '', text: '' } : null)
-}
-
 /** Opens a page, or updates the one that is open. */
 export function showPage(page: WikiPageMeta | null): void {
   const isOther = !page || !shows(page)
   const text = page && (texts.get(pageKey(page)) ?? null)
-  useOpenPage.setState(isOther ? { ...BLANK, page, text, draft: page && editOf(page) } : { page })
+  useOpenPage.setState(isOther ? { ...BLANK, page, text, draft: page && beginEdit(page) } : { page })
   if (!page) return
   void readText(page)
   void loadLinks(page)

@@ -27,7 +27,7 @@ export interface ShareRecord {
   includeTranscript?: true
 }
 
-interface SharePerson {
+export interface SharePerson {
   email: string
   /** When the invitation was sent; null if it wasn't, or couldn't be. */
   sentAt: string | null
