@@ -35,11 +35,11 @@ const PROJECT_COMMANDS = [
 
 const WRITING_TOOLS = ['Edit', 'Write', 'MultiEdit', 'NotebookEdit']
 
-export function claudePermissionArgs(
+export async function claudePermissionArgs(
   workspace: WorkspaceAccess | undefined,
   files: readonly string[],
-): string[] {
-  const { servers, rules: userRules } = allowedClaudeServers()
+): Promise<string[]> {
+  const { servers, rules: userRules } = await allowedClaudeServers()
   const serverFile = writeServerFile(servers)
   const serverRules = [
     ...userRules.filter((rule) => rule.startsWith(`mcp__${OWN_SERVER}__`)),

@@ -4,14 +4,19 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { record, texts } from '../../shared/untrusted.ts'
+import { inThread } from '../ai-apps/in-thread.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { OWN_SERVER } from '../service/supervision/service-binary.ts'
 
-/** Returns the servers that the user has allowed, and all rules of theirs. */
-export function allowedClaudeServers(): { servers: Record<string, unknown>; rules: string[] } {
-  const home = homedir()
+/** Returns the servers that the user has allowed, by name, and all rules of theirs. */
+export async function allowedClaudeServers(): Promise<{ servers: Record<string, unknown>; rules: string[] }> {
   const rules = userPermissions('allow')
-  return { servers: usableClaudeServers(readJson(join(home, '.claude.json')), rules, home), rules }
+  // Claude Code treats the home folder as a project.
+  const known = await inThread('readClaudeServers', join(homedir(), '.claude.json'), homedir())
+  const allowed = Object.entries(known).filter(
+    ([name]) => name !== OWN_SERVER && rulesForServers(rules, [name]).length > 0,
+  )
+  return { servers: Object.fromEntries(allowed), rules }
 }
 
 /** Returns a list of the permissions in the user's settings of Claude Code. */
@@ -20,23 +25,6 @@ export function userPermissions(name: 'allow' | 'additionalDirectories'): string
     const { permissions } = record(readJson(join(homedir(), '.claude', file)))
     return texts(record(permissions)[name])
   })
-}
-
-/**
- * Returns the allowed servers in `~/.claude.json`, by name. If a server is defined twice, the settings for the home
- * folder count, since Claude Code treats it as a project.
- */
-function usableClaudeServers(
-  claudeJson: unknown,
-  allowRules: string[],
-  home: string,
-): Record<string, unknown> {
-  const { mcpServers, projects } = record(claudeJson)
-  const defined = { ...record(mcpServers), ...record(record(record(projects)[home]).mcpServers) }
-  const usable = Object.entries(defined).filter(
-    ([name]) => name !== OWN_SERVER && rulesForServers(allowRules, [name]).length > 0,
-  )
-  return Object.fromEntries(usable)
 }
 
 /** Returns the rules that allow tools of these servers. */

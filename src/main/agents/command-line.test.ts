@@ -63,8 +63,8 @@ test.each<[AgentId, string, WorkspaceAccess | undefined, string | undefined, str
   ['cursor', '/opt/cursor-agent', at('run'), undefined, [...GO, '--output-format', 'text', '--force']],
 ])(
   'the agent %s with the program %s gets the right arguments',
-  (id, executable, workspace, logPath, args) => {
-    expect(agentArguments(id, executable, { workspace, logPath }, '/tasks/1.md')).toEqual(args)
+  async (id, executable, workspace, logPath, args) => {
+    expect(await agentArguments(id, executable, { workspace, logPath }, '/tasks/1.md')).toEqual(args)
   },
 )
 
@@ -73,7 +73,7 @@ function write(path: string, value: unknown): void {
   writeFileSync(join(homedir(), path), typeof value === 'string' ? value : JSON.stringify(value))
 }
 
-test('without a workspace, Claude Code may only use the web and the servers that the user has allowed', () => {
+test('without a workspace, Claude Code may only use the web and the servers that the user has allowed', async () => {
   const table = 'mcp__lumo__list_tables'
   write('.claude/settings.json', { permissions: { allow: [table, 'Bash(rm *)', 'mcp__lumox__y', 7] } })
   write('.claude/settings.local.json', {
@@ -91,7 +91,7 @@ test('without a workspace, Claude Code may only use the web and the servers that
   })
 
   const serverFile = join(homedir(), '.ombrel/cache/claude-mcp.json')
-  expect(agentArguments('claude', 'claude', {})).toEqual([
+  expect(await agentArguments('claude', 'claude', {})).toEqual([
     ...[
       '-p',
       '--output-format',
@@ -115,10 +115,11 @@ test('without a workspace, Claude Code may only use the web and the servers that
   expect(statSync(serverFile).mode & 0o777).toBe(0o600)
 })
 
-test('if the file with the servers can’t be written, Claude Code runs without servers and with the same limits', () => {
+test('if the file with the servers can’t be written, Claude Code runs without servers and with the same limits', async () => {
   write('.claude/settings.json', { permissions: { allow: ['mcp__ombrel__wiki__search'] } })
   write('.ombrel/cache', 'a file in the way')
-  expect(agentArguments('claude', 'claude', { workspace: at('read', '/work/app/') }).slice(5)).toEqual([
+  const args = await agentArguments('claude', 'claude', { workspace: at('read', '/work/app/') })
+  expect(args.slice(5)).toEqual([
     ...'--add-dir /work/app/ --strict-mcp-config --setting-sources user --permission-mode default'.split(' '),
     ...'--disallowedTools EnterWorktree Bash Edit Write MultiEdit NotebookEdit --allowedTools WebSearch WebFetch'.split(
       ' ',
@@ -127,26 +128,26 @@ test('if the file with the servers can’t be written, Claude Code runs without 
   ])
 })
 
-test('the level of a workspace decides what Claude Code may do in it', () => {
+test('the level of a workspace decides what Claude Code may do in it', async () => {
   const count = (level: WorkspaceAccess['level']) => claudeWorkspaceRules(at(level)).length
   expect([count('read'), count('edit'), count('run')]).toEqual([1, 5, 43])
   expect(claudeWorkspaceRules(at('run'))).toContain('Bash(npm run *)')
-  const forbidden = (level: WorkspaceAccess['level']) =>
-    agentArguments('claude', 'claude', { workspace: at(level) })
-      .join(' ')
-      .match(/--disallowedTools (.*) --allowed/)?.[1]
-  expect([forbidden('read'), forbidden('edit'), forbidden('run')]).toEqual([
+  const forbidden = async (level: WorkspaceAccess['level']) => {
+    const args = await agentArguments('claude', 'claude', { workspace: at(level) })
+    return args.join(' ').match(/--disallowedTools (.*) --allowed/)?.[1]
+  }
+  expect([await forbidden('read'), await forbidden('edit'), await forbidden('run')]).toEqual([
     'EnterWorktree Bash Edit Write MultiEdit NotebookEdit',
     'EnterWorktree Bash',
     'EnterWorktree',
   ])
 })
 
-test('Claude Code may use its workspace and the attached files by each path that leads there', () => {
+test('Claude Code may use its workspace and the attached files by each path that leads there', async () => {
   const [real, link] = [join(homedir(), 'real'), join(homedir(), 'link')]
   write('real/data.csv', '1,2')
   symlinkSync(real, link)
-  const args = agentArguments('claude', 'claude', {
+  const args = await agentArguments('claude', 'claude', {
     workspace: at('edit', link),
     files: [`${link}/data.csv`],
   })
@@ -160,8 +161,8 @@ test('Claude Code may use its workspace and the attached files by each path that
   expect(args).toEqual(expect.arrayContaining(rules))
 })
 
-test('a rule for Claude Code doesn’t end at a parenthesis in the name of a folder or a file', () => {
-  const args = agentArguments('claude', 'claude', {
+test('a rule for Claude Code doesn’t end at a parenthesis in the name of a folder or a file', async () => {
+  const args = await agentArguments('claude', 'claude', {
     workspace: at('read', '/w/Plan (final) v2'),
     files: ['/a (1) b.csv'],
   })
@@ -173,7 +174,7 @@ test('a rule for Claude Code doesn’t end at a parenthesis in the name of a fol
 
 test.each(['app', 'it’s "new" [1]', "it's `$(exit)` \\", '项目', 'é'])(
   'whatever the user’s settings allow, Claude Code only changes files in its workspace: %s',
-  (name) => {
+  async (name) => {
     const real = join(homedir(), name)
     const link = join(homedir(), 'link')
     mkdirSync(join(real, 'src'), { recursive: true })
@@ -192,7 +193,7 @@ test.each(['app', 'it’s "new" [1]', "it's `$(exit)` \\", '项目', 'é'])(
       inside: 'src',
     }
     for (const [from, to] of Object.entries(links)) symlinkSync(to, join(real, from))
-    const args = agentArguments('claude', 'claude', { workspace: at('edit', link) })
+    const args = await agentArguments('claude', 'claude', { workspace: at('edit', link) })
     const settings = JSON.parse(args[args.indexOf('--settings') + 1]!)
     const [{ matcher, hooks }, ofHelpers] = settings.hooks.PreToolUse
     expect(matcher.split('|')).toContain('Write')
@@ -235,20 +236,20 @@ test.each(['app', 'it’s "new" [1]', "it's `$(exit)` \\", '项目', 'é'])(
 
 test.skipIf(existsSync(SANDBOX_EXEC))(
   'without the fence, the commands of Claude Code get a sandbox, which stays closed to the user’s other folders',
-  () => {
+  async () => {
     write('.claude/settings.json', {
       permissions: { additionalDirectories: ['~/notes', '/work', '../site'] },
     })
-    const sandboxAt = (level: WorkspaceAccess['level']) => {
-      const args = agentArguments('claude', 'claude', { workspace: at(level) })
+    const sandboxAt = async (level: WorkspaceAccess['level']) => {
+      const args = await agentArguments('claude', 'claude', { workspace: at(level) })
       return JSON.parse(args[args.indexOf('--settings') + 1]!).sandbox
     }
-    expect(sandboxAt('run')).toMatchObject({
+    expect(await sandboxAt('run')).toMatchObject({
       enabled: true,
       failIfUnavailable: true,
       filesystem: { denyWrite: [join(homedir(), 'notes'), '/work/site'] },
     })
-    expect(sandboxAt('edit')).toBeUndefined()
+    expect(await sandboxAt('edit')).toBeUndefined()
   },
 )
 

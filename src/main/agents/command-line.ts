@@ -31,12 +31,12 @@ interface Work {
  * Returns the arguments that tell an agent its folder and what it may do there. `taskFile` is where its task is, unless it gets that as
  * its input.
  */
-export function agentArguments(
+export async function agentArguments(
   id: AgentId,
   executable: string,
   { workspace, files = [], logPath }: Work,
   taskFile = '',
-): string[] {
+): Promise<string[]> {
   switch (id) {
     case 'claude':
       return [
@@ -47,7 +47,7 @@ export function agentArguments(
         // Otherwise, nothing tells the writing of a long answer from silence.
         '--include-partial-messages',
         ...(workspace ? ['--add-dir', ...pathForms(workspace.path)] : []),
-        ...claudePermissionArgs(workspace, files),
+        ...(await claudePermissionArgs(workspace, files)),
       ]
     case 'gemini':
       return isAntigravity(executable)

@@ -79,7 +79,7 @@ export async function runAgent(
   }
   const launch = options.asReader
     ? readerLaunch(id, executable, task)
-    : workspaceLaunch(id, executable, task, options)
+    : await workspaceLaunch(id, executable, task, options)
   for (const folder of launch.ownFolders) await mkdir(folder, { recursive: true }).catch(() => {})
 
   const removePlaceholders = launch.workspace ? expectPlaceholders(id, launch.workspace.path) : () => {}
@@ -192,10 +192,15 @@ function readerLaunch(id: AgentId, program: string, task: string): Launch {
   return { program, args, ownArgs: args, folder, input: task, ownFolders: [folder] }
 }
 
-function workspaceLaunch(id: AgentId, executable: string, task: string, options: AgentRunOptions): Launch {
+async function workspaceLaunch(
+  id: AgentId,
+  executable: string,
+  task: string,
+  options: AgentRunOptions,
+): Promise<Launch> {
   const { workspace, logPath, withoutFence } = options
   const taskFile = readsTaskAsInput(id) ? undefined : writeTaskFile(task)
-  const ownArgs = agentArguments(id, executable, options, taskFile)
+  const ownArgs = await agentArguments(id, executable, options, taskFile)
   return {
     ...(taskFile ? { taskFile } : { input: task }),
     ...withFence(id, workspace, executable, ownArgs, withoutFence),

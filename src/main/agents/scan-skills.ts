@@ -41,7 +41,7 @@ export async function scanAgentCapabilities(agents: readonly AgentId[]): Promise
   }
   for (const agent of agents) {
     for (const skill of await skillsOf(agent)) add(agent, { kind: 'skill', ...skill })
-    for (const [name, description] of serversOf(agent)) {
+    for (const [name, description] of await serversOf(agent)) {
       add(agent, { kind: 'mcp', name: name.trim(), description, addedAt: 0 })
     }
   }
@@ -52,8 +52,8 @@ type Server = [name: string, description: string]
 
 const SERVER = 'MCP server'
 
-function serversOf(agent: AgentId): Server[] {
-  if (agent === 'claude') return described(allowedClaudeServers().servers)
+async function serversOf(agent: AgentId): Promise<Server[]> {
+  if (agent === 'claude') return described((await allowedClaudeServers()).servers)
   if (agent === 'cursor')
     return described(record(readJson(join(homedir(), '.cursor', 'mcp.json'))).mcpServers)
   return agent === 'codex' ? codexServers() : antigravityServers()
