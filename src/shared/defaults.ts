@@ -25,28 +25,6 @@ export const RECORDING_CONSENT_DEFAULTS: RecordingConsentSettings = {
   calendarNudge: true,
 }
 
-/** Reads the consent settings so that a malformed value never silences the notice. */
-export function resolveRecordingConsentSettings(
-  raw: Record<string, unknown> | null | undefined,
-): RecordingConsentSettings {
-  return {
-    consentNotice: raw?.consentNotice !== false,
-    consentEveryTime: raw?.consentEveryTime === true,
-    consentAcknowledged: raw?.consentAcknowledged === true,
-    readScreen: raw?.readScreen !== false,
-    autoDetect: raw?.autoDetect !== false,
-    calendarNudge: raw?.calendarNudge !== false,
-  }
-}
-
-/**
- * Whether to show the consent card before a recording: until the user has confirmed it once, and then only if they want to see
- * it every time.
- */
-export function consentCardDue(settings: RecordingConsentSettings): boolean {
-  return settings.consentNotice && (settings.consentEveryTime || !settings.consentAcknowledged)
-}
-
 export const DICTATION_DEFAULTS: DictationSettings = {
   enabled: true,
   language: 'mixed',

@@ -90,8 +90,7 @@ export async function beginLife(
   answerAsModels()
   answerAsCalendar()
   await startOmbrel()
-  ombrel.setOnboarded()
-  ombrel.setHeartbeatSettings({ followUps: 'live' })
+  ombrel.changeSettings({ onboarded: true, heartbeat: { followUps: 'live' } })
   ombrel.setSource('apple')
   ombrel.seedStarterRoutines()
   return ombrel
@@ -146,7 +145,7 @@ const isAnythingOpen = (at: number) =>
   ombrel.readLedger().loops.some(({ status, createdAt }) => status === 'open' && createdAt < at)
 
 function isAtNight(): boolean {
-  const { quietStart, quietEnd } = ombrel.getHeartbeatSettings()
+  const { quietStart, quietEnd } = ombrel.readSetting('heartbeat')
   const hoursSince = (hour: number) => (new Date().getHours() - hour + 24) % 24
   return hoursSince(quietStart) < (quietEnd - quietStart + 24) % 24
 }

@@ -16,7 +16,7 @@ import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
-import { resolveUiLanguage, setAccountSwitchNotice } from '../foundation/settings.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { bringHome } from './bring-home.ts'
 import {
   changeLinks,
@@ -28,6 +28,7 @@ import {
   removeQuietly,
   spaceDir,
 } from './space-links.ts'
+import { setAccountSwitchNotice } from './switch-notice.ts'
 
 /** The space that is open until somebody signs in for the first time. */
 export const LOCAL_SPACE = 'local'

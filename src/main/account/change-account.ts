@@ -10,7 +10,7 @@ import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { delay } from '../foundation/delay.ts'
 import { createHook } from '../foundation/hook.ts'
 import { runningWork, setRunningWork, workUnderWay } from '../foundation/running-work.ts'
-import { resolveUiLanguage, setAccountSwitchNotice } from '../foundation/settings.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { readIdentity } from '../service/local-service.ts'
 import {
   activeSpace,
@@ -34,6 +34,7 @@ import {
   isWorkStuck,
   whatIsInTheWay,
 } from './before-account-change.ts'
+import { setAccountSwitchNotice } from './switch-notice.ts'
 import { noteEmail } from './whose-work.ts'
 
 /** Emitted when a change of account has to wait, with the reason as a sentence for the user. */

@@ -7,10 +7,10 @@ import { answer, programsUrl, requests, useLocalPrograms } from '../../testing/l
 import { openSpace } from '../../testing/open-space.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { runningWork, setRunningWork } from '../foundation/running-work.ts'
-import { takeAccountSwitchNotice } from '../foundation/settings.ts'
 import { activeSpace, linkActiveSpace, openUserSpace } from './account-space.ts'
 import { login, logout, signInPhase } from './sign-in.ts'
 import { spaceDir } from './space-links.ts'
+import { takeAccountSwitchNotice } from './switch-notice.ts'
 
 useFreshHome()
 useLocalPrograms()

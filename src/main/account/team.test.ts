@@ -3,7 +3,7 @@ import { createDesk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
-import { setUiLanguage } from '../foundation/settings.ts'
+import { changeSettings } from '../foundation/settings.ts'
 import {
   createTeam,
   getTeam,
@@ -83,9 +83,9 @@ test('a refusal becomes a sentence for the user', async () => {
   expect(await joinTeam('')).toMatchObject({
     error: "That link doesn't match a team — check it with whoever sent it.",
   })
-  setUiLanguage('zh')
+  changeSettings({ uiLanguage: 'zh' })
   expect(await joinTeam('')).toMatchObject({ error: expect.stringContaining('没有对应的团队') })
-  setUiLanguage('en')
+  changeSettings({ uiLanguage: 'en' })
   // Without the local service there is no token for the request.
   answer('GET /v1/auth/jwt', { body: 'no JSON' })
   expect(await getTeam()).toEqual({

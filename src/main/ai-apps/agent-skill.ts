@@ -7,7 +7,7 @@ import { errMsg } from '../../shared/text.ts'
 import { copyDirAtomic } from '../foundation/atomic-copy.ts'
 import { fromHome } from '../foundation/home-paths.ts'
 import { readText } from '../foundation/read-text.ts'
-import { getDisconnectedAgents } from '../foundation/settings.ts'
+import { readSetting } from '../foundation/settings.ts'
 
 /** The folders in which agents look for skills. `app` is the application whose connection makes the skill superfluous. */
 const SKILL_FOLDERS: { folder: string; app?: string }[] = [
@@ -28,7 +28,7 @@ const SKILL = 'ombrel'
 export async function installAgentSkill(withOmbrel: readonly string[]): Promise<void> {
   const source = bundledSkill()
   if (!source) return
-  const needless = new Set([...withOmbrel, ...getDisconnectedAgents()])
+  const needless = new Set([...withOmbrel, ...readSetting('disconnectedAgents')])
   for (const { folder, app } of SKILL_FOLDERS) {
     const skill = join(fromHome(folder), SKILL)
     if (!existsSync(dirname(fromHome(folder)))) continue

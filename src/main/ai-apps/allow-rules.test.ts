@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
-import { setAgentDisconnected } from '../foundation/settings.ts'
+import { changeSettings } from '../foundation/settings.ts'
 import {
   antigravityRulesPresent,
   ensureAntigravityPermissions,
@@ -109,9 +109,9 @@ test('nothing is written while the tools are unknown, the agent is disconnected 
   answer('POST /mcp', listing([]))
   await ensureClaudePermissions()
   answer('POST /mcp', listing(TOOLS))
-  setAgentDisconnected('claude-code', true)
+  changeSettings({ disconnectedAgents: ['claude-code'] })
   await ensureClaudePermissions()
-  setAgentDisconnected('claude-code', false)
+  changeSettings({ disconnectedAgents: [] })
   vi.stubEnv('OMBREL_LEAVE_APPS', '1')
   await ensureClaudePermissions()
   expect(read(claude())).toBe('{"permissions":{"allow":["mcp__ombrel"]}}')

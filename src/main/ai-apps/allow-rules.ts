@@ -6,7 +6,7 @@ import { dirname, join } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
 import { isRecord, list, parsedJson, record } from '../../shared/untrusted.ts'
 import { readJson } from '../foundation/read-text.ts'
-import { getDisconnectedAgents } from '../foundation/settings.ts'
+import { readSetting } from '../foundation/settings.ts'
 import { OWN_SERVER } from '../service/supervision/service-binary.ts'
 import { mcpListTools } from '../service/tool-client.ts'
 import { mayChangeAppsUnasked } from './app-state.ts'
@@ -36,7 +36,8 @@ const READ_ONLY = new RegExp(
  * that it has stay, and none is added.
  */
 export async function ensureClaudePermissions(): Promise<void> {
-  if (!existsSync(dirname(claudeSettings())) || getDisconnectedAgents().includes('claude-code')) return
+  if (!existsSync(dirname(claudeSettings())) || readSetting('disconnectedAgents').includes('claude-code'))
+    return
   await allowReading(claudeSettings(), 'claude', (tools) => ({
     wanted: tools.map((tool) => `${ALL_TOOLS}__${tool}`),
     unwanted: ALL_TOOLS,

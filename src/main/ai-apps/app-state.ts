@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import type { WiredApp } from '../../shared/contract/agents.ts'
 import { fromHome } from '../foundation/home-paths.ts'
-import { getDisconnectedAgents, resolveUiLanguage } from '../foundation/settings.ts'
+import { readSetting, resolveUiLanguage } from '../foundation/settings.ts'
 import { ownEntryIn } from './in-thread.ts'
 import { KNOWN_APPS, type KnownApp } from './known-apps.ts'
 import { type EntryState, isUsersOwn, type OwnEntry, stateOfEntry } from './own-entry.ts'
@@ -17,7 +17,7 @@ export function listApps(): Promise<WiredApp[]> {
 async function stateOfApp(app: KnownApp): Promise<WiredApp> {
   const [state, isTaken] = [await wiringOf(app), await hasUsersOwn(app)]
   const installed = state !== 'none' || app.marks.some((mark) => existsSync(fromHome(mark)))
-  const isDisconnected = state !== 'ok' && getDisconnectedAgents().includes(app.id)
+  const isDisconnected = state !== 'ok' && readSetting('disconnectedAgents').includes(app.id)
   return {
     id: app.id,
     name: app.name,

@@ -6,9 +6,9 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { conversation } from '../chat/conversation.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { getDisconnectedAgents, markAgentAutoWired } from '../foundation/settings.ts'
+import { readSetting } from '../foundation/settings.ts'
 import { listApps } from './app-state.ts'
-import { connectApp, disconnectApp } from './connect-app.ts'
+import { connectApp, disconnectApp, neverConnectUnasked } from './connect-app.ts'
 import { connectInstalledApps } from './connect-installed.ts'
 import { openApp } from './open-app.ts'
 
@@ -103,7 +103,7 @@ test('says why an application could not be connected or disconnected, and leaves
     ok: false,
     error: expect.stringContaining('read-only'),
   })
-  expect([await stateOf('codex'), getDisconnectedAgents()]).toEqual([['installed', 'stale'], []])
+  expect([await stateOf('codex'), readSetting('disconnectedAgents')]).toEqual([['installed', 'stale'], []])
   write('.cursor/mcp.json', '{"mcpServers":{"ombrel":{"command":"/bin/sh"}}}')
   for (const change of [connectApp, disconnectApp]) {
     expect(await change('cursor')).toMatchObject({
@@ -133,7 +133,7 @@ test('the start connects each installed application once, and never one that the
   await disconnectApp('grok')
   write('.codeium/windsurf/x')
   // The user has left it out of the offer.
-  markAgentAutoWired('windsurf')
+  neverConnectUnasked('windsurf')
   await connectInstalledApps()
   const states = () => Promise.all(['cursor', 'codex', 'grok', 'claude-code', 'zed', 'windsurf'].map(stateOf))
   const connected = ['installed', 'connected']

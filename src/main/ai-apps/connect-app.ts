@@ -6,12 +6,7 @@ import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { fromHome, tilde } from '../foundation/home-paths.ts'
 import { inTurn } from '../foundation/in-turn.ts'
-import {
-  getDisconnectedAgents,
-  markAgentAutoWired,
-  resolveUiLanguage,
-  setAgentDisconnected,
-} from '../foundation/settings.ts'
+import { changeSettings, readSetting, resolveUiLanguage, tryChangeSettings } from '../foundation/settings.ts'
 import { reasonForUser } from '../foundation/system/system-errors.ts'
 import { OWN_SERVER, serviceBinaryPath } from '../service/supervision/service-binary.ts'
 import { removeSkillOf } from './agent-skill.ts'
@@ -71,9 +66,9 @@ export async function disconnectApp(name: string): Promise<WiringResult> {
 
 async function disconnect(app: KnownApp): Promise<WiringResult> {
   // This is stored first, so that no start connects the application again, whatever happens from here on.
-  const wasDisconnected = getDisconnectedAgents().includes(app.id)
+  const wasDisconnected = readSetting('disconnectedAgents').includes(app.id)
   try {
-    setAgentDisconnected(app.id, true)
+    markDisconnected(app.id, true)
   } catch (error) {
     return { ok: false, error: reasonForUser(error, resolveUiLanguage()) }
   }
@@ -88,7 +83,7 @@ async function disconnect(app: KnownApp): Promise<WiringResult> {
   const left = await Promise.all(failures.map(({ path }) => ownEntryIn(path, app.flavor)))
   const failure = failures.find((_, at) => left[at]!.isPresent)
   if (failure) {
-    if (!wasDisconnected) setAgentDisconnected(app.id, false)
+    if (!wasDisconnected) markDisconnected(app.id, false)
     return refuse(whyNotChanged(app, failure))
   }
   removeSkillOf(app.id, 'the user disconnected that client')
@@ -97,11 +92,23 @@ async function disconnect(app: KnownApp): Promise<WiringResult> {
   return withHint(hasChanged ? DISCONNECTED[app.notices] : null, app)
 }
 
+function markDisconnected(id: string, isDisconnected: boolean): void {
+  const known = readSetting('disconnectedAgents')
+  if (known.includes(id) === isDisconnected) return
+  const others = known.filter((other) => other !== id)
+  changeSettings({ disconnectedAgents: isDisconnected ? [...others, id] : others })
+}
+
+export function neverConnectUnasked(id: string): void {
+  const autoWiredAgents = readSetting('autoWiredAgents')
+  if (!autoWiredAgents.includes(id)) tryChangeSettings({ autoWiredAgents: [...autoWiredAgents, id] })
+}
+
 /** An application that was connected once is never connected again unasked, should the user take the entry out by hand. */
 function recordConnected({ id }: KnownApp): void {
-  markAgentAutoWired(id)
+  neverConnectUnasked(id)
   try {
-    setAgentDisconnected(id, false)
+    markDisconnected(id, false)
   } catch (error) {
     console.warn(`[agents] ${id} is connected, but still counts as disconnected: ${errMsg(error)}`)
   }

@@ -4,7 +4,7 @@ import { existsSync } from 'node:fs'
 import type { WiredApp } from '../../shared/contract/agents.ts'
 import { textIn } from '../../shared/interface-language.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
-import { getAutoWiredAgents, getDisconnectedAgents, resolveUiLanguage } from '../foundation/settings.ts'
+import { readSetting, resolveUiLanguage } from '../foundation/settings.ts'
 import { serviceBinaryPath } from '../service/supervision/service-binary.ts'
 import { installAgentSkill } from './agent-skill.ts'
 import { hasUsersOwn, listApps, mayChangeAppsUnasked } from './app-state.ts'
@@ -22,7 +22,7 @@ export async function connectInstalledApps(): Promise<void> {
 }
 
 async function connectNew(apps: WiredApp[]): Promise<WiredApp[]> {
-  const known = getAutoWiredAgents()
+  const known = readSetting('autoWiredAgents')
   const hasProgram = existsSync(serviceBinaryPath())
   const added: WiredApp[] = []
   for (const found of apps) {
@@ -31,7 +31,7 @@ async function connectNew(apps: WiredApp[]): Promise<WiredApp[]> {
     const isMoved = (await formerEntries(app)).length > 0
     const isDue = stale ? !(await hasUsersOwn(app)) : isMoved || !known.includes(id)
     // The user may have disconnected it only just now.
-    if (!installed || connected || getDisconnectedAgents().includes(id)) {
+    if (!installed || connected || readSetting('disconnectedAgents').includes(id)) {
       if (isMoved) await clearFormerSettings(app)
     } else if (isDue && hasProgram && (await connectApp(id)).ok) added.push(found)
   }

@@ -2,7 +2,7 @@
 
 import { errMsg } from '../../shared/text.ts'
 import { startDictation } from '../dictation/dictation.ts'
-import { getOnboarded, setOnboarded } from '../foundation/settings.ts'
+import { changeSettings, readSetting } from '../foundation/settings.ts'
 import { getAccessibilityStatus } from '../foundation/system/permissions.ts'
 import { startDetector } from '../recording/offers/call-detector.ts'
 import { seedStarterRoutines } from '../tasks/schedules/starter-routines.ts'
@@ -13,12 +13,12 @@ const ACCESSIBILITY_POLL_MS = 15_000
 let hasBegun = false
 
 export function completeOnboarding(): void {
-  setOnboarded()
+  changeSettings({ onboarded: true })
   beginAfterOnboarding()
 }
 
 export function beginAfterOnboarding(): void {
-  if (hasBegun || !getOnboarded()) return
+  if (hasBegun || !readSetting('onboarded')) return
   hasBegun = true
   startDetector()
   startDictationOnceTrusted()

@@ -6,8 +6,9 @@ import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { adoptLocalSpace, linkActiveSpace } from '../account/account-space.ts'
 import { getAssistantSettings } from '../assistant/persona/assistant-settings.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import * as settings from '../foundation/settings.ts'
+import { changeSettings, readSetting } from '../foundation/settings.ts'
 import { addVocabularyTerm, vocabularyItems } from '../knowledge/vocabulary.ts'
+import { getPageStorage } from '../windows/page-window.ts'
 import { handOverSharedData } from './hand-over-shared-data.ts'
 
 const disk = vi.hoisted(() => ({ fullFor: '' }))
@@ -39,12 +40,12 @@ const TERM = { term: 'Harborline', meetings: [], lastSeen: '2026-10-02', manual:
 
 /** Returns what would tell a user whose data this is. */
 const found = () => ({
-  name: settings.getSelfName(),
-  sender: settings.getShareSenderName(),
-  hasAgreed: settings.getRecordingConsentSettings().consentAcknowledged,
-  reports: settings.getErrorReports(),
-  calendar: settings.getCalendarSource(),
-  withoutSkills: settings.getDisabledSkills(),
+  name: readSetting('whoIsSpeaking').selfName,
+  sender: readSetting('shareSenderName'),
+  hasAgreed: readSetting('consentAcknowledged'),
+  reports: readSetting('errorReports'),
+  calendar: readSetting('calendar').source,
+  withoutSkills: readSetting('disabledSkills'),
   calledAs: getAssistantSettings().addressAs,
   terms: vocabularyItems().map(({ term }) => term),
 })
@@ -95,8 +96,8 @@ test.each<[string, string[], string]>([
     openSpace(other)
     handOverSharedData()
     expect(found()).toEqual(OF_NOBODY)
-    expect([settings.getOnboarded(), settings.getGoogleProxy()]).toEqual([true, 'http://proxy:80'])
-    settings.setShareSenderName(other)
+    expect([readSetting('onboarded'), readSetting('google').proxy]).toEqual([true, 'http://proxy:80'])
+    changeSettings({ shareSenderName: other })
   }
   openSpace(heir)
   expect(found()).toEqual(OF_KIM)
@@ -125,7 +126,7 @@ test.each(['desktop-settings.json', 'bot/settings.json', 'vocabulary.json'])(
     disk.fullFor = file
     handOverSharedData()
     expect({ ...found(), terms: [] }).toEqual({ ...OF_KIM, terms: [] })
-    expect(settings.getPageStorage()).toBe('')
+    expect(getPageStorage()).toBe('')
     disk.fullFor = ''
     addVocabularyTerm('Quayside')
     vi.advanceTimersByTime(60_000)
@@ -144,7 +145,7 @@ test('when the settings file is damaged, a copy is kept and the vocabulary is no
   writeData('desktop-settings.json', '{"onboarded": tr')
   handOverSharedData()
   expect(found()).toEqual({ ...OF_NOBODY, terms: OF_KIM.terms })
-  expect(settings.getPageStorage()).toBe('')
+  expect(getPageStorage()).toBe('')
   const kept = readdirSync(dataPath()).filter((name) => name.startsWith('desktop-settings.json.bad-'))
   expect(kept.map((name) => readData(name))).toEqual(['{"onboarded": tr'])
 })
@@ -152,13 +153,13 @@ test('when the settings file is damaged, a copy is kept and the vocabulary is no
 test('pages find the texts of the first account before and after it has signed in', () => {
   linkActiveSpace()
   handOverSharedData()
-  expect(settings.getPageStorage()).toBe('')
+  expect(getPageStorage()).toBe('')
   adoptLocalSpace('kim')
-  expect(settings.getPageStorage()).toBe('')
+  expect(getPageStorage()).toBe('')
   openSpace('lee')
-  const ofLee = settings.getPageStorage()
+  const ofLee = getPageStorage()
   expect(ofLee).not.toBe('')
   openSpace('kim')
   openSpace('lee')
-  expect(settings.getPageStorage()).toBe(ofLee)
+  expect(getPageStorage()).toBe(ofLee)
 })

@@ -8,7 +8,7 @@ import { activeSpace, ownerOf } from '../account/account-space.ts'
 import { spaceDir } from '../account/space-links.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
-import { handOverSettings, type Settings } from '../foundation/settings-file.ts'
+import { handOverSettings, type StoredSettings } from '../foundation/settings.ts'
 import { handOverVocabulary } from '../knowledge/vocabulary.ts'
 
 const RETRY_MS = 60_000
@@ -27,7 +27,7 @@ export function handOverSharedData(): void {
   }
 }
 
-function appointHeir(shared: Settings) {
+function appointHeir(shared: StoredSettings) {
   const accounts = foldersIn(dataPath('users')).filter((space) => ownerOf(space) === space)
   const active = activeSpace()
   return {
@@ -44,7 +44,7 @@ function appointHeir(shared: Settings) {
  * Returns changes that remove the names and the consent from the settings. When several people may have used the
  * machine, it isn't known whose they are, and nobody should appear under the name of another.
  */
-function withoutPerson({ whoIsSpeaking }: Settings) {
+function withoutPerson({ whoIsSpeaking }: StoredSettings) {
   return {
     shareSenderName: undefined,
     whoIsSpeaking: { ...record(whoIsSpeaking), selfName: undefined },

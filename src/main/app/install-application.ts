@@ -5,7 +5,7 @@ import { existsSync, mkdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { basename } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { getSpotlightVersion, setSpotlightVersion } from '../foundation/settings.ts'
+import { readSetting, tryChangeSettings } from '../foundation/settings.ts'
 
 const COMMAND_MS = 120_000
 const LSREGISTER =
@@ -52,7 +52,7 @@ export function nudgeSpotlight(): void {
   const { application } = desktop
   const bundle = runningBundle()
   if (!bundle || !application.isInApplicationsFolder()) return
-  if (getSpotlightVersion() === application.version) return
+  if (readSetting('spotlightIndexedVersion') === application.version) return
   try {
     const now = new Date()
     utimesSync(bundle, now, now)
@@ -64,7 +64,7 @@ export function nudgeSpotlight(): void {
   indexing.on('error', (error) => console.warn('[install] Spotlight could not be asked:', error))
   indexing.on('exit', (exitCode) => {
     console.log(`[install] Spotlight asked to index ${bundle} (mdimport ${exitCode})`)
-    if (exitCode === 0) setSpotlightVersion(application.version)
+    if (exitCode === 0) tryChangeSettings({ spotlightIndexedVersion: application.version })
   })
 }
 

@@ -25,14 +25,15 @@ import {
   signedOutSpace,
   spaceAfterDeletion,
 } from '../account/account-space.ts'
+import { takeAccountSwitchNotice } from '../account/switch-notice.ts'
 import { noteEmail, whoseWork } from '../account/whose-work.ts'
 import { persistAttachments } from '../chat/attachments.ts'
 import { conversation } from '../chat/conversation.ts'
 import { appendHistoryEntry, updateHistoryEntry } from '../dictation/dictation-history.ts'
 import { changeFilesAtomic } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { actionPickSince, takeAccountSwitchNotice } from '../foundation/settings.ts'
 import { listMeetings } from '../meetings/meeting-store.ts'
+import { actionPickSince } from '../tasks/action-items.ts'
 import { handOverSharedData } from './hand-over-shared-data.ts'
 
 useFreshHome()

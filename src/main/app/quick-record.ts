@@ -1,7 +1,7 @@
 import { UNTITLED_MEETING } from '../../shared/meetings/meeting-titles.ts'
 import { isStartCancelled } from '../../shared/meetings/start-cancelled.ts'
 import { runningWork } from '../foundation/running-work.ts'
-import { usualMeetingLanguage } from '../foundation/settings.ts'
+import { usualMeetingLanguage } from '../recording/start-session.ts'
 import { startRecording } from '../recording/start-stop.ts'
 import { getActiveSession } from '../service/active-session.ts'
 import { showLiveWindow } from '../windows/live-window.ts'

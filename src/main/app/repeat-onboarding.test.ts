@@ -5,7 +5,7 @@ import { createDesk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { useMac, writeProgram } from '../../testing/mac.ts'
-import { setOnboarded } from '../foundation/settings.ts'
+import { changeSettings } from '../foundation/settings.ts'
 import { needsOnboardingAgain } from './repeat-onboarding.ts'
 
 useFreshHome()
@@ -17,7 +17,7 @@ test('the permissions screen is shown once more, as soon as it is known what the
   writeProgram(helper, 'echo "mic: denied"; echo "screen: granted"')
   expect(await needsOnboardingAgain()).toBe(false)
 
-  setOnboarded()
+  changeSettings({ onboarded: true })
   writeProgram(helper, 'echo "mic: denied"')
   expect(await needsOnboardingAgain()).toBe(false)
   writeProgram(helper, 'echo "mic: denied"; echo "screen: granted"')

@@ -1,4 +1,4 @@
-import { getOnboarded, getPermissionsIdentity, setPermissionsIdentity } from '../foundation/settings.ts'
+import { readSetting, tryChangeSettings } from '../foundation/settings.ts'
 import { getPermissionsStatus } from '../foundation/system/permissions.ts'
 
 const OWN_IDENTITY = 'ombrel'
@@ -8,10 +8,10 @@ const OWN_IDENTITY = 'ombrel'
  * application, so users who completed the onboarding then may still have to allow Ombrel itself.
  */
 export async function needsOnboardingAgain(): Promise<boolean> {
-  if (!getOnboarded() || getPermissionsIdentity() === OWN_IDENTITY) return false
+  if (!readSetting('onboarded') || readSetting('permissionsIdentity') === OWN_IDENTITY) return false
   const { mic, screen } = await getPermissionsStatus()
   if (!mic || !screen) return false
-  setPermissionsIdentity(OWN_IDENTITY)
+  tryChangeSettings({ permissionsIdentity: OWN_IDENTITY })
   if (mic === 'granted' && screen === 'granted') return false
   console.log(
     "[permissions] capture grants are not Ombrel's own yet — showing the permissions screen once more",

@@ -16,7 +16,7 @@ import { closeDataFolder } from '../foundation/data-folder.ts'
 import { sweepLeftovers } from '../foundation/leftovers.ts'
 import { installFileLogging } from '../foundation/log/file-log.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
-import { getSemanticSearchEnabled } from '../foundation/settings.ts'
+import { readSetting } from '../foundation/settings.ts'
 import { listenForKeys } from '../foundation/system/global-keys.ts'
 import { watchScreenLock } from '../foundation/system/presence.ts'
 import { flushQueuedReports } from '../gateway/error-reports.ts'
@@ -128,7 +128,7 @@ function startTheRest(): void {
   void startLocalService().then(checkWhoIsSignedIn).then(startClock)
   beginAfterOnboarding()
   startLivePoll()
-  initSemanticOnStartup(getSemanticSearchEnabled())
+  initSemanticOnStartup(readSetting('semanticSearch').enabled)
   initAutoUpdater()
   void ensureGwsInHome()
   nudgeSpotlight()

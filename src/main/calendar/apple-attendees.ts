@@ -11,7 +11,7 @@ import {
 } from '../../shared/meetings/invitees.ts'
 import { inOneLine } from '../../shared/text.ts'
 import { list, record, trimmed } from '../../shared/untrusted.ts'
-import { getSelfName } from '../foundation/settings.ts'
+import { readSetting } from '../foundation/settings.ts'
 import { accountDisplayName } from '../gateway/gateway.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { callSkill } from '../service/skills.ts'
@@ -59,7 +59,8 @@ interface OwnIdentity {
 /** By what the user may be recognised in a list of invitees, in lower case. */
 async function ownIdentity(): Promise<OwnIdentity> {
   const { email = '' } = await getIdentity()
-  const names = [getSelfName(), await accountDisplayName()].map((name) => inOneLine(name).toLowerCase())
+  const { selfName } = readSetting('whoIsSpeaking')
+  const names = [selfName, await accountDisplayName()].map((name) => inOneLine(name).toLowerCase())
   return { address: email.trim().toLowerCase(), names: names.filter((name) => name) }
 }
 

@@ -5,7 +5,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
-import { setWhoIsSpeakingSettings } from '../foundation/settings.ts'
+import { changeSettings } from '../foundation/settings.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { findInvite } from './find-invite.ts'
 import { getUpcoming, setSource } from './upcoming.ts'
@@ -61,7 +61,7 @@ test('a recording without a title gets that of its event, and its invitees are s
 })
 
 test('the user is recognised by name when they are invited by another address', async () => {
-  setWhoIsSpeakingSettings({ selfName: 'Mia Lind' })
+  changeSettings({ whoIsSpeaking: { selfName: 'Mia Lind' } })
   const mia = { display_name: 'Mia Lind', email: 'mia@work.example' }
   for (const [others, isSelf] of [
     [[bo], true],

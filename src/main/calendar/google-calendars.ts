@@ -3,7 +3,7 @@
 
 import type { CalendarChoice } from '../../shared/contract/calendar.ts'
 import { onlyText, record } from '../../shared/untrusted.ts'
-import { getGoogleCalendars } from '../foundation/settings.ts'
+import { readSetting } from '../foundation/settings.ts'
 import { presentSignIn } from '../google/service-checks.ts'
 import { mcpToolCall } from '../service/tool-client.ts'
 
@@ -36,7 +36,7 @@ function known(): GoogleCalendar[] | undefined {
 /** Returns the main calendar and those that the user has added. */
 export async function calendarsToRead(): Promise<GoogleCalendar[]> {
   const all = await googleCalendars()
-  const chosen = getGoogleCalendars()
+  const chosen = readSetting('calendar').googleCalendars
   const main = all.find(({ primary }) => primary) ?? MAIN
   return [main, ...all.filter((calendar) => calendar !== main && chosen.includes(calendar.id))]
 }
@@ -93,7 +93,7 @@ export async function freshGoogleCalendarChoices(): Promise<CalendarChoice[]> {
 /** Returns the calendars for the user to choose from; empty when Google has not listed them yet. */
 export async function googleCalendarChoices(): Promise<CalendarChoice[]> {
   await googleCalendars()
-  const chosen = getGoogleCalendars()
+  const chosen = readSetting('calendar').googleCalendars
   return (known() ?? []).map(({ id, name, primary }) => ({
     ...{ id, name, primary },
     on: primary || chosen.includes(id),

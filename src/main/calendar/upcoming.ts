@@ -7,7 +7,7 @@ import type {
   UpcomingResult,
 } from '../../shared/contract/calendar.ts'
 import { isLinkedCalendar } from '../../shared/linked-calendars.ts'
-import { getCalendarSource, setCalendarSource, setGoogleCalendars } from '../foundation/settings.ts'
+import { changeSettings, readSetting } from '../foundation/settings.ts'
 import { presentSignIn } from '../google/service-checks.ts'
 import { withoutCopies } from './event-copies.ts'
 import { EVENT_SOURCES } from './event-sources.ts'
@@ -48,7 +48,7 @@ export async function getUpcomingCopies(
   refresh = false,
   { maxAgeMs = 0 }: Freshness = {},
 ): Promise<UpcomingResult> {
-  const source = getCalendarSource()
+  const { source } = readSetting('calendar')
   if (refresh) known = new Map()
   const remembered = known
   const account = source === 'google' ? `${source} ${presentSignIn()}` : source
@@ -61,7 +61,7 @@ export async function getUpcomingCopies(
 
 /** Returns the events of up to sixty days, also with their copies, and always asks the calendar again. */
 export async function fetchEvents(days: number): Promise<UpcomingResult> {
-  return fetchSource(getCalendarSource(), Math.min(MOST_DAYS, Math.max(1, Math.trunc(days))))
+  return fetchSource(readSetting('calendar').source, Math.min(MOST_DAYS, Math.max(1, Math.trunc(days))))
 }
 
 async function fetchSource(source: CalendarSource, days: number): Promise<UpcomingResult> {
@@ -71,14 +71,14 @@ async function fetchSource(source: CalendarSource, days: number): Promise<Upcomi
 
 /** Chooses the calendar that is read, and returns the choice, which is "off" for an unknown calendar. */
 export function setSource(source: string): CalendarSource {
-  setCalendarSource(isLinkedCalendar(source) ? source : 'off')
+  changeSettings({ calendar: { source: isLinkedCalendar(source) ? source : 'off' } })
   known = new Map()
-  return getCalendarSource()
+  return readSetting('calendar').source
 }
 
 /** Chooses the Google calendars that are read in addition to the main one. */
 export async function setChosenCalendars(ids: string[]): Promise<CalendarChoice[]> {
-  setGoogleCalendars([...new Set(ids.filter((id) => id))])
+  changeSettings({ calendar: { googleCalendars: [...new Set(ids.filter((id) => id))] } })
   known = new Map()
   return googleCalendarChoices()
 }

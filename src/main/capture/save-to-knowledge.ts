@@ -11,10 +11,11 @@ import { firstLine } from '../documents/distill.ts'
 import { type IngestOptions, ingestDocument } from '../documents/ingest.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { findHelperProgram } from '../foundation/helper-program.ts'
-import { getKnowledgeWiki, resolveUiLanguage } from '../foundation/settings.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { confirmInPassing, notify } from '../foundation/system/notify.ts'
 import { assistChat } from '../gateway/models.ts'
 import { appendTimelineEvent } from '../knowledge/journal.ts'
+import { captureWiki } from '../knowledge/wikis.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { getActiveSession } from '../service/active-session.ts'
 
@@ -106,7 +107,7 @@ async function save(
 
 /** During a meeting, captures go to the wiki of the meeting. */
 async function resolveCaptureWiki(): Promise<string> {
-  return (await wikiOfRunningMeeting().catch(() => null)) || getKnowledgeWiki()
+  return (await wikiOfRunningMeeting().catch(() => null)) || captureWiki()
 }
 
 async function wikiOfRunningMeeting(): Promise<string | undefined> {

@@ -13,7 +13,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { processorTime } from '../../testing/processor-time.ts'
 import { startToolServer } from '../../testing/tool-server.ts'
-import { setUiLanguage } from '../foundation/settings.ts'
+import { changeSettings } from '../foundation/settings.ts'
 import { callExternal } from './call-server.ts'
 import { addServer, listServers, removeServer, setServerEnabled, updateServer } from './manage-servers.ts'
 import { callTool, closeAllMcp, disconnect, ensure, testServer } from './server-connections.ts'
@@ -106,12 +106,12 @@ test('a server that can’t be reached says why, and is not tried again at once'
     /^“cat” did not answer like an MCP server\. Check the command for/,
   )
 
-  setUiLanguage('zh')
+  changeSettings({ uiLanguage: 'zh' })
   expect(listServers().map(({ lastError }) => lastError)).toContain(
     '「cat」的回应不像 MCP 服务器。请在「设置 → MCP 服务器」里检查 Echo 的命令。',
   )
   expect((await callExternal(`mcp:${echo}`, '', {})).text).toContain('under Settings → MCP servers')
-  setUiLanguage('en')
+  changeSettings({ uiLanguage: 'en' })
 
   const notThere = addServer({ name: 'Wiki', url: `${office.url}/nothing` }).id
   await expect(ensure(notThere)).rejects.toThrow(/^That address did not answer like an MCP server\. Check/)

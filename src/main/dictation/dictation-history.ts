@@ -6,7 +6,7 @@ import type { DictationHistoryEntry } from '../../shared/contract/history.ts'
 import { isRecord } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
-import { getDictationSettings } from '../foundation/settings.ts'
+import { readSetting } from '../foundation/settings.ts'
 import { listFile } from '../foundation/state-file.ts'
 import { appendJournalEntry, replaceJournalEntry } from '../knowledge/journal.ts'
 import { pushToAll } from '../windows/push.ts'
@@ -69,7 +69,7 @@ export function updateHistoryEntry(
 }
 
 function noteOnDailyPage({ ts, ...now }: DictationHistoryEntry, before?: Outcome): void {
-  if (now.status !== 'ok' || now.mode === 'ask' || !getDictationSettings().journal) return
+  if (now.status !== 'ok' || now.mode === 'ask' || !readSetting('dictation').journal) return
   if (before?.status !== 'ok') appendJournalEntry(now.result, new Date(ts))
   else if (before.result !== now.result) replaceJournalEntry(before.result, now.result, new Date(ts))
 }

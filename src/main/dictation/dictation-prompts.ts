@@ -1,7 +1,7 @@
 // The instructions for the model that processes dictated words. Its whole answer is typed where the user works.
 
 import { bothNames, englishName } from '../../shared/languages.ts'
-import { getDictationSettings } from '../foundation/settings.ts'
+import { readSetting } from '../foundation/settings.ts'
 
 export const FIX_SYSTEM_PROMPT = [
   'You are a conservative dictation cleanup engine. The user message is a raw',
@@ -32,7 +32,7 @@ const TARGETS = new Map([
 ])
 
 export function translateSystemPrompt(): string {
-  const target = TARGETS.get(getDictationSettings().translateTarget)
+  const target = TARGETS.get(readSetting('dictation').translateTarget)
   return [
     'The user message is speech transcribed from one language; output ONLY its',
     'translation, to be typed as-is into another application.',

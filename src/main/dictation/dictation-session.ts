@@ -6,7 +6,7 @@ import { record, text, trimmed } from '../../shared/untrusted.ts'
 import { delay } from '../foundation/delay.ts'
 import { inTurn } from '../foundation/in-turn.ts'
 import { isAccountLeaving, runningWork } from '../foundation/running-work.ts'
-import { getDictationSettings } from '../foundation/settings.ts'
+import { readSetting } from '../foundation/settings.ts'
 import { readEvents } from '../service/event-stream.ts'
 import { checkLocalService, localServiceFetch } from '../service/local-service.ts'
 import { type Dictation, isCurrent, isHandsFree, joined, wordsOf } from './current-dictation.ts'
@@ -64,7 +64,7 @@ export async function startSession(dictation: Dictation): Promise<void> {
 async function openSession(dictation: Dictation): Promise<void> {
   // The dictation may have ended while an earlier one was still starting. Then the microphone stays closed.
   if (!isCurrent(dictation)) return
-  const { language } = getDictationSettings()
+  const { language } = readSetting('dictation')
   let response = await askForSession(language)
   let answer = await response.json().catch(() => null)
   if (response.status === 409 && record(answer).error !== 'meeting_active' && lastSessionId) {

@@ -3,16 +3,13 @@
 
 import { desktop } from '../../platform/desktop.ts'
 import type { DictationSettings } from '../../shared/contract/settings.ts'
+import { DICTATION_DEFAULTS } from '../../shared/defaults.ts'
 import { ASK_KEYS } from '../../shared/global-keys.ts'
 import { inTime } from '../../shared/in-time.ts'
 import { textIn } from '../../shared/interface-language.ts'
+import { knownFields } from '../../shared/untrusted.ts'
 import { delay } from '../foundation/delay.ts'
-import {
-  getDictationSettings,
-  getOnboarded,
-  resolveUiLanguage,
-  setDictationSettings,
-} from '../foundation/settings.ts'
+import { changeSettings, readSetting, resolveUiLanguage } from '../foundation/settings.ts'
 import { ignoreKeys, listenForKeys } from '../foundation/system/global-keys.ts'
 import { nudgePermission } from '../windows/permission-nudge.ts'
 import { isQuitting } from '../windows/quitting.ts'
@@ -51,7 +48,7 @@ let ranBeforeQuit = false
 
 /** Lets the user begin dictations with keys. Does nothing on a machine without the program that watches them. */
 export function startDictation(): void {
-  const { enabled, toggleHotkey } = getDictationSettings()
+  const { enabled, toggleHotkey } = readSetting('dictation')
   if (!enabled || isQuitting() || !hasKeys()) return
   startKeyMonitor((event) => Object.hasOwn(KEYS, event) && KEYS[event]!())
   armService(true)
@@ -72,15 +69,17 @@ function stopDictation(): void {
 
 /** To be called when the local service has restarted. It has then forgotten that it should be ready for dictations. */
 export function rearmService(): void {
-  if (getDictationSettings().enabled && getOnboarded() && !isQuitting() && hasKeys()) armService(true)
+  if (readSetting('dictation').enabled && readSetting('onboarded') && !isQuitting() && hasKeys())
+    armService(true)
 }
 
 /** Stores the settings and applies them immediately. */
 export function applyDictationSettings(patch: Partial<DictationSettings>): DictationSettings {
-  const wasOn = getDictationSettings().enabled
-  const settings = setDictationSettings(patch)
+  const before = readSetting('dictation')
+  const settings = { ...before, ...knownFields(DICTATION_DEFAULTS, patch) }
+  changeSettings({ dictation: settings })
   if (settings.enabled) startDictation()
-  else if (wasOn) turnOff()
+  else if (before.enabled) turnOff()
   return settings
 }
 

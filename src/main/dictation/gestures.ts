@@ -2,7 +2,7 @@
 // continue without holding it, or taps a key or button to begin and once more to finish.
 
 import type { DictationMode } from '../../shared/contract/dictation.ts'
-import { getDictationSettings } from '../foundation/settings.ts'
+import { readSetting } from '../foundation/settings.ts'
 import {
   currentDictation,
   type Dictation,
@@ -25,7 +25,7 @@ const SILENCE_WATCH_MS = 2000
 const CANCELLED_MS = 900
 
 export function keyDown(key: HoldKey): void {
-  const { enabled, fixHotkey, askHotkey } = getDictationSettings()
+  const { enabled, fixHotkey, askHotkey } = readSetting('dictation')
   if (!enabled) return
   const dictation = currentDictation()
   if (!dictation) {
@@ -64,12 +64,12 @@ export function keyMonitorLost(): void {
 
 /** To be called when the user has tapped Control, alone or with another key. */
 export function controlTapped(mode: DictationMode): void {
-  if (getDictationSettings().toggleHotkey === 'control') triggerDictation(mode)
+  if (readSetting('dictation').toggleHotkey === 'control') triggerDictation(mode)
 }
 
 /** Begins a dictation for which no key has to be held, or finishes it if it is running. */
 export function triggerDictation(mode: DictationMode): void {
-  if (!getDictationSettings().enabled) return
+  if (!readSetting('dictation').enabled) return
   const dictation = currentDictation()
   if (!dictation) beginDictation(mode, null)
   else if (!dictation.key) void finishDictation(dictation)

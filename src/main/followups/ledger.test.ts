@@ -5,7 +5,6 @@ import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { changeLedger, readLedger } from './ledger.ts'
 import type { FollowUpLoop } from './loop.ts'
-import { followUpMode } from './mode.ts'
 import { digestLines } from './open-loops-digest.ts'
 
 useFreshHome()
@@ -97,15 +96,4 @@ test('loops that were closed long ago are deleted, open ones never are', () => {
   expect(kept()).toEqual(['3', '1'])
   changeLedger(({ loops }) => void loops.push(loop('one more'), loop('two more'), loop('three more')))
   expect([kept(), readLedger().loops.length]).toEqual([[], 401])
-})
-
-test.each([
-  ['LIVE ', { followUps: 'off' }, 'live'],
-  ['yes', { followUps: 'shadow' }, 'shadow'],
-  ['', { followUps: 'live', enabled: false }, 'off'],
-  ['', {}, 'off'],
-])('with %j in the environment and %j in the settings, follow-ups are %3$s', (forced, heartbeat, mode) => {
-  vi.stubEnv('OMBREL_FOLLOWUPS', forced)
-  writeData('bot/settings.json', { heartbeat })
-  expect(followUpMode()).toBe(mode)
 })

@@ -1,4 +1,4 @@
-import { getFollowUpsMailSetting, getFollowUpsSetting } from '../foundation/settings.ts'
+import { readSetting } from '../foundation/settings.ts'
 
 const MODES = ['off', 'shadow', 'live'] as const
 
@@ -11,10 +11,15 @@ export type FollowUpMode = (typeof MODES)[number]
 /** Returns the mode from the settings. Developers can set another one with an environment variable. */
 export function followUpMode(): FollowUpMode {
   const forced = process.env.OMBREL_FOLLOWUPS?.trim().toLowerCase()
-  return MODES.find((mode) => mode === forced) ?? getFollowUpsSetting()
+  const { enabled, followUps } = readSetting('heartbeat')
+  return MODES.find((mode) => mode === forced) ?? (enabled ? followUps : 'off')
 }
 
-/** Returns whether Ombrel looks for open loops in the user's mail. */
+/** Returns whether Ombrel looks for open loops in the user's mail. It does that only if the user has set it. */
 export function readsMail(): boolean {
-  return followUpMode() !== 'off' && getFollowUpsMailSetting()
+  if (followUpMode() === 'off') return false
+  const forced = process.env.OMBREL_FOLLOWUPS_MAIL?.trim()
+  if (forced === '0' || forced === '1') return forced === '1'
+  const { enabled, followUpsMail } = readSetting('heartbeat')
+  return enabled && followUpsMail && readSetting('assistant').agentTeam !== false
 }

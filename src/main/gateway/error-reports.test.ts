@@ -5,7 +5,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { setErrorReports } from '../foundation/settings.ts'
+import { changeSettings } from '../foundation/settings.ts'
 import { dropQueuedReports, flushQueuedReports, reportError } from './error-reports.ts'
 
 useFreshHome()
@@ -116,7 +116,7 @@ test('turning reports off deletes those that are waiting', async () => {
   reportError('start', 'a')
   await untilQueued(1)
   reportError('start', 'b')
-  setErrorReports(false)
+  changeSettings({ errorReports: false })
   const dropped = dropQueuedReports()
   await untilQueued(0)
   await dropped
@@ -131,7 +131,7 @@ test('turning reports off while some are being sent stops the others', async () 
   reportError('start', 'a')
   await untilQueued(1)
   answer(REPORT, () => {
-    setErrorReports(false)
+    changeSettings({ errorReports: false })
     return { status: 204 }
   })
   reportError('start', 'b')

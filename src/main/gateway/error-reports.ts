@@ -9,7 +9,7 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { delay } from '../foundation/delay.ts'
 import { mainLogPath } from '../foundation/log/file-log.ts'
 import { logTail, scrubLine } from '../foundation/log/log-scrubbing.ts'
-import { getErrorReports, getUiLanguage } from '../foundation/settings.ts'
+import { readSetting } from '../foundation/settings.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { gatewayFetch } from './gateway.ts'
 import { replyOf } from './reply.ts'
@@ -68,7 +68,7 @@ function afterEarlierWork(job: () => Promise<void>): Promise<void> {
 
 /** Reports a failure in the background, each at most once a day, and only a few different ones a day. */
 export function reportError(kind: string, code: string, message = ''): void {
-  if (getErrorReports()) void afterEarlierWork(() => report(kind, code, message))
+  if (readSetting('errorReports')) void afterEarlierWork(() => report(kind, code, message))
 }
 
 async function report(kind: string, code: string, message: string): Promise<void> {
@@ -86,7 +86,7 @@ async function report(kind: string, code: string, message: string): Promise<void
     app_version: desktop.application.version,
     os: release(),
     arch: process.arch,
-    ui_lang: getUiLanguage(),
+    ui_lang: readSetting('uiLanguage'),
     main_log: mainLog,
     daemon_log: serviceLog,
     at: Date.now(),
@@ -97,7 +97,7 @@ async function report(kind: string, code: string, message: string): Promise<void
 
 /** Sends the reports that an earlier run of the application could not deliver, some time after the start. */
 export function flushQueuedReports(): void {
-  if (!getErrorReports()) return
+  if (!readSetting('errorReports')) return
   setTimeout(() => afterEarlierWork(() => deliver(stored.read())), START_DELAY_MS).unref()
 }
 
@@ -111,7 +111,7 @@ async function deliver(state: ErrorReportState): Promise<void> {
   const undelivered: ErrorReport[] = []
   for (const queued of state.queue) {
     // The user may turn reports off while one is being gathered, or sent.
-    if (!getErrorReports()) break
+    if (!readSetting('errorReports')) break
     if (!(await send(queued))) undelivered.push(queued)
   }
   stored.write({ ...state, queue: undelivered })

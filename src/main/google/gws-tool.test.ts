@@ -6,10 +6,10 @@ import { createDesk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeProgram } from '../../testing/mac.ts'
-import { setGoogleProxy } from '../foundation/settings.ts'
 import { gwsConfigDir } from './google-account.ts'
 import { classifyFailure, forLog } from './gws-failures.ts'
 import { runGws } from './gws-tool.ts'
+import { setGoogleProxy } from './proxy.ts'
 
 useFreshHome()
 

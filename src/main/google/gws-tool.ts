@@ -12,10 +12,10 @@ import { copyFileAtomic } from '../foundation/atomic-copy.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { findHelperProgram } from '../foundation/helper-program.ts'
 import { readText } from '../foundation/read-text.ts'
-import { getGoogleProxy } from '../foundation/settings.ts'
 import { tieToOmbrel } from '../foundation/system/lifeline.ts'
 import { signalGroup } from '../foundation/system/signal-group.ts'
 import { gwsConfigDir } from './google-account.ts'
+import { getGoogleProxy } from './proxy.ts'
 
 export interface GwsRunResult {
   /** The exit code; -1 when the tool is missing, could not be started, or was ended. */

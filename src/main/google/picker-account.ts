@@ -2,9 +2,9 @@
 
 import { desktop } from '../../platform/desktop.ts'
 import { onlyText, parsedJson, record, text } from '../../shared/untrusted.ts'
-import { getGoogleProxy } from '../foundation/settings.ts'
 import { googleAddress } from './google-links.ts'
 import { runGws } from './gws-tool.ts'
+import { getGoogleProxy } from './proxy.ts'
 
 const TIMEOUT_MS = 15_000
 

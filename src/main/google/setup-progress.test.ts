@@ -4,7 +4,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { openSpace } from '../../testing/open-space.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
 import { spaceDir } from '../account/space-links.ts'
-import { getSettings } from '../foundation/settings-file.ts'
+import { storedSettings } from '../foundation/settings.ts'
 import { getGoogleSetup, setGoogleSetup } from './setup-progress.ts'
 
 useFreshHome()
@@ -30,5 +30,5 @@ test.each([
   writeFileSync(`${spaceDir('local')}/gws/ombrel.json`, JSON.stringify({ email }))
   expect(getGoogleSetup()).toEqual(expected)
   expect(getGoogleSetup()).toEqual(expected)
-  expect(getSettings()).toEqual({ google: { proxy: 'http://proxy', setup: {} } })
+  expect(storedSettings()).toEqual({ google: { proxy: 'http://proxy', setup: {} } })
 })

@@ -3,8 +3,8 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
-import { record, text } from '../../shared/untrusted.ts'
-import { changeGroup, getSetting } from '../foundation/settings-file.ts'
+import { text } from '../../shared/untrusted.ts'
+import { changeSettings, readSetting } from '../foundation/settings.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { gwsConfigDir, makePrivateFolder, readMeta } from './google-account.ts'
 
@@ -45,7 +45,7 @@ function save(setup: GoogleSetupProgress): boolean {
  * account.
  */
 function takeOverOldProgress(): GoogleSetupProgress {
-  const old = record(record(getSetting('google')).setup)
+  const old = readSetting('google').setup
   if (Object.keys(old).length === 0) return {}
   const email = emailOf(old)
   const kept = email && email === emailOf(readMeta()) ? old : {}
@@ -59,7 +59,7 @@ function emailOf(account: { email?: unknown }): string {
 
 function forgetOldProgress(): void {
   try {
-    changeGroup('google', { setup: {} })
+    changeSettings({ google: { setup: {} } })
   } catch {
     // The old progress may stay there, since the account's own file counts from now on.
   }

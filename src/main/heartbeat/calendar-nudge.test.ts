@@ -5,7 +5,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { setSource } from '../calendar/upcoming.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
-import { setHeartbeatSettings, setRecordingConsentSettings } from '../foundation/settings.ts'
+import { changeSettings } from '../foundation/settings.ts'
 import { offerToRecord } from './calendar-nudge.ts'
 
 const MINUTE = 60_000
@@ -164,8 +164,8 @@ test('an offer that nobody has seen is closed when the meeting is over', async (
 })
 
 test.each([
-  ['its own setting', () => setRecordingConsentSettings({ calendarNudge: false })],
-  ['the setting for everything unasked', () => setHeartbeatSettings({ enabled: false })],
+  ['its own setting', () => changeSettings({ calendarNudge: false })],
+  ['the setting for everything unasked', () => changeSettings({ heartbeat: { enabled: false } })],
 ])('%s switches the offers off, and then the calendar is not even read', async (_, switchOff) => {
   plan([event('Sync', '2026-11-30T10:00', '2026-11-30T11:00')])
   switchOff()

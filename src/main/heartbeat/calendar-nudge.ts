@@ -10,7 +10,7 @@ import { errMsg } from '../../shared/text.ts'
 import { EVENT_SOURCES } from '../calendar/event-sources.ts'
 import { fetchEvents, getUpcoming } from '../calendar/upcoming.ts'
 import { mayBeginUnasked, runningWork } from '../foundation/running-work.ts'
-import { getHeartbeatSettings, getRecordingConsentSettings } from '../foundation/settings.ts'
+import { readSetting } from '../foundation/settings.ts'
 import { closeBanner, isBannerVisible, showBanner } from '../windows/banner-window.ts'
 import { heartbeatState } from './heartbeat-state.ts'
 import { isUserThere } from './presence.ts'
@@ -89,7 +89,7 @@ function isWaking(moment: number): boolean {
 }
 
 function isWanted(): boolean {
-  return mayBeginUnasked() && getHeartbeatSettings().enabled && getRecordingConsentSettings().calendarNudge
+  return mayBeginUnasked() && readSetting('heartbeat').enabled && readSetting('calendarNudge')
 }
 
 function isGoodMoment(): boolean {

@@ -14,7 +14,7 @@ import { outboxSent, queueOutbox } from '../chat/outbox.ts'
 import { changeLedger } from '../followups/ledger.ts'
 import { answerFollowUps } from '../followups/loop-answers.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
-import { setHeartbeatSettings, setOnboarded } from '../foundation/settings.ts'
+import { changeSettings } from '../foundation/settings.ts'
 import { createSchedule } from '../tasks/schedules/schedules.ts'
 import { addTodo, listTodos, setTodoDone } from '../tasks/todos.ts'
 import { answerWhenFree } from '../turns/turn-slot.ts'
@@ -47,7 +47,7 @@ beforeEach(() => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
   user.isAway = false
   banners.length = 0
-  setOnboarded()
+  changeSettings({ onboarded: true })
 })
 afterEach(() => {
   setRunningWork({ isRecording: false })
@@ -242,7 +242,7 @@ test('what has waited does not greet the user right after a start, or when the c
 test('nothing is said once the user has switched the heartbeat off, even if a check-in has just begun', async () => {
   addTodo('Send the offer', 'manual')
   answer(IN_HOUSE, () => {
-    setHeartbeatSettings({ enabled: false })
+    changeSettings({ heartbeat: { enabled: false } })
     return saying('The offer is due today.')
   })
   await playUntil('2026-11-30T12:00')
@@ -253,9 +253,9 @@ test('one setting switches everything off, and forgets what waits', async () => 
   addTodo('Send the offer', 'manual')
   play('The offer is due.')
   waiting('One')
-  setHeartbeatSettings({ enabled: false })
+  changeSettings({ heartbeat: { enabled: false } })
   await playUntil('2026-11-30T18:00')
-  setHeartbeatSettings({ enabled: true })
+  changeSettings({ heartbeat: { enabled: true } })
   await playUntil('2026-11-30T23:00')
   expect([looks, requests, await rows()]).toEqual([[], [], []])
 })
@@ -401,7 +401,7 @@ test('an action that waited when the heartbeat was switched off can be prepared 
   })
   await playUntil('2026-11-30T10:40')
   expect(pendingProposals()).toHaveLength(1)
-  setHeartbeatSettings({ enabled: false })
+  changeSettings({ heartbeat: { enabled: false } })
   await playUntil('2026-11-30T10:45')
   expect(pendingProposals()).toEqual([])
 })

@@ -4,7 +4,7 @@ import { desktop } from '../../platform/desktop.ts'
 import type { HeartbeatSettings } from '../../shared/contract/heartbeat.ts'
 import { dropOutbox, isOutboxEmpty, takeMessage } from '../chat/outbox.ts'
 import { mayBeginUnasked } from '../foundation/running-work.ts'
-import { getHeartbeatSettings, getOnboarded, setHeartbeatSettings } from '../foundation/settings.ts'
+import { changeSettings, readSetting } from '../foundation/settings.ts'
 import { tryOrLog } from '../foundation/try-or-log.ts'
 import { postUnasked } from '../turns/background/post-unasked.ts'
 import { endUnaskedTurn } from '../turns/turn-slot.ts'
@@ -48,7 +48,7 @@ function settle(): void {
 
 /** Does what is due now. Called every minute. */
 export async function beat(): Promise<void> {
-  if (isAtWork || !mayBeginUnasked() || !getOnboarded()) return
+  if (isAtWork || !mayBeginUnasked() || !readSetting('onboarded')) return
   if (!isSwitchedOn()) return void attempt(forgetWaiting)
   if (checksToSkip > 0) {
     checksToSkip--
@@ -68,12 +68,13 @@ export async function beat(): Promise<void> {
 
 /** Changes the settings. Once they switch the heartbeat off, a turn that has begun asks the model nothing more. */
 export function changeHeartbeat(patch: Record<string, unknown>): HeartbeatSettings {
-  const settings = setHeartbeatSettings(patch)
+  changeSettings({ heartbeat: patch })
+  const settings = readSetting('heartbeat')
   if (!settings.enabled) endUnaskedTurn()
   return settings
 }
 
-const isSwitchedOn = () => getHeartbeatSettings().enabled
+const isSwitchedOn = () => readSetting('heartbeat').enabled
 
 /** When one step fails, the others still run. */
 const attempt = <Result>(step: () => Result) => tryOrLog(`[heartbeat] ${step.name} failed`, step)

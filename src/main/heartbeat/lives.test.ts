@@ -150,7 +150,7 @@ async function live(life: Life): Promise<void> {
   promises = []
   free = new Map()
   ombrel = await beginLife(atLocal(FIRST_DAY), { eventsOn: (day) => eventsOn(life, day) })
-  if (life.settings) ombrel.setHeartbeatSettings(life.settings)
+  if (life.settings) ombrel.changeSettings({ heartbeat: life.settings })
   for (let at = 0; at < (life.earlierDays ?? 0) + WEEKS * 7; at++) {
     const day = shiftDay(FIRST_DAY, at)
     vi.stubEnv('TZ', zoneOn(day))

@@ -12,7 +12,7 @@ import { changeLedger, readLedger } from '../followups/ledger.ts'
 import type { FollowUpLoop } from '../followups/loop.ts'
 import { answerFollowUps } from '../followups/loop-answers.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
-import { setHeartbeatSettings, setOnboarded } from '../foundation/settings.ts'
+import { changeSettings } from '../foundation/settings.ts'
 import { answerLoopChip } from '../turns/background/follow-up-chips.ts'
 import { recordSentFollowUps } from './raise-follow-ups.ts'
 import { keepForMorning } from './review/pending-review.ts'
@@ -27,8 +27,8 @@ beforeEach(() => {
   vi.stubEnv('TZ', 'Europe/Berlin')
   vi.useFakeTimers({ now: new Date('2026-11-30T07:00'), toFake: ['Date'] })
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
-  setOnboarded()
-  setHeartbeatSettings({ followUps: 'live' })
+  changeSettings({ onboarded: true })
+  changeSettings({ heartbeat: { followUps: 'live' } })
 })
 afterEach(() => {
   setRunningWork({ isRecording: false })
@@ -175,7 +175,7 @@ test.each([
   ['with nothing to say, the same matters are not put to the model again for three hours', 'NONE', 3],
 ])('%s', async (_, message, tries) => {
   keep(DUE)
-  if (tries === 1) setHeartbeatSettings({ followUps: 'shadow' })
+  if (tries === 1) changeSettings({ heartbeat: { followUps: 'shadow' } })
   answer(IN_HOUSE, verdicts(message, [{ id: 'abcdefgh', state: 'open' }]))
   await playUntil('2026-12-02T15:00')
   expect([asked(), await said()]).toEqual([tries, []])

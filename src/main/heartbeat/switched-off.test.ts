@@ -10,7 +10,7 @@ import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { dailyMood } from '../assistant/persona/daily-mood.ts'
 import { setSource } from '../calendar/upcoming.ts'
 import { conversation } from '../chat/conversation.ts'
-import { setHeartbeatSettings, setOnboarded } from '../foundation/settings.ts'
+import { changeSettings } from '../foundation/settings.ts'
 import { saveMemory } from '../memory/change-memories.ts'
 import { addTodo } from '../tasks/todos.ts'
 import { queueWork } from '../tasks/work-queue.ts'
@@ -82,9 +82,9 @@ test('with the check-ins switched off, nothing that comes by itself sends a requ
     const [first, last] = [messages[0].content, messages.at(-1).content]
     return saying(answerOf({ instructions: first, given: last, opening: last, wantsJson: true }))
   })
-  setOnboarded()
+  changeSettings({ onboarded: true })
   setSource('apple')
-  setHeartbeatSettings({ enabled: false, followUps: 'live', followUpsMail: true })
+  changeSettings({ heartbeat: { enabled: false, followUps: 'live', followUpsMail: true } })
   addTodo('Send the offer', 'manual')
   const id = '2026-11-29/10-00-00_sync'
   const times = { started_at: '2026-11-29T10:00:00.000Z', ended_at: '2026-11-29T11:00:00.000Z' }
@@ -105,7 +105,7 @@ test('with the check-ins switched off, nothing that comes by itself sends a requ
   startNight()
   await playDays(2)
   expect(requests).toEqual([])
-  setHeartbeatSettings({ enabled: true })
+  changeSettings({ heartbeat: { enabled: true } })
   await playDays(3)
   expect(asked()).toEqual(Object.keys(SIGNS))
 })

@@ -10,7 +10,7 @@ import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
 import { conversation } from '../chat/conversation.ts'
 import { changeLedger } from '../followups/ledger.ts'
 import { answerFollowUps } from '../followups/loop-answers.ts'
-import { setOnboarded } from '../foundation/settings.ts'
+import { changeSettings } from '../foundation/settings.ts'
 import { addActionTodo, tickActionItem } from '../tasks/action-items.ts'
 
 vi.mock('../windows/banner-window.ts', () => ({ showBanner: () => {}, isBannerVisible: () => false }))
@@ -22,7 +22,7 @@ beforeEach(() => {
   vi.stubEnv('TZ', 'Europe/Berlin')
   vi.useFakeTimers({ now: new Date('2026-10-19T08:50'), toFake: ['Date'] })
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
-  setOnboarded()
+  changeSettings({ onboarded: true })
 })
 afterEach(() => {
   vi.useRealTimers()

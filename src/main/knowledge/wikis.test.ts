@@ -3,7 +3,8 @@ import { expect, test } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { createWiki, listWikiNames, resolveWikiPath, slugify } from './wikis.ts'
+import { changeSettings } from '../foundation/settings.ts'
+import { captureWiki, createWiki, listWikiNames, resolveWikiPath, slugify } from './wikis.ts'
 
 useFreshHome()
 
@@ -18,6 +19,17 @@ test('a new wiki gets a simplified name and its folders', async () => {
   mkdirSync(dataPath('wiki', '.cache'))
   writeData('wiki/file.md', '')
   expect(await listWikiNames()).toEqual(['abc-研究-a-very-long-name', 'team-notes'])
+})
+
+test('captures never go to a wiki that is gone or lies elsewhere', () => {
+  mkdirSync(dataPath('wiki', 'work'), { recursive: true })
+  mkdirSync(dataPath('memory'))
+  const chosen = (knowledgeWiki: string) => {
+    changeSettings({ knowledgeWiki })
+    return captureWiki()
+  }
+  expect(chosen(' work ')).toBe('work')
+  expect(['gone', '', '..', '../memory', 'work/../../memory'].map(chosen)).toEqual(Array(5).fill('default'))
 })
 
 test.each([

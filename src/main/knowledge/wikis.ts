@@ -1,16 +1,25 @@
 // Lists and creates wikis, and finds the files of their pages. The user's knowledge consists of several wikis; each is
 // a folder of Markdown pages and has the name of that folder.
 
-import { existsSync, mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync, statSync } from 'node:fs'
 import { resolve, sep } from 'node:path'
-import { isWikiName, SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
+import { COMMON_WIKI, isWikiName, SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
 import { excerpt, NO_LETTERS, withoutSigns } from '../../shared/text.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
+import { readSetting } from '../foundation/settings.ts'
 
 export async function listWikiNames(): Promise<string[]> {
   return foldersIn(dataPath('wiki')).sort()
+}
+
+/** Returns the wiki to which new pages from captures go. */
+export function captureWiki(): string {
+  const wiki = readSetting('knowledgeWiki')
+  const isThere =
+    isWikiName(wiki) && statSync(dataPath('wiki', wiki), { throwIfNoEntry: false })?.isDirectory()
+  return isThere ? wiki : COMMON_WIKI
 }
 
 /** Creates a wiki and returns its name, which is a simplified form of `wanted`. */

@@ -4,7 +4,7 @@ import { existsSync, renameSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
 import { AlreadyInKnowledge, ingestDocument } from '../documents/ingest.ts'
-import { getKnowledgeWiki } from '../foundation/settings.ts'
+import { captureWiki } from '../knowledge/wikis.ts'
 import { queueWork } from '../tasks/work-queue.ts'
 import { type ClipPage, clipFolder, readClip, saveClipPage } from './clip-folder.ts'
 import type { SavedClip } from './clip-memory.ts'
@@ -37,7 +37,7 @@ async function addPage(item: PhoneItem, isRetry: boolean): Promise<ClipPage> {
   const source = { kind: 'text', text: clipPageText(item, readClip(id)), title: clipsTitle } as const
   try {
     const { wiki, relPath, title } = await ingestDocument(
-      { source, wiki: getKnowledgeWiki(), attachments },
+      { source, wiki: captureWiki(), attachments },
       { refusesCopies: isRetry },
     )
     return { wiki, relPath, title }

@@ -3,8 +3,7 @@
 
 import type { ConsentPayload } from '../../shared/contract/consent.ts'
 import type { RecordingSource } from '../../shared/contract/recording.ts'
-import { consentCardDue } from '../../shared/defaults.ts'
-import { getRecordingConsentSettings, setRecordingConsentSettings } from '../foundation/settings.ts'
+import { changeSettings, readSetting } from '../foundation/settings.ts'
 import { closeConsentWindow, getConsentNoticePayload, showConsentWindow } from '../windows/consent-window.ts'
 import { sendToMainWindowQuiet } from '../windows/main-window.ts'
 import { hidePopover } from '../windows/popover.ts'
@@ -16,7 +15,7 @@ let answerWaiting: ((ok: boolean) => void) | null = null
  * Returns true when the recording may start: at once where no card is needed, or else after the user has confirmed it.
  */
 export async function confirmRecordingStart(title: string, source: RecordingSource): Promise<boolean> {
-  if (!consentCardDue(getRecordingConsentSettings())) return true
+  if (!isCardDue()) return true
   const notice: ConsentPayload = { mode: 'pending', title, source }
   // The window in which the user asked for the recording makes room for the card.
   hidePopover()
@@ -28,13 +27,19 @@ export async function confirmRecordingStart(title: string, source: RecordingSour
   return answer
 }
 
+/** Until the user has confirmed the card once, it is shown each time, and later only if they want that. */
+function isCardDue(): boolean {
+  const isWanted = readSetting('consentEveryTime') || !readSetting('consentAcknowledged')
+  return readSetting('consentNotice') && isWanted
+}
+
 export function decideConsentNotice(ok: boolean, { everyTime }: { everyTime?: boolean } = {}): void {
   const answer = takeWaiting()
   closeConsentWindow()
   if (!answer) return
   try {
     if (ok) {
-      setRecordingConsentSettings({
+      changeSettings({
         consentAcknowledged: true,
         ...(everyTime !== undefined && { consentEveryTime: everyTime }),
       })
@@ -45,7 +50,7 @@ export function decideConsentNotice(ok: boolean, { everyTime }: { everyTime?: bo
 }
 
 export function showExternalStartNotice(sessionId: string, title: string): void {
-  if (!getRecordingConsentSettings().consentNotice || answerWaiting) return
+  if (!readSetting('consentNotice') || answerWaiting) return
   showConsentWindow({ mode: 'external', title, sessionId }, { focus: false, onClosed: noticeClosed })
 }
 

@@ -188,6 +188,18 @@ test('a recording starts only after the consent notice is confirmed, and closing
 })
 
 test.each([
+  ['the first time', {}, true],
+  ['no more once the user has confirmed it', { consentAcknowledged: true }, false],
+  ['each time if the user wants that', { consentAcknowledged: true, consentEveryTime: true }, true],
+  ['never if the user has switched it off', { consentNotice: false, consentEveryTime: true }, false],
+  ['if its settings make no sense', { consentNotice: 'false', consentAcknowledged: 1 }, true],
+])('the consent notice is shown %s', (_, stored, isShown) => {
+  writeData('bot/settings.json', stored)
+  void ombrel.confirmRecordingStart('Pilot', 'popover')
+  expect(ombrel.getConsentNoticePayload() !== null).toBe(isShown)
+})
+
+test.each([
   {
     when: 'the microphone is not allowed',
     answer: { capture_mode: 'not_recording', error_code: 'mic_denied', error_message: 'Microphone denied.' },

@@ -3,6 +3,7 @@
 import type { RecordingStartOptions } from '../../shared/contract/recording.ts'
 import { errMsg } from '../../shared/text.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
+import { readSetting, resolveUiLanguage } from '../foundation/settings.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import { personalVocabulary } from '../knowledge/personal-vocabulary.ts'
 import { callSkill } from '../service/skills.ts'
@@ -69,4 +70,9 @@ function readAnswer(answer: Record<string, unknown>): StartAnswer {
       .map(record)
       .map(({ kind, code, message }) => ({ kind: text(kind), code: text(code), message: text(message) })),
   }
+}
+
+/** The language for a meeting whose language nobody has chosen. */
+export function usualMeetingLanguage(): string {
+  return readSetting('defaultLanguage') ?? resolveUiLanguage()
 }

@@ -2,13 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
-import { setSkillEnabled } from '../foundation/settings.ts'
 import { wasAnswerLost } from './local-service.ts'
 import {
   callSkill,
   installedSkillsNow,
   invalidateSkillCache,
   listInstalledSkills,
+  setSkillEnabled,
   skillBlockReason,
 } from './skills.ts'
 
@@ -89,8 +89,10 @@ test('the assistant learns why it must not call a skill', async () => {
   expect(await skillBlockReason('crm')).toContain('`>>> [connect:crm] Connect CRM`')
   expect(await skillBlockReason('maps')).toBeNull()
   expect(await skillBlockReason('unknown')).toBeNull()
-  setSkillEnabled('crm', false)
+  expect(setSkillEnabled('crm', false)).toEqual(['crm'])
+  expect(setSkillEnabled('crm', false)).toEqual(['crm'])
   for (const written of ['crm', 'CRM']) {
     expect(await skillBlockReason(written)).toContain('`>>> [connect:crm] Open CRM in Tools`')
   }
+  expect(setSkillEnabled('crm', true)).toEqual([])
 })

@@ -3,7 +3,7 @@
 import type { SkillInfo } from '../../shared/contract/tools.ts'
 import { errMsg } from '../../shared/text.ts'
 import { list, onlyText, parsedJson, record } from '../../shared/untrusted.ts'
-import { getDisabledSkills } from '../foundation/settings.ts'
+import { changeSettings, readSetting } from '../foundation/settings.ts'
 import { callTool } from './tool-client.ts'
 
 const SKILLS_TTL_MS = 60_000
@@ -79,10 +79,18 @@ export function invalidateSkillCache(): void {
   known = null
 }
 
+/** Switches a skill on or off, and returns those that are off. */
+export function setSkillEnabled(id: string, enabled: boolean): string[] {
+  const others = readSetting('disabledSkills').filter((other) => other !== id)
+  const disabledSkills = enabled ? others : [...others, id]
+  changeSettings({ disabledSkills })
+  return disabledSkills
+}
+
 /** Returns why the assistant must not call a skill now, in words for the model; null when it may. */
 export async function skillBlockReason(skillId: string): Promise<string | null> {
   const isMeant = (id: string) => isSameId(id, skillId)
-  const isOff = getDisabledSkills().some(isMeant)
+  const isOff = readSetting('disabledSkills').some(isMeant)
   const skill = (await listInstalledSkills()).find(({ id }) => isMeant(id))
   const { id, name } = skill ?? { id: skillId, name: skillId }
   if (isOff) {

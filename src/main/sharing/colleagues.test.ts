@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
-import { setUiLanguage } from '../foundation/settings.ts'
+import { changeSettings } from '../foundation/settings.ts'
 import { getDiscoverable, setDiscoverable } from './colleagues.ts'
 
 useFreshHome()
@@ -40,7 +40,7 @@ test('an error of the gateway is reported, and the next choice is still sent', a
 })
 
 test('somebody who isn’t signed in is told so, in any language', async () => {
-  setUiLanguage('zh')
+  changeSettings({ uiLanguage: 'zh' })
   answer(`GET ${SETTING}`, { status: 401, body: {} })
   expect(await getDiscoverable()).toEqual({ org: null, on: false, isSignedOut: true })
 })

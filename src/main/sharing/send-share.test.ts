@@ -11,7 +11,7 @@ const { removeRecipient, resendInvite, revokeShare } = await import('./change-sh
 const { sendMeetingNotesShare, sendShare } = await import('./send-share.ts')
 const { followMovedPage, listShares, shareStatus } = await import('./share-records.ts')
 const { moveWikiPage } = await import('../knowledge/move-page.ts')
-const { getShareSenderName } = await import('../foundation/settings.ts')
+const { readSetting } = await import('../foundation/settings.ts')
 const { folderForId } = await import('../meetings/meeting-folders.ts')
 const { isNotesOfferDismissed } = await import('../meetings/notes-offer.ts')
 const { dataPath } = await import('../foundation/data-folder.ts')
@@ -57,7 +57,7 @@ test('each person opens a shared page with their own link, the user sees who has
     expiresAt: expect.any(String),
   })
   expect(shareStatus(shared.sourceKey)).toEqual(shared)
-  expect(getShareSenderName()).toBe('Maya')
+  expect(readSetting('shareSenderName')).toBe('Maya')
   const [ann, ben] = shared.people
   expect(await visit(ann!)).toBe(200)
 

@@ -8,7 +8,7 @@ import { sourceKeyOf } from '../../shared/knowledge/share-target.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { inTurn } from '../foundation/in-turn.ts'
 import { refuseDuringAccountChange } from '../foundation/running-work.ts'
-import { getShareSenderName, setShareSenderName } from '../foundation/settings.ts'
+import { changeSettings, readSetting } from '../foundation/settings.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { meetingSnapshot } from './meeting-snapshot.ts'
 import { pageSnapshot, type Snapshot } from './page-snapshot.ts'
@@ -25,6 +25,7 @@ import {
 
 const SEND_MS = 90_000
 const REFRESH_MS = 60_000
+const SENDER_NAME_CHARS = 80
 
 const MAYBE_SENT: Texts = {
   en: 'The connection broke on the way, so the emails may have arrived. Ask one of the people before you send them again.',
@@ -65,7 +66,7 @@ export async function sendShare(
   { copy: built, emailNotes }: BuiltNotes = {},
 ): Promise<ShareRecord> {
   await refuseWithoutAccount()
-  if (options.senderName !== undefined) setShareSenderName(options.senderName)
+  if (options.senderName !== undefined) keepSenderName(options.senderName)
   const target = withEarlierChoices(requested)
   const copy = built ?? (await snapshotFor(target))
   if (isTooLong(copy.markdown)) {
@@ -89,6 +90,10 @@ interface SharedCopy extends Snapshot {
   [field: string]: unknown
 }
 
+function keepSenderName(name: string): void {
+  changeSettings({ shareSenderName: name.trim().slice(0, SENDER_NAME_CHARS) })
+}
+
 async function postShare(
   target: ShareTarget,
   copy: SharedCopy,
@@ -103,7 +108,11 @@ async function postShare(
     await endAtGateway(expired, failure)
     forgetShare(expired)
   }
-  const key = { kind: target.kind, source_key: gatewayKeyOf(target), sender_name: getShareSenderName() }
+  const key = {
+    kind: target.kind,
+    source_key: gatewayKeyOf(target),
+    sender_name: readSetting('shareSenderName'),
+  }
   const post = async (body: object, timeoutMs: number, unsure?: Texts) =>
     saveShare(
       await askGateway('/v1/share', {
@@ -167,7 +176,7 @@ async function sendNotes(
 ): Promise<ShareRecord> {
   await refuseWithoutAccount()
   refuseSecondShare(meetingId)
-  if (senderName.trim()) setShareSenderName(senderName)
+  if (senderName.trim()) keepSenderName(senderName)
   if (isTooLong(markdown)) {
     throw new ErrorForUser(TOO_LONG_TO_SEND)
   }

@@ -4,7 +4,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { type Asked, answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { answerInHouse, IN_HOUSE, PREMIUM, SECTIONS, saying, talk } from '../../testing/models.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
-import { setErrorReports } from '../foundation/settings.ts'
+import { changeSettings } from '../foundation/settings.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { resumePendingSummaries, rewriteShortSummaries } from './catch-up.ts'
 import { clearSummaryPending, markSummaryPending, readPending, saveFailure } from './pending.ts'
@@ -28,7 +28,7 @@ beforeEach(() => {
   vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '1')
   vi.useFakeTimers({ toFake: ['Date'], now: NOW })
   pushed.length = 0
-  setErrorReports(false)
+  changeSettings({ errorReports: false })
 })
 afterEach(() => {
   vi.useRealTimers()

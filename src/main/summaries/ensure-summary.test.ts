@@ -6,7 +6,7 @@ import { answer, requests, useLocalPrograms, writeEndpoint } from '../../testing
 import { answerInHouse, IN_HOUSE, PREMIUM, SECTIONS, saying, talk } from '../../testing/models.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { setErrorReports } from '../foundation/settings.ts'
+import { changeSettings } from '../foundation/settings.ts'
 import { deleteMeeting, getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
 import { saveNotes } from '../meetings/notes.ts'
 import { markRecordedHere } from '../meetings/recorded-here.ts'
@@ -39,7 +39,7 @@ beforeEach(() => {
   vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '1')
   vi.useFakeTimers({ toFake: ['Date'], now: NOW })
   for (const seen of [pushed, ready]) seen.length = 0
-  setErrorReports(false)
+  changeSettings({ errorReports: false })
 })
 afterEach(() => {
   vi.useRealTimers()

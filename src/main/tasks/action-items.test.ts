@@ -5,6 +5,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { actionsReworded, renameSpeaker } from '../meetings/rename-speaker.ts'
 import {
+  actionPickSince,
   addActionTodo,
   getActionPicks,
   listActionItems,
@@ -156,4 +157,11 @@ test('ticking fails for an invalid key or a meeting that does not exist', () => 
   expect(() => setActionChecked('2026-12-01/gone', 'k', true)).toThrow('Meeting not found')
   expect(() => setActionChecked('../..', 'k', true)).toThrow('unsafe session id rejected')
   expect(getActionState('2026-12-01/gone')).toEqual({})
+})
+
+test('the user picks action items since this was first asked', () => {
+  writeData('desktop-settings.json', {})
+  const since = actionPickSince()
+  expect(Math.abs(since - Date.now())).toBeLessThan(5000)
+  expect(JSON.parse(readData('desktop-settings.json'))).toEqual({ actionPickSince: since })
 })

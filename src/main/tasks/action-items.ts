@@ -7,7 +7,7 @@ import type { Todo } from '../../shared/contract/todos.ts'
 import { itemKey } from '../../shared/meetings/action-key.ts'
 import { isLive } from '../../shared/meetings/meeting-status.ts'
 import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'
-import { actionPickSince } from '../foundation/settings.ts'
+import { readSetting, tryChangeSettings } from '../foundation/settings.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { listMeetings, readListItem } from '../meetings/meeting-store.ts'
 import { resolveSummary } from '../meetings/summary/summary-source.ts'
@@ -76,6 +76,15 @@ async function* actionItems(limitMeetings: number): AsyncGenerator<ActionItemRow
 
 function isMadeFrom(meetingId: string, key: string): (todo: Todo) => boolean {
   return (todo) => todo.meetingId === meetingId && todo.actionKey === key
+}
+
+/** Returns since when the user picks which action items become to-dos: the moment when this was first asked. */
+export function actionPickSince(): number {
+  const since = readSetting('actionPickSince')
+  if (since > 0) return since
+  const now = Date.now()
+  tryChangeSettings({ actionPickSince: now })
+  return now
 }
 
 function isLegacy(startedAt: string | undefined, since: number): boolean {

@@ -26,7 +26,7 @@ import { assistantRow, postRow } from '../chat/post-row.ts'
 import { addServer } from '../connections/manage-servers.ts'
 import { appendHistoryEntry } from '../dictation/dictation-history.ts'
 import { readLedger } from '../followups/ledger.ts'
-import { setDictationSettings } from '../foundation/settings.ts'
+import { changeSettings } from '../foundation/settings.ts'
 import { saveMemory } from '../memory/change-memories.ts'
 import { recordContactsIn } from '../memory/learning/habits.ts'
 import { loadMemories } from '../memory/memories.ts'
@@ -464,7 +464,7 @@ test.each([
 ])('what the user pastes is their own, or not: %s', async (_, text, pasted, typed) => {
   const dictated = 'remind me of the dentist every day'
   // A page that the search finds counts as other people's words, even the page of the day with this dictation.
-  setDictationSettings({ journal: false })
+  changeSettings({ dictation: { journal: false } })
   appendHistoryEntry({ mode: 'fix', raw: dictated, result: dictated, status: 'ok' })
   await say({ text, pasted: [pasted] })
   expect((await conversation()).rows[0]!.typed).toBe(typed)

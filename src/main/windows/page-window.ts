@@ -2,7 +2,7 @@
 
 import { type DesktopWindow, desktop, type Rectangle, type WindowOptions } from '../../platform/desktop.ts'
 import { openExternalSafe } from '../foundation/network/links.ts'
-import { getPageStorage, resolveUiLanguage } from '../foundation/settings.ts'
+import { readSetting, resolveUiLanguage, tryChangeSettings } from '../foundation/settings.ts'
 
 interface Background {
   dark: string
@@ -34,6 +34,21 @@ export function openPageWindow(
   window.on('open-link', openExternalSafe)
   endWithPage(window, options.route, comeBack)
   return window
+}
+
+/** The name for an account that has none yet. All windows of this run share it, even when it can't be stored. */
+let newStorage = ''
+
+/**
+ * Returns the name under which pages keep this account's texts in the browser's storage. The account that used the
+ * storage before there were such names has an empty one.
+ */
+export function getPageStorage(): string {
+  const known = readSetting('pageStorage')
+  if (known !== undefined) return known
+  newStorage ||= crypto.randomUUID()
+  tryChangeSettings({ pageStorage: newStorage })
+  return newStorage
 }
 
 /**

@@ -1,9 +1,9 @@
 import type { AccountRequests } from '../../../shared/contract/account.ts'
 import { deleteAccount } from '../../account/delete-account.ts'
 import { login, logout } from '../../account/sign-in.ts'
+import { takeAccountSwitchNotice } from '../../account/switch-notice.ts'
 import { ensureSyncKey, syncKeyStatus } from '../../account/sync-key.ts'
 import { whoseWork } from '../../account/whose-work.ts'
-import { takeAccountSwitchNotice } from '../../foundation/settings.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const accountHandlers: HandlersOf<AccountRequests> = {

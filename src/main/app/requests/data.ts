@@ -1,13 +1,13 @@
 import type { DataRequests } from '../../../shared/contract/data.ts'
 import { flag } from '../../../shared/untrusted.ts'
-import { getErrorReports, setErrorReports } from '../../foundation/settings.ts'
+import { changeSettings, readSetting } from '../../foundation/settings.ts'
 import { dropQueuedReports } from '../../gateway/error-reports.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const dataHandlers: HandlersOf<DataRequests> = {
-  'data:getErrorReports': getErrorReports,
+  'data:getErrorReports': () => readSetting('errorReports'),
   'data:setErrorReports': async (on) => {
-    setErrorReports(flag(on))
+    changeSettings({ errorReports: flag(on) })
     if (!flag(on)) await dropQueuedReports()
   },
 }

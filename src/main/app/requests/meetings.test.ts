@@ -4,7 +4,7 @@ import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
-import { setNotesOffer } from '../../foundation/settings.ts'
+import { changeSettings } from '../../foundation/settings.ts'
 import { showLiveWindow } from '../../windows/live-window.ts'
 import { createMainWindow } from '../../windows/main-window.ts'
 import { registerRequests } from './register.ts'
@@ -34,7 +34,7 @@ test('a page can list, open, rename, find and delete meetings', async () => {
     },
   )
   expect(await page.ask('meetings:list')).toMatchObject([{ id: ID, invited: 1 }])
-  setNotesOffer(false)
+  changeSettings({ notesOffer: false })
   writeData('data/shares.json', { s: { sourceKey: `meeting:${ID}`, recipients: ['a@b.co'] } })
   expect(await page.ask('meetings:list', 5)).toMatchObject([
     { id: ID, invited: undefined, notesShared: true },

@@ -6,7 +6,7 @@ import { excerpt } from '../../../shared/text.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { fittingStem } from '../../foundation/file-name.ts'
-import { getNotesOffer } from '../../foundation/settings.ts'
+import { readSetting } from '../../foundation/settings.ts'
 import { getKnowledgeScope, setKnowledgeScope } from '../../meetings/knowledge-scope.ts'
 import { searchMeetings } from '../../meetings/meeting-search.ts'
 import {
@@ -37,7 +37,7 @@ const NAME_CHARS = 120
 export const meetingHandlers: HandlersOf<MeetingRequests> = {
   'meetings:list': async (limit) => {
     const meetings = await listMeetings(typeof limit === 'number' ? limit : undefined)
-    const isOffered = getNotesOffer()
+    const isOffered = readSetting('notesOffer')
     const shared = new Set(listShares().map(({ sourceKey }) => sourceKey))
     return meetings.map((meeting) => ({
       ...meeting,

@@ -1,15 +1,15 @@
 import type { NotesRequests, NotesSendRequest } from '../../../shared/contract/notes.ts'
 import { MAIL_LANGS } from '../../../shared/languages.ts'
 import { flag, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
-import { getNotesOffer, setNotesOffer } from '../../foundation/settings.ts'
+import { changeSettings, readSetting } from '../../foundation/settings.ts'
 import { endNotesOffer } from '../../meetings/notes-offer.ts'
 import { notesPlan } from '../../sharing/notes/notes-plan.ts'
 import { cancelNotes, pendingNotesOf, queueNotes } from '../../sharing/notes/send-queue.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const notesHandlers: HandlersOf<NotesRequests> = {
-  'notes:getOffer': getNotesOffer,
-  'notes:setOffer': (on) => setNotesOffer(flag(on)),
+  'notes:getOffer': () => readSetting('notesOffer'),
+  'notes:setOffer': (on) => changeSettings({ notesOffer: flag(on) }),
   'notes:plan': (id) => notesPlan(text(id)),
   'notes:dismiss': (id) => endNotesOffer(text(id)),
   'notes:send': (request) => queueNotes(asNotesRequest(request)),

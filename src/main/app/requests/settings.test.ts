@@ -7,7 +7,7 @@ import { openMainWindow } from '../../../testing/main-window.ts'
 import { openSpace } from '../../../testing/open-space.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { runningWork, setRunningWork } from '../../foundation/running-work.ts'
-import { getDefaultLanguage } from '../../foundation/settings.ts'
+import { readSetting } from '../../foundation/settings.ts'
 import { registerRequests } from './register.ts'
 
 useFreshHome()
@@ -41,7 +41,7 @@ test('a page can change the settings, and gets the values that are now in effect
     ['settings:uiLanguageChanged', 'en'],
   ])
   await page.ask('settings:setDefaultLanguage', 'ja')
-  expect(getDefaultLanguage()).toBe('ja')
+  expect(readSetting('defaultLanguage')).toBe('ja')
   expect(await page.ask('settings:setWhoIsSpeaking', { selfName: 'Kim', enabled: 'no' })).toEqual({
     enabled: true,
     selfName: 'Kim',

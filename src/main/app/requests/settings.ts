@@ -1,36 +1,31 @@
 import { desktop } from '../../../platform/desktop.ts'
-import type { SettingsRequests, UiLanguage } from '../../../shared/contract/settings.ts'
-import { flag, record, text } from '../../../shared/untrusted.ts'
+import type {
+  RecordingConsentSettings,
+  SettingsRequests,
+  UiLanguage,
+} from '../../../shared/contract/settings.ts'
+import { RECORDING_CONSENT_DEFAULTS, WHO_IS_SPEAKING_DEFAULTS } from '../../../shared/defaults.ts'
+import { isInterfaceLanguage } from '../../../shared/interface-language.ts'
+import { flag, knownFields, record, text } from '../../../shared/untrusted.ts'
 import { getAssistantSettings, setAssistantSettings } from '../../assistant/persona/assistant-settings.ts'
 import { applyDictationSettings } from '../../dictation/dictation.ts'
 import { exportUserData } from '../../foundation/export-data.ts'
-import {
-  getDictationSettings,
-  getRecordingConsentSettings,
-  getUiLanguage,
-  getWhoIsSpeakingSettings,
-  resolveUiLanguage,
-  setDefaultLanguage,
-  setMeetingLanguagePromptSkipped,
-  setRecordingConsentSettings,
-  setUiLanguage,
-  setWhoIsSpeakingSettings,
-} from '../../foundation/settings.ts'
-import { getSettings } from '../../foundation/settings-file.ts'
+import { changeSettings, readSetting, resolveUiLanguage, storedSettings } from '../../foundation/settings.ts'
 import { applyScreenReading } from '../../recording/screen/screen-reader.ts'
 import { translateStarterRoutines } from '../../tasks/schedules/starter-routines.ts'
 import { pushToAll } from '../../windows/push.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const settingsHandlers: HandlersOf<SettingsRequests> = {
-  'settings:get': getSettings,
-  'settings:setDefaultLanguage': (language) => setDefaultLanguage(text(language)),
-  'settings:setMeetingLanguagePromptSkipped': (skip) => setMeetingLanguagePromptSkipped(flag(skip)),
-  'settings:getDictation': getDictationSettings,
+  'settings:get': storedSettings,
+  'settings:setDefaultLanguage': (language) => changeSettings({ defaultLanguage: text(language) }),
+  'settings:setMeetingLanguagePromptSkipped': (skip) =>
+    changeSettings({ meetingLanguagePromptSkipped: flag(skip) }),
+  'settings:getDictation': () => readSetting('dictation'),
   'settings:setDictation': (patch) => applyDictationSettings(record(patch)),
   'settings:getUiLanguage': uiLanguage,
   'settings:setUiLanguage': (language) => {
-    setUiLanguage(text(language))
+    changeSettings({ uiLanguage: isInterfaceLanguage(language) ? language : 'auto' })
     pushToAll('settings:uiLanguageChanged', resolveUiLanguage())
     desktop.shortcuts.labelsChanged()
     translateStarterRoutines()
@@ -42,17 +37,25 @@ export const settingsHandlers: HandlersOf<SettingsRequests> = {
     if ('avatar' in record(patch)) pushToAll('avatar:changed')
     return settings
   },
-  'settings:getWhoIsSpeaking': getWhoIsSpeakingSettings,
-  'settings:setWhoIsSpeaking': (patch) => setWhoIsSpeakingSettings(record(patch)),
-  'settings:getRecordingConsent': getRecordingConsentSettings,
-  'settings:setRecordingConsent': (patch) => {
-    const settings = setRecordingConsentSettings(record(patch))
-    if ('readScreen' in record(patch)) void applyScreenReading(settings.readScreen)
+  'settings:getWhoIsSpeaking': () => readSetting('whoIsSpeaking'),
+  'settings:setWhoIsSpeaking': (patch) => {
+    const settings = { ...readSetting('whoIsSpeaking'), ...knownFields(WHO_IS_SPEAKING_DEFAULTS, patch) }
+    changeSettings({ whoIsSpeaking: settings })
     return settings
+  },
+  'settings:getRecordingConsent': consentSettings,
+  'settings:setRecordingConsent': (patch) => {
+    changeSettings(knownFields(RECORDING_CONSENT_DEFAULTS, patch))
+    if ('readScreen' in record(patch)) void applyScreenReading(readSetting('readScreen'))
+    return consentSettings()
   },
   'settings:exportData': exportUserData,
 }
 
+function consentSettings(): RecordingConsentSettings {
+  return { ...RECORDING_CONSENT_DEFAULTS, ...knownFields(RECORDING_CONSENT_DEFAULTS, storedSettings()) }
+}
+
 function uiLanguage(): UiLanguage {
-  return { setting: getUiLanguage(), effective: resolveUiLanguage() }
+  return { setting: readSetting('uiLanguage'), effective: resolveUiLanguage() }
 }

@@ -1,6 +1,6 @@
 import type { ShareOptions, ShareRequests, ShareTarget } from '../../../shared/contract/share.ts'
 import { flag, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
-import { getShareSenderName } from '../../foundation/settings.ts'
+import { readSetting } from '../../foundation/settings.ts'
 import { removeRecipient, resendInvite, revokeShare } from '../../sharing/change-share.ts'
 import { getDiscoverable, searchPeople, setDiscoverable } from '../../sharing/colleagues.ts'
 import { copySharedToWiki } from '../../sharing/received/copy-shared.ts'
@@ -21,7 +21,7 @@ export const shareHandlers: HandlersOf<ShareRequests> = {
   'share:resend': (input) => resendInvite(...idAndEmail(input)),
   'share:removeRecipient': (input) => removeRecipient(...idAndEmail(input)),
   'share:revoke': (input) => revokeShare(text(record(input).id)),
-  'share:senderName': getShareSenderName,
+  'share:senderName': () => readSetting('shareSenderName'),
   'share:people': (input) => searchPeople(text(record(input).q)),
   'share:getDiscoverable': getDiscoverable,
   'share:setDiscoverable': (input) => setDiscoverable(Boolean(record(input).on)),

@@ -8,8 +8,8 @@ import {
   getExpiredConnections,
   saveCredential,
 } from '../../account/vault.ts'
-import { getDisabledSkills, setSkillEnabled } from '../../foundation/settings.ts'
-import { invalidateSkillCache, listInstalledSkills } from '../../service/skills.ts'
+import { readSetting } from '../../foundation/settings.ts'
+import { invalidateSkillCache, listInstalledSkills, setSkillEnabled } from '../../service/skills.ts'
 import { broadcastConnectionsChanged } from '../connections-changed.ts'
 import type { HandlersOf } from './handlers.ts'
 
@@ -35,6 +35,6 @@ export const toolHandlers = {
     return result
   },
   'tools:skills': () => listInstalledSkills(true),
-  'tools:disabledSkills': getDisabledSkills,
+  'tools:disabledSkills': () => readSetting('disabledSkills'),
   'tools:setSkillEnabled': (id, enabled) => setSkillEnabled(text(id), flag(enabled)),
 } satisfies HandlersOf<ToolRequests>

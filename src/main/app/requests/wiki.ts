@@ -9,7 +9,7 @@ import { COMMON_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { list, onlyText, record, text, texts } from '../../../shared/untrusted.ts'
 import { chooseDecoding } from '../../documents/choose-decoding.ts'
 import { ingestDocument } from '../../documents/ingest.ts'
-import { getKnowledgeWiki, setKnowledgeWiki, setSemanticSearchEnabled } from '../../foundation/settings.ts'
+import { changeSettings } from '../../foundation/settings.ts'
 import { assistChat } from '../../gateway/models.ts'
 import { listEntities } from '../../knowledge/entities.ts'
 import { knowledgeGraph } from '../../knowledge/entity-links.ts'
@@ -19,7 +19,7 @@ import { openWikiFile, readWikiAsset } from '../../knowledge/page-files.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { setWikiFrontmatter, setWikiTags } from '../../knowledge/page-properties.ts'
 import { deleteWikiPage, newWikiPage, readWikiPage, writePageBody } from '../../knowledge/pages.ts'
-import { createWiki, listWikiNames } from '../../knowledge/wikis.ts'
+import { captureWiki, createWiki, listWikiNames } from '../../knowledge/wikis.ts'
 import { getSemanticStatus } from '../../search/meaning/index-status.ts'
 import { setSemanticEnabled } from '../../search/meaning/vector-index.ts'
 import { backlinks, linkMentions, mentionsToLink } from '../../search/page-links.ts'
@@ -60,8 +60,8 @@ export const wikiHandlers: HandlersOf<WikiRequests> = {
     return searchWikiPages(text(query), cleanScope(record(scope)))
   },
   'wiki:evalRetrieval': evalRetrieval,
-  'wiki:getCaptureWiki': getKnowledgeWiki,
-  'wiki:setCaptureWiki': (input) => setKnowledgeWiki(text(record(input).wiki, COMMON_WIKI)),
+  'wiki:getCaptureWiki': captureWiki,
+  'wiki:setCaptureWiki': (input) => changeSettings({ knowledgeWiki: text(record(input).wiki, COMMON_WIKI) }),
   'wiki:entities': listEntities,
   'wiki:graph': () => knowledgeGraph(),
   'wiki:journalDay': (input) => ensureJournalPage(text(record(input).day)),
@@ -81,7 +81,7 @@ export const wikiHandlers: HandlersOf<WikiRequests> = {
 }
 
 function chooseSemanticSearch(enabled: boolean): SemanticStatus {
-  setSemanticSearchEnabled(enabled)
+  changeSettings({ semanticSearch: { enabled } })
   return setSemanticEnabled(enabled)
 }
 

@@ -6,7 +6,7 @@ import { errMsg } from '../../../shared/text.ts'
 import { isRecord, list, record } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
-import { getApprovalsSetting } from '../../foundation/settings.ts'
+import { readSetting } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import { destinationOf } from '../skills/destination.ts'
 import { writingToolNamed } from '../tools/tools.ts'
@@ -83,7 +83,9 @@ function isRefusal(stored: unknown): stored is Refusal {
 /** Whether the assistant may prepare actions while the user is away. `OMBREL_APPROVALS` overrules the settings. */
 export function approvalsEnabled(): boolean {
   const forced = process.env.OMBREL_APPROVALS?.trim()
-  return forced === '0' || forced === '1' ? forced === '1' : getApprovalsSetting()
+  if (forced === '0' || forced === '1') return forced === '1'
+  const { enabled, approvals } = readSetting('heartbeat')
+  return enabled && approvals
 }
 
 /** Stores the prepared calls that may be offered to the user, and returns them as proposals. */

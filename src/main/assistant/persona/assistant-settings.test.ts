@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { ASSISTANT_DEFAULTS } from '../../../shared/defaults.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
-import { getSettings } from '../../foundation/settings-file.ts'
+import { storedSettings } from '../../foundation/settings.ts'
 import { getAssistantSettings, setAssistantSettings } from './assistant-settings.ts'
 
 useFreshHome()
@@ -19,7 +19,7 @@ test('the persona of earlier versions is moved from the settings into its own fi
   expect(getAssistantSettings()).toEqual(settings)
   expect(getAssistantSettings()).toEqual(settings)
   expect(JSON.parse(readData('bot/persona.json'))).toEqual(persona)
-  expect(getSettings()).toEqual({ assistant: ofAgents })
+  expect(storedSettings()).toEqual({ assistant: ofAgents })
 })
 
 test('a change of the persona and one of the other settings are stored in their own files', () => {

@@ -5,7 +5,7 @@ import type { AssistantSettings } from '../../../shared/contract/settings.ts'
 import { ASSISTANT_DEFAULTS } from '../../../shared/defaults.ts'
 import { knownFields } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
-import { changeGroup, getSetting } from '../../foundation/settings-file.ts'
+import { changeSettings, readSetting } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 
 const { personaTone, addressAs, personaNotes, avatar, ...AGENT_DEFAULTS } = ASSISTANT_DEFAULTS
@@ -19,7 +19,7 @@ const file = stateFile<Persona>(personaPath, (stored) => knownFields(PERSONA_DEF
 export function getAssistantSettings(): AssistantSettings {
   return {
     ...ASSISTANT_DEFAULTS,
-    ...knownFields(AGENT_DEFAULTS, getSetting('assistant')),
+    ...knownFields(AGENT_DEFAULTS, readSetting('assistant')),
     ...(existsSync(personaPath()) ? file.read() : takeOverOldPersona()),
   }
 }
@@ -28,21 +28,23 @@ export function setAssistantSettings(patch: Partial<AssistantSettings>): Assista
   const merged = { ...getAssistantSettings(), ...knownFields(ASSISTANT_DEFAULTS, patch) }
   file.write(knownFields(PERSONA_DEFAULTS, merged))
   const ofAgents = knownFields(AGENT_DEFAULTS, patch)
-  if (Object.keys(ofAgents).length > 0) changeGroup('assistant', ofAgents)
+  if (Object.keys(ofAgents).length > 0) changeSettings({ assistant: ofAgents })
   return merged
 }
 
 /** Moves the persona into its own file. Earlier versions kept it among the other settings. */
 function takeOverOldPersona(): Persona {
-  const persona = knownFields(PERSONA_DEFAULTS, getSetting('assistant'))
+  const persona = knownFields(PERSONA_DEFAULTS, readSetting('assistant'))
   try {
     file.write(persona)
     if (Object.keys(persona).length > 0) {
-      changeGroup('assistant', {
-        personaTone: undefined,
-        addressAs: undefined,
-        personaNotes: undefined,
-        avatar: undefined,
+      changeSettings({
+        assistant: {
+          personaTone: undefined,
+          addressAs: undefined,
+          personaNotes: undefined,
+          avatar: undefined,
+        },
       })
     }
   } catch {

@@ -5,7 +5,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, questions, saying } from '../../../testing/models.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
-import { setHeartbeatSettings } from '../../foundation/settings.ts'
+import { changeSettings } from '../../foundation/settings.ts'
 import { aboutYesterday, dailyMood } from './daily-mood.ts'
 
 useFreshHome()
@@ -53,7 +53,7 @@ test('after an answer without a mood, the model is left alone for half an hour',
 test('without a conversation, or with everything unasked switched off, no model is asked', async () => {
   expect(await dailyMood()).toBeNull()
   talkOf(row('user', 'Hello', day - 20 * 60 * 60 * 1000))
-  setHeartbeatSettings({ enabled: false })
+  changeSettings({ heartbeat: { enabled: false } })
   expect([await dailyMood(), asked()]).toEqual([null, 0])
 })
 

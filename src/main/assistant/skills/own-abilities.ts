@@ -5,7 +5,7 @@ import { GOOGLE_SERVICES, type GoogleService } from '../../../shared/google-serv
 import { inTime } from '../../../shared/in-time.ts'
 import { enabledConfigs } from '../../connections/server-list.ts'
 import { isPlainToolName } from '../../connections/tool-kind.ts'
-import { getDisabledSkills } from '../../foundation/settings.ts'
+import { readSetting } from '../../foundation/settings.ts'
 import { workspaceStatus } from '../../google/workspace-status.ts'
 import { agentSkillsBody } from '../../memory/agent-skills.ts'
 import { capKey, withoutCovered } from '../../memory/agent-skills-text.ts'
@@ -52,7 +52,7 @@ const GOOGLE_NAMES: Record<GoogleService, string[]> = {
 
 /** Returns the keys of what Ombrel can do by itself. What can't be asked in time doesn't count. */
 async function ombrelCovered(): Promise<Set<string>> {
-  const off = getDisabledSkills()
+  const off = readSetting('disabledSkills')
   const skills = (await inTime(PATIENCE_MS, installedSkillsNow())) ?? []
   const usable = skills.filter(({ id, status }) => id !== 'gws' && status === 'ready' && !off.includes(id))
   const names = [...usable, ...enabledConfigs()].flatMap(({ id, name }) => [id, name])

@@ -25,8 +25,7 @@ const { agentsLine } = await import('../skills/own-abilities.ts')
 const { decideConsentNotice } = await import('../../recording/consent-notice.ts')
 const { pollOnce } = await import('../../recording/poll-once.ts')
 const { getConsentNoticePayload } = await import('../../windows/consent-window.ts')
-const { setSkillEnabled } = await import('../../foundation/settings.ts')
-const { invalidateSkillCache } = await import('../../service/skills.ts')
+const { invalidateSkillCache, setSkillEnabled } = await import('../../service/skills.ts')
 
 let service: TestLocalService
 let desk: ReturnType<typeof createDesk>

@@ -9,7 +9,7 @@ import { agentReadyNow } from '../../agents/agent-health.ts'
 import { mayDestroy } from '../../connections/call-server.ts'
 import { namesAnotherSite } from '../../connections/named-hosts.ts'
 import { discoverBlock } from '../../connections/server-discovery.ts'
-import { getDisabledSkills } from '../../foundation/settings.ts'
+import { readSetting } from '../../foundation/settings.ts'
 import { agentSkillsBody } from '../../memory/agent-skills.ts'
 import { agentHaving } from '../../memory/agent-skills-text.ts'
 import { wasAnswerLost } from '../../service/local-service.ts'
@@ -83,7 +83,7 @@ const NOT_CONNECTED =
 function usableSkills(catalogue: string): string {
   const found = record(parsedJson(catalogue))
   if (!Array.isArray(found.skills)) return catalogue
-  const off = getDisabledSkills()
+  const off = readSetting('disabledSkills')
   const on = found.skills.filter(isRecord).filter(({ id }) => typeof id === 'string' && !off.includes(id))
   const skills = on.filter(({ status }) => status !== 'needs_auth')
   const unconnected = on

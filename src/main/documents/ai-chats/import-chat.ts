@@ -4,9 +4,10 @@ import { desktop } from '../../../platform/desktop.ts'
 import type { AiSessionRow } from '../../../shared/contract/ai.ts'
 import type { IngestResult } from '../../../shared/contract/wiki.ts'
 import { textIn } from '../../../shared/interface-language.ts'
-import { getKnowledgeWiki, resolveUiLanguage } from '../../foundation/settings.ts'
+import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { assistChat } from '../../gateway/models.ts'
 import { appendTimelineEvent } from '../../knowledge/journal.ts'
+import { captureWiki } from '../../knowledge/wikis.ts'
 import { ingestDocument } from '../ingest.ts'
 import { readAgentSession } from './claude-code-chats.ts'
 import { CHAT_SERVICE, isExportId, listExport, readExportedChat } from './claude-export.ts'
@@ -32,7 +33,7 @@ export async function importAiSession(id: string): Promise<IngestResult> {
   const { dialogue, title, note } = isExportId(id) ? await exportedChat(id) : await agentSession(id)
   // `captureVia` recognizes this note and records in the page where it comes from.
   const source = { kind: 'text', text: `${dialogue}\n\n---\n${note}`, title } as const
-  const page = await ingestDocument({ source, wiki: getKnowledgeWiki() }, { chat: assistChat })
+  const page = await ingestDocument({ source, wiki: captureWiki() }, { chat: assistChat })
   appendTimelineEvent('🤖', page.title)
   return page
 }

@@ -5,7 +5,7 @@ import { dayWords } from '../../../shared/dates/day-labels.ts'
 import { localDateStamp } from '../../../shared/text.ts'
 import { containsThing, thingsIn } from '../../../shared/words/particulars.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
-import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
+import { readSetting } from '../../foundation/settings.ts'
 import { modelFailure } from '../../gateway/model-failure.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { closeLoop } from '../close-loop.ts'
@@ -89,7 +89,7 @@ function isSpokenOf(what: string, isNamed: (thing: string) => boolean): boolean 
 
 /** Returns the user's name; an empty text while it is unknown. */
 export function userName(): string {
-  return getShareSenderName() || getSelfName()
+  return readSetting('shareSenderName') || readSetting('whoIsSpeaking').selfName
 }
 
 export function todayLine(): string {

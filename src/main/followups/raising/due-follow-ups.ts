@@ -2,9 +2,9 @@
 
 import { dayOf } from '../../../shared/dates/days.ts'
 import { outboxBudgetLeft } from '../../chat/outbox.ts'
+import { isQuietHour } from '../../chat/quiet-hours.ts'
 import { isWithin } from '../../foundation/is-within.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
-import { isQuietHour } from '../../foundation/settings.ts'
 import { isFromMail } from '../from-mail.ts'
 import { readLedger } from '../ledger.ts'
 import { isMailSearchPending } from '../mail/search-mail.ts'

@@ -5,7 +5,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { setSource } from '../../calendar/upcoming.ts'
-import { setHeartbeatSettings } from '../../foundation/settings.ts'
+import { changeSettings } from '../../foundation/settings.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
 import type { FollowUpLoop } from '../loop.ts'
 import { recordLoopsInUserMessage } from '../loop-answers.ts'
@@ -122,7 +122,7 @@ test.each([
   ['is still up after midnight', { quietStart: 1, quietEnd: 8 }, '00:10', false],
   ['works at night and sleeps in the daytime', { quietStart: 7, quietEnd: 15 }, '00:10', true],
 ])('who %s, with the quiet hours %j, gets the note of the day at %s: %s', async (_, hours, time, isDue) => {
-  setHeartbeatSettings(hours)
+  changeSettings({ heartbeat: hours })
   keepLoop('duetoday', { due: '2026-10-20' })
   travelTo(`2026-10-20T${time}`)
   expect(await slots()).toEqual(isDue ? ['duetoday due:2026-10-20'] : undefined)

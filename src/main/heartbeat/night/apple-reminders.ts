@@ -1,6 +1,6 @@
 import { excerpt } from '../../../shared/text.ts'
 import { list, record, trimmed } from '../../../shared/untrusted.ts'
-import { getDisabledSkills } from '../../foundation/settings.ts'
+import { readSetting } from '../../foundation/settings.ts'
 import { skillWasUsed } from '../../memory/learning/habits.ts'
 import { callSkill } from '../../service/skills.ts'
 
@@ -12,7 +12,7 @@ const NAME_CHARS = 120
 
 /** Returns the user's reminders, one a line. They are only read for users who have worked with them in Ombrel. */
 export async function appleReminders(): Promise<string> {
-  if (!skillWasUsed(SKILL) || getDisabledSkills().includes(SKILL)) return ''
+  if (!skillWasUsed(SKILL) || readSetting('disabledSkills').includes(SKILL)) return ''
   const { lists } = await callSkill(SKILL, 'list_lists', {}, TIMEOUT_MS)
   const names = list(lists)
     .slice(0, MOST_LISTS)

@@ -10,7 +10,7 @@ import { onlyText, rowsIn, text, texts } from '../../../shared/untrusted.ts'
 import { EVENT_SOURCES } from '../../calendar/event-sources.ts'
 import { fetchEvents } from '../../calendar/upcoming.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
-import { getSelfName } from '../../foundation/settings.ts'
+import { readSetting } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { readMeta } from '../../google/google-account.ts'
@@ -72,7 +72,8 @@ export async function harvestCalendarMemories(): Promise<number> {
 
 /** Returns the names and the address by which the user is invited, in lower case. */
 function selfIdentities(): string[] {
-  return [getSelfName(), readMeta().email ?? ''].map((one) => one.trim().toLowerCase()).filter((one) => one)
+  const { selfName } = readSetting('whoIsSpeaking')
+  return [selfName, readMeta().email ?? ''].map((one) => one.trim().toLowerCase()).filter((one) => one)
 }
 
 async function eventsAhead(): Promise<CalendarEvent[]> {

@@ -6,7 +6,7 @@ import { dayOf } from '../../../shared/dates/days.ts'
 import { isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { mayBeginUnasked } from '../../foundation/running-work.ts'
-import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
+import { readSetting } from '../../foundation/settings.ts'
 import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { journalEntriesSince, withoutEvents } from '../../knowledge/journal.ts'
@@ -54,9 +54,8 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
 
   const listed = await memoriesToList(all, changed, isFull)
   const chars = bodyShown(listed)
-  const self = [...new Set([getShareSenderName(), getSelfName()].map((name) => name.trim()))].filter(
-    (name) => name,
-  )
+  const names = [readSetting('shareSenderName'), readSetting('whoIsSpeaking').selfName]
+  const self = [...new Set(names)].filter((name) => name)
   const question = [
     `TODAY: ${dayOf(Date.now())}${self.length > 0 ? `\nTHE USER: ${self.join(' / ')}` : ''}`,
     ...(listed.length < all.length

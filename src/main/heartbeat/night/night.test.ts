@@ -7,7 +7,7 @@ import { IN_HOUSE, questions, saying } from '../../../testing/models.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { setRunningWork } from '../../foundation/running-work.ts'
-import { setHeartbeatSettings, setOnboarded } from '../../foundation/settings.ts'
+import { changeSettings } from '../../foundation/settings.ts'
 import { deleteMemory, saveMemory } from '../../memory/change-memories.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { memoryPromptBlock } from '../../memory/prompt/prompt-block.ts'
@@ -62,7 +62,7 @@ test('the memories are tidied once a night, or after two days when nobody uses t
 })
 
 test('nights in which no model could be asked are made up for in the daytime', async () => {
-  setOnboarded()
+  changeSettings({ onboarded: true })
   answer(IN_HOUSE, { cuts: true })
   vi.setSystemTime(new Date('2026-11-02T01:00'))
   await saveMemory({ name: 'tea', type: 'preference', body: 'Likes tea', by: 'user' })
@@ -103,12 +103,12 @@ test('a model only looks at the memories when there is news, and never when Ombr
     await saveMemory({ name, type: 'preference', description: name, body: `Likes ${name}`, by: 'user' })
   }
   await saveMemory({ name: 'rhythm-sync', body: 'Next Wednesday', by: 'calendar' })
-  setOnboarded()
-  setHeartbeatSettings({ enabled: false })
+  changeSettings({ onboarded: true })
+  changeSettings({ heartbeat: { enabled: false } })
   expect(await isTidiedAt('2026-11-02T03:00')).toBe(true)
   expect(requests).toEqual([])
 
-  setHeartbeatSettings({ enabled: true })
+  changeSettings({ heartbeat: { enabled: true } })
   expect(await isTidiedAt('2026-11-03T03:00')).toBe(true)
   expect(questions()[0]).toContain('MEMORIES (5)')
   expect(readData('memory/PROFILE.md')).toBe('- Kim, architect\n')
@@ -128,8 +128,8 @@ const dateProfile = (time: string) =>
   utimesSync(dataPath('memory/PROFILE.md'), new Date(time), new Date(time))
 
 test('what the user has deleted is not told any more, and a profile that they wrote before the first night stays', async () => {
-  setOnboarded()
-  setHeartbeatSettings({ enabled: true })
+  changeSettings({ onboarded: true })
+  changeSettings({ heartbeat: { enabled: true } })
   answer(IN_HOUSE, ({ body }) => {
     if (body.includes('compact profile'))
       return saying(body.includes('Likes cats') ? '- Likes cats' : '- Nothing')
@@ -160,7 +160,7 @@ test('what the user has deleted is not told any more, and a profile that they wr
 
 test('after the clock was set back, the memories are looked through again', async () => {
   answer(IN_HOUSE, saying({ ops: [] }))
-  setOnboarded()
+  changeSettings({ onboarded: true })
   vi.setSystemTime(new Date('2026-11-02T01:00'))
   for (const name of ['one', 'two', 'three', 'four', 'five'])
     await saveMemory({ name, body: name, by: 'user' })

@@ -10,7 +10,7 @@ import { number, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { isWithin } from '../../foundation/is-within.ts'
 import { isUserBusy, mayBeginUnasked } from '../../foundation/running-work.ts'
-import { getHeartbeatSettings, getOnboarded } from '../../foundation/settings.ts'
+import { readSetting } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
@@ -130,7 +130,7 @@ function isDue(): boolean {
 }
 
 /** The setting "Proactive check-ins" also stands for the requests that nobody has asked for. */
-const isSwitchedOn = () => getHeartbeatSettings().enabled && getOnboarded()
+const isSwitchedOn = () => readSetting('heartbeat').enabled && readSetting('onboarded')
 
 /** When one step fails, the others still run. None begins while the account changes. Returns whether the step was done. */
 async function attempt(step: () => Promise<unknown>): Promise<boolean> {

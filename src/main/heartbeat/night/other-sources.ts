@@ -5,7 +5,7 @@ import { dayOf } from '../../../shared/dates/days.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
 import { describeSpec } from '../../assistant/tools/schedules/schedule-timing.ts'
 import { ratedReplies } from '../../chat/reply-feedback.ts'
-import { getDefaultLanguage, getSelfName, getUiLanguage } from '../../foundation/settings.ts'
+import { readSetting } from '../../foundation/settings.ts'
 import { workspaceStatus } from '../../google/workspace-status.ts'
 import { listEntities } from '../../knowledge/entities.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
@@ -82,11 +82,13 @@ async function importedDocuments(): Promise<string> {
 }
 
 function settings(): string {
-  const language = getUiLanguage()
+  const language = readSetting('uiLanguage')
+  const meetingLanguage = readSetting('defaultLanguage')
+  const { selfName } = readSetting('whoIsSpeaking')
   return linesOf([
     ...googleAccount(),
-    ...(getSelfName() ? [`name used in meetings: ${getSelfName()}`] : []),
-    ...(getDefaultLanguage() ? [`usual meeting language: ${getDefaultLanguage()}`] : []),
+    ...(selfName ? [`name used in meetings: ${selfName}`] : []),
+    ...(meetingLanguage ? [`usual meeting language: ${meetingLanguage}`] : []),
     ...(language === 'auto' ? [] : [`interface language: ${language}`]),
     `time zone: ${Intl.DateTimeFormat().resolvedOptions().timeZone}`,
   ])

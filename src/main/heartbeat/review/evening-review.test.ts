@@ -9,7 +9,7 @@ import { readData, storeMeeting, writeData } from '../../../testing/stored-meeti
 import { conversation } from '../../chat/conversation.ts'
 import { outboxSent } from '../../chat/outbox.ts'
 import { beginWork } from '../../foundation/running-work.ts'
-import { setHeartbeatSettings, setOnboarded } from '../../foundation/settings.ts'
+import { changeSettings } from '../../foundation/settings.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
 import { tickActionItem } from '../../tasks/action-items.ts'
 import { addTodo } from '../../tasks/todos.ts'
@@ -27,7 +27,7 @@ beforeEach(() => {
   vi.stubEnv('TZ', 'Europe/Berlin')
   vi.useFakeTimers({ now: new Date('2026-11-30T18:00'), toFake: ['Date'] })
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
-  setOnboarded()
+  changeSettings({ onboarded: true })
   writeData('bot/digest.json', { lastDigestAt: Date.now() })
   idle = 3600
 })
@@ -135,7 +135,7 @@ test('a quiet day, a weekend and a heartbeat that is switched off cost no reques
   storeDay()
   await playUntil('2026-11-28T23:00', 10)
   vi.setSystemTime(new Date('2026-11-30T18:00'))
-  setHeartbeatSettings({ enabled: false })
+  changeSettings({ heartbeat: { enabled: false } })
   await playUntil('2026-11-30T23:00', 10)
   expect(asked()).toBe(0)
 })
@@ -179,9 +179,9 @@ test('a model without lists is asked again, and a review that the user has switc
   play({ imports: [], questions: [QUESTION] }, '**1. Lena**\nNot yet.')
   await playUntil('2026-11-30T20:30')
   expect(heartbeatState.read().pending).toMatchObject({ message: '**1. Lena**\nNot yet.' })
-  setHeartbeatSettings({ enabled: false })
+  changeSettings({ heartbeat: { enabled: false } })
   await playUntil('2026-11-30T20:31')
-  setHeartbeatSettings({ enabled: true })
+  changeSettings({ heartbeat: { enabled: true } })
   idle = 0
   await playUntil('2026-12-01T12:00', 5)
   expect(await said()).toEqual([])

@@ -9,7 +9,7 @@ import { searchDay } from '../../followups/finding/search-day.ts'
 import { followUpMode } from '../../followups/mode.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { isUserBusy, mayBeginUnasked } from '../../foundation/running-work.ts'
-import { getHeartbeatSettings } from '../../foundation/settings.ts'
+import { readSetting } from '../../foundation/settings.ts'
 import { ModelRefusal, modelFailure } from '../../gateway/model-failure.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
 import { answerReview } from '../../turns/background/review-turn.ts'
@@ -122,7 +122,7 @@ async function readAndKeep(target: ReviewedDay, day: Day, to: number): Promise<b
   return mayGoOn() || giveBack()
 }
 
-const mayGoOn = () => getHeartbeatSettings().enabled && mayBeginUnasked()
+const mayGoOn = () => readSetting('heartbeat').enabled && mayBeginUnasked()
 
 async function answerQuestions(target: ReviewedDay): Promise<void> {
   const { questions = [], zh = false } = current()

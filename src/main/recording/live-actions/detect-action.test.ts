@@ -4,7 +4,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../../testing/models.ts'
 import { readData } from '../../../testing/stored-meeting.ts'
-import { setWhoIsSpeakingSettings } from '../../foundation/settings.ts'
+import { changeSettings } from '../../foundation/settings.ts'
 import { recorder } from '../recorder.ts'
 import { detectLiveAction } from './detect-action.ts'
 
@@ -108,7 +108,7 @@ test.each([
 })
 
 test('a line from the microphone is only the user’s when it has no other name', async () => {
-  setWhoIsSpeakingSettings({ selfName: 'Maya Lindqvist' })
+  changeSettings({ whoIsSpeaking: { selfName: 'Maya Lindqvist' } })
   plan(DRAFT)
   const prev = 'Maya Lindqvist: Hello. / Karin: Hello.'
   expect(await hear('I book a room tomorrow', { speaker: 'Karin' })).toBeNull()

@@ -3,7 +3,7 @@ import type { LiveActionSuggestion } from '../../../shared/contract/live-actions
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
-import { setWhoIsSpeakingSettings } from '../../foundation/settings.ts'
+import { changeSettings } from '../../foundation/settings.ts'
 import { listSchedules } from '../../tasks/schedules/schedules.ts'
 import { listTodos } from '../../tasks/todos.ts'
 import { runLiveAction } from './run-action.ts'
@@ -63,7 +63,7 @@ test('a reminder is set, with a copy in Apple Reminders if the user wants that',
   answer(SKILLS, { status: 500 })
   const later = await run({ title: '给林总发报价', whenISO: '2026-10-19T09:00' })
   expect(later.message).toBe('提醒已设 · 10月19日 周一 09:00')
-  setWhoIsSpeakingSettings({ appleReminders: false })
+  changeSettings({ whoIsSpeaking: { appleReminders: false } })
   expect((await run({})).message).toBe('Reminder set · Mon 09:00')
   expect(copies()).toHaveLength(2)
 })

@@ -8,7 +8,7 @@ import type { Texts } from '../../../shared/interface-language.ts'
 import { reminderOf } from '../../../shared/tasks/plain-reminder.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
-import { getWhoIsSpeakingSettings } from '../../foundation/settings.ts'
+import { readSetting } from '../../foundation/settings.ts'
 import { callSkill } from '../../service/skills.ts'
 import { createSchedule } from '../../tasks/schedules/schedules.ts'
 import { addTodo } from '../../tasks/todos.ts'
@@ -137,7 +137,7 @@ function whenWords(at: number, { time }: Phrases): string {
 
 /** Adds a copy to Apple Reminders if the user wants that, and returns what the card says about it. */
 async function copyToReminders(name: string, due: string, { copied, copyNote }: Phrases): Promise<string> {
-  if (!getWhoIsSpeakingSettings().appleReminders) return ''
+  if (!readSetting('whoIsSpeaking').appleReminders) return ''
   try {
     const words = retold(name, new Date(), new Date(due))
     const reminder = { name: words, due_date: due, body: copyNote }

@@ -4,7 +4,7 @@
 import { appOfCall, type CallApp } from '../../../shared/meetings/call-apps.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { runningWork, setRunningWork } from '../../foundation/running-work.ts'
-import { getRecordingConsentSettings } from '../../foundation/settings.ts'
+import { readSetting } from '../../foundation/settings.ts'
 import { isSomebodyThere, somebodyComesBack } from '../../foundation/system/presence.ts'
 import { getActiveSessionOrThrow } from '../../service/active-session.ts'
 import { getIdentity } from '../../service/local-service.ts'
@@ -88,7 +88,7 @@ export async function lookForCalls(): Promise<void> {
   setRunningWork({ isInCall: present.some((app) => app.isOnlyInCalls) })
   if (!runningWork.isStartInFlight) endOldOffer(present)
   const begun = appearedApps(signs, found).find(({ name }) => (quietUntil.get(name) ?? 0) <= Date.now())
-  if (begun && getRecordingConsentSettings().autoDetect) await offer(begun.name)
+  if (begun && readSetting('autoDetect')) await offer(begun.name)
   signs = found
 }
 

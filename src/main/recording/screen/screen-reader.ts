@@ -4,7 +4,7 @@
 import type { ActiveSession } from '../../../shared/contract/recording.ts'
 import type { ScreenTextState } from '../../../shared/contract/screen-text.ts'
 import { errMsg } from '../../../shared/text.ts'
-import { getRecordingConsentSettings } from '../../foundation/settings.ts'
+import { readSetting } from '../../foundation/settings.ts'
 import { ensureScreenPermission, maySeeScreen } from '../../foundation/system/screen-access.ts'
 import { folderForId, readSession } from '../../meetings/meeting-folders.ts'
 import { getActiveSession } from '../../service/active-session.ts'
@@ -32,7 +32,7 @@ export async function screenTextState(sessionId: string): Promise<ScreenTextStat
   const reading = readingOf(sessionId)
   if (reading) return reading.state
   // A user who has switched reading off is not reminded in each meeting that the permission is missing.
-  return offState(sessionId, getRecordingConsentSettings().readScreen && !(await maySeeScreen()))
+  return offState(sessionId, readSetting('readScreen') && !(await maySeeScreen()))
 }
 
 /** Returns false when the user has changed their mind while reading waits for the permission. */
@@ -89,7 +89,7 @@ async function isAllowed(quiet: boolean): Promise<boolean> {
 
 /** Begins to read the screen of a recording that has just begun, if the settings say so. */
 export async function autoStartScreenText(sessionId: string): Promise<void> {
-  if (!getRecordingConsentSettings().readScreen) return
+  if (!readSetting('readScreen')) return
   await setScreenText(sessionId, true, { quiet: true }).catch((error) =>
     console.warn('[screenText] not begun:', errMsg(error)),
   )

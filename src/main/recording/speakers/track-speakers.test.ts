@@ -11,7 +11,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { writeProgram } from '../../../testing/mac.ts'
 import { openMainWindow } from '../../../testing/main-window.ts'
 import { readData, storeMeeting } from '../../../testing/stored-meeting.ts'
-import { setWhoIsSpeakingSettings } from '../../foundation/settings.ts'
+import { changeSettings } from '../../foundation/settings.ts'
 import { recorder } from '../recorder.ts'
 import { meetingApps } from './meeting-apps.ts'
 import { currentSharing, tellSharing } from './screen-sharing.ts'
@@ -175,7 +175,7 @@ test('without the helper, or when the user wants no names, the meeting is record
     false,
   ])
   installHelper(REPORTING)
-  setWhoIsSpeakingSettings({ enabled: false })
+  changeSettings({ whoIsSpeaking: { enabled: false } })
   poll()
   expect([isMonitorRunning(), currentSharing()]).toEqual([false, null])
 })

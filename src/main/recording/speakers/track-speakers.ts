@@ -3,7 +3,7 @@
 import type { TranscriptSegment } from '../../../shared/contract/meetings.ts'
 import type { ActiveSession } from '../../../shared/contract/recording.ts'
 import { isMonoTranscript } from '../../../shared/languages.ts'
-import { getSelfName, getWhoIsSpeakingSettings } from '../../foundation/settings.ts'
+import { readSetting } from '../../foundation/settings.ts'
 import { accountDisplayName } from '../../gateway/gateway.ts'
 import { storedSpeakers, storeSpeakers } from '../../meetings/speakers/shown-names.ts'
 import { readSegments } from '../live-transcript.ts'
@@ -26,7 +26,7 @@ export function trackSpeakers(
   recording: Recording,
   { startedAt = '', language, systemAudioOk }: ActiveSession,
 ): void {
-  if (!getWhoIsSpeakingSettings().enabled) {
+  if (!readSetting('whoIsSpeaking').enabled) {
     leave()
     return
   }
@@ -85,7 +85,8 @@ function startAfresh(): void {
 export function nameSpeakers(segments: TranscriptSegment[]): void {
   if (!tracked) return
   const { marks, unwatched, participants, selfName } = meetingApps()
-  const selfNames = [...new Set([getSelfName(), selfName, tracked.accountName])].filter((name) => name)
+  const names = [readSetting('whoIsSpeaking').selfName, selfName, tracked.accountName]
+  const selfNames = [...new Set(names)].filter((name) => name)
   const sight = { marks, unwatched, participants, selfNames, isWatching: isMonitorRunning() }
   tracked.isDirty = nameLines(tracked, segments, sight) || tracked.isDirty
   if (!tracked.isDirty) return

@@ -4,7 +4,7 @@ import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
-import { setNotesOffer } from '../../foundation/settings.ts'
+import { changeSettings } from '../../foundation/settings.ts'
 import { endNotesOffer } from '../../meetings/notes-offer.ts'
 import { closeBanner, getBannerPayload, isBannerVisible, showBanner } from '../../windows/banner-window.ts'
 import { hideLiveWindow, showLiveWindow } from '../../windows/live-window.ts'
@@ -85,7 +85,7 @@ test.each<[string, () => void, object?]>([
     'when the user has switched these offers off',
     () => {
       storeFinishedMeeting()
-      setNotesOffer(false)
+      changeSettings({ notesOffer: false })
     },
     { invitees: [ann] },
   ],

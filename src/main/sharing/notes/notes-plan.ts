@@ -2,7 +2,7 @@ import type { NotesPlan } from '../../../shared/contract/notes.ts'
 import { sourceKeyOf } from '../../../shared/knowledge/share-target.ts'
 import { NOTES_OFFERED_MS } from '../../../shared/meetings/usual-notes.ts'
 import { workDomainOf } from '../../../shared/work-domain.ts'
-import { getNotesOffer, resolveUiLanguage } from '../../foundation/settings.ts'
+import { readSetting, resolveUiLanguage } from '../../foundation/settings.ts'
 import { expectedInvitees, readInvite } from '../../meetings/invite.ts'
 import { folderForId } from '../../meetings/meeting-folders.ts'
 import { getMeeting } from '../../meetings/meeting-store.ts'
@@ -23,7 +23,7 @@ export async function notesPlan(meetingId: string): Promise<NotesPlan> {
   const hasSummary = Boolean(meeting?.summary?.trim()) && !meeting?.summaryDraft
   // A meeting without a valid date counts as recent: the comparison with NaN is false.
   const isRecent = !(Date.now() - Date.parse(meeting?.startedAt ?? '') >= NOTES_OFFERED_MS)
-  const isWanted = getNotesOffer() && !isNotesOfferDismissed(folder)
+  const isWanted = readSetting('notesOffer') && !isNotesOfferDismissed(folder)
   return {
     meetingId,
     title: meeting?.title || invite.title,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TranscriptSegment } from '../../../shared/contract/meetings.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { setWhoIsSpeakingSettings } from '../../foundation/settings.ts'
+import { changeSettings } from '../../foundation/settings.ts'
 import { nameUser, speakersIn, transcriptForModel } from './model-transcript.ts'
 
 useFreshHome()
@@ -37,7 +37,7 @@ test.each([
     expected: 'You,Ana',
   },
 ])('the speakers in the transcript for the model: $why', ({ language, segments, expected }) => {
-  setWhoIsSpeakingSettings({ selfName: 'Sam Vega' })
+  changeSettings({ whoIsSpeaking: { selfName: 'Sam Vega' } })
   expect(labels(language, segments).join()).toBe(expected)
 })
 

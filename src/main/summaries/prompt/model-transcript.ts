@@ -4,7 +4,7 @@
 import type { MeetingRecord, TranscriptSegment } from '../../../shared/contract/meetings.ts'
 import { isMonoTranscript } from '../../../shared/languages.ts'
 import { transcriptMarkdown } from '../../../shared/meetings/transcript-markdown.ts'
-import { getSelfName } from '../../foundation/settings.ts'
+import { readSetting } from '../../foundation/settings.ts'
 
 /** Fewer blocks than this from the far side may be echoes, which means that the microphone heard everybody. */
 const MIN_FAR_SIDE = 3
@@ -16,7 +16,7 @@ export function transcriptForModel(
   if (segments.length === 0) return transcriptRaw
   const farSide = segments.filter(({ channel }) => channel !== 'mic' && channel !== 'Room')
   const isMicUser = !isMonoTranscript(language) || farSide.length >= MIN_FAR_SIDE
-  const selfName = getSelfName().toLowerCase()
+  const selfName = readSetting('whoIsSpeaking').selfName.toLowerCase()
 
   const labelOf = ({ speaker = '', channel }: TranscriptSegment) => {
     const name = speaker.trim()

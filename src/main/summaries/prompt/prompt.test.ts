@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { setShareSenderName, setWhoIsSpeakingSettings } from '../../foundation/settings.ts'
+import { changeSettings } from '../../foundation/settings.ts'
 import { addVocabularyTerm } from '../../knowledge/vocabulary.ts'
 import { folderForId } from '../../meetings/meeting-folders.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
@@ -50,7 +50,7 @@ Pilot rollout
 `
 
 test('the model gets everything that belongs to a meeting, in a fixed order', async () => {
-  setShareSenderName('Sam “S” Vega')
+  changeSettings({ shareSenderName: 'Sam “S” Vega' })
   addVocabularyTerm('Harborline')
   await saveMemory({ name: 'summary-style-short', body: 'Keep it short.' })
   const { system, user, transcript } = await promptFor({
@@ -100,10 +100,10 @@ test('the model gets everything that belongs to a meeting, in a fixed order', as
 })
 
 test('the protocol is the same for every meeting, and names the blocks that meetings add', async () => {
-  setShareSenderName('Sam')
+  changeSettings({ shareSenderName: 'Sam' })
   const files = { 'notes.md': 'Call Tom', 'context.md': 'Prices', 'screen-text.md': CAPTURES }
   const { system, user } = await promptFor({ participants: ['Ana'], files })
-  setShareSenderName('')
+  changeSettings({ shareSenderName: '' })
   const other = await promptFor({ transcript: '大家好。', files: { 'meeting-type.json': { type: 'memo' } } })
   expect(other.system.protocol).toBe(system.protocol)
 
@@ -135,14 +135,14 @@ test('the user has the best name that is known', async () => {
 
   expect(await nameOver({ files: { 'speakers.json': files['speakers.json'] } })).toBe('Sammy')
   expect(await nameOver({ files })).toBe('Samuel Vega')
-  setWhoIsSpeakingSettings({ selfName: 'Sam Vega' })
+  changeSettings({ whoIsSpeaking: { selfName: 'Sam Vega' } })
   expect(await nameOver({ files })).toBe('Sam Vega')
-  setShareSenderName('S. Vega')
+  changeSettings({ shareSenderName: 'S. Vega' })
   expect(await nameOver({ files })).toBe('S. Vega')
 })
 
 test('the user has no name in the prompt for a voice note', async () => {
-  setShareSenderName('Sam')
+  changeSettings({ shareSenderName: 'Sam' })
   const { system, transcript } = await promptFor({ files: { 'meeting-type.json': { type: 'memo' } } })
   expect(system.tail).toContain('MEETING TYPE: voice note')
   expect(system.tail).not.toContain('THE USER')

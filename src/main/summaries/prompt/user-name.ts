@@ -2,7 +2,7 @@
 // says "you" can't.
 
 import { onlyText } from '../../../shared/untrusted.ts'
-import { getSelfName, getShareSenderName } from '../../foundation/settings.ts'
+import { readSetting } from '../../foundation/settings.ts'
 import { accountDisplayName } from '../../gateway/gateway.ts'
 import { readInvite } from '../../meetings/invite.ts'
 import { folderForId } from '../../meetings/meeting-folders.ts'
@@ -12,7 +12,8 @@ const NAME_CHARS = 80
 
 /** Returns the names that the user's lines may have in the transcript, the likeliest first. */
 export async function ownNames(id: string): Promise<string[]> {
-  const names = [...shownOwnNames(id), cleanName(getSelfName()), cleanName(await accountDisplayName())]
+  const { selfName } = readSetting('whoIsSpeaking')
+  const names = [...shownOwnNames(id), cleanName(selfName), cleanName(await accountDisplayName())]
   return names.filter((name) => name)
 }
 
@@ -25,7 +26,8 @@ function shownOwnNames(id: string): string[] {
 
 /** Returns the name of the user for the summary, or an empty text. `seen` are names to fall back on. */
 export function userNameFor(id: string, seen: string[]): string {
-  const chosen = [getShareSenderName(), getSelfName(), nameInInvite(id)].map(cleanName)
+  const { selfName } = readSetting('whoIsSpeaking')
+  const chosen = [readSetting('shareSenderName'), selfName, nameInInvite(id)].map(cleanName)
   return [...chosen, ...seen].find((name) => name) ?? ''
 }
 

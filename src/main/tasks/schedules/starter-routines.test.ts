@@ -4,7 +4,7 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
 import { isWeeklyRecap } from '../../chat/weekly-recaps.ts'
-import { setUiLanguage } from '../../foundation/settings.ts'
+import { changeSettings } from '../../foundation/settings.ts'
 import { EVENING_PREVIEW, MORNING_BRIEF, WEEKLY_RECAP } from './routine-instructions.ts'
 import { BY_USER, updateSchedule } from './schedule-changes.ts'
 import { createSchedule, deleteSchedule, findSchedule, listSchedules } from './schedules.ts'
@@ -38,7 +38,7 @@ test('a new user begins with three routines, and deleted ones do not come back',
 })
 
 test('the routines are written in the language of the interface', () => {
-  setUiLanguage('zh')
+  changeSettings({ uiLanguage: 'zh' })
   seedStarterRoutines()
   const all = listSchedules()
   expect(all.map(({ title }) => title).sort()).toEqual(['早间简报', '晚间预览', '每周回顾'])
@@ -50,7 +50,7 @@ test('the routines are written in the language of the interface', () => {
 test('the routines follow the language of the interface until the user rewords them', () => {
   seedStarterRoutines()
   updateSchedule(findSchedule('Evening preview')!.id, { instruction: 'Only my calendar.' }, BY_USER)
-  setUiLanguage('zh')
+  changeSettings({ uiLanguage: 'zh' })
   translateStarterRoutines()
   const texts = listSchedules().map(({ title, instruction }) => [title, instruction])
   expect(texts.sort()).toEqual([

@@ -4,7 +4,7 @@
 import type { ScheduleSpec } from '../../../shared/contract/bot-schedules.ts'
 import { INTERFACE_LANGUAGES, type Texts } from '../../../shared/interface-language.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
-import { earlierSeedings, resolveUiLanguage } from '../../foundation/settings.ts'
+import { readSetting, resolveUiLanguage } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import { EVENING_PREVIEW, MORNING_BRIEF, WEEKLY_RECAP } from './routine-instructions.ts'
 import { changeSchedule, readSchedules } from './schedule-store.ts'
@@ -36,10 +36,11 @@ export function seedStarterRoutines(): void {
   const seeded = file.read()
   // Earlier versions recorded this in the settings, for all accounts together. This account may never have had the
   // routines, so its tasks are checked too.
-  const earlier = earlierSeedings()
-  const hadBrief = seeded.defaultRoutines === true || (earlier.defaultRoutines && titles.length > 0)
+  const hadBrief =
+    seeded.defaultRoutines === true || (readSetting('defaultRoutinesSeeded') && titles.length > 0)
   const hadAll =
-    seeded.secretaryRoutines === true || (earlier.secretaryRoutines && (isThere(BRIEF) || isThere(PREVIEW)))
+    seeded.secretaryRoutines === true ||
+    (readSetting('secretaryRoutinesSeeded') && (isThere(BRIEF) || isThere(PREVIEW)))
 
   if (!hadAll) {
     const hasBrief = updateEarlierBrief()

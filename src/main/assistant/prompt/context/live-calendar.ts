@@ -10,7 +10,7 @@ import { CHINESE_MEETING, ENGLISH_MEETING } from '../../../../shared/meetings/me
 import { clip, excerpt, inOneLine, localDateStamp } from '../../../../shared/text.ts'
 import { EVENT_SOURCES } from '../../../calendar/event-sources.ts'
 import { getUpcoming } from '../../../calendar/upcoming.ts'
-import { getCalendarSource } from '../../../foundation/settings.ts'
+import { readSetting } from '../../../foundation/settings.ts'
 import { workspaceStatus } from '../../../google/workspace-status.ts'
 
 /**
@@ -43,7 +43,7 @@ function withToday(message: string): string {
 
 /** Returns a text for the model, which is empty when the message is about something else or no calendar is chosen. */
 export async function liveCalendar(message: string): Promise<string> {
-  const source = getCalendarSource()
+  const { source } = readSetting('calendar')
   if (source === 'off' || !ASKS_FOR_CALENDAR.test(withToday(message))) return ''
   const linked = EVENT_SOURCES[source]
   // If the message names another calendar than the chosen one, the model has to read that one with its tools.
