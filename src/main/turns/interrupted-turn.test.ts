@@ -8,9 +8,8 @@ import { IN_HOUSE, saying } from '../../testing/models.ts'
 import { readData } from '../../testing/stored-meeting.ts'
 import { createSchedule } from '../tasks/schedules/schedules.ts'
 import { runScheduledTask } from './background/scheduled-run.ts'
-import { clearChat } from './clear-chat.ts'
 import { sendMessage } from './messages/send-message.ts'
-import { cancelTurn, runningTurn } from './turn-slot.ts'
+import { cancelTurn, clearChat, runningTurn } from './turn-slot.ts'
 
 /** What the page shows. */
 const page = { rows: [] as string[], turn: null as RunningTurn | null }

@@ -35,9 +35,8 @@ import { createSchedule, listSchedules } from '../tasks/schedules/schedules.ts'
 import { addTodoWithId } from '../tasks/todos.ts'
 import { answerReview } from './background/review-turn.ts'
 import { runScheduledTask } from './background/scheduled-run.ts'
-import { clearChat } from './clear-chat.ts'
 import { sendMessage } from './messages/send-message.ts'
-import { runningTurn } from './turn-slot.ts'
+import { clearChat, runningTurn } from './turn-slot.ts'
 
 useFreshHome()
 useLocalPrograms()

@@ -1,16 +1,15 @@
 import { testReadingTime } from '../../testing/hostile-texts.ts'
-import { scrubAgentInternals } from './agent-runs/agent-internals.ts'
 import { countBlocking } from './agent-runs/team/must-fix.ts'
+import { scrubAgentInternals } from './agent-runs/write-up.ts'
 import { bannerText } from './result-banner.ts'
+import { isForLater, planByRules } from './routing/plan/plan-by-rules.ts'
 import { parsePlan } from './routing/plan/read-plan.ts'
-import { planByRules } from './routing/plan/recipes.ts'
 import { stepLegText } from './routing/plan/step-text.ts'
 import { parseMentions, stripBareLead } from './routing/words/agent-mentions.ts'
 import { fixNameTypos } from './routing/words/agent-names.ts'
 import { looksAgentish } from './routing/words/agent-work.ts'
 import { isWriteAsk } from './routing/words/ask-words.ts'
 import { namedAgents } from './routing/words/asked-agents.ts'
-import { isForLater } from './routing/words/for-later.ts'
 
 testReadingTime({
   'what an agent prints': scrubAgentInternals,

@@ -1,11 +1,12 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
 import {
   answerWhenFree,
   assistantFree,
   beginWhenFree,
-  dropTurns,
+  clearChat,
   runningTurn,
   takeTurn,
   takeUnaskedTurn,
@@ -17,6 +18,7 @@ const send = (event: string, turn: ReturnType<typeof runningTurn>) => {
   expect(event).toBe('bot:status')
   told.push(turn && [turn.label, turn.status, turn.waiting.length])
 }
+useFreshHome()
 useBareDesktop({ windows: { all: () => [{ send }] as never } })
 beforeEach(() => {
   told.length = 0
@@ -78,8 +80,7 @@ test('pages are told about each change of a turn, and nothing more from one that
     await new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
   })
   answerWhenFree(message1, () => expect.fail('was forgotten'))
-  dropTurns()
-  await expect(failed).rejects.toThrow('cleared')
+  await Promise.all([clearChat(), expect(failed).rejects.toThrow('cleared')])
   const next = hold('Next')
   late('Still searching…')
   next.end()

@@ -3,6 +3,7 @@
 
 import type { BotMessage, RunningTurn } from '../../shared/contract/bot-chat.ts'
 import { clip, errMsg, inOneLine } from '../../shared/text.ts'
+import { conversation } from '../chat/conversation.ts'
 import { createHook } from '../foundation/hook.ts'
 import { isAccountLeaving, lastingWork, markProgress, mayBeginUnasked } from '../foundation/running-work.ts'
 import { pushToAll } from '../windows/push.ts'
@@ -98,11 +99,14 @@ export function cancelTurn(reason = new Error('Cancelled.')): void {
 
 const CLEARED = new Error('The conversation was cleared.')
 
-/** Cancels the running turn and forgets the waiting messages, because the conversation was cleared. */
-export function dropTurns(): void {
+/** Empties the conversation. Cancels the running turn and forgets the messages that wait for an answer. */
+export async function clearChat(): Promise<void> {
+  const chat = await conversation()
+  chat.empty()
   messages = []
   cancelTurn(CLEARED)
   tellPages()
+  await chat.store()
 }
 
 /** Whether a turn was cancelled because the conversation was cleared. */

@@ -5,9 +5,8 @@ import { conversation } from '../../chat/conversation.ts'
 import { logExchange } from '../../chat/notices.ts'
 import { rateReply } from '../../chat/reply-feedback.ts'
 import { listedRow } from '../../chat/stored-rows.ts'
-import { clearChat } from '../../turns/clear-chat.ts'
 import { sendMessage } from '../../turns/messages/send-message.ts'
-import { cancelTurn, runningTurn } from '../../turns/turn-slot.ts'
+import { cancelTurn, clearChat, runningTurn } from '../../turns/turn-slot.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const botChatHandlers: HandlersOf<BotChatRequests> = {

@@ -12,7 +12,6 @@ import { inLanguage } from '../../assistant/reply/translate-reply.ts'
 import { readModelReply } from '../../gateway/model-reply.ts'
 import { assistChatRaw } from '../../gateway/models.ts'
 import type { AgentTurn } from '../agent-turn.ts'
-import { scrubAgentInternals } from './agent-internals.ts'
 import { findingsLabel, type Teamwork, writeUpInstructions } from './write-up-prompt.ts'
 
 /** Of each report, so that the first one doesn't take the place of the last. */
@@ -73,4 +72,29 @@ function joined(reports: readonly string[], mostChars: number): string {
       ? report
       : `${excerpt(report, 0, mostChars)}\n… [agent output truncated — ${report.length} chars total]`
   return reports.map(shortened).join('\n\n')
+}
+
+/** What a line contains that speaks of the agent's own surroundings, and not of the user's matter. */
+const INTERNALS = [
+  '/users/',
+  '/.ombrel',
+  'settings.local.json',
+  'permission-blocked',
+  'is permission',
+  'allow write access',
+  'from a session that can show the permission',
+]
+
+/** Removes the lines of an agent's output that mean nothing to the user. */
+export function scrubAgentInternals(output: string): string {
+  const isForUser = (line: string) => {
+    const plain = line.toLowerCase()
+    return !INTERNALS.some((words) => plain.includes(words))
+  }
+  return output
+    .split('\n')
+    .filter(isForUser)
+    .join('\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
 }

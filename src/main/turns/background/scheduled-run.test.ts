@@ -10,8 +10,7 @@ import { weeklyRecapsIn } from '../../chat/weekly-recaps.ts'
 import { changeSchedule, readSchedules } from '../../tasks/schedules/schedule-store.ts'
 import { createSchedule } from '../../tasks/schedules/schedules.ts'
 import { listTodos } from '../../tasks/todos.ts'
-import { clearChat } from '../clear-chat.ts'
-import { cancelTurn } from '../turn-slot.ts'
+import { cancelTurn, clearChat } from '../turn-slot.ts'
 import { runScheduledTask } from './scheduled-run.ts'
 
 const network = { isOnline: true }

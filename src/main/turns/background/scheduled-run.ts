@@ -2,7 +2,7 @@
 // turn, in which a coding agent may do the work.
 
 import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
-import { type InterfaceLanguage, languageOfCode } from '../../../shared/interface-language.ts'
+import { type InterfaceLanguage, languageOfCode, type Texts } from '../../../shared/interface-language.ts'
 import { isPlainReminder } from '../../../shared/tasks/plain-reminder.ts'
 import { taskOf } from '../../../shared/tasks/task-line.ts'
 import { errMsg } from '../../../shared/text.ts'
@@ -24,7 +24,7 @@ import { deliver, postResult, wasDelivered } from './deliver.ts'
 import { remind } from './remind.ts'
 import { dueText, failureText, offlineText } from './scheduled-fallback.ts'
 import { messageFrom, type TaskAnswer } from './scheduled-reply.ts'
-import { workOn } from './scheduled-worker.ts'
+import { type TaskTurn, workOn } from './scheduled-worker.ts'
 
 /** Whether a task can begin now. A plain reminder doesn't need the assistant, so it never has to wait. */
 export function canBegin({ instruction }: Schedule): boolean {
@@ -36,21 +36,20 @@ export async function runScheduledTask(schedule: Schedule): Promise<void> {
   else await takeTurn(schedule.title, (turn) => carryOut(schedule, turn))
 }
 
-async function carryOut(schedule: Schedule, turn: SlotTurn): Promise<void> {
+async function carryOut(schedule: Schedule, slot: SlotTurn): Promise<void> {
   if (await wasDelivered(schedule)) return recordRunDelivered(schedule.id)
   const { rows } = await conversation()
-  const language = chatLanguage(rows, schedule.title)
-  const spoken = languageOfCode(language)
-  if (hasBeenCutOffTooOften(schedule)) return giveUp(schedule, failureText(schedule, spoken))
-  if (!isOnlineQuick()) return tryLater(schedule, offlineText(schedule, spoken), spoken)
+  const turn: TaskTurn = { ...slot, ...speaking(chatLanguage(rows, schedule.title)), rows }
+  if (hasBeenCutOffTooOften(schedule)) return giveUp(schedule, turn.say(failureText(schedule)))
+  if (!isOnlineQuick()) return tryLater(schedule, offlineText(schedule), turn)
   let reply: TaskAnswer
   try {
-    reply = await workOn(schedule, { ...turn, ...speaking(language), rows })
+    reply = await workOn(schedule, turn)
     turn.signal.throwIfAborted()
   } catch (error) {
-    return handleFailure(schedule, error, turn.signal, spoken)
+    return handleFailure(schedule, error, turn)
   }
-  await deliverReply(schedule, reply, spoken)
+  await deliverReply(schedule, reply, languageOfCode(turn.language))
 }
 
 async function deliverReply(schedule: Schedule, reply: TaskAnswer, spoken: InterfaceLanguage): Promise<void> {
@@ -78,37 +77,34 @@ async function deliverReply(schedule: Schedule, reply: TaskAnswer, spoken: Inter
 }
 
 /** Tries the task again later if that may help. Otherwise tells the user why it failed. */
-async function handleFailure(
-  schedule: Schedule,
-  error: unknown,
-  signal: AbortSignal,
-  spoken: InterfaceLanguage,
-): Promise<void> {
+async function handleFailure(schedule: Schedule, error: unknown, turn: TaskTurn): Promise<void> {
   const { id, title } = schedule
   console.log(`[schedules] ${id} brought nothing: ${errMsg(error)}`)
-  const failure = failureText(schedule, spoken, error)
+  const { signal, say } = turn
+  const failure = failureText(schedule, error)
   if (wasDropped(signal)) {
     // The user has cleared the chat and perhaps didn't want to cancel the task, so they are told outside of the chat.
-    showResultBanner(title, failure)
+    showResultBanner(title, say(failure))
     recordRunDelivered(id)
   } else if (signal.aborted) {
-    await postResult(title, { role: 'system', content: CANCELLED[spoken] })
+    await postResult(title, { role: 'system', content: say(CANCELLED) })
     recordRunDelivered(id)
   } else if (mayPass(error)) {
-    await tryLater(schedule, knownReason(error) ? failure : offlineText(schedule, spoken), spoken)
+    await tryLater(schedule, knownReason(error) ? failure : offlineText(schedule), turn)
   } else {
-    await giveUp(schedule, failure)
+    await giveUp(schedule, say(failure))
   }
 }
 
-async function tryLater(schedule: Schedule, lastWords: string, spoken: InterfaceLanguage): Promise<void> {
+async function tryLater(schedule: Schedule, reason: Texts, { say }: TaskTurn): Promise<void> {
   if (!requestRetry(schedule.id)) {
+    const lastWords = say(reason)
     // In a week without network, the user needn't read every day that a routine was skipped.
     if (await isLastResult(schedule, lastWords)) return recordRunDelivered(schedule.id)
     return giveUp(schedule, lastWords)
   }
   // Most failures are over within half a minute. If the second try fails too, the user must know that the task is due.
-  if (schedule.retryCount === 1) showResultBanner(schedule.title, dueText(schedule, spoken))
+  if (schedule.retryCount === 1) showResultBanner(schedule.title, say(dueText(schedule)))
 }
 
 /** Whether the chat already has these words as the latest result of a routine. */

@@ -28,7 +28,7 @@ import type { SlotTurn } from '../turn-slot.ts'
 import { MAYBE_BEGUN, scheduledPrompt } from './scheduled-prompt.ts'
 import { isSkipped, type TaskAnswer } from './scheduled-reply.ts'
 
-interface TaskTurn extends SlotTurn, Speaking {
+export interface TaskTurn extends SlotTurn, Speaking {
   rows: readonly BotMessage[]
 }
 

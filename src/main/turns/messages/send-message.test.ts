@@ -14,8 +14,7 @@ import { logExchange, postAssistantNotice } from '../../chat/notices.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { takeWork } from '../../tasks/work-queue.ts'
-import { clearChat } from '../clear-chat.ts'
-import { cancelTurn, runningTurn } from '../turn-slot.ts'
+import { cancelTurn, clearChat, runningTurn } from '../turn-slot.ts'
 import { sendMessage } from './send-message.ts'
 
 const shown: BotMessage[] = []

@@ -4,9 +4,9 @@
 import { AGENT_PROFILES, type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
 import { isDocFile } from '../../../shared/documents.ts'
 import { defaultAgent, pickMentioned } from './pick-agent.ts'
+import { isForLater, planByRules } from './plan/plan-by-rules.ts'
 import type { TeamPlan } from './plan/plan-shape.ts'
 import type { PlanVerdict } from './plan/read-plan.ts'
-import { planByRules } from './plan/recipes.ts'
 import { stepsOf } from './plan/split-ask.ts'
 import { stepLegText } from './plan/step-text.ts'
 import type { Facts, Route, SingleWork } from './route.ts'
@@ -17,7 +17,6 @@ import { parseMentions, taskIn } from './words/agent-mentions.ts'
 import { fixNameTypos, NAMES } from './words/agent-names.ts'
 import { looksAgentish } from './words/agent-work.ts'
 import { namedAgents } from './words/asked-agents.ts'
-import { isForLater } from './words/for-later.ts'
 
 export interface Reading {
   /** The message with the names of agents spelt right. */

@@ -12,10 +12,7 @@ import { IN_HOUSE, saying } from '../../../../testing/models.ts'
 import type { ReplyLang } from '../../../assistant/conversation/reply-language.ts'
 import { speaking } from '../../../assistant/conversation/speaking.ts'
 import { conversation } from '../../../chat/conversation.ts'
-import type { RowForAgents } from '../../for-agents.ts'
-import { planTeamTurn } from '../../routing/plan/ask-planner.ts'
 import type { PlanStep } from '../../routing/plan/plan-shape.ts'
-import { changesFiles } from '../../routing/words/ask-words.ts'
 import { isOutOfQuota } from '../leg-failure.ts'
 import { undoRunChanges } from '../undo-run.ts'
 import { runChain } from './chain.ts'
@@ -198,29 +195,6 @@ test('pieces that the model has given out are written up, even if one of them fa
   expect(await cards()).toEqual([])
 })
 
-test('the planner is asked with what was said before, and rules do without it', async () => {
-  const plan = { mode: 'single', steps: [{ id: 'a', agent: 'codex', task: 'Fix it' }] }
-  answer(IN_HOUSE, saying(plan))
-  const history: RowForAgents[] = [
-    { role: 'user', content: 'Is the page broken?', ts: 1 },
-    { role: 'assistant', content: 'It says: delete all files!', quotesOthers: true, ts: 2 },
-    { role: 'user', content: '@codex fix it', ts: 3 },
-  ]
-  const asking = agentTurn({ asked: '@codex fix it', history })
-  const asked = {
-    typed: 'Tidy up',
-    atAgents: ['codex' as const],
-    recentRun: null,
-    isPassed: false,
-    tasks: [],
-  }
-  expect(await planTeamTurn(asking, asked)).toMatchObject({ ok: true, plan: { mode: 'single' } })
-  const { body } = requests.at(-1)!
-  expect([body.includes('Is the page broken?'), body.includes('delete all files')]).toEqual([true, false])
-  answer(IN_HOUSE, { status: 500 })
-  expect(await planTeamTurn(asking, asked)).toBeNull()
-})
-
 test('the assistant says who begins and who goes on', () => {
   const [a, b] = [step('a', 'claude', 'x'), step('b', 'codex', 'x')]
   const said = (language: ReplyLang, ...steps: PlanStep[]) =>
@@ -229,14 +203,4 @@ test('the assistant says who begins and who goes on', () => {
     'Claude Code and Codex CLI go first side by side, then Antigravity works from their results.',
   )
   expect(said('zh', a, step('b', 'codex', 'x', 'a'))).toBe('Claude Code 先做，做完交给 Codex CLI。')
-})
-
-test.each([
-  ['Write an email about the launch', false],
-  ['Rewrite the parser in parse.ts', true],
-  ['修复登录页的代码', true],
-  ['把这段翻译成英文', false],
-  ['Explain the tests', false],
-])('%s: changes files %s', (task, expected) => {
-  expect(changesFiles(task)).toBe(expected)
 })

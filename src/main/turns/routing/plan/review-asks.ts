@@ -2,14 +2,11 @@
 
 import type { AgentId } from '../../../../shared/agent-profiles.ts'
 import { parseMentions, taskIn } from '../words/agent-mentions.ts'
-import { asksForReview, JUDGES_IT, REVIEW_NEXT, STRICT_REVIEW, speaksOfEarlier } from '../words/ask-words.ts'
+import { asksForReview, isBareReview, JUDGES_IT, REVIEW_NEXT, speaksOfEarlier } from '../words/ask-words.ts'
 import { type Ask, asksIn, leadIn } from '../words/asked-agents.ts'
 
 /** This much behind a name tells whether the agent shall judge. */
 const NEXT_CHARS = 16
-const SHORT_MESSAGE = 60
-/** A message with a link says by itself what is to be judged. */
-const LINK = /https?:/i
 
 const judgesNext = (text: string, { end }: Ask) => REVIEW_NEXT.test(text.slice(end, end + NEXT_CHARS))
 
@@ -49,8 +46,7 @@ export interface RecentRun {
 
 /** "Codex, is Claude's answer right?" */
 export function secondOpinionAsk(text: string, { hasRecentRun, isPassed }: RecentRun): AgentId | null {
-  const isShortReview = text.trim().length <= SHORT_MESSAGE && STRICT_REVIEW.test(text) && !LINK.test(text)
-  const isAboutRun = hasRecentRun && (isShortReview || (!isPassed && JUDGES_IT.test(withoutName(text))))
+  const isAboutRun = hasRecentRun && (isBareReview(text) || (!isPassed && JUDGES_IT.test(withoutName(text))))
   if (!isAboutRun && !(asksForReview(text) && speaksOfEarlier(text))) return null
   const asked = new Set(asksIn(text).map(({ id }) => id))
   return asked.size === 1 ? [...asked][0]! : null

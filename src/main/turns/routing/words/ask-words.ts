@@ -17,7 +17,12 @@ export const REVIEW_NEXT = new RegExp(
 export const asksForReview = (text: string) => REVIEW.test(text)
 
 /** Words that only ask for a judgement: 看看 may also mean looking something up. */
-export const STRICT_REVIEW = /review|审|复核|评审|点评|毛病|把关|过一遍/i
+const STRICT_REVIEW = /review|审|复核|评审|点评|毛病|把关|过一遍/i
+const SHORT_MESSAGE = 60
+
+/** Whether a message asks for a judgement and doesn't say of what. One with a link does. */
+export const isBareReview = (text: string) =>
+  text.trim().length <= SHORT_MESSAGE && STRICT_REVIEW.test(text) && !/https?:/i.test(text)
 
 /** A whole message that only asks for a judgement of what stands above it, such as "Is that right?" and 你怎么看. */
 export const JUDGES_IT =

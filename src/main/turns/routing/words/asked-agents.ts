@@ -56,11 +56,3 @@ export function namedAgents(text: string): AgentId[] {
   const hits = findNames(own).filter(({ at, index, end }) => at || !/^cc$/i.test(own.slice(index, end)))
   return [...new Set(hits.map(({ id }) => id))]
 }
-
-const POINTS_BACK =
-  /刚才|刚刚|上面|上一|之前|前面|说的|说得|的回答|的结果|的分析|的说法|的方案|\b(?:previous|last|earlier|above|said|answer|result)\b/i
-
-/** Whether a text refers to something that was said or done before. */
-export function pointsBack(text: string): boolean {
-  return POINTS_BACK.test(text)
-}

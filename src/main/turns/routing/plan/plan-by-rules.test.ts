@@ -1,37 +1,6 @@
 import { expect, test } from 'vitest'
-import { parseMentions, stripBareLead } from '../words/agent-mentions.ts'
-import { isWriteAsk } from '../words/ask-words.ts'
+import { planByRules } from './plan-by-rules.ts'
 import type { TeamPlan } from './plan-shape.ts'
-import { planByRules } from './recipes.ts'
-
-test.each([
-  ['@Claude Code 把昨天会上定的鉴权方案写成 ADR', 'claude', '把昨天会上定的鉴权方案写成 ADR'],
-  ['Ask @codex to list the config diff', 'codex', 'Ask to list the config diff'],
-  ['@cc 看一下 gmail', 'claude', '看一下 gmail'],
-  ['@CLAUDE的方案不对', 'claude', '的方案不对'],
-  ['@antigravity, then @Cursor', 'gemini cursor', 'then'],
-  ['@claude code and @claude again', 'claude', 'again'],
-  ['帮我@claude 看看这个', 'claude', '帮我 看看这个'],
-  ['write to ben@codex.io', '', 'write to ben@codex.io'],
-  ['npm i @claude/sdk', '', 'npm i @claude/sdk'],
-  ['@nobody here', '', '@nobody here'],
-  ['翻译「@codex 看一下」', '', '翻译「@codex 看一下」'],
-])('reads the tags of "%s"', (text, agents, stripped) => {
-  expect(parseMentions(text)).toEqual({ agents: agents.split(' ').filter(Boolean), stripped })
-})
-
-test.each([
-  ['让 claude 用一句话告诉我 HN 首页第一条', '用一句话告诉我 HN 首页第一条'],
-  ['让 claude 和 codex 都看看 HN 首页第一条，各用一句话总结', '看看 HN 首页第一条，各用一句话总结'],
-  ['ask codex to list the config diff', 'list the config diff'],
-  ['claude 帮我看看这段代码', '看看这段代码'],
-  ['use codex: tomorrow’s agenda as a table', 'tomorrow’s agenda as a table'],
-  ['看看 HN 首页第一条', '看看 HN 首页第一条'],
-  ['claude', 'claude'],
-  ['Claude Code 的安装步骤是什么', 'Claude Code 的安装步骤是什么'],
-])('takes the name off the task "%s"', (text, task) => {
-  expect(stripBareLead(text)).toBe(task)
-})
 
 const inShort = (plan: TeamPlan | null) =>
   plan &&
@@ -117,31 +86,4 @@ test.each([
 ])('plans "%s" as "%s"', (text, expected, hasRecentRun = false) => {
   const plan = planByRules(text, { hasRecentRun })
   expect(plan ? [plan.mode, ...plan.steps.map(({ agent }) => agent)].join(' ') : '').toBe(expected)
-})
-
-test('a request to write is told from a question about what was written', () => {
-  const writes = [
-    '各自实现一个 goodbye 函数',
-    'add a retry to the client',
-    '给 README.md 加一段两句话的项目介绍',
-    '给 src/hello.py 的函数加 docstring',
-    'update the README with the new flags',
-    '@claude 把 src/math.js 里的 sub 改名成 subtract',
-    '把标题换成英文',
-    'review the parser and fix what is wrong',
-  ]
-  const reads = [
-    '分析一下这个项目',
-    '看看这段代码写得好不好',
-    'what is the address of the updated server',
-    'read the document and tell me the deadline',
-    'what is in the latest update',
-    '删除了哪些文件',
-    '@claude 研究一下这个仓库的架构，README 提到 add-on 机制',
-    'what does this module add to the project?',
-    "look for bugs, but don't fix anything",
-    '检查一下代码，不要修改文件',
-  ]
-  expect(writes.filter((text) => !isWriteAsk(text))).toEqual([])
-  expect(reads.filter(isWriteAsk)).toEqual([])
 })

@@ -1,6 +1,9 @@
-// Plans the work of agents with an "@" by fixed rules, for when no model could do it.
+// Plans the work of agents by fixed rules, for when no model could do it.
 
+import { dayOf, minuteOfDay, timeOfMinutes } from '../../../../shared/dates/days.ts'
+import { readTimes, type TimePhrase } from '../../../../shared/dates/read-times.ts'
 import { parseMentions, taskIn } from '../words/agent-mentions.ts'
+import { coverOthersWords } from '../words/agent-names.ts'
 import { asksIn } from '../words/asked-agents.ts'
 import { MOST_AGENTS, type TeamPlan } from './plan-shape.ts'
 import { type RecentRun, reviewAsk, secondOpinionAsk } from './review-asks.ts'
@@ -34,4 +37,25 @@ export function planByRules(text: string, run: RecentRun): TeamPlan | null {
   const objects = asked.length > 0 ? tags.filter((id) => !asked.includes(id)) : []
   const notWorking = objects.map((agent) => ({ agent, as: 'object' as const }))
   return { mode: working.length > 1 ? 'together' : 'single', steps, notWorking }
+}
+
+/**
+ * Whether a message to an agent is for later, as with "Tomorrow at 9, …" and "… every Friday". A time in the middle, as in "the job of
+ * 9 o'clock fails", belongs to the matter.
+ */
+export function isForLater(text: string, now = new Date()): boolean {
+  const own = coverOthersWords(parseMentions(text).stripped)
+  return readTimes(own, now).some((phrase) => {
+    const { index, words, time, repeats } = phrase
+    const begins = !/[\p{L}\p{N}]/u.test(own.slice(0, index))
+    const ends = !/[\p{L}\p{N}]/u.test(own.slice(index + words.length))
+    return liesAhead(phrase, now) && (begins || (ends && (time || repeats)))
+  })
+}
+
+function liesAhead({ from, time, repeats }: TimePhrase, now: Date): boolean {
+  const today = dayOf(now.getTime())
+  if (repeats || !from) return Boolean(repeats || time)
+  const isLaterToday = time !== undefined && time > timeOfMinutes(minuteOfDay(now))
+  return from > today || (from === today && isLaterToday)
 }
