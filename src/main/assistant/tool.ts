@@ -3,6 +3,7 @@
 
 import type { InterfaceLanguage, Texts } from '../../shared/interface-language.ts'
 import { excerpt } from '../../shared/text.ts'
+import { number, parsedJson, record, trimmed } from '../../shared/untrusted.ts'
 import type { HeldCall, Turn } from './turn.ts'
 
 /** The arguments as the model sent them. Each field must be read with `shared/untrusted.ts`. */
@@ -125,4 +126,23 @@ export function cut(answer: string, most: number): string {
   if (answer.length <= most) return answer
   const rest = `[truncated — ${answer.length} chars total; ask for something more specific if you need the rest]`
   return `${excerpt(answer, 0, most)}\n… ${rest}`
+}
+
+/** Some models send arguments of these types as a text. */
+const SENT_AS_TEXT = ['object', 'array', 'boolean']
+
+/** Returns the arguments with the types that the tool declares. */
+export function asDeclared(args: Args, { parameters }: Tool): Args {
+  const declared = record(parameters.properties)
+  const read = (name: string, value: unknown) => {
+    if (typeof value !== 'string' || !SENT_AS_TEXT.includes(trimmed(record(declared[name]).type)))
+      return value
+    return parsedJson(value) ?? value
+  }
+  return Object.fromEntries(Object.entries(args).map(([name, value]) => [name, read(name, value)]))
+}
+
+/** Reads a number from 1 to `most` that the model has given. Returns `usual` if there is none. */
+export function howMany(wanted: unknown, usual: number, most: number): number {
+  return Math.min(Math.max(Math.round(number(wanted)) || usual, 1), most)
 }

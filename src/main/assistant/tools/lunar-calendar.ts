@@ -3,8 +3,7 @@
 import type { Solar } from 'lunar-typescript'
 import { dayFrom, dayOf } from '../../../shared/dates/days.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
-import { did, didNot, type Tool } from '../tool.ts'
-import { howMany } from './tool-arguments.ts'
+import { did, didNot, howMany, type Tool } from '../tool.ts'
 
 /** The library is large and rarely needed, so it is loaded with its first use. */
 const calendar = () => import('lunar-typescript')

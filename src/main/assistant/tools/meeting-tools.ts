@@ -14,10 +14,9 @@ import { isSafeId } from '../../meetings/meeting-folders.ts'
 import { getMeeting, listMeetings } from '../../meetings/meeting-store.ts'
 import { readNotes } from '../../meetings/notes.ts'
 import { transcriptForModel } from '../../summaries/prompt/model-transcript.ts'
-import { cut, did, didNot, type Tool } from '../tool.ts'
+import { cut, did, didNot, howMany, type Tool } from '../tool.ts'
 import { markMail, markOthersWords, quoteOthers } from '../trust/others-words.ts'
 import { withHeadingsFrom } from './note-sections.ts'
-import { howMany } from './tool-arguments.ts'
 
 const LISTED = 10
 const MOST_LISTED = 500

@@ -21,7 +21,7 @@ useFreshHome()
 // These modules read the addresses of the hosted services when they are loaded, so the environment must be set before.
 const { callSkill, discoverSkills } = await import('./skill-tools.ts')
 const { saveMemory } = await import('../../memory/change-memories.ts')
-const { agentsLine } = await import('../skills/own-abilities.ts')
+const { agentsLine } = await import('../skills/skills-of-agents.ts')
 const { decideConsentNotice } = await import('../../recording/consent-notice.ts')
 const { pollOnce } = await import('../../recording/poll-once.ts')
 const { getConsentNoticePayload } = await import('../../windows/consent-window.ts')

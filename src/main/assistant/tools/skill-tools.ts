@@ -19,7 +19,6 @@ import { bareAnswer } from '../skills/bare-answer.ts'
 import { eventOfCall, explainIds } from '../skills/explain-ids.ts'
 import type { SkillAnswer, SkillCall } from '../skills/known-skill.ts'
 import { knownSkill } from '../skills/known-skills.ts'
-import { agentSkillsBlock } from '../skills/own-abilities.ts'
 import { nameOfSkill, nameOfTool } from '../skills/readable-names.ts'
 import {
   isServerCall,
@@ -30,6 +29,7 @@ import {
   skillCallOf,
   skillToolWrites,
 } from '../skills/skill-calls.ts'
+import { agentSkillsBlock } from '../skills/skills-of-agents.ts'
 import { type CallOnCard, cut, did, didNot, type Tool, type ToolResult, unsure } from '../tool.ts'
 import { markMail, markOthersWords, quotesOthers, recordWords } from '../trust/others-words.ts'
 import { sentWords } from '../trust/own-words.ts'

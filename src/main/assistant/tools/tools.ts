@@ -18,13 +18,8 @@ import { addFileToKnowledge, saveToKnowledge } from './knowledge-tools.ts'
 import { lunarCalendar } from './lunar-calendar.ts'
 import { listRecentMeetings, readMeeting } from './meeting-tools.ts'
 import { forgetMemory, saveMemoryTool } from './memory-tools.ts'
-import {
-  cancelScheduledTask,
-  listScheduledTasks,
-  runScheduledTask,
-  scheduleTask,
-  updateScheduledTask,
-} from './schedules/schedule-tools.ts'
+import { cancelScheduledTask, listScheduledTasks, runScheduledTask } from './schedules/existing-tasks.ts'
+import { scheduleTask, updateScheduledTask } from './schedules/set-tasks.ts'
 import { searchMemory } from './search-memory.ts'
 import { searchWiki } from './search-wiki.ts'
 import { callSkill, discoverSkills } from './skill-tools.ts'

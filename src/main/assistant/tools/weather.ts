@@ -6,8 +6,7 @@ import { errMsg } from '../../../shared/text.ts'
 import { list, record, text, texts, trimmed } from '../../../shared/untrusted.ts'
 import { CHINESE_CHARACTER, KANA } from '../../../shared/words/east-asian.ts'
 import { PLACES_URL, WEATHER_URL } from '../../foundation/network/addresses.ts'
-import { did, didNot, type Tool } from '../tool.ts'
-import { howMany } from './tool-arguments.ts'
+import { did, didNot, howMany, type Tool } from '../tool.ts'
 
 const TIMEOUT_MS = 8000
 const USUAL_DAYS = 7

@@ -11,14 +11,9 @@ import { findSchedule, listSchedules, runWanted } from '../../../tasks/schedules
 import { createWorkspace } from '../../../workspaces/workspaces.ts'
 import type { Args, WritingTool } from '../../tool.ts'
 import type { Turn } from '../../turn.ts'
+import { cancelScheduledTask, listScheduledTasks, runScheduledTask } from './existing-tasks.ts'
 import { describeSpec } from './schedule-timing.ts'
-import {
-  cancelScheduledTask,
-  listScheduledTasks,
-  runScheduledTask,
-  scheduleTask,
-  updateScheduledTask,
-} from './schedule-tools.ts'
+import { scheduleTask, updateScheduledTask } from './set-tasks.ts'
 
 useFreshHome()
 useBareDesktop({ windows: { all: () => [] } })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { scheduleTask } from './schedules/schedule-tools.ts'
-import { asDeclared } from './tool-arguments.ts'
+import { asDeclared } from './tool.ts'
+import { scheduleTask } from './tools/schedules/set-tasks.ts'
 
 test('an argument is parsed from a text only if the tool declares an object there', () => {
   const spec = { kind: 'daily', hh: 9, mm: 0 }

@@ -1,0 +1,103 @@
+// The tools for scheduled tasks as they are: they list, run and delete them.
+
+import type { Schedule } from '../../../../shared/contract/bot-schedules.ts'
+import { dayAndTime } from '../../../../shared/dates/day-labels.ts'
+import { trimmed } from '../../../../shared/untrusted.ts'
+import {
+  deleteSchedule,
+  findSchedule,
+  listSchedules,
+  runScheduleNow,
+} from '../../../tasks/schedules/schedules.ts'
+import { type Args, did, didNot, type Tool } from '../../tool.ts'
+import { markStored } from '../../trust/others-words.ts'
+import type { Turn } from '../../turn.ts'
+import { taskOnCard } from './schedule-on-card.ts'
+import { describeSpec } from './schedule-timing.ts'
+import { workerOf } from './schedule-worker.ts'
+
+export const NO_SUCH_TASK =
+  'No scheduled task matches that id or title, or more than one does: list_scheduled_tasks shows them with their ids. If the user may mean one of several, ask which.'
+
+export const nameOfTask = ({ task }: Args) => findSchedule(trimmed(task))?.title ?? ''
+
+/**
+ * Finds a task by its id or title. The tool's answer shows the title to the model, and somebody else may have written it.
+ */
+export function findTask(wanted: unknown, turn: Turn): Schedule | null {
+  const task = findSchedule(trimmed(wanted))
+  if (task) markStored(turn, [task])
+  return task
+}
+
+export const WHICH_TASK = { type: 'string', description: 'The task id, or its (partial) title' }
+
+export const cancelScheduledTask: Tool = {
+  name: 'cancel_scheduled_task',
+  description: 'Cancel (delete) a scheduled task by its id or title.',
+  parameters: { type: 'object', properties: { task: WHICH_TASK }, required: ['task'] },
+  status: { en: 'Cancelling the task…', zh: '正在取消定时任务…' },
+  writes: true,
+  onCard: taskOnCard({ en: 'Delete a scheduled task', zh: '删除定时任务' }),
+  reaches: 'nobody',
+  isSmall: false,
+  changes: nameOfTask,
+  mayBePrepared: false,
+  run(args, turn) {
+    const task = findTask(args.task, turn)
+    if (!task) return didNot(NO_SUCH_TASK)
+    deleteSchedule(task.id)
+    return did(`Cancelled "${task.title}" (${describeSpec(task.spec)}).`)
+  },
+}
+
+export const runScheduledTask: Tool = {
+  name: 'run_scheduled_task',
+  description:
+    "Run one scheduled task once, right now, without changing its schedule ('run it now', 'trigger it once', '先跑一次', '马上跑一个我看看'). It runs exactly as at its scheduled time as soon as this reply is finished, and its result arrives in the chat as its own message.",
+  parameters: { type: 'object', properties: { task: WHICH_TASK }, required: ['task'] },
+  status: { en: 'Starting that task…', zh: '正在启动这个定时任务…' },
+  writes: true,
+  onCard: taskOnCard({ en: 'Run a scheduled task now', zh: '马上运行定时任务' }),
+  reaches: 'nobody',
+  isSmall: false,
+  changes: nameOfTask,
+  mayBePrepared: false,
+  run(args, turn) {
+    const task = findTask(args.task, turn)
+    if (!task) return didNot(NO_SUCH_TASK)
+    if (turn.occasion !== 'message') {
+      return didNot(
+        "This turn is itself a scheduled run, and a scheduled run does not start another one. Carry out this task's own instruction.",
+      )
+    }
+    runScheduleNow(task.id)
+    return did(
+      `Started "${task.title}" (one extra run; its schedule is unchanged)${workerOf(task)}. It starts as soon as this reply is finished and its result arrives as a separate message — tell the user it has started, and do not carry out the task yourself.`,
+    )
+  },
+}
+
+export const listScheduledTasks: Tool = {
+  name: 'list_scheduled_tasks',
+  description: "List the user's scheduled tasks with their next run times.",
+  parameters: { type: 'object', properties: {} },
+  status: { en: 'Checking your scheduled tasks…', zh: '正在查看定时任务…' },
+  writes: false,
+  run(_, turn) {
+    const tasks = listSchedules().filter((task) => !hasRung(task))
+    markStored(turn, tasks)
+    const lines = tasks.map(lineOf)
+    return did(lines.join('\n') || 'No scheduled tasks.')
+  },
+}
+
+/** Reminders that have rung are never deleted from the file, but the model needn't see them. */
+const hasRung = ({ spec, enabled, lastRunAt }: Schedule) => spec.kind === 'once' && !enabled && lastRunAt
+
+function lineOf(task: Schedule): string {
+  const { id, title, spec, enabled, nextRunAt } = task
+  // A one-time task that is switched off and has not run was missed, because Ombrel was closed at that time.
+  const rest = spec.kind === 'once' ? 'missed' : 'paused'
+  return `- ${title} — ${describeSpec(spec)}${workerOf(task)} — ${enabled ? `next ${dayAndTime(nextRunAt)}` : rest} (id: ${id})`
+}
