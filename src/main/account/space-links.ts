@@ -15,7 +15,9 @@ import {
 } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { dataPath } from '../foundation/data-folder.ts'
-import { allOrNothing, type Step } from './all-or-nothing.ts'
+
+/** Does something, and remembers how to undo it. */
+type Step = (act: () => void, takeBack: () => void) => void
 
 /** The fixed names: folders and files in the data folder that each account has for itself. */
 const DIR_ENTRIES = ['wiki', 'data', 'bot', 'memory', 'eval', 'index', 'chat-attachments']
@@ -40,6 +42,29 @@ export function changeLinks(work: (step: Step) => void): void {
       removeQuietly(freshLink(entry))
       removeQuietly(formerLink(entry))
     }
+  }
+}
+
+/**
+ * Runs `work`, which consists of steps. When a step fails, undoes all earlier ones, beginning with the last, and throws
+ * the error.
+ */
+function allOrNothing(work: (step: Step) => void): void {
+  const done: (() => void)[] = []
+  try {
+    work((act, takeBack) => {
+      act()
+      done.push(takeBack)
+    })
+  } catch (error) {
+    for (const takeBack of done.toReversed()) {
+      try {
+        takeBack()
+      } catch (failure) {
+        console.error('[userSpace] a step could not be taken back; the next start mends it:', failure)
+      }
+    }
+    throw error
   }
 }
 

@@ -2,9 +2,9 @@
 // it is tried first. If it can't read a file or is not available, Ombrel reads the file itself.
 
 import { readFile, stat } from 'node:fs/promises'
-import { basename, extname, isAbsolute } from 'node:path'
+import { basename, extname } from 'node:path'
 import type { IngestSource } from '../../shared/contract/wiki.ts'
-import { DOC_FORMATS_LABEL, formatOf, isTextDoc } from '../../shared/documents.ts'
+import { DOC_FORMATS_LABEL, formatOf } from '../../shared/documents.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg, withoutBlankLines } from '../../shared/text.ts'
 import { text, trimmed } from '../../shared/untrusted.ts'
@@ -13,9 +13,10 @@ import { readStart } from '../foundation/read-text.ts'
 import { callSkill } from '../service/skills.ts'
 import { textutilToText } from './formats/older-formats.ts'
 import { plainText } from './formats/plain-text.ts'
-import { type Flaw, flawed } from './formats/zip-entries.ts'
+import { flawed } from './formats/zip-entries.ts'
 import { readInThread } from './read-in-thread.ts'
 import type { DocumentContent } from './reading-thread.ts'
+import { assertReadable, unreadable } from './unreadable-file.ts'
 
 export interface ExtractedSource {
   text: string
@@ -93,34 +94,6 @@ async function extractFile(path: string): Promise<ExtractedSource> {
         en: `Unsupported file type "${extname(name).toLowerCase() || name}" — try ${DOC_FORMATS_LABEL}`,
         zh: `不支持「${extname(name).toLowerCase() || name}」文件——可以添加 ${DOC_FORMATS_LABEL}`,
       })
-  }
-}
-
-/** Larger files could fill the memory. */
-const FILE_MAX_BYTES = 256 * 2 ** 20
-
-/**
- * Throws a sentence for the user if the path isn't that of a file that can be read. Such paths come from a window, and
- * could lead to a folder or to a device whose content never ends.
- */
-export async function assertReadable(path: string): Promise<void> {
-  if (!path || !isAbsolute(path)) throw new Error('No file path given.')
-  const file = await stat(path)
-  const name = basename(path)
-  if (file.isDirectory()) {
-    throw new ErrorForUser({
-      en: `“${name}” is a folder — add the documents in it.`,
-      zh: `「${name}」是文件夹——请添加里面的文档。`,
-    })
-  }
-  if (!file.isFile()) {
-    throw new ErrorForUser({ en: `“${name}” is no document.`, zh: `「${name}」不是文档。` })
-  }
-  if (file.size > FILE_MAX_BYTES && !isTextDoc(path)) {
-    throw new ErrorForUser({
-      en: `Couldn't read “${name}”: ${FLAWS['too-large'].en}`,
-      zh: `读不出「${name}」：${FLAWS['too-large'].zh}`,
-    })
   }
 }
 
@@ -218,46 +191,4 @@ async function readOffice(format: OfficeFormat, file: Buffer): Promise<string> {
     throw flawed('protected-or-old')
   }
   return (await readInThread(format, file)).text
-}
-
-const FLAWS: Record<Flaw, Texts> = {
-  'too-large': {
-    en: 'this file is too large to read — try a smaller export, or a PDF of it',
-    zh: '文件太大了——换个小一点的导出文件，或它的 PDF 试试',
-  },
-  'something-else': {
-    en: 'it is damaged, or something else than its name says',
-    zh: '文件已损坏，或者内容和文件名不符',
-  },
-  damaged: { en: 'a part of it is damaged', zh: '文件有一部分损坏了' },
-  protected: { en: 'it is protected by a password', zh: '文件有密码保护' },
-  'protected-or-old': {
-    en: 'it is protected by a password or in an older format',
-    zh: '文件有密码保护，或者格式太旧',
-  },
-}
-
-/** What is wrong with a PDF, by the name of the error. */
-const PDF_FLAWS: Record<string, Flaw | undefined> = {
-  PasswordException: 'protected',
-  InvalidPDFException: 'something-else',
-}
-
-/** What is wrong with other files is only told in English. */
-const reasonOf = (message: string): Texts =>
-  Object.hasOwn(FLAWS, message)
-    ? FLAWS[message as Flaw]
-    : { en: message.replace(/\.$/, ''), zh: '里面的内容没法识别' }
-
-/** Returns an error that tells the user why a file can't be read, and what they can do. */
-function unreadable(what: string, path: string, error: unknown): Error {
-  const flaw = PDF_FLAWS[(error as Error).name] ?? errMsg(error)
-  const { en, zh } = reasonOf(flaw)
-  const name = basename(path)
-  const isTooLarge = flaw === 'too-large'
-  const texts = {
-    en: `Couldn't read this ${what}: ${en}${isTooLarge ? '' : ` — open “${name}” and save it as a new PDF.`}`,
-    zh: `读不出「${name}」：${zh}${isTooLarge ? '' : '——请打开它，另存为新的 PDF 再添加。'}`,
-  }
-  return new ErrorForUser(texts, { cause: error })
 }

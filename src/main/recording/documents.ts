@@ -4,7 +4,7 @@
 import { copyFile, rm } from 'node:fs/promises'
 import { join, parse } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
-import { assertReadable } from '../documents/extract-text.ts'
+import { assertReadable } from '../documents/unreadable-file.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { fittingStem, freeName, likeName } from '../foundation/file-name.ts'
 import { isRefusedWrite } from '../foundation/system/system-errors.ts'

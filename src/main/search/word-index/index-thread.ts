@@ -2,8 +2,9 @@
 
 import { workerData } from 'node:worker_threads'
 import { answerCalls, reportToCore } from '../../foundation/thread-calls.ts'
+import type { WordHit } from './find-words.ts'
 import { UselessIndex } from './index-file.ts'
-import { openWordIndex, type PageFile, type WordHit, type WordIndex } from './word-index.ts'
+import { openWordIndex, type PageFile, type WordIndex } from './word-index.ts'
 
 export interface IndexCalls {
   /** Adds pages, and removes those with the numbers in `gone`. The first call must pass all pages. */

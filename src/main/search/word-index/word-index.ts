@@ -6,29 +6,14 @@ import { errMsg } from '../../../shared/text.ts'
 import { removeUnfinished } from '../../foundation/atomic-write.ts'
 import { givingWay } from '../../foundation/give-way.ts'
 import { readPageText } from '../../knowledge/page-text.ts'
-import { rarityOf, weighingFor } from '../keyword-rank.ts'
 import type { Term } from '../term-lists.ts'
-import { wordOf } from '../words.ts'
-import { type IndexFile, openIndexFile, UselessIndex, writeIndexFile } from './index-file.ts'
-import { type IndexedPage, type IndexPart, type Places, WHOLE_WORD } from './index-part.ts'
+import { bestPages, pagesIn, type WordHit } from './find-words.ts'
+import { type IndexFile, openIndexFile, UselessIndex } from './index-file.ts'
+import type { IndexedPage, IndexPart } from './index-part.ts'
 import { createRecentPages, type RecentPages } from './recent-pages.ts'
+import { writeIndexFile } from './write-index-file.ts'
 
 export type PageFile = Pick<IndexedPage, 'number' | 'path' | 'version' | 'mtime'>
-
-export interface WordHit {
-  /** The number of the page. */
-  number: number
-  score: number
-  /** How much the words that the best text has count together, however often it has them. */
-  has: number
-  /** How often the words of the question occur in the page. */
-  hits: number
-  /** The word that adds most to the score. */
-  word: string
-  /** The position of the best text in the page. */
-  begin: number
-  end: number
-}
 
 export interface WordIndex {
   /**
@@ -227,53 +212,6 @@ export function openWordIndex(file: string): WordIndex {
     await readPages(lost, () => {})
   }
 
-  function find(sought: Term[], limit: number, wanted?: Set<number>): WordHit[] {
-    const terms = [...new Set(sought)]
-    const weigh = weighingFor(texts, totalLength)
-    const all = parts().map((part) => ({ part, ...emptyScores(part) }))
-    for (const [at, term] of terms.entries()) {
-      const found = all.map((scored) => ({ ...scored, ...placesThatCount(scored.part, term) }))
-      const rarity = rarityOf(
-        found.reduce((sum, { having }) => sum + having, 0),
-        texts,
-      )
-      for (const { part, places, scores, has, occurrences, largest, strongest } of found) {
-        for (let place = 0; place < places.texts.length; place++) {
-          const text = places.texts[place]!
-          const length = part.lengths[text]!
-          if (length === 0) continue
-          const times = places.times[place]!
-          const share = rarity * weigh(times, length)
-          scores[text]! += share
-          has[text]! += rarity
-          occurrences[text]! += times
-          if (share <= largest[text]!) continue
-          largest[text] = share
-          strongest[text] = at
-        }
-      }
-    }
-
-    const best = all.flatMap((scored) =>
-      bestTexts(scored.part, scored.scores, wanted).map((hit) => ({ ...hit, scored })),
-    )
-    best.sort(
-      (one, other) =>
-        other.score - one.score || other.page.mtime - one.page.mtime || one.page.number - other.page.number,
-    )
-    return best
-      .slice(0, limit)
-      .map(({ page, text, score, scored: { part, has, occurrences, strongest } }) => ({
-        number: page.number,
-        score,
-        has: has[text]!,
-        hits: occurrences.subarray(page.first, page.end).reduce((sum, times) => sum + times, 0),
-        word: wordOf(terms[strongest[text]!]!),
-        begin: part.begins[text]!,
-        end: part.ends[text]!,
-      }))
-  }
-
   return {
     async update(added, gone, progress) {
       for (const number of gone) remove(number)
@@ -283,7 +221,7 @@ export function openWordIndex(file: string): WordIndex {
       saveInTime()
     },
     mend,
-    find,
+    find: (terms, limit, wanted) => bestPages(parts(), { texts, totalLength }, terms, limit, wanted),
     pagesWith: (anyOf) => parts().flatMap((part) => anyOf.flatMap((terms) => pagesIn(part, terms))),
     async close() {
       isOpen = false
@@ -292,94 +230,4 @@ export function openWordIndex(file: string): WordIndex {
       written?.close()
     },
   }
-}
-
-interface Scores {
-  scores: Float64Array
-  has: Float64Array
-  occurrences: Uint32Array
-  /** The term that adds most to the score of a text, and how much it adds. */
-  strongest: Uint32Array
-  largest: Float64Array
-}
-
-/** Every question uses the same arrays, since new ones for each would soon fill the memory. */
-const usedScores = new WeakMap<IndexPart, Scores>()
-
-/** Returns arrays with a place for each text. */
-function emptyScores(part: IndexPart): Scores {
-  const count = part.lengths.length
-  const used = usedScores.get(part)
-  if (used?.scores.length === count) {
-    for (const array of Object.values(used)) array.fill(0)
-    return used
-  }
-  const scores = {
-    scores: new Float64Array(count),
-    has: new Float64Array(count),
-    occurrences: new Uint32Array(count),
-    strongest: new Uint32Array(count),
-    largest: new Float64Array(count),
-  }
-  usedScores.set(part, scores)
-  return scores
-}
-
-function placesThatCount({ placesOf, lengths }: IndexPart, term: Term): { places: Places; having: number } {
-  const places = placesOf(term)
-  let having = 0
-  for (const text of places.texts) if (lengths[text]! > 0) having++
-  return { places, having }
-}
-
-/** Returns the pages that have a score, each with its best text. */
-function bestTexts({ pages }: IndexPart, scores: Float64Array, wanted?: Set<number>) {
-  const best: { page: IndexedPage; text: number; score: number }[] = []
-  for (const page of pages) {
-    if (page.number < 0 || page.first === page.end) continue
-    let text = page.first
-    for (let other = text + 1; other < page.end; other++) if (scores[other]! > scores[text]!) text = other
-    const score = scores[text]!
-    if (score > 0 && (!wanted || wanted.has(page.number))) best.push({ page, text, score })
-  }
-  return best
-}
-
-/** Returns the numbers of the pages with a text that has all of these terms. */
-function pagesIn(part: IndexPart, terms: Term[]): number[] {
-  /** For each text, how many of the terms so far it contains. */
-  let having: Uint8Array | null = null
-  let found: number[] = []
-  for (const [before, term] of terms.entries()) {
-    const lists = formsIn(part, term).map((form) => part.placesOf(form).texts)
-    if (lists.every(({ length }) => length === 0)) return []
-    having ??= new Uint8Array(part.lengths.length)
-    found = []
-    for (const texts of lists) {
-      for (const text of texts) {
-        if (having[text] !== before) continue
-        having[text] = before + 1
-        found.push(text)
-      }
-    }
-  }
-  const pages = new Set(found.map((text) => pageOf(part.pages, text)))
-  return [...pages].map(({ number }) => number).filter((number) => number >= 0)
-}
-
-/** Returns the page that a text belongs to. The pages are sorted by their texts. */
-function pageOf(pages: IndexedPage[], text: number): IndexedPage {
-  let [from, to] = [0, pages.length - 1]
-  while (from < to) {
-    const middle = (from + to) >>> 1
-    if (pages[middle]!.end <= text) from = middle + 1
-    else to = middle
-  }
-  return pages[from]!
-}
-
-/** Returns a word together with the mixed words that contain it. */
-function formsIn(part: IndexPart, term: Term): Term[] {
-  if (typeof term === 'number' || !WHOLE_WORD.test(term)) return [term]
-  return [term, ...part.mixedWords().filter((word) => word.includes(term))]
 }
