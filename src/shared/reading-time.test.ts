@@ -26,6 +26,7 @@ import { plainSummary } from './meetings/summary-anchors.ts'
 import { whichMeetings } from './meetings/which-meetings.ts'
 import { aboutFromSource } from './memory-source.ts'
 import { seriesKey } from './text.ts'
+import { dominantLanguage } from './words/dominant-language.ts'
 import { mentionsName } from './words/mentions.ts'
 import { mergeTexts } from './words/merge-texts.ts'
 import { nameFinder } from './words/names-in-text.ts'
@@ -96,6 +97,7 @@ testReadingTime({
     withoutTranscript(text),
     mainHeading(text),
   ],
+  'what was said': dominantLanguage,
   notes: (text) => [noteImageRefs(text), notesWithoutImages(text), splitNoteImages(text)],
   'a date': (text) => [dueDate(text), daysFromToday(text), dateWindow(text), retold(text, new Date(0))],
   'a failure': isStartCancelled,

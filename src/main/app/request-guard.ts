@@ -4,7 +4,7 @@ import { type AskingPage, desktop } from '../../platform/desktop.ts'
 import { errMsg } from '../../shared/text.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
-import { reasonForUser } from '../foundation/system/system-errors.ts'
+import { reasonForUser } from '../foundation/system-errors.ts'
 import { isClickCatcher } from '../windows/popover.ts'
 
 const URL_CHARS = 120

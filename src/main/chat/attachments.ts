@@ -7,7 +7,7 @@ import { basename, join, relative, sep } from 'node:path'
 import { LARGEST_FILE_MB, MOST_FILES } from '../../shared/chat/attachment-limits.ts'
 import type { BotSendRequest, ChatAttachment } from '../../shared/contract/bot-chat.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { isRefusedWrite } from '../foundation/system/system-errors.ts'
+import { isRefusedWrite } from '../foundation/system-errors.ts'
 
 const folder = () => dataPath('chat-attachments')
 

@@ -7,7 +7,7 @@ import type { BotMessage, ListedMessage } from '../../shared/contract/bot-chat.t
 import { isRecord, parsedJson, record } from '../../shared/untrusted.ts'
 import { writeFileInBackground } from '../foundation/atomic-write.ts'
 import { givingWay } from '../foundation/give-way.ts'
-import { notSaved } from '../foundation/system/system-errors.ts'
+import { notSaved } from '../foundation/system-errors.ts'
 
 const BEGINNING = Buffer.from('{\n  "messages": [\n')
 const BETWEEN = Buffer.from(',\n')

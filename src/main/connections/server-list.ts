@@ -6,8 +6,8 @@ import { isRecord, list, onlyText, parsedJson, record, rowsOf, texts } from '../
 import { dataPath } from '../foundation/data-folder.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { rereadChanged } from '../foundation/reread-changed.ts'
-import { seal, unseal } from '../foundation/sealed-text.ts'
 import { stateFile } from '../foundation/state-file.ts'
+import { seal, unseal } from './sealed-text.ts'
 
 export interface McpServerConfig {
   id: string

@@ -5,8 +5,8 @@ import type { OAuthClientInformationMixed, OAuthTokens } from '@modelcontextprot
 import { isRecord, onlyText, parsedJson } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { rereadChanged } from '../foundation/reread-changed.ts'
-import { seal, unseal } from '../foundation/sealed-text.ts'
 import { stateFile } from '../foundation/state-file.ts'
+import { seal, unseal } from './sealed-text.ts'
 
 export interface McpAuthRecord {
   /** The address of the server. The record isn't used for any other. */

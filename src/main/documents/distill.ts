@@ -4,8 +4,8 @@ import type { ChatMessage } from '../../shared/contract/assist.ts'
 import { stripFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { errMsg, excerpt, inOneLine, withoutSigns } from '../../shared/text.ts'
 import { filledTexts, trimmed } from '../../shared/untrusted.ts'
+import { languageDecisionLine } from '../../shared/words/dominant-language.ts'
 import { passagesFor } from '../../shared/words/passages.ts'
-import { languageDecisionLine } from '../gateway/dominant-language.ts'
 import { objectIn } from '../gateway/reply-json.ts'
 
 /** Sends messages to a language model and returns its answer. */

@@ -7,7 +7,7 @@ import type { IngestAttachment } from '../../shared/contract/wiki.ts'
 import { extOf, IMAGE_TYPES, isOpenable } from '../../shared/documents.ts'
 import { errMsg } from '../../shared/text.ts'
 import { freeFileName } from '../foundation/file-name.ts'
-import { isRefusedWrite } from '../foundation/system/system-errors.ts'
+import { isRefusedWrite } from '../foundation/system-errors.ts'
 import { IMAGE_MAX_BYTES } from '../knowledge/page-files.ts'
 
 export interface PageImage {

@@ -19,7 +19,7 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { dataPath } from './data-folder.ts'
 import { fittingStem } from './file-name.ts'
 import { entriesOf } from './read-folder.ts'
-import { notSaved } from './system/system-errors.ts'
+import { notSaved } from './system-errors.ts'
 
 // Folders that other software protects or synchronises may refuse renames and still allow writes.
 const RENAME_REFUSED = new Set(['EPERM', 'EACCES'])

@@ -24,7 +24,7 @@ import { ErrorForUser } from './error-for-user.ts'
 import { givingWay } from './give-way.ts'
 import { lastingWork } from './running-work.ts'
 import { resolveUiLanguage } from './settings.ts'
-import { isRefusedWrite, notSaved, reasonForUser } from './system/system-errors.ts'
+import { isRefusedWrite, notSaved, reasonForUser } from './system-errors.ts'
 import { createZip } from './zip-writer.ts'
 
 const EXPORTED = [

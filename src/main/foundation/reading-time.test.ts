@@ -1,5 +1,5 @@
 import { testReadingTime } from '../../testing/hostile-texts.ts'
-import { logTail, scrubLine } from './log/log-scrubbing.ts'
+import { logTail, scrubLine } from '../gateway/log-scrubbing.ts'
 
 const NOW = Date.parse('2026-10-09T12:00:00Z')
 

@@ -6,7 +6,7 @@ import { copyFileSync } from 'node:fs'
 import { isRecord } from '../../shared/untrusted.ts'
 import { writeJsonAtomicSync } from './atomic-write.ts'
 import { readTextFile } from './read-text.ts'
-import { notSaved } from './system/system-errors.ts'
+import { notSaved } from './system-errors.ts'
 
 export interface StateFile<State> {
   read(): State

@@ -8,10 +8,10 @@ import { list, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { delay } from '../foundation/delay.ts'
 import { mainLogPath } from '../foundation/log/file-log.ts'
-import { logTail, scrubLine } from '../foundation/log/log-scrubbing.ts'
 import { readSetting } from '../foundation/settings.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { gatewayFetch } from './gateway.ts'
+import { logTail, scrubLine } from './log-scrubbing.ts'
 import { replyOf } from './reply.ts'
 
 interface ErrorReport {

@@ -1,5 +1,4 @@
 import { testReadingTime } from '../../testing/hostile-texts.ts'
-import { dominantLanguage } from './dominant-language.ts'
 import { ModelRefusal } from './model-failure.ts'
 import { readModelReply } from './model-reply.ts'
 import { objectIn, parseToolArgs } from './reply-json.ts'
@@ -13,6 +12,5 @@ testReadingTime({
     new ModelRefusal('assist', 400, text),
     new ModelRefusal('assist', 400, `request is ${text}`),
   ],
-  'what was said': dominantLanguage,
   'the arguments of a call': (text) => [parseToolArgs(text), parseToolArgs(`{"a": "${text}`)],
 })

@@ -2,7 +2,7 @@
 
 import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
 import { excerpt, inOneLine } from '../../shared/text.ts'
-import { languageDecisionLine } from '../gateway/dominant-language.ts'
+import { languageDecisionLine } from '../../shared/words/dominant-language.ts'
 
 const INSTRUCTIONS = `You arrange what a personal assistant has learned about ONE user into a page the user will read: "What I know about you".
 You receive memories, one per line: id | type | topic | description | first lines of the body.

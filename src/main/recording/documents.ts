@@ -7,7 +7,7 @@ import { errMsg } from '../../shared/text.ts'
 import { assertReadable } from '../documents/unreadable-file.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { fittingStem, freeName, likeName } from '../foundation/file-name.ts'
-import { isRefusedWrite } from '../foundation/system/system-errors.ts'
+import { isRefusedWrite } from '../foundation/system-errors.ts'
 import { documentsFolder, storeDocumentTexts } from '../meetings/meeting-documents.ts'
 import { indexDocs, indexOf } from './document-index.ts'
 

@@ -10,7 +10,7 @@ import {
 import { testServer } from '../../connections/server-connections.ts'
 import { cancelSignIn, signInServer, signOutServer } from '../../connections/server-sign-in.ts'
 import { resolveUiLanguage } from '../../foundation/settings.ts'
-import { reasonForUser } from '../../foundation/system/system-errors.ts'
+import { reasonForUser } from '../../foundation/system-errors.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const mcpHandlers: HandlersOf<McpRequests> = {

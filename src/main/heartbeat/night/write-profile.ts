@@ -3,7 +3,7 @@
 import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import { aboutFromSource, isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
 import { excerpt } from '../../../shared/text.ts'
-import { languageDecisionLine } from '../../gateway/dominant-language.ts'
+import { languageDecisionLine } from '../../../shared/words/dominant-language.ts'
 import { assistChat, assistJson } from '../../gateway/models.ts'
 import { loadMemories } from '../../memory/memories.ts'
 import { isSensitive } from '../../memory/private-topics.ts'

@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { dataPath } from '../../foundation/data-folder.ts'
-import { runCommand } from '../../foundation/system/system-command.ts'
+import { runCommand } from './system-command.ts'
 
 /** A program that launchd keeps running for the user. */
 interface LaunchAgent {

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { dataPath } from '../../foundation/data-folder.ts'
-import { runCommand } from '../../foundation/system/system-command.ts'
 import { describeAgent, installedText, replaceAgent, userId } from './launch-agent.ts'
+import { runCommand } from './system-command.ts'
 
 const LABEL = 'app.ombrel.ombrel.tray'
 const INSTALLED_APPLICATION = '/Applications/Ombrel.app'

@@ -4,9 +4,9 @@ import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { delay } from '../../foundation/delay.ts'
 import { runningWork } from '../../foundation/running-work.ts'
-import { runCommand } from '../../foundation/system/system-command.ts'
 import { describeAgent, installedText, launchAgentFile, replaceAgent, userId } from './launch-agent.ts'
 import { isInstalledService, serviceBinaryPath, serviceBinaryTime } from './service-binary.ts'
+import { runCommand } from './system-command.ts'
 
 interface LaunchdServiceInfo {
   running: boolean

@@ -1,9 +1,9 @@
 import { delay } from '../../foundation/delay.ts'
-import { runCommand } from '../../foundation/system/system-command.ts'
 import { readEndpointFile } from '../endpoint-file.ts'
 import { launchdServiceInfo } from './service-agent.ts'
 import { isServiceCommand, serviceBinaryTime } from './service-binary.ts'
 import { whyServiceIsStale } from './service-health.ts'
+import { runCommand } from './system-command.ts'
 
 const END_POLLS = 15
 const END_POLL_MS = 400

@@ -2,7 +2,6 @@
 
 import type { LocalServiceStatus } from '../../../shared/contract/daemon.ts'
 import { delay } from '../../foundation/delay.ts'
-import { runCommand } from '../../foundation/system/system-command.ts'
 import { getActiveSession } from '../active-session.ts'
 import { checkLocalService } from '../local-service.ts'
 import { runServiceStart } from '../service-start.ts'
@@ -15,6 +14,7 @@ import {
 } from './service-agent.ts'
 import { isInstalledService, serviceBinaryTime, spawnService } from './service-binary.ts'
 import { endEndpointProcess, endServingProcess } from './serving-process.ts'
+import { runCommand } from './system-command.ts'
 
 const START_POLL_MS = 300
 const START_POLLS = 20

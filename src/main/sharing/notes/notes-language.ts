@@ -4,9 +4,9 @@ import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { shortDateIn, shortWeekday, timeSpan } from '../../../shared/dates/day-labels.ts'
 import { type InterfaceLanguage, languageOfCode, textIn } from '../../../shared/interface-language.ts'
 import { baseLanguage, LANGS } from '../../../shared/languages.ts'
+import { dominantLanguage } from '../../../shared/words/dominant-language.ts'
 import { countHan } from '../../../shared/words/east-asian.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
-import { dominantLanguage } from '../../gateway/dominant-language.ts'
 
 const EXCERPT_CHARS = 400
 const ENOUGH_CHINESE = 8

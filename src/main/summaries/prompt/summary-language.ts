@@ -3,8 +3,8 @@
 
 import { baseLanguage, englishName } from '../../../shared/languages.ts'
 import { list, onlyText } from '../../../shared/untrusted.ts'
+import { dominantLanguage } from '../../../shared/words/dominant-language.ts'
 import { resolveUiLanguage } from '../../foundation/settings.ts'
-import { dominantLanguage } from '../../gateway/dominant-language.ts'
 
 /**
  * Returns the part of the prompt about the language. `chosen` is the user's choice as it is stored, and `recorded` the

@@ -1,6 +1,5 @@
 // Stores what happens to the runs of scheduled tasks. The rules are in run-state.ts.
 
-import { noticeTimeZone } from '../../foundation/system/time-zone.ts'
 import { afterClockChange, afterFailure, MOST_RETRIES, withoutRetries } from './run-state.ts'
 import { changeSchedule, readSchedules, storeSchedules } from './schedule-store.ts'
 
@@ -29,4 +28,13 @@ export function adjustToClock(): void {
   const schedules = readSchedules()
   const adjusted = schedules.map((schedule) => afterClockChange(schedule, now))
   if (adjusted.some((schedule, at) => schedule !== schedules[at])) storeSchedules(adjusted)
+}
+
+/**
+ * Makes the runtime notice a new time zone. It asks the system for the time zone only once, and again whenever the
+ * variable `TZ` is set or deleted. Users who travel would otherwise keep the time of the place where Ombrel was
+ * started.
+ */
+function noticeTimeZone(): void {
+  if (!process.env.TZ) delete process.env.TZ
 }

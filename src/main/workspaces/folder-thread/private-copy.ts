@@ -3,7 +3,7 @@
 import { chmodSync, lstatSync, mkdirSync, readlinkSync, realpathSync, symlinkSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { entriesOf } from '../../foundation/read-folder.ts'
-import { isRefusedWrite } from '../../foundation/system/system-errors.ts'
+import { isRefusedWrite } from '../../foundation/system-errors.ts'
 import { copyFile } from './copy-file.ts'
 import { deleteFolder } from './delete-folder.ts'
 

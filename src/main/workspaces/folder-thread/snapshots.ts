@@ -5,7 +5,7 @@ import { existsSync, linkSync, lstatSync, mkdirSync, readFileSync, realpathSync,
 import { basename, dirname, join } from 'node:path'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { entriesOf } from '../../foundation/read-folder.ts'
-import { isRefusedWrite } from '../../foundation/system/system-errors.ts'
+import { isRefusedWrite } from '../../foundation/system-errors.ts'
 import { copyFile } from './copy-file.ts'
 import { type Entry, type FileEntry, fileEntry } from './entries.ts'
 import { type Histories, historyNumber } from './histories.ts'

@@ -1,7 +1,7 @@
 // Finds out which language a text is mostly written in, by counting words. A language model that is left to guess
 // changes its language because of a few foreign names.
 
-import { countHan, HANGUL, KANA } from '../../shared/words/east-asian.ts'
+import { countHan, HANGUL, KANA } from './east-asian.ts'
 
 interface LanguageVerdict {
   /** Null for another language, and for a text too short to tell. */

@@ -3,9 +3,9 @@
 
 import { lstatSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { dataPath } from './data-folder.ts'
-import { givingWay } from './give-way.ts'
-import { entriesOf } from './read-folder.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { givingWay } from '../foundation/give-way.ts'
+import { entriesOf } from '../foundation/read-folder.ts'
 
 const KEPT_MS = 24 * 60 * 60 * 1000
 

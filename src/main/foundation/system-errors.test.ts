@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dataPath } from '../data-folder.ts'
+import { dataPath } from './data-folder.ts'
 import { reasonForUser } from './system-errors.ts'
 
 const failed = (code: string, syscall: string, path?: string) =>

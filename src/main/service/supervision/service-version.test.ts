@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { compareVersions } from './versions.ts'
+import { compareVersions } from './service-version.ts'
 
 test('versions are ordered by their first three numbers, pre-releases before the release', () => {
   const cases: [string, string, number][] = [

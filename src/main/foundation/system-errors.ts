@@ -1,9 +1,9 @@
 // Turns errors of the system, such as "EACCES: permission denied, mkdir '/Users/ann/…'", into sentences for the user.
 
-import { type InterfaceLanguage, textIn } from '../../../shared/interface-language.ts'
-import { errMsg } from '../../../shared/text.ts'
-import { dataPath } from '../data-folder.ts'
-import { ErrorForUser } from '../error-for-user.ts'
+import { type InterfaceLanguage, textIn } from '../../shared/interface-language.ts'
+import { errMsg } from '../../shared/text.ts'
+import { dataPath } from './data-folder.ts'
+import { ErrorForUser } from './error-for-user.ts'
 
 const CHANGING = /^(?:mkdir|write|rename|copyfile|symlink|chmod|f?truncate|unlink|rm|rmdir)$/
 const READING = /^(?:open|read|l?stat|scandir|readlink|realpath)$/

@@ -4,8 +4,8 @@ import { basename, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
-import { writeFileAtomicSync } from './atomic-write.ts'
-import { dataPath } from './data-folder.ts'
+import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { dataPath } from '../foundation/data-folder.ts'
 import { sweepLeftovers } from './leftovers.ts'
 
 // Simulates a process that ends in the middle of a write: nothing is renamed or removed any more.
