@@ -12,6 +12,7 @@ import { Chip } from '../ui/chip.tsx'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
+import { ListRow } from '../ui/list-row.tsx'
 import { removeEntry } from './history-list.ts'
 import { MODE_LABELS } from './mode-labels.ts'
 
@@ -56,7 +57,6 @@ export function HistoryRow({ entry, isExpanded, onToggle }: HistoryRowProps) {
   const { ts, mode, raw, result, status, error } = entry
   const language = useLanguage()
   const texts = TEXTS[language]
-  const details = useId()
   const lineId = useId()
   const label = MODE_LABELS[mode]
   // A question that was sent to the chat has its answer there, so here only the question can be copied.
@@ -68,59 +68,55 @@ export function HistoryRow({ entry, isExpanded, onToggle }: HistoryRowProps) {
   }
 
   return (
-    <div className="group flex items-start gap-1 rounded-md pr-2 transition-colors hover:bg-ink/4">
-      <div className="min-w-0 flex-1">
-        <button
-          type="button"
-          aria-expanded={isExpanded}
-          aria-controls={details}
-          title={status === 'empty' ? texts.nothing : undefined}
-          onClick={press}
-          className="flex w-full items-start gap-3 rounded-md py-2 pl-3 text-left -outline-offset-2"
-        >
-          <span className="w-9 shrink-0 text-sm leading-[19px] text-faint tabular-nums">{clock(ts)}</span>
-          {label && <Chip className="shrink-0">{label[language]}</Chip>}
-          <span
-            id={lineId}
-            className={classes(
-              'min-w-0 flex-1',
-              isExpanded ? 'whitespace-pre-wrap wrap-anywhere' : 'truncate',
-              status === 'ok' ? 'text-ink' : 'text-muted',
+    <ListRow
+      as="div"
+      title={status === 'empty' ? texts.nothing : undefined}
+      onClick={press}
+      details={
+        isExpanded ? (
+          <div className="space-y-1.5 pb-2 pl-14 wrap-anywhere text-muted select-text empty:hidden">
+            {status === 'error' && <p>{error || texts.notProcessed}</p>}
+            {status === 'ok' && raw && raw !== result && (
+              <div>
+                <p className="text-sm text-faint">{texts.raw}</p>
+                <p className="whitespace-pre-wrap">{raw}</p>
+              </div>
             )}
-          >
-            {mainLine(entry, isExpanded, language)}
-          </span>
-        </button>
-        <div id={details}>
-          {isExpanded && (
-            <div className="space-y-1.5 pb-2.5 pl-15 wrap-anywhere text-muted select-text empty:hidden">
-              {status === 'error' && <p>{error || texts.notProcessed}</p>}
-              {status === 'ok' && raw && raw !== result && (
-                <div>
-                  <p className="text-sm text-faint">{texts.raw}</p>
-                  <p className="whitespace-pre-wrap">{raw}</p>
-                </div>
-              )}
-              {entry.retriedAt && (
-                <p className="text-sm text-faint">{texts.retriedAt(clock(entry.retriedAt))}</p>
-              )}
-            </div>
+            {entry.retriedAt && (
+              <p className="text-sm text-faint">{texts.retriedAt(clock(entry.retriedAt))}</p>
+            )}
+          </div>
+        ) : null
+      }
+      actions={
+        <>
+          {text && <CopyIconButton isAlwaysVisible getText={() => text} />}
+          <IconButton
+            label={texts.delete}
+            aria-describedby={lineId}
+            size="sm"
+            icon={<Trash2 size={13} />}
+            onClick={() => removeEntry(entry)}
+          />
+        </>
+      }
+      end={status === 'error' && raw.trim() && <RetryButton id={entry.id} />}
+    >
+      <span className="flex items-start gap-3">
+        <span className="w-9 shrink-0 text-sm leading-[19px] text-faint tabular-nums">{clock(ts)}</span>
+        {label && <Chip className="shrink-0">{label[language]}</Chip>}
+        <span
+          id={lineId}
+          className={classes(
+            'min-w-0 flex-1',
+            isExpanded ? 'whitespace-pre-wrap wrap-anywhere' : 'truncate',
+            status === 'ok' ? 'text-ink' : 'text-muted',
           )}
-        </div>
-      </div>
-      <div className="flex shrink-0 items-center py-1.5">
-        {status === 'error' && raw.trim() && <RetryButton id={entry.id} />}
-        {text && <CopyIconButton getText={() => text} />}
-        <IconButton
-          label={texts.delete}
-          aria-describedby={lineId}
-          size="sm"
-          icon={<Trash2 size={13} />}
-          onClick={() => removeEntry(entry)}
-          className="opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
-        />
-      </div>
-    </div>
+        >
+          {mainLine(entry, isExpanded, language)}
+        </span>
+      </span>
+    </ListRow>
   )
 }
 

@@ -76,7 +76,7 @@ export function History() {
 }
 
 // In pixels. With these, the view reaches the end of the list when the user jumps there.
-const ROW_HEIGHT = 36
+const ROW_HEIGHT = 31
 const DAY_HEIGHT = 37
 
 interface ListProps {
@@ -113,16 +113,14 @@ function List({ filter, query, scroller }: ListProps) {
   }
   if (found.length === 0) return <p className="py-6 text-muted">{texts.noMatch}</p>
   return (
-    <div className="-mx-3">
-      <LongList as="ul" items={found} keyOf={keyOf} rowHeight={heightOf} scroller={scroller}>
-        {({ entry, day }) => (
-          <>
-            {day && <h2 className="px-3 pt-4 pb-1 text-sm font-medium text-muted">{day}</h2>}
-            <HistoryRow entry={entry} isExpanded={expanded.has(entry.id)} onToggle={() => toggle(entry.id)} />
-          </>
-        )}
-      </LongList>
-    </div>
+    <LongList as="ul" items={found} keyOf={keyOf} rowHeight={heightOf} scroller={scroller}>
+      {({ entry, day }) => (
+        <>
+          {day && <h2 className="pt-4 pb-1 text-sm font-medium text-muted">{day}</h2>}
+          <HistoryRow entry={entry} isExpanded={expanded.has(entry.id)} onToggle={() => toggle(entry.id)} />
+        </>
+      )}
+    </LongList>
   )
 }
 

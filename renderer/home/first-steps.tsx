@@ -8,7 +8,7 @@ import { ombrel } from '../ombrel.ts'
 import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
-import { PlainButton } from '../ui/plain-button.tsx'
+import { ListRow } from '../ui/list-row.tsx'
 import { keepAnswer, useLastKnown } from './last-known.ts'
 import { useRecordingEffect } from './use-recording-effect.ts'
 
@@ -115,12 +115,8 @@ function GettingStarted({ onDismiss }: { onDismiss: () => void }) {
 function StepRow({ step, number }: { step: Step; number: number }) {
   const { done } = TEXTS[useLanguage()]
   return (
-    <li>
-      <PlainButton
-        disabled={step.isDone}
-        onClick={step.start}
-        className="group -mx-2 flex w-[calc(100%+16px)] items-center gap-3 rounded-md px-2 py-2 text-left transition-colors enabled:hover:bg-ink/4"
-      >
+    <ListRow disabled={step.isDone} onClick={step.start}>
+      <span className="flex items-center gap-3">
         <span
           className={classes(
             'grid size-6 shrink-0 place-items-center rounded-full text-sm font-medium',
@@ -143,8 +139,8 @@ function StepRow({ step, number }: { step: Step; number: number }) {
             <ArrowRight size={12} aria-hidden />
           </span>
         )}
-      </PlainButton>
-    </li>
+      </span>
+    </ListRow>
   )
 }
 

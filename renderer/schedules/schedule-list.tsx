@@ -9,6 +9,7 @@ import { Toggle } from '../ui/fields/toggle.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { ListPlaceholder } from '../ui/list-placeholder.tsx'
+import { ListRow } from '../ui/list-row.tsx'
 import {
   loadSchedules,
   openScheduleFolder,
@@ -96,58 +97,55 @@ function TaskRow({ task, now }: { task: Schedule; now: Date }) {
   const texts = TEXTS[language]
   const titleId = useId()
   return (
-    <li
-      tabIndex={-1}
-      className="group -mx-2 flex items-start gap-1 rounded-md -outline-offset-2 transition-colors hover:bg-ink/4"
-    >
-      <button
-        type="button"
-        title={texts.edit}
-        onClick={() => openForm(task)}
-        className="min-w-0 flex-1 rounded-md px-2 -outline-offset-2 py-2 text-left"
-      >
-        <span
-          id={titleId}
-          className={classes('block truncate font-medium', enabled ? 'text-ink' : 'text-muted')}
-        >
-          {taskNameNow(task, now)}
-        </span>
-        <span className="block text-sm text-muted tabular-nums">{nextRunLabel(task, now, language)}</span>
-        <Worker task={task} language={language} />
-        {hasMoreToSay(task) && (
-          <span className="mt-0.5 line-clamp-2 text-sm text-pretty wrap-anywhere text-faint">
-            {instruction}
-          </span>
-        )}
-      </button>
-      <span className="mt-1.5 flex shrink-0 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
-        {worksInFolder(task) && (
+    <ListRow
+      title={texts.edit}
+      onClick={() => openForm(task)}
+      actions={
+        <>
+          {worksInFolder(task) && (
+            <IconButton
+              label={texts.folder}
+              aria-describedby={titleId}
+              icon={<Folder size={15} />}
+              onClick={() => openScheduleFolder(task.id)}
+            />
+          )}
           <IconButton
-            label={texts.folder}
+            label={texts.run}
             aria-describedby={titleId}
-            icon={<Folder size={15} />}
-            onClick={() => openScheduleFolder(task.id)}
+            icon={<Play size={15} />}
+            onClick={() => void runSchedule(task, texts.started)}
           />
-        )}
-        <IconButton
-          label={texts.run}
-          aria-describedby={titleId}
-          icon={<Play size={15} />}
-          onClick={() => void runSchedule(task, texts.started)}
-        />
-        <IconButton
-          label={texts.delete}
-          aria-describedby={titleId}
-          icon={<Trash2 size={15} />}
-          onClick={() => void removeSchedule(task)}
-        />
+          <IconButton
+            label={texts.delete}
+            aria-describedby={titleId}
+            icon={<Trash2 size={15} />}
+            onClick={() => void removeSchedule(task)}
+          />
+        </>
+      }
+      end={
+        // A reminder that has rung can't be switched on again. It needs a new time, which the form sets.
+        <span title={enabled ? texts.pause : texts.enable} className="mr-1 flex w-7.5">
+          {!isOver(task, now) && (
+            <Toggle label={title} checked={enabled} onChange={(isOn) => setScheduleEnabled(task, isOn)} />
+          )}
+        </span>
+      }
+    >
+      <span
+        id={titleId}
+        className={classes('block truncate font-medium', enabled ? 'text-ink' : 'text-muted')}
+      >
+        {taskNameNow(task, now)}
       </span>
-      {/* A reminder that has rung can't be switched on again. It needs a new time, which the form sets. */}
-      <span title={enabled ? texts.pause : texts.enable} className="mt-3 mr-2 w-7.5 shrink-0">
-        {!isOver(task, now) && (
-          <Toggle label={title} checked={enabled} onChange={(isOn) => setScheduleEnabled(task, isOn)} />
-        )}
-      </span>
-    </li>
+      <span className="block text-sm text-muted tabular-nums">{nextRunLabel(task, now, language)}</span>
+      <Worker task={task} language={language} />
+      {hasMoreToSay(task) && (
+        <span className="mt-0.5 line-clamp-2 text-sm text-pretty wrap-anywhere text-faint">
+          {instruction}
+        </span>
+      )}
+    </ListRow>
   )
 }

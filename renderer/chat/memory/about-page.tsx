@@ -9,6 +9,7 @@ import { atLocal } from '../../../src/shared/dates/days.ts'
 import { Markdown } from '../../markdown/markdown.tsx'
 import { Button } from '../../ui/button.tsx'
 import { useLanguage } from '../../ui/language.ts'
+import { ListRow } from '../../ui/list-row.tsx'
 import { refreshAbout, useAbout } from './known-about.ts'
 import { useMemories } from './known-memories.ts'
 import { openMemory } from './open-memory.ts'
@@ -132,9 +133,11 @@ function Lines({ page }: { page: Page }) {
         {(isWhole ? sections : first).map(({ key, items }) => (
           <section key={key} aria-label={PAGE_TEXTS[language][key]}>
             <h4 className="mt-3 mb-0.5 text-sm font-medium text-muted">{PAGE_TEXTS[language][key]}</h4>
-            {items.map((item) => (
-              <Line key={item.text} item={item} language={language} />
-            ))}
+            <ul>
+              {items.map((item) => (
+                <Line key={item.text} item={item} language={language} />
+              ))}
+            </ul>
           </section>
         ))}
       </div>
@@ -166,14 +169,9 @@ function Line({ item, language }: { item: AboutItem; language: Page['language'] 
     date && shortDateIn(language, atLocal(date)),
   ]
   return (
-    <button
-      type="button"
-      title={open}
-      onClick={() => void openMemory(names[0]!)}
-      className="-mx-2 block w-[calc(100%+16px)] rounded-md px-2 py-1 text-left transition-colors hover:bg-ink/4 active:bg-ink/8"
-    >
+    <ListRow title={open} onClick={() => void openMemory(names[0]!)}>
       <span className="block text-pretty wrap-anywhere text-ink">{text}</span>
       <span className="block text-sm text-faint">{origin.filter(Boolean).join(' · ')}</span>
-    </button>
+    </ListRow>
   )
 }

@@ -7,6 +7,7 @@ import { aboutFromSource } from '../../../src/shared/memory-source.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { ListPlaceholder } from '../../ui/list-placeholder.tsx'
+import { ListRow } from '../../ui/list-row.tsx'
 import { forgetMemory, loadMemories, useMemories, usePeople } from './known-memories.ts'
 import { GROUPS, groupOf } from './memory-groups.ts'
 import { openMemory } from './open-memory.ts'
@@ -70,33 +71,28 @@ const MemoryRow = memo(function MemoryRow({
   const texts = TEXTS[language]
   const textId = useId()
   return (
-    <li
-      tabIndex={-1}
-      className="group -mx-2 flex items-start rounded-md -outline-offset-2 transition-colors [contain-intrinsic-size:auto_54px] [content-visibility:auto] hover:bg-ink/4"
+    <ListRow
+      onClick={() => void openMemory(name)}
+      actions={
+        <IconButton
+          label={texts.delete}
+          aria-describedby={textId}
+          icon={<Trash2 size={15} />}
+          onClick={() => forgetMemory(memory)}
+        />
+      }
+      className="[contain-intrinsic-size:auto_54px] [content-visibility:auto]"
     >
-      <button
-        type="button"
-        onClick={() => void openMemory(name)}
-        className="min-w-0 flex-1 rounded-md px-2 -outline-offset-2 py-1.5 text-left"
-      >
-        <span id={textId} className="line-clamp-2 wrap-anywhere text-ink">
-          {sensitive && (
-            <Lock size={12} role="img" className="mr-1 inline align-[-1px] text-muted">
-              <title>{texts.private}</title>
-            </Lock>
-          )}
-          {description || name}
-        </span>
-        <span className="block truncate text-sm text-faint">{originOf(memory, language)}</span>
-      </button>
-      <IconButton
-        label={texts.delete}
-        aria-describedby={textId}
-        icon={<Trash2 size={15} />}
-        onClick={() => forgetMemory(memory)}
-        className="mt-1 mr-1 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100"
-      />
-    </li>
+      <span id={textId} className="line-clamp-2 wrap-anywhere text-ink">
+        {sensitive && (
+          <Lock size={12} role="img" className="mr-1 inline align-[-1px] text-muted">
+            <title>{texts.private}</title>
+          </Lock>
+        )}
+        {description || name}
+      </span>
+      <span className="block truncate text-sm text-faint">{originOf(memory, language)}</span>
+    </ListRow>
   )
 })
 

@@ -6,6 +6,7 @@ import { useApp } from '../../app/store.ts'
 import { snippetText } from '../../markdown/snippet-text.ts'
 import { Button } from '../../ui/button.tsx'
 import { useLanguage } from '../../ui/language.ts'
+import { ListRow } from '../../ui/list-row.tsx'
 import { titleFor } from '../page-kinds.ts'
 import { linkMentions } from './link-mentions.ts'
 import { useOpenPage } from './page-state.ts'
@@ -83,21 +84,18 @@ function Pages({ title, hits, action, rowAction }: PagesProps) {
         </h2>
         {action}
       </header>
-      <ul className="-mx-2.5 mt-1.5">
+      <ul className="mt-1.5">
         {hits.map((hit) => (
-          <li key={pageKey(hit)} className="flex items-center gap-2 rounded-md pr-2 hover:bg-ink/4">
-            <button
-              type="button"
-              onClick={() => useApp.getState().openWikiPage(hit.wiki, hit.relPath)}
-              className="min-w-0 flex-1 rounded-md px-2.5 py-1.5 text-left"
-            >
-              <span className="block truncate text-ink">{titleFor(hit.relPath, hit.title)}</span>
-              <span className="block truncate text-sm text-faint">
-                {[shortDateIn(language, hit.mtime), snippetText(hit.snippet)].filter(Boolean).join(' · ')}
-              </span>
-            </button>
-            {rowAction?.(hit)}
-          </li>
+          <ListRow
+            key={pageKey(hit)}
+            onClick={() => useApp.getState().openWikiPage(hit.wiki, hit.relPath)}
+            end={rowAction?.(hit)}
+          >
+            <span className="block truncate text-ink">{titleFor(hit.relPath, hit.title)}</span>
+            <span className="block truncate text-sm text-faint">
+              {[shortDateIn(language, hit.mtime), snippetText(hit.snippet)].filter(Boolean).join(' · ')}
+            </span>
+          </ListRow>
         ))}
       </ul>
     </section>
