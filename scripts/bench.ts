@@ -16,6 +16,7 @@ import { measureManyPages } from './bench/many-pages.ts'
 import { measureMemory } from './bench/memory-at-rest.ts'
 import { measureNearestVectors } from './bench/nearest-vectors.ts'
 import { measurePhone } from './bench/phone.ts'
+import { nextStep } from './bench/progress.ts'
 import { measurePrompt } from './bench/prompt.ts'
 import { measureQuietMinute } from './bench/quiet-minute.ts'
 import { measureRecordingCost } from './bench/recording-cost.ts'
@@ -53,7 +54,7 @@ const MEASUREMENTS = {
   workspaces: measureWorkspaces,
   agents: measureAgents,
   google: measureGoogleSetup,
-  // These start an application of their own, whose home folder then replaces the first one.
+  // These start applications of their own.
   years: measureYears,
   quiet: measureQuietMinute,
 }
@@ -67,6 +68,7 @@ if (unknown.length > 0) {
 
 // Ctrl+C ends it like the end of its work, so that its folders are deleted.
 process.once('SIGINT', () => process.exit(130))
+nextStep('Starting Ombrel')
 await build()
 const subject = await startSubject()
 const figures: Figure[] = []
@@ -74,7 +76,8 @@ for (const [name, measure] of Object.entries(MEASUREMENTS)) {
   const wanted = named.filter(([chosen]) => chosen === name)
   if (named.length > 0 && wanted.length === 0) continue
   const rows = wanted.flatMap(([, row]) => row ?? [])
-  for (const figure of await measure(subject, rows)) {
+  nextStep(name)
+  for await (const figure of await measure(subject, rows)) {
     figures.push(figure)
     console.log(lineOf(figure))
   }

@@ -6,7 +6,7 @@ import { tellAgent } from '../../stand-ins/testing.ts'
 import { timeOfFirstLook } from './chat.ts'
 import { type Figure, medians } from './figure.ts'
 import { IN_PAGE } from './in-page.ts'
-import { type Subject, windowShows } from './subject.ts'
+import type { Subject } from './subject.ts'
 
 const ROUNDS = 5
 const PROGRAMS = ['claude', 'codex', 'agy', 'cursor-agent'] as const
@@ -41,7 +41,6 @@ async function measureStuckAgents(subject: Subject): Promise<Figure> {
 async function measureDiff(subject: Subject): Promise<Figure> {
   await subject.quit()
   await subject.start()
-  await subject.tab.until(windowShows('nav'))
   const folder = join(subject.home, 'project')
   mkdirSync(folder)
   writeFileSync(join(folder, 'a.txt'), 'one')

@@ -7,7 +7,7 @@ import { IN_PAGE } from './in-page.ts'
 import { makeMeetings } from './make-meetings.ts'
 import { makeMemories } from './make-memories.ts'
 import { makePages } from './make-pages.ts'
-import { type Subject, windowShows } from './subject.ts'
+import type { Subject } from './subject.ts'
 
 const THINKING_MS = 2000
 const MANY = 500
@@ -71,7 +71,6 @@ export async function timeOfFirstLook(subject: Subject, text: string, prepare: (
   await subject.quit()
   prepare()
   await subject.start()
-  await subject.tab.until(windowShows('nav'))
   return subject.run<number>(`
     ${IN_PAGE}
     // The page loads the code of its screens when it is idle.

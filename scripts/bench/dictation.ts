@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type Figure, medians } from './figure.ts'
 import { IN_PAGE } from './in-page.ts'
-import type { Subject } from './subject.ts'
+import { KEYS_HEARD, type Subject } from './subject.ts'
 
 const ROUNDS = 5
 const EARLIER = 2000
@@ -13,7 +13,7 @@ const EARLIER = 2000
 export async function measureDictation({ gateway, home, run, tab }: Subject): Promise<Figure[]> {
   writeHistory(home)
   await tab.focus()
-  while (!existsSync(join(home, '.ombrel', 'stand-in', 'keys-heard'))) await wait(50)
+  while (!existsSync(join(home, KEYS_HEARD))) await wait(50)
   await gateway.next({
     path: '/v1/',
     having: 'transcribed from one language',

@@ -1,6 +1,8 @@
 // The results of measurements. Most have a yardstick: similar work without Ombrel, measured at the same time. On a busy
 // computer both are slower, so their ratio stays comparable.
 
+import { markProgress } from './progress.ts'
+
 export interface Figure {
   name: string
   value: number
@@ -52,6 +54,7 @@ export async function medians<Name extends string>(
   // The first round doesn't count, since it fills the caches.
   for (let round = 0; round <= rounds; round++) {
     for (const name of names) {
+      markProgress()
       const value = await measurements[name]()
       if (round > 0) taken[name].push(value)
     }

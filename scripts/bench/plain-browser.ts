@@ -132,7 +132,10 @@ async function openTab(address: string): Promise<Tab> {
       awaitPromise: true,
       returnByValue: true,
     })
-    if (exceptionDetails) throw new Error(result.description)
+    if (exceptionDetails) {
+      const { exception, text } = exceptionDetails
+      throw new Error(exception?.description ?? text)
+    }
     return result.value as Value
   }
 
@@ -172,6 +175,6 @@ interface Answer {
 }
 
 interface Evaluation {
-  result: { value?: unknown; description?: string }
-  exceptionDetails?: object
+  result: { value?: unknown }
+  exceptionDetails?: { text: string; exception?: { description?: string } }
 }

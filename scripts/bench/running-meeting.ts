@@ -19,6 +19,9 @@ export async function startMeeting(subject: Subject): Promise<string> {
   return sessionId
 }
 
-export function endMeeting(subject: Subject, id: string): Promise<void> {
-  return subject.run(`await ombrel.recording.stop(${JSON.stringify(id)})`)
+/** Ends a meeting, and waits for its summary. If Ombrel had to quit before that, it would ask the user and stay open. */
+export function endMeeting({ run }: Subject, id: string): Promise<void> {
+  return run(`
+    await ombrel.recording.stop(${JSON.stringify(id)})
+    await ombrel.meetings.ensureFinalize(${JSON.stringify(id)})`)
 }

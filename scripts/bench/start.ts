@@ -54,7 +54,7 @@ export async function measureStart(subject: Subject): Promise<Figure[]> {
     return (await tab.until<number>('top.answeredAt')) - begin
   }
   async function startOmbrel(): Promise<number> {
-    const time = await timeOfStart(subject.start)
+    const time = await timeOfStart(subject.launch)
     await subject.quit()
     return time
   }

@@ -1,6 +1,7 @@
 // Starts the application that is measured. A user is signed in, and the desk is open in a browser.
 
 import type { ChildProcess } from 'node:child_process'
+import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { end, startCore } from '../../e2e/ombrel.ts'
 import { removeOwnFolder } from '../../src/testing/own-folder.ts'
@@ -16,6 +17,9 @@ import {
 } from '../../stand-ins/testing.ts'
 import { openPlainBrowser, type PlainBrowser, type Tab } from './plain-browser.ts'
 
+/** This file exists once the keys that are pressed on the desk reach dictation. */
+export const KEYS_HEARD = '.ombrel/stand-in/keys-heard'
+
 export interface Subject {
   home: string
   browser: PlainBrowser
@@ -25,7 +29,10 @@ export interface Subject {
   gateway: TestGateway
   /** Returns the id of the core's process. */
   pid(): number
+  /** Starts the application, and waits until its main window shows something. */
   start(): Promise<void>
+  /** Starts the application without looking at its windows. */
+  launch(): Promise<void>
   quit(): Promise<void>
   /**
    * Runs a script in the page of a window, and returns what the script returns. `ombrel` and `document` are those of that page.
@@ -42,6 +49,7 @@ interface SubjectOptions {
 
 export async function startSubject({ fill, environment }: SubjectOptions = {}): Promise<Subject> {
   // Functions in this process also look for the local service in the home folder.
+  const homeBefore = process.env.HOME
   const home = useOwnHome('bench')
   fill?.(home)
   const gateway = await testGateway()
@@ -60,6 +68,10 @@ export async function startSubject({ fill, environment }: SubjectOptions = {}): 
     gateway,
     pid: () => core.pid!,
     async start() {
+      await subject.launch()
+      await tab.until(windowShows('nav'))
+    },
+    async launch() {
       const started = await startCore({
         ...gateway.environment,
         ...hub.environment,
@@ -74,6 +86,7 @@ export async function startSubject({ fill, environment }: SubjectOptions = {}): 
     },
     async quit() {
       await end(core, 'SIGINT')
+      rmSync(join(home, KEYS_HEARD), { force: true })
       await tab.go('about:blank')
     },
     run: (body, route = '') =>
@@ -86,10 +99,10 @@ export async function startSubject({ fill, environment }: SubjectOptions = {}): 
       await gateway.close()
       await hub.close()
       removeOwnFolder(home)
+      process.env.HOME = homeBefore
     },
   }
   await subject.start()
-  await tab.until(windowShows('nav'))
   return subject
 }
 

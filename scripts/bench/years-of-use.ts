@@ -6,8 +6,9 @@ import { IN_PAGE } from './in-page.ts'
 import { makeUsedHome, USED_HOME_ENVIRONMENT, type Use } from './make-used-home.ts'
 import { makeQuestions } from './page-texts.ts'
 import { memoryOf, processorSecondsOf } from './process-cost.ts'
+import { nextStep } from './progress.ts'
 import { endMeeting, startMeeting } from './running-meeting.ts'
-import { type Subject, startSubject, windowShows } from './subject.ts'
+import { type Subject, startSubject } from './subject.ts'
 
 /** Two running applications: one that was used for a month, and one that was used for years. */
 type Ombrels = Record<Use, Subject>
@@ -22,23 +23,24 @@ const ROWS: Record<string, (ombrels: Ombrels) => Promise<Figure[]>> = {
   rename: measureRename,
 }
 
-/** Compares Ombrel after three years of use with Ombrel after one month. */
-export async function measureYears(_: Subject, rows: string[]): Promise<Figure[]> {
+/** Compares Ombrel after three years of use with Ombrel after one month. Returns each figure as soon as it is there. */
+export async function* measureYears(_: Subject, rows: string[]): AsyncGenerator<Figure> {
   const unknown = rows.filter((row) => !(row in ROWS))
   if (unknown.length > 0) throw new Error(`There are the rows ${Object.keys(ROWS).join(', ')}.`)
-  const homeBefore = process.env.HOME
   const ombrels = { month: await startUsed('month'), years: await startUsed('years') }
+  nextStep('years: waiting until the work of their first start is done')
   await Promise.all(Object.values(ombrels).map(rest))
-  const figures: Figure[] = []
   for (const [name, measure] of Object.entries(ROWS)) {
-    if (rows.length === 0 || rows.includes(name)) figures.push(...(await measure(ombrels)))
+    if (rows.length > 0 && !rows.includes(name)) continue
+    nextStep(`years:${name}`)
+    yield* await measure(ombrels)
   }
-  for (const subject of Object.values(ombrels)) await subject.close()
-  process.env.HOME = homeBefore
-  return figures
+  await ombrels.years.close()
+  await ombrels.month.close()
 }
 
 async function startUsed(use: Use): Promise<Subject> {
+  nextStep(`years: starting Ombrel with the data of ${use === 'years' ? 'three years' : 'a month'}`)
   const subject = await startSubject({
     fill: (home) => makeUsedHome(home, use),
     environment: USED_HOME_ENVIRONMENT,
@@ -66,7 +68,6 @@ async function rest({ pid }: Subject): Promise<void> {
 async function restart(subject: Subject): Promise<void> {
   await subject.quit()
   await subject.start()
-  await subject.tab.until(windowShows('nav'))
 }
 
 /** After this time, Ombrel has begun all work that follows a start. */
@@ -114,7 +115,6 @@ async function measureFirstAnswer(ombrels: Ombrels): Promise<Figure[]> {
     await subject.quit()
     const begin = Date.now()
     await subject.start()
-    await subject.tab.until(windowShows('nav'))
     while (!(await isAnsweredWithPages(subject))) await wait(100)
     return Date.now() - begin
   })
