@@ -63,6 +63,7 @@ export function createBridge(transport: Transport) {
         'meetings',
         'list',
         'get',
+        'head',
         'setTitle',
         'delete',
         'setSummary',

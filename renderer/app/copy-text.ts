@@ -8,11 +8,13 @@ export const COPY_TEXTS = {
 }
 
 /** Copies a text to the clipboard, and returns whether that has worked. */
-export function tryCopy(text: string): Promise<boolean> {
-  return ombrel.clipboard.write(text).then(
-    () => true,
-    () => false,
-  )
+export async function tryCopy(text: string | Promise<string>): Promise<boolean> {
+  try {
+    await ombrel.clipboard.write(await text)
+    return true
+  } catch {
+    return false
+  }
 }
 
 /** Copies a text, and says so in a toast of the main window. A button that only copies is a `CopyButton`. */

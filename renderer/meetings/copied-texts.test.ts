@@ -22,7 +22,7 @@ async function fromPage(copy: (meeting: MeetingRecord) => Promise<string>): Prom
   const { usePage } = await import('./page/page-state.ts')
   usePage.setState({ meeting: MEETING, notes: NOTES })
   const { meetingToCopy } = await import('./page/meeting-to-copy.ts')
-  return copy(meetingToCopy()!)
+  return copy((await meetingToCopy())!)
 }
 
 test.each<[string, () => Promise<string>]>([

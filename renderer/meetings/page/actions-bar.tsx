@@ -97,8 +97,9 @@ function minutesWithNotes(): string {
   return minutesMarkdown(page.meeting, candidates, doneItems(page), page.notes ?? '', page.userName)
 }
 
-function minutesForOthers(): string {
-  const [meeting, page] = [meetingToCopy(), usePage.getState()]
+async function minutesForOthers(): Promise<string> {
+  const page = usePage.getState()
+  const meeting = await meetingToCopy()
   if (!meeting) return ''
   return minutesMarkdown(meeting, meetingActionCandidates(meeting), doneItems(page), null, page.userName)
 }

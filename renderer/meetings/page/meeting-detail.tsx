@@ -1,6 +1,6 @@
 import { ChevronLeft } from 'lucide-react'
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
-import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
+import type { MeetingHead } from '../../../src/shared/contract/meetings.ts'
 import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
 import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
 import { useApp } from '../../app/store.ts'
@@ -77,7 +77,7 @@ const FADE_BELOW =
 const FADE_ABOVE =
   'relative before:pointer-events-none before:absolute before:inset-x-0 before:bottom-full before:h-8 before:bg-linear-to-t before:from-surface'
 
-function Meeting({ meeting }: { meeting: MeetingRecord }) {
+function Meeting({ meeting }: { meeting: MeetingHead }) {
   const scroller = useRef<HTMLDivElement>(null)
   const checkedItems = usePage((page) => page.checkedItems)
   const picks = usePage((page) => page.picks)
@@ -118,7 +118,7 @@ function Meeting({ meeting }: { meeting: MeetingRecord }) {
   )
 }
 
-function Crumb({ meeting }: { meeting: MeetingRecord }) {
+function Crumb({ meeting }: { meeting: MeetingHead }) {
   const language = useLanguage()
   const place = `${shownTitle(meeting.title, language)} · ${shortDateIn(language, meeting.startedAt)}`
   const closeMeeting = useApp((app) => app.closeMeeting)

@@ -1,6 +1,6 @@
 // Writes the minutes of a meeting, the Markdown document that users copy or save: title, participants, summary and action items.
 
-import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
+import type { MeetingHead } from '../../../src/shared/contract/meetings.ts'
 import { shortDateIn, timeSpan } from '../../../src/shared/dates/day-labels.ts'
 import { BETWEEN_NAMES, type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { everybodyIn } from '../../../src/shared/meetings/everybody.ts'
@@ -12,7 +12,7 @@ import { languageOfText } from '../../../src/shared/words/language-of-text.ts'
 import { type ActionCandidate, actionItemsMarkdown } from './actions/action-candidates.ts'
 
 /** Returns the day and time of a meeting, such as "Sep 29, 09:05 – 09:40". */
-export function meetingTime({ startedAt, endedAt }: MeetingRecord, language: InterfaceLanguage): string {
+export function meetingTime({ startedAt, endedAt }: MeetingHead, language: InterfaceLanguage): string {
   const separator = textIn(language, { en: ', ', zh: ' ' })
   return [shortDateIn(language, startedAt), timeSpan(startedAt, endedAt)].filter(Boolean).join(separator)
 }
@@ -37,7 +37,7 @@ const TEXTS = {
 
 /** If `notes` is null, the minutes are for other people, and contain neither the user's notes nor the key takeaways. */
 export function minutesMarkdown(
-  meeting: MeetingRecord,
+  meeting: MeetingHead,
   candidates: ActionCandidate[],
   checked: Set<string>,
   notes: string | null,
@@ -60,7 +60,7 @@ export function minutesMarkdown(
 }
 
 /** Returns the name without an extension. */
-export function minutesFilename({ startedAt, title }: MeetingRecord): string {
+export function minutesFilename({ startedAt, title }: MeetingHead): string {
   const start = new Date(startedAt)
   return Number.isNaN(start.getTime()) ? title : `${localDateStamp(start)} ${title}`
 }

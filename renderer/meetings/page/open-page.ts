@@ -8,7 +8,7 @@ import { meetingCache } from '../meeting-cache.ts'
 import { refreshPicks } from './actions/picks.ts'
 import { loadNotes, saveNotes, takeChangedNotes } from './editing/notes-edit.ts'
 import { unsavedEditors } from './editing/reopen-editors.ts'
-import { BLANK_PAGE, changePage, readMeeting, shows, usePage } from './page-state.ts'
+import { BLANK_PAGE, changePage, readHead, readMeeting, shows, usePage } from './page-state.ts'
 import { ensureSummary } from './summary/request-summary.ts'
 
 /** Shows a meeting on the page and keeps it up to date. Returns the function to call when the page is left. */
@@ -52,7 +52,8 @@ function followEnd(id: string): () => void {
 }
 
 async function load(id: string) {
-  const meeting = await readMeeting(id)
+  // The page can be read before a long transcript has arrived.
+  const meeting = usePage.getState().meeting ?? (await readHead(id))
   if (!meeting || !shows(id)) return
   ombrel.meetings.userName(id).then(
     (userName) => changePage(id, { userName }),
@@ -60,7 +61,7 @@ async function load(id: string) {
   )
   void loadNotes(id)
   void refreshPicks()
-  await ensureSummary(id)
+  if ((await readMeeting(id)) && shows(id)) await ensureSummary(id)
 }
 
 /** Searches the transcript for the words with which the user has found the meeting. */

@@ -2,17 +2,25 @@
 // so an answer only counts if the meeting it was requested for is still shown.
 
 import { create } from 'zustand'
-import type { FinalizeResult, MeetingRecord, PickedTodo } from '../../../src/shared/contract/meetings.ts'
+import type {
+  FinalizeResult,
+  MeetingHead,
+  MeetingRecord,
+  PickedTodo,
+} from '../../../src/shared/contract/meetings.ts'
 import { inOrder } from '../../app/late-answers.ts'
 import type { Edit } from '../../app/unsaved-edits.ts'
 import { ombrel } from '../../ombrel.ts'
 import { forgetMeeting, rememberMeeting } from '../meeting-cache.ts'
 
+/** The meeting on the page. A long transcript arrives a moment after the rest. */
+export type ShownMeeting = MeetingHead & Partial<MeetingRecord>
+
 export interface Page {
   /** Null while no meeting is shown. */
   id: string | null
   /** Null until the meeting was read. */
-  meeting: MeetingRecord | null
+  meeting: ShownMeeting | null
   /** What the user is called in the meeting. The minutes name them, too. */
   userName: string
   isMissing: boolean
@@ -82,10 +90,19 @@ export function changePage(id: string, changes: Partial<Page>): void {
   if (shows(id)) usePage.setState(changes)
 }
 
-export function showMeeting(meeting: MeetingRecord): void {
+export function showMeeting(meeting: ShownMeeting): void {
   if (!shows(meeting.id)) return
-  rememberMeeting(meeting)
+  if (isWhole(meeting)) rememberMeeting(meeting)
   usePage.setState({ meeting })
+}
+
+const isWhole = (meeting: ShownMeeting): meeting is MeetingRecord => meeting.segments !== undefined
+
+/** Returns a shown meeting with its transcript, for which the page may still be waiting. */
+export async function wholeMeeting(meeting: ShownMeeting): Promise<MeetingRecord> {
+  const whole = isWhole(meeting) ? meeting : await ombrel.meetings.get(meeting.id)
+  if (!whole) throw new Error('The meeting has been deleted.')
+  return whole
 }
 
 const beginReading = inOrder()
@@ -94,9 +111,21 @@ const beginReading = inOrder()
  * Reads the meeting again. If it no longer exists, the page says so. If it can't be read, the page stays as it is. Returns null
  * in both cases.
  */
-export async function readMeeting(id: string): Promise<MeetingRecord | null> {
+export function readMeeting(id: string): Promise<ShownMeeting | null> {
+  return read(id, ombrel.meetings.get)
+}
+
+/** Does the same without the transcript. */
+export function readHead(id: string): Promise<ShownMeeting | null> {
+  return read(id, ombrel.meetings.head)
+}
+
+async function read(
+  id: string,
+  request: (id: string) => Promise<ShownMeeting | null>,
+): Promise<ShownMeeting | null> {
   const isInOrder = beginReading()
-  const meeting = await ombrel.meetings.get(id).catch(() => undefined)
+  const meeting = await request(id).catch(() => undefined)
   if (meeting && isInOrder()) showMeeting(meeting)
   if (meeting === null) {
     forgetMeeting(id)

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { FinalizeResult, MeetingRecord } from '../../../src/shared/contract/meetings.ts'
+import type { FinalizeResult, MeetingHead, MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { MODEL_FAILURES } from '../../../src/shared/model-failure.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
 import { installFakeStorage } from '../../testing/fake-storage.ts'
@@ -17,6 +17,8 @@ let runs: typeof import('./summary/request-summary.ts')
 let usePage: typeof import('./page-state.ts').usePage
 let summaryView: typeof import('./summary/summary-view.ts').summaryView
 
+const headOf = (meeting: MeetingRecord | null): MeetingHead | null =>
+  meeting && ({ ...meeting, segments: undefined, transcriptRaw: undefined } as MeetingHead)
 const neverAnswered = () => new Promise<never>(() => {})
 const saveNotes = (id: string, text: string) => {
   notes.set(id, text)
@@ -32,6 +34,7 @@ beforeEach(async () => {
   notes = new Map([[ID, 'Written before']])
   core = installFakeCore({
     'meetings:get': (id) => stored.get(id) ?? null,
+    'meetings:head': (id) => headOf(stored.get(id) ?? null),
     'meetings:ensureFinalize': () => ({ source: 'none', generated: false }),
     'meetings:actionPicks': () => ({ checked: {}, todos: {}, legacy: false }),
     'recording:readNotes': (id) => notes.get(id) ?? '',
@@ -66,6 +69,30 @@ async function open(id = ID) {
   await settled()
   return leave
 }
+
+test('shows a meeting before its transcript has arrived, and copies nothing without it', async () => {
+  const segments = [{ channel: 'mic', text: 'We said that the price goes up.' }]
+  const whole = meetingRecord({
+    id: ID,
+    title: 'First',
+    actionItems: ['Tell Ana that the price goes up'],
+    segments,
+  })
+  const arriving = Promise.withResolvers<MeetingRecord>()
+  stored.set(ID, whole)
+  notes.set(ID, 'Tell Ana that the price goes up')
+  core.answers['meetings:get'] = () => arriving.promise
+  openPage(ID)
+  await vi.waitFor(() => expect(page()).toMatchObject({ meeting: { title: 'First' }, notes: notes.get(ID) }))
+  expect(page().meeting?.segments).toBeUndefined()
+
+  const { meetingToCopy } = await import('./meeting-to-copy.ts')
+  const copied = meetingToCopy()
+  arriving.resolve(whole)
+  // Without the transcript, the item would count as one that only the notes have.
+  expect((await copied)?.actionItems).toEqual(whole.actionItems)
+  await vi.waitFor(() => expect(page().meeting?.segments).toEqual(segments))
+})
 
 test('ignores a late answer for a meeting that is no longer shown', async () => {
   const late = Promise.withResolvers<MeetingRecord>()

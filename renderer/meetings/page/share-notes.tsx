@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
+import type { MeetingHead } from '../../../src/shared/contract/meetings.ts'
 import { useApp } from '../../app/store.ts'
 import { NotesOffer } from '../../sharing/notes-offer.tsx'
 import { ShareDialog } from '../../sharing/share-dialog.tsx'
@@ -7,7 +7,7 @@ import { followWhoHasIt, showShareDialog, takeShareSeed, useWhoHasIt } from '../
 import { dismissOffer, followPlan, loadPlan, useNotesPlan } from './notes-plan.ts'
 
 /** Shows a card that offers to send the notes, and the dialog that sends them. */
-export function ShareNotes({ meeting }: { meeting: MeetingRecord }) {
+export function ShareNotes({ meeting }: { meeting: MeetingHead }) {
   const { id, title } = meeting
   const plan = useNotesPlan((open) => open.plan)
   const share = useWhoHasIt((open) => open.share)

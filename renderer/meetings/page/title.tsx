@@ -1,6 +1,6 @@
 import { TriangleAlert } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
+import type { MeetingHead } from '../../../src/shared/contract/meetings.ts'
 import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
 import { useLanguage } from '../../ui/language.ts'
 import { cancelTitle, editTitle, saveTitle, typeTitle } from './editing/title-edit.ts'
@@ -18,7 +18,7 @@ const TEXTS = {
 }
 
 /** Shows the title of the meeting, its time and participants, and what went wrong with its recording. */
-export function Title({ meeting }: { meeting: MeetingRecord }) {
+export function Title({ meeting }: { meeting: MeetingHead }) {
   const language = useLanguage()
   const { rename, people } = TEXTS[language]
   const isEditing = usePage((page) => page.titleEdit !== null)

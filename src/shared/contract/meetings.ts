@@ -67,12 +67,16 @@ export interface ResolvedSummary {
   summaryEdited?: boolean
 }
 
-export interface MeetingRecord extends MeetingListItem, ResolvedSummary {
-  segments: TranscriptSegment[]
-  transcriptRaw: string
+/** A meeting without its transcript, which can be long. */
+export interface MeetingHead extends MeetingListItem, ResolvedSummary {
   health?: MeetingHealth
   /** The text that was read from the screen during the meeting. */
   screenText?: string
+}
+
+export interface MeetingRecord extends MeetingHead {
+  segments: TranscriptSegment[]
+  transcriptRaw: string
 }
 
 export interface MeetingSearchHit {
@@ -138,6 +142,7 @@ export interface MeetingRequests {
   /** The meetings, newest first. Without a limit, all of them. */
   'meetings:list': (limit?: number) => MeetingListItem[]
   'meetings:get': (id: string) => MeetingRecord | null
+  'meetings:head': (id: string) => MeetingHead | null
   'meetings:setTitle': (id: string, title: string) => void
   'meetings:setSummary': (id: string, summary: string) => void
   /** Has the summary written if it is missing; with `force` in any case. */

@@ -1,4 +1,4 @@
-import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
+import type { MeetingHead } from '../../../../src/shared/contract/meetings.ts'
 import { textIn } from '../../../../src/shared/interface-language.ts'
 import { itemKey } from '../../../../src/shared/meetings/action-key.ts'
 import { stripAnchors } from '../../../../src/shared/meetings/summary-anchors.ts'
@@ -14,7 +14,7 @@ export interface ActionCandidate {
 const GROUPS = ['actionItems', 'waitingOn', 'followUps'] as const
 
 /** Returns everything that somebody has to do after the meeting, whether the user or others. */
-export function meetingActionCandidates(meeting: MeetingRecord): ActionCandidate[] {
+export function meetingActionCandidates(meeting: MeetingHead): ActionCandidate[] {
   return GROUPS.flatMap((group) =>
     (meeting[group] ?? [])
       .map((item, position) => ({ key: `${group}:${position}`, group, text: item.trim() }))

@@ -90,8 +90,8 @@ export function ActionItems({ candidates, done }: ActionItemsProps) {
   )
 }
 
-function copiedItems(done: Set<string>): string {
-  const meeting = meetingToCopy()
+async function copiedItems(done: Set<string>): Promise<string> {
+  const meeting = await meetingToCopy()
   return meeting ? actionItemsMarkdown(meetingActionCandidates(meeting), done) : ''
 }
 

@@ -1,7 +1,7 @@
 // Writes the message with which the user hands a meeting to the assistant in Chat. It reads as if the user had typed it, since the
 // assistant knows by itself how to find the meeting and what needs the user's approval.
 
-import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
+import type { MeetingHead } from '../../../../src/shared/contract/meetings.ts'
 import { shortDateIn, timeOfDay } from '../../../../src/shared/dates/day-labels.ts'
 import type { InterfaceLanguage, Texts } from '../../../../src/shared/interface-language.ts'
 import { safeToQuote, sanitizeHandoff } from '../../../../src/shared/meetings/hand-off.ts'
@@ -9,7 +9,7 @@ import { safeToQuote, sanitizeHandoff } from '../../../../src/shared/meetings/ha
 /** The research on the web is done by a coding agent, to which the assistant hands it. */
 export type ChatTask = 'meeting' | 'minutes' | 'email' | 'research' | 'web research'
 
-export function chatRequest(meeting: MeetingRecord, task: ChatTask, language: InterfaceLanguage): string {
+export function chatRequest(meeting: MeetingHead, task: ChatTask, language: InterfaceLanguage): string {
   const [first] = sanitizeHandoff(meeting.handoff).emails
   return REQUESTS[language][task](nameOf(meeting, language), first?.contact)
 }
@@ -48,7 +48,7 @@ const REQUESTS: Texts<Record<ChatTask, Request>> = {
  * Names a meeting by its title and time. A title that reads like an instruction is left out, since it can come from anybody who
  * sends an invitation.
  */
-function nameOf({ title, startedAt }: MeetingRecord, language: InterfaceLanguage): string {
+function nameOf({ title, startedAt }: MeetingHead, language: InterfaceLanguage): string {
   const quoted = safeToQuote(title, 80) && `“${safeToQuote(title, 80)}”`
   const start = new Date(startedAt)
   if (Number.isNaN(start.getTime())) return quoted

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react'
-import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { followAskKey } from '../../../app/ask-key.ts'
 import { BotAvatar } from '../../../avatar/bot-avatar.tsx'
 import { KeyCap } from '../../../ui/key-cap.tsx'
 import { useLanguage } from '../../../ui/language.ts'
 import { shortcutHint } from '../../../ui/shortcut.ts'
+import type { ShownMeeting } from '../page-state.ts'
 import { AskPanel } from './ask-panel.tsx'
 import { ASK_TITLE } from './question-prompts.ts'
 
@@ -14,7 +14,7 @@ const MORE = {
 }
 
 /** Invites the user to ask about the meeting. The panel for questions opens in its place. */
-export function AskCard({ meeting }: { meeting: MeetingRecord }) {
+export function AskCard({ meeting }: { meeting: ShownMeeting }) {
   const language = useLanguage()
   const [isOpen, setOpen] = useState(false)
 

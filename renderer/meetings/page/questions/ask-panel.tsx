@@ -1,6 +1,5 @@
 import { CornerDownLeft, ExternalLink } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { textToCopy } from '../../../../src/shared/meetings/own-notes.ts'
 import { CopyIconButton } from '../../../app/copy-button.tsx'
 import { BotAvatar } from '../../../avatar/bot-avatar.tsx'
@@ -9,7 +8,7 @@ import { Button } from '../../../ui/button.tsx'
 import { TEXT_FIELD } from '../../../ui/fields/text-field.ts'
 import { useLanguage } from '../../../ui/language.ts'
 import { handOffToAgent } from '../hand-off/hand-off.ts'
-import { usePage } from '../page-state.ts'
+import { type ShownMeeting, usePage, wholeMeeting } from '../page-state.ts'
 import { askedMeeting } from './ask-context.ts'
 import { type Asked, ask, clearThread, isRunning, retry, useThread } from './asking.ts'
 import { ASK_TITLE, QUICK } from './question-prompts.ts'
@@ -39,7 +38,7 @@ const TEXTS = {
 }
 
 interface AskPanelProps {
-  meeting: MeetingRecord
+  meeting: ShownMeeting
   onClose: () => void
 }
 
@@ -52,7 +51,7 @@ export function AskPanel({ meeting, onClose }: AskPanelProps) {
   const [text, setText] = useState('')
   const box = useRef<HTMLInputElement>(null)
   const isBusy = asked.some(isRunning)
-  const about = () => askedMeeting(meeting, usePage.getState().notes ?? '')
+  const about = async () => askedMeeting(await wholeMeeting(meeting), usePage.getState().notes ?? '')
 
   const submit = (question: string) => {
     if (isBusy || !question.trim()) return

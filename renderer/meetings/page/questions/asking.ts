@@ -31,7 +31,7 @@ export function clearThread(): void {
 
 const EARLIER_MESSAGES = 6
 
-export async function ask(typed: string, about: AskedMeeting): Promise<void> {
+export async function ask(typed: string, about: AskedMeeting | Promise<AskedMeeting>): Promise<void> {
   const question = typed.trim()
   const earlier = useThread.getState().asked
   if (!question || earlier.some(isRunning)) return
@@ -39,25 +39,26 @@ export async function ask(typed: string, about: AskedMeeting): Promise<void> {
   useThread.setState({ asked: [...earlier, { id, question }] })
 
   // The meeting comes before the questions, since a server answers faster if a request begins like the last one.
-  const messages = (said: string): ChatMessage[] => [
+  const messages = (meeting: AskedMeeting, said: string): ChatMessage[] => [
     { role: 'system', content: SYSTEM },
-    { role: 'user', content: `MEETING CONTEXT:\n${askContext(about, said)}` },
+    { role: 'user', content: `MEETING CONTEXT:\n${askContext(meeting, said)}` },
     ...earlier.flatMap(exchange).slice(-EARLIER_MESSAGES),
     { role: 'user', content: `QUESTION: ${question}` },
   ]
   try {
-    const answer = await askAboutTranscript(question, about.said, (said) =>
-      ombrel.assist.chat(messages(said)),
+    const meeting = await about
+    const answer = await askAboutTranscript(question, meeting.said, (said) =>
+      ombrel.assist.chat(messages(meeting, said)),
     )
     settle(id, { answer: answer || NO_ANSWER[languageNow()] })
-    if (answer) ombrel.bot.logExchange(placeOf(question, about.title), question, answer).catch(() => {})
+    if (answer) ombrel.bot.logExchange(placeOf(question, meeting.title), question, answer).catch(() => {})
   } catch (error) {
     settle(id, { error: modelErrorText(error, languageNow()) })
   }
 }
 
 /** Asks a question again that has failed. It becomes the latest one. */
-export function retry({ id, question }: Asked, about: AskedMeeting): void {
+export function retry({ id, question }: Asked, about: AskedMeeting | Promise<AskedMeeting>): void {
   if (useThread.getState().asked.some(isRunning)) return
   useThread.setState(({ asked }) => ({ asked: asked.filter((other) => other.id !== id) }))
   void ask(question, about)

@@ -1,6 +1,6 @@
 import { ChevronDown, Search } from 'lucide-react'
 import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
-import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
+import type { TranscriptSegment } from '../../../../src/shared/contract/meetings.ts'
 import { displaySpeaker } from '../../../../src/shared/meetings/display-speaker.ts'
 import { lowerCase } from '../../../../src/shared/text.ts'
 import { CopyIconButton } from '../../../app/copy-button.tsx'
@@ -10,7 +10,7 @@ import { classes } from '../../../ui/classes.ts'
 import { TextField } from '../../../ui/fields/field.tsx'
 import { useLanguage } from '../../../ui/language.ts'
 import { LongList, type LongListHandle } from '../../../ui/long-list.tsx'
-import { usePage } from '../page-state.ts'
+import { type ShownMeeting, usePage } from '../page-state.ts'
 import { Section } from '../section.tsx'
 import { renameSpeaker } from './rename-speaker.ts'
 import { SpeakerName } from './speaker-name.tsx'
@@ -36,7 +36,7 @@ const TEXTS = {
 }
 
 interface TranscriptProps {
-  meeting: MeetingRecord
+  meeting: ShownMeeting
   /** The element that scrolls the page. */
   scroller: RefObject<HTMLElement | null>
 }
@@ -44,6 +44,7 @@ interface TranscriptProps {
 export function Transcript({ meeting, scroller }: TranscriptProps) {
   const { title, copy } = TEXTS[useLanguage()]
   const isOpen = usePage((page) => page.isTranscriptOpen)
+  const { segments, transcriptRaw } = meeting
   return (
     <Section
       name="transcript"
@@ -63,12 +64,13 @@ export function Transcript({ meeting, scroller }: TranscriptProps) {
         </button>
       }
       aside={
-        meeting.transcriptRaw.trim() && (
-          <CopyIconButton label={copy} getText={() => wholeTranscript(meeting)} />
+        segments &&
+        transcriptRaw?.trim() && (
+          <CopyIconButton label={copy} getText={() => wholeTranscript({ segments, transcriptRaw })} />
         )
       }
     >
-      {isOpen && <OpenTranscript meeting={meeting} scroller={scroller} />}
+      {isOpen && segments && <OpenTranscript segments={segments} scroller={scroller} />}
     </Section>
   )
 }
@@ -76,9 +78,12 @@ export function Transcript({ meeting, scroller }: TranscriptProps) {
 /** The list scrolls to the first hit only after this pause, so that it doesn't jump with each letter. */
 const TYPING_PAUSE_MS = 120
 
-function OpenTranscript({ meeting, scroller }: TranscriptProps) {
+interface OpenTranscriptProps extends Pick<TranscriptProps, 'scroller'> {
+  segments: TranscriptSegment[]
+}
+
+function OpenTranscript({ segments, scroller }: OpenTranscriptProps) {
   const texts = TEXTS[useLanguage()]
-  const { segments } = meeting
   const find = usePage((page) => page.transcriptFind)
   const needle = lowerCase(find.trim())
   const firstHit = useMemo(

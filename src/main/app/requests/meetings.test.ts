@@ -44,6 +44,7 @@ test('a page can list, open, rename, find and delete meetings', async () => {
     title: 'Warehouse',
     segments: [{ channel: 'mic' }],
   })
+  expect(await page.ask('meetings:head', ID)).toMatchObject({ title: 'Warehouse', segments: undefined })
   expect(await page.ask('meetings:search', { query: 'warehouse' })).toMatchObject([{ id: ID }])
   expect(await page.ask('meetings:search')).toEqual([])
 

@@ -46,6 +46,10 @@ export const meetingHandlers: HandlersOf<MeetingRequests> = {
     }))
   },
   'meetings:get': (id) => getMeeting(text(id)),
+  'meetings:head': async (id) => {
+    const meeting = await getMeeting(text(id))
+    return meeting && { ...meeting, segments: undefined, transcriptRaw: undefined }
+  },
   'meetings:setTitle': (id, title) => setMeetingTitle(text(id), text(title)),
   'meetings:setSummary': (id, summary) => setMeetingSummary(text(id), text(summary)),
   'meetings:ensureFinalize': (id, options) => ensureSummary(text(id), { force: flag(record(options).force) }),
