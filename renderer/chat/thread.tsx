@@ -1,6 +1,6 @@
 // The messages of the conversation, the newest at the end, followed by what the assistant is doing.
 
-import { type RefObject, useRef, useState } from 'react'
+import { memo, type RefObject, useRef, useState } from 'react'
 import type { RunningTurn } from '../../src/shared/contract/bot-chat.ts'
 import { dayLabel } from '../../src/shared/dates/day-labels.ts'
 import { dayOf } from '../../src/shared/dates/days.ts'
@@ -10,12 +10,14 @@ import { showFailure } from '../app/toast.tsx'
 import { useToday } from '../ui/behaviour/use-now.ts'
 import { Button } from '../ui/button.tsx'
 import { useLanguage } from '../ui/language.ts'
+import { AssistantRow } from './assistant-row.tsx'
 import { chatLanguage, isBusy, unansweredRow, useChat } from './chat-state.ts'
 import { notSentText, sendAgain } from './composer/send-draft.ts'
-import { MessageRow } from './message-row.tsx'
 import { type ChatRow, rowsWithChips } from './messages.ts'
 import { useReadingPlace } from './reading-place.ts'
 import { RunningRow } from './running-row.tsx'
+import { SystemLine } from './system-line.tsx'
+import { UserRow } from './user-row.tsx'
 
 const PAGE_ROWS = 60
 
@@ -144,3 +146,17 @@ function Running() {
   const isShownOnCard = useChat(({ rows }) => rows.at(-1)?.run?.state === 'running')
   return busy && !(isShownOnCard && turn?.status === '') && <RunningRow turn={turn} />
 }
+
+interface MessageRowProps {
+  row: ChatRow
+  /** Whether the suggested answers are shown. Only one row has them, and only while the assistant is not working. */
+  hasChips: boolean
+  /** Says why the message has to wait. Empty if another row says so. */
+  waiting?: string
+}
+
+const MessageRow = memo(function MessageRow({ row, hasChips, waiting }: MessageRowProps) {
+  if (row.role === 'user') return <UserRow row={row} waiting={waiting} />
+  if (row.role === 'assistant') return <AssistantRow row={row} hasChips={hasChips} />
+  return <SystemLine>{row.content}</SystemLine>
+})

@@ -7,7 +7,7 @@ import { ombrel } from '../ombrel.ts'
 import { classes } from '../ui/classes.ts'
 import { useLanguage } from '../ui/language.ts'
 import { Menu, MenuItem, MenuLabel, MenuSeparator } from '../ui/overlays/menu.tsx'
-import { logOut, signIn } from './account.ts'
+import { logOut, signIn } from './sign-in-and-out.ts'
 import { UpdateCard } from './update-card.tsx'
 
 const TEXTS = {

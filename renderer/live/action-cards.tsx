@@ -22,7 +22,7 @@ import {
   onActionClick,
   openActionDialog,
   useActions,
-} from './live-actions.ts'
+} from './suggested-actions.ts'
 
 const TEXTS = {
   en: {

@@ -7,7 +7,7 @@ import { TextField } from '../ui/fields/field.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { Dialog } from '../ui/overlays/dialog.tsx'
 import { ActionIcon } from './action-icon.tsx'
-import { closeActionDialog, confirmActionDialog, proposedWhen } from './live-actions.ts'
+import { closeActionDialog, confirmActionDialog, proposedWhen } from './suggested-actions.ts'
 
 const FORM = 'take-action'
 

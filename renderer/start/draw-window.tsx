@@ -1,9 +1,11 @@
 import { type ComponentType, Suspense } from 'react'
 import { createRoot } from 'react-dom/client'
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { ErrorBoundary } from '../app/error-boundary.tsx'
 import { whenDrawn } from '../app/when-drawn.ts'
+import { ombrel } from '../ombrel.ts'
 import { leaveKeysToInputMethod } from '../ui/behaviour/input-method.ts'
-import { followLanguage } from './follow-language.ts'
+import { changeLanguage, languageNow } from '../ui/language.ts'
 import type { Route } from './router.ts'
 
 export function drawWindow({ label, compact }: Route, Screen: ComponentType): void {
@@ -22,4 +24,22 @@ export function drawWindow({ label, compact }: Route, Screen: ComponentType): vo
     const { lookAfterInput } = await import('../ui/behaviour/look-after-input.ts')
     lookAfterInput()
   })
+}
+
+/** Shows the texts of this window in the user's language, and changes them when the user chooses another one. */
+function followLanguage(): void {
+  const show = (language: InterfaceLanguage) => {
+    document.documentElement.lang = language
+    changeLanguage(language)
+  }
+  show(languageNow())
+  ombrel.settings.onUiLanguageChanged(show)
+  // The address is older than the page when a browser loads the page once more.
+  whenDrawn(
+    () =>
+      void ombrel.settings.getUiLanguage().then(
+        ({ effective }) => show(effective),
+        () => {},
+      ),
+  )
 }

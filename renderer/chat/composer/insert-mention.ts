@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom'
 import type { AgentId } from '../../../src/shared/agent-profiles.ts'
 import { putCaret } from '../../ui/fields/put-caret.ts'
 import { changeDraft, useChat } from '../chat-state.ts'
-import { withMention } from './mentions.ts'
+import { withMention } from './agent-mention.ts'
 
 /** The field in which the user writes a message. */
 export const messageField = createRef<HTMLTextAreaElement>()

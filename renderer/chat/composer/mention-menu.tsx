@@ -8,8 +8,8 @@ import { useAgents } from '../../agents/known-agents.ts'
 import { StateDot } from '../../agents/state-dot.tsx'
 import { useSuggestions } from '../../ui/fields/suggestions.tsx'
 import { chatLanguage, useChat } from '../chat-state.ts'
+import { isNamedBy, mentionAt } from './agent-mention.ts'
 import { insertMention, messageField } from './insert-mention.ts'
-import { isNamedBy, mentionAt } from './mentions.ts'
 
 const LIST_KEYS = ['ArrowDown', 'ArrowUp', 'PageDown', 'PageUp', 'Enter', 'Tab', 'Escape']
 

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
-import { fuzzyScore } from './fuzzy-score.ts'
-import { findByTitle, recentPages } from './jump-targets.ts'
+import { findByTitle, fuzzyScore, recentPages } from './jump-targets.ts'
 
 const page = (title: string, mtime = 0): WikiPageMeta => ({
   wiki: 'work',

@@ -2,7 +2,6 @@
 
 import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { pageKey } from '../../../src/shared/knowledge/page-place.ts'
-import { fuzzyScore } from './fuzzy-score.ts'
 
 const MOST_RECENT = 10
 const MOST_FOUND = 12
@@ -21,4 +20,26 @@ export function findByTitle(pages: WikiPageMeta[], sought: string): WikiPageMeta
     .sort((a, b) => b.score - a.score || b.page.mtime - a.page.mtime)
     .slice(0, MOST_FOUND)
     .map(({ page }) => page)
+}
+
+/**
+ * Returns how well a title matches what was typed, both in small letters; 0 if it doesn't. Titles that contain the typed text as it
+ * is score highest. Others must contain its characters in the same order, and score more if these follow each other or begin words.
+ */
+export function fuzzyScore(title: string, typed: string): number {
+  const at = title.indexOf(typed)
+  if (at >= 0) return 1000 - 2 * at - title.length / 50
+
+  let score = 100
+  let last = -1
+  for (const character of typed) {
+    const next = title.indexOf(character, last + 1)
+    if (next < 0) return 0
+    if (last >= 0 && next === last + 1) score += 8
+    else if (next === 0 || /[\s\-_/(]/.test(title[next - 1]!)) score += 6
+    else score -= 1
+    // Characters such as emoji have a length of 2.
+    last = next + character.length - 1
+  }
+  return score - title.length / 50
 }

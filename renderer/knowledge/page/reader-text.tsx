@@ -6,7 +6,6 @@ import { LongMarkdown } from '../../markdown/long-markdown.tsx'
 import { classes } from '../../ui/classes.ts'
 import { useLanguage } from '../../ui/language.ts'
 import { categoryOf } from '../page-kinds.ts'
-import { flashWord } from './flash-word.ts'
 import { useOpenPage } from './page-state.ts'
 import { hasOwnLines, readerBody, readPage, withOwnHeadings } from './page-text.ts'
 
@@ -43,4 +42,26 @@ export function ReaderText({ page, text, locate }: ReaderTextProps) {
       <LongMarkdown content={content} assetBase={assetBase} onDrawn={findWord} />
     </div>
   )
+}
+
+const SHOWN_MS = 1600
+
+/** Scrolls to the first place with the word, and marks the word for a moment. Returns false if the text doesn't contain it. */
+function flashWord(text: HTMLElement, word: string): boolean {
+  const sought = word.toLowerCase()
+  const runs = document.createTreeWalker(text, NodeFilter.SHOW_TEXT)
+  for (let run = runs.nextNode(); run; run = runs.nextNode()) {
+    const { data, length, parentElement } = run as Text
+    const at = data.toLowerCase().indexOf(sought)
+    if (at < 0) continue
+    parentElement!.scrollIntoView({ block: 'center' })
+    const place = new Range()
+    place.setStart(run, Math.min(at, length))
+    place.setEnd(run, Math.min(at + word.length, length))
+    const mark = new Highlight(place)
+    CSS.highlights.set('located', mark)
+    setTimeout(() => CSS.highlights.get('located') === mark && CSS.highlights.delete('located'), SHOWN_MS)
+    return true
+  }
+  return false
 }

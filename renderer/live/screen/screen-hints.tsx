@@ -5,7 +5,7 @@ import { IconButton } from '../../ui/icon-button.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
 import { useLive } from '../recording.ts'
-import { allowScreen, dismissOffer, readWindowInFront, useScreenText } from './screen-text.ts'
+import { allowScreen, dismissOffer, readWindowInFront, useScreenText } from './screen-reading.ts'
 import { hintOf, type ScreenHint, whyAndWhere } from './screen-words.ts'
 
 const TEXTS = {

@@ -4,7 +4,7 @@ import { classes } from '../../ui/classes.ts'
 import { Toggle } from '../../ui/fields/toggle.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { Tooltip } from '../../ui/overlays/tooltip.tsx'
-import { followScreenText, toggleScreen, useScreenText } from './screen-text.ts'
+import { followScreenText, toggleScreen, useScreenText } from './screen-reading.ts'
 import { explain, statusOf } from './screen-words.ts'
 
 const TEXTS = {

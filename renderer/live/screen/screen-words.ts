@@ -4,7 +4,7 @@ import type { ScreenTextState } from '../../../src/shared/contract/screen-text.t
 import { counted } from '../../../src/shared/counts.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { clip } from '../../../src/shared/text.ts'
-import { MOST_HINTS, type ScreenText } from './screen-text.ts'
+import { MOST_HINTS, type ScreenText } from './screen-reading.ts'
 
 const TEXTS = {
   en: {

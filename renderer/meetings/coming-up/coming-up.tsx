@@ -13,10 +13,10 @@ import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
-import { chooseCalendar, followCalendar, loadEvents, useCalendar } from './calendar.ts'
 import { CalendarsPopover } from './calendars-popover.tsx'
 import { groupByDay } from './day-groups.ts'
 import { EventList } from './event-list.tsx'
+import { chooseCalendar, followCalendar, loadEvents, useCalendar } from './linked-calendar.ts'
 import { ProviderPicker } from './provider-picker.tsx'
 
 const TEXTS = {

@@ -7,7 +7,7 @@ import { newestOnly } from '../../app/late-answers.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { languageNow } from '../../ui/language.ts'
-import { loadEvents } from './calendar.ts'
+import { loadEvents } from './linked-calendar.ts'
 
 /** Null while the list is being read; empty if it could not be read. */
 export const useGoogleCalendars = create<{ calendars: CalendarChoice[] | null }>(() => ({ calendars: null }))

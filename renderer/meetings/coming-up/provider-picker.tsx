@@ -7,7 +7,7 @@ import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
 import { Dialog } from '../../ui/overlays/dialog.tsx'
 import { PlainButton } from '../../ui/plain-button.tsx'
-import { chooseCalendar } from './calendar.ts'
+import { chooseCalendar } from './linked-calendar.ts'
 
 interface Provider {
   name: Texts

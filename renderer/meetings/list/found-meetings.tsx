@@ -1,13 +1,15 @@
 import { type ReactNode, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
-import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
+import type { MeetingListItem, MeetingSearchHit } from '../../../src/shared/contract/meetings.ts'
+import { isSearchable } from '../../../src/shared/words/searchable.ts'
+import { takeAnswer } from '../../app/late-answers.ts'
 import { useApp } from '../../app/store.ts'
+import { ombrel } from '../../ombrel.ts'
 import { onceNear } from '../../ui/behaviour/once-near.ts'
 import { useToday } from '../../ui/behaviour/use-now.ts'
 import { useLanguage } from '../../ui/language.ts'
 import { groupByDate } from './date-groups.ts'
 import { filterMeetings, type Kind, textMatches } from './find-meetings.ts'
 import { MeetingRow } from './meeting-row.tsx'
-import { useTextSearch } from './use-text-search.ts'
 
 /** Thousands of rows would take a while, so the list begins with this many, and gets as many more whenever its end comes near. */
 const ROWS_AT_ONCE = 100
@@ -100,4 +102,17 @@ function Group({ label, children }: { label: string; children: ReactNode[] }) {
       <ul>{children}</ul>
     </section>
   )
+}
+
+/** Searches all transcripts and summaries. The hits of the last query stay until there are new ones. */
+function useTextSearch(query: string): { hits: MeetingSearchHit[]; isSearching: boolean } {
+  const [found, setFound] = useState<{ query: string; hits: MeetingSearchHit[] }>({ query: '', hits: [] })
+
+  useEffect(() => {
+    const search = isSearchable(query) ? ombrel.meetings.search(query) : Promise.resolve([])
+    const take = (hits: MeetingSearchHit[]) => setFound({ query, hits })
+    return takeAnswer(search, take, () => take([]))
+  }, [query])
+
+  return { hits: found.hits, isSearching: found.query !== query }
 }

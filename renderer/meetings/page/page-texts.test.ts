@@ -10,7 +10,7 @@ import { actionItemsMarkdown, meetingActionCandidates } from './actions/action-c
 import { healthLines } from './health-lines.ts'
 import { minutesFilename, minutesMarkdown } from './minutes-markdown.ts'
 import { askContext, askedMeeting } from './questions/ask-context.ts'
-import { screenTextBody, screenTextPreview } from './transcript/screen-text.ts'
+import { screenTextBody, screenTextPreview } from './transcript/on-screen-text.ts'
 import { highlightText } from './transcript/transcript-text.ts'
 
 const meeting = meetingRecord({

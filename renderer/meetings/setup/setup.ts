@@ -7,10 +7,20 @@ import { textIn } from '../../../src/shared/interface-language.ts'
 import { samePage } from '../../../src/shared/knowledge/page-place.ts'
 import { pickDocuments } from '../../app/chosen-documents.ts'
 import { askLater } from '../../app/late-answers.ts'
+import { recallText, rememberText } from '../../app/remembered.ts'
 import { ombrel } from '../../ombrel.ts'
 import { languageNow } from '../../ui/language.ts'
-import { keepExtras, keepSummary, keptExtras, keptSummary } from './kept-choices.ts'
 import { type Languages, withExtras, withMain, withSuggestedMain } from './languages.ts'
+
+// The languages that were chosen for one meeting are suggestions for the next.
+const EXTRAS_KEY = 'ombrel.setup.alsoSpoken'
+const SUMMARY_KEY = 'ombrel.setup.summaryLanguage'
+
+const keptExtras = () => (recallText(EXTRAS_KEY) ?? '').split(',').filter(Boolean)
+const keptSummary = () => recallText(SUMMARY_KEY) ?? ''
+
+const keepExtras = (codes: string[]) => rememberText(EXTRAS_KEY, codes.join(','))
+const keepSummary = (choice: string) => rememberText(SUMMARY_KEY, choice)
 
 const HABIT_WAIT_MS = 350
 

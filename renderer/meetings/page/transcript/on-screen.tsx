@@ -1,7 +1,7 @@
 import { CopyIconButton } from '../../../app/copy-button.tsx'
 import { useLanguage } from '../../../ui/language.ts'
 import { Section } from '../section.tsx'
-import { screenTextBody, screenTextPreview } from './screen-text.ts'
+import { screenTextBody, screenTextPreview } from './on-screen-text.ts'
 
 const TEXTS = {
   en: { title: 'On screen', copy: 'Copy screen text', showAll: ' · show all' },

@@ -4,7 +4,7 @@ import { installFakeCore } from '../testing/fake-core.ts'
 
 let core: ReturnType<typeof installFakeCore>
 let app: typeof import('../app/store.ts').useApp
-let account: typeof import('./account.ts')
+let account: typeof import('./sign-in-and-out.ts')
 
 beforeEach(async () => {
   vi.resetModules()
@@ -13,7 +13,7 @@ beforeEach(async () => {
     'daemon:identity': () => ({ signedIn: false }),
   })
   app = (await import('../app/store.ts')).useApp
-  account = await import('./account.ts')
+  account = await import('./sign-in-and-out.ts')
   app.setState({
     localService: { reachable: true },
     identity: { signedIn: true, email: 'ada@example.com' },

@@ -11,7 +11,7 @@ const shared: LiveSharing = { sessionId: 'pilot', on: true, who: 'Priya', axAvai
 
 let core: ReturnType<typeof installFakeCore>
 let recording: typeof import('../recording.ts')
-let reading: typeof import('./screen-text.ts')
+let reading: typeof import('./screen-reading.ts')
 let words: typeof import('./screen-words.ts')
 
 beforeEach(async () => {
@@ -22,7 +22,7 @@ beforeEach(async () => {
     'live:sharing': () => null,
   })
   recording = await import('../recording.ts')
-  reading = await import('./screen-text.ts')
+  reading = await import('./screen-reading.ts')
   words = await import('./screen-words.ts')
   reading.followScreenText()
 })

@@ -5,7 +5,7 @@ import { installFakeCore } from '../testing/fake-core.ts'
 const NOW = new Date(2026, 9, 9, 14, 0)
 
 let core: ReturnType<typeof installFakeCore>
-let actions: typeof import('./live-actions.ts')
+let actions: typeof import('./suggested-actions.ts')
 let live: typeof import('./recording.ts')
 /** The lines that the page has asked the core about, each with a function that sends the answer. */
 let asked: { line: LiveActionInput; answer: (s: LiveActionSuggestion | null) => void }[]
@@ -23,7 +23,7 @@ beforeEach(async () => {
     'liveActions:run': () => ({ ok: true, message: 'Reminder set' }),
   })
   live = await import('./recording.ts')
-  actions = await import('./live-actions.ts')
+  actions = await import('./suggested-actions.ts')
   actions.followTranscript()
 })
 

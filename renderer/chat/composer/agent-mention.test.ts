@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isNamedBy, mentionAt, withMention } from './mentions.ts'
+import { isNamedBy, mentionAt, withMention } from './agent-mention.ts'
 
 test.each([
   ['@|', ''],

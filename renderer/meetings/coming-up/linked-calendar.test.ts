@@ -8,7 +8,7 @@ const result = (title: string): UpcomingResult => ({
 })
 
 let core: ReturnType<typeof installFakeCore>
-let calendar: typeof import('./calendar.ts')
+let calendar: typeof import('./linked-calendar.ts')
 let google: typeof import('./google-calendars.ts')
 
 beforeEach(async () => {
@@ -19,7 +19,7 @@ beforeEach(async () => {
     'calendar:upcoming': () => result('Known'),
     'calendar:refresh': () => result('Fresh'),
   })
-  calendar = await import('./calendar.ts')
+  calendar = await import('./linked-calendar.ts')
   google = await import('./google-calendars.ts')
 })
 
