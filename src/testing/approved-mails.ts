@@ -3,7 +3,7 @@
 
 import { fileProposals } from '../main/assistant/approvals/proposals.ts'
 import { startQueueRunner } from '../main/heartbeat/queue-runner.ts'
-import { answerApprovalChip } from '../main/turns/background/approval-chips.ts'
+import { answerApprovalChip } from '../main/turns/approvals/approval-chips.ts'
 import { type Desktop, useDesktop } from '../platform/desktop.ts'
 
 useDesktop({

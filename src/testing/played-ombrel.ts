@@ -229,7 +229,7 @@ async function load() {
     ...(await import('../main/recording/summary-queue.ts')),
     ...(await import('../main/tasks/schedules/starter-routines.ts')),
     ...(await import('../main/tasks/todos.ts')),
-    ...(await import('../main/turns/background/follow-up-chips.ts')),
+    ...(await import('../main/heartbeat/follow-up-chips.ts')),
     ...(await import('../main/turns/turn-slot.ts')),
   }
 }

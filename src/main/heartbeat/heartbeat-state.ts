@@ -3,7 +3,17 @@
 import { list, number, onlyText, record, rowsOf, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
-import type { ReviewQuestion } from '../turns/background/review-turn.ts'
+
+export interface ReviewQuestion {
+  /** Something from the day that needs the user again, or something that may interest them. */
+  kind: 'follow-up' | 'interest'
+  q: string
+  why: string
+  /** Where the answer may be found. */
+  plan: string
+  /** What the user may want done next, as they would say it. */
+  refresh?: string
+}
 
 export interface SavedPage {
   title: string

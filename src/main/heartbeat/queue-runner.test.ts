@@ -11,7 +11,7 @@ import { setRunningWork } from '../foundation/running-work.ts'
 import { loadMemories } from '../memory/memories.ts'
 import { listTodos } from '../tasks/todos.ts'
 import { queueWork, takeWork, workQueued } from '../tasks/work-queue.ts'
-import { answerApprovalChip } from '../turns/background/approval-chips.ts'
+import { answerApprovalChip } from '../turns/approvals/approval-chips.ts'
 import { runQueue, startQueueRunner } from './queue-runner.ts'
 
 const network = { isOnline: true }

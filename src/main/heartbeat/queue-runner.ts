@@ -14,7 +14,7 @@ import { rememberClip } from '../phone/clip-memory.ts'
 import { resumePendingSummaries } from '../summaries/catch-up.ts'
 import { finishWork, recoverWork, takeWork } from '../tasks/work-queue.ts'
 import { type QueuedWork, retryDelay, type WorkOutcome } from '../tasks/work-queue-rules.ts'
-import { runApprovedActions } from '../turns/background/approved-actions.ts'
+import { runApprovedActions } from '../turns/approvals/approved-actions.ts'
 
 const MINUTE_MS = 60_000
 const LONGEST_WORK_MS = 20 * MINUTE_MS

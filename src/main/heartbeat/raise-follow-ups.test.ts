@@ -13,7 +13,7 @@ import type { FollowUpLoop } from '../followups/loop.ts'
 import { answerFollowUps } from '../followups/loop-answers.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
 import { changeSettings } from '../foundation/settings.ts'
-import { answerLoopChip } from '../turns/background/follow-up-chips.ts'
+import { answerLoopChip } from './follow-up-chips.ts'
 import { recordSentFollowUps } from './raise-follow-ups.ts'
 import { keepForMorning } from './review/pending-review.ts'
 

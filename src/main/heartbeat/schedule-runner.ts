@@ -20,7 +20,7 @@ import {
   withoutRetries,
 } from '../tasks/schedules/run-state.ts'
 import { changeSchedule, readSchedules } from '../tasks/schedules/schedule-store.ts'
-import { canBegin, runScheduledTask } from '../turns/background/scheduled-run.ts'
+import { canBegin, runScheduledTask } from '../turns/scheduled/scheduled-run.ts'
 import { beginWhenFree } from '../turns/turn-slot.ts'
 
 const CHECK_MS = 30_000

@@ -21,11 +21,11 @@ import { assistChat } from '../gateway/models.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
 import { resolveSummary } from '../meetings/summary/summary-source.ts'
 import { listOpenTodos } from '../tasks/todos.ts'
-import { unaskedLanguage } from '../turns/background/unasked-turn.ts'
 import { wasRefused } from '../turns/turn-failure.ts'
 import { createBackOff } from './back-off.ts'
 import { isForced, isQuietTime } from './gates.ts'
 import { isUserThere } from './presence.ts'
+import { unaskedLanguage } from './unasked-turn.ts'
 import { lastSevenDays, type Week } from './week-numbers.ts'
 
 const MORNING = 9 * 60

@@ -7,8 +7,8 @@ import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../testing/models.ts'
 import { readData } from '../../testing/stored-meeting.ts'
 import { createSchedule } from '../tasks/schedules/schedules.ts'
-import { runScheduledTask } from './background/scheduled-run.ts'
 import { sendMessage } from './messages/send-message.ts'
+import { runScheduledTask } from './scheduled/scheduled-run.ts'
 import { cancelTurn, clearChat, runningTurn } from './turn-slot.ts'
 
 /** What the page shows. */

@@ -19,10 +19,10 @@ import { saveMemory } from '../memory/change-memories.ts'
 import { BY_USER, updateSchedule } from '../tasks/schedules/schedule-changes.ts'
 import { changeSchedule, readSchedules } from '../tasks/schedules/schedule-store.ts'
 import { createSchedule } from '../tasks/schedules/schedules.ts'
-import { runScheduledTask } from './background/scheduled-run.ts'
 import { forAgents, taskForAgents } from './for-agents.ts'
 import { sendMessage } from './messages/send-message.ts'
 import { latestRunReference } from './routing/second-opinion.ts'
+import { runScheduledTask } from './scheduled/scheduled-run.ts'
 import { runningTurn } from './turn-slot.ts'
 
 /** All that any agent was told. */

@@ -15,7 +15,7 @@ import { listMemories } from '../../memory/memories.ts'
 import { isSensitive } from '../../memory/private-topics.ts'
 import { readSchedules } from '../../tasks/schedules/schedule-store.ts'
 import { dueSuffix, listOpenTodos } from '../../tasks/todos.ts'
-import { unaskedLanguage } from '../../turns/background/unasked-turn.ts'
+import { unaskedLanguage } from '../unasked-turn.ts'
 import {
   chatIn,
   type DaySource,

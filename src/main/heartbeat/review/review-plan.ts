@@ -11,7 +11,7 @@ import { clip, inOneLine } from '../../../shared/text.ts'
 import { list, record, trimmed } from '../../../shared/untrusted.ts'
 import { countEastAsian } from '../../../shared/words/east-asian.ts'
 import { assistJson } from '../../gateway/models.ts'
-import type { ReviewQuestion } from '../../turns/background/review-turn.ts'
+import type { ReviewQuestion } from '../heartbeat-state.ts'
 import type { DaySource } from './day-sources.ts'
 import type { Day } from './read-day.ts'
 

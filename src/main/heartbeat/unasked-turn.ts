@@ -1,13 +1,13 @@
 // A turn that the assistant takes by itself. It may read, and prepare actions for the user's approval, but it changes
 // nothing. As soon as the assistant is wanted for something else, it ends without a result.
 
-import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
-import { longDate, timeOfDay } from '../../../shared/dates/day-labels.ts'
-import { type Answer, answer } from '../../assistant/answer.ts'
-import type { ReplyLang } from '../../assistant/conversation/reply-language.ts'
-import { conversation } from '../../chat/conversation.ts'
-import { chatLanguage } from '../notice-language.ts'
-import { takeUnaskedTurn } from '../turn-slot.ts'
+import type { BotMessage } from '../../shared/contract/bot-chat.ts'
+import { longDate, timeOfDay } from '../../shared/dates/day-labels.ts'
+import { type Answer, answer } from '../assistant/answer.ts'
+import type { ReplyLang } from '../assistant/conversation/reply-language.ts'
+import { conversation } from '../chat/conversation.ts'
+import { chatLanguage } from '../turns/notice-language.ts'
+import { takeUnaskedTurn } from '../turns/turn-slot.ts'
 
 /** How many rows of the chat the model sees. */
 const SEEN_ROWS = 8

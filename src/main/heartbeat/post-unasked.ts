@@ -1,10 +1,10 @@
 // Tells the user something that they have not asked for.
 
-import { conversation } from '../../chat/conversation.ts'
-import type { OutboxMessage } from '../../chat/outbox-plan.ts'
-import { assistantRow, postRow } from '../../chat/post-row.ts'
-import { isUserInChat } from '../../windows/main-window.ts'
-import { recordMentioned, showResultBanner } from '../result-banner.ts'
+import { conversation } from '../chat/conversation.ts'
+import type { OutboxMessage } from '../chat/outbox-plan.ts'
+import { assistantRow, postRow } from '../chat/post-row.ts'
+import { recordMentioned, showResultBanner } from '../turns/result-banner.ts'
+import { isUserInChat } from '../windows/main-window.ts'
 
 /**
  * Adds the message to the chat and, unless the user is looking there, shows it on a banner. What it mentions isn't

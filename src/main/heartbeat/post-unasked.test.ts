@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { openMainWindow } from '../../../testing/main-window.ts'
-import { closeBanner, getBannerPayload } from '../../windows/banner-window.ts'
-import { focusMainWindow, getMainWindow, setChatShown } from '../../windows/main-window.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { openMainWindow } from '../../testing/main-window.ts'
+import { closeBanner, getBannerPayload } from '../windows/banner-window.ts'
+import { focusMainWindow, getMainWindow, setChatShown } from '../windows/main-window.ts'
 import { postUnasked } from './post-unasked.ts'
 
 useFreshHome()

@@ -4,7 +4,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../../testing/models.ts'
 import { listTodos } from '../../tasks/todos.ts'
-import { takeTurn } from '../turn-slot.ts'
+import { takeTurn } from '../../turns/turn-slot.ts'
 import { answerReview } from './review-turn.ts'
 
 useFreshHome()

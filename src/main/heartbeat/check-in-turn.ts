@@ -1,16 +1,16 @@
 // A check-in: the assistant looks whether anything needs the user's attention. Most of the time, nothing does.
 
-import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
-import { dayAndTime, whenLabel } from '../../../shared/dates/day-labels.ts'
-import { type InterfaceLanguage, languageOfCode } from '../../../shared/interface-language.ts'
-import { excerpt, inOneLine } from '../../../shared/text.ts'
-import { approvalsEnabled, fileProposals, type Proposal } from '../../assistant/approvals/proposals.ts'
-import { splitReply } from '../../assistant/reply/reply-blocks.ts'
-import { quoteOthers } from '../../assistant/trust/others-words.ts'
-import { conversation } from '../../chat/conversation.ts'
-import { refusedMatters } from '../../followups/loop-answers.ts'
-import { followUpMode } from '../../followups/mode.ts'
-import { quietly } from '../quietly.ts'
+import type { BotMessage } from '../../shared/contract/bot-chat.ts'
+import { dayAndTime, whenLabel } from '../../shared/dates/day-labels.ts'
+import { type InterfaceLanguage, languageOfCode } from '../../shared/interface-language.ts'
+import { excerpt, inOneLine } from '../../shared/text.ts'
+import { approvalsEnabled, fileProposals, type Proposal } from '../assistant/approvals/proposals.ts'
+import { splitReply } from '../assistant/reply/reply-blocks.ts'
+import { quoteOthers } from '../assistant/trust/others-words.ts'
+import { conversation } from '../chat/conversation.ts'
+import { refusedMatters } from '../followups/loop-answers.ts'
+import { followUpMode } from '../followups/mode.ts'
+import { quietly } from '../turns/quietly.ts'
 import { answerUnasked, headline, unaskedLanguage } from './unasked-turn.ts'
 
 /** What the model answers if there is nothing to say. */

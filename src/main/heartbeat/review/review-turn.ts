@@ -3,18 +3,8 @@
 import { shortDateIn } from '../../../shared/dates/day-labels.ts'
 import { atLocal } from '../../../shared/dates/days.ts'
 import { withoutMemories } from '../../assistant/reply/reply-blocks.ts'
-import { answerUnasked, headline } from './unasked-turn.ts'
-
-export interface ReviewQuestion {
-  /** Something from the day that needs the user again, or something that may interest them. */
-  kind: 'follow-up' | 'interest'
-  q: string
-  why: string
-  /** Where the answer may be found. */
-  plan: string
-  /** What the user may want done next, as they would say it. */
-  refresh?: string
-}
+import type { ReviewQuestion } from '../heartbeat-state.ts'
+import { answerUnasked, headline } from '../unasked-turn.ts'
 
 interface Review {
   questions: ReviewQuestion[]
