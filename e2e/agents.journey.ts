@@ -71,7 +71,7 @@ test('a routine is given to an agent, which works in a folder of its own', async
   await page.getByRole('button', { name: 'Scheduled' }).click()
   await page.getByRole('button', { name: 'New' }).click()
   await page.getByRole('textbox', { name: 'What to do' }).fill('Look at the sea')
-  await page.getByRole('button', { name: 'Codex CLI' }).click()
+  await page.getByRole('radio', { name: 'Codex CLI' }).click()
   await page.getByText('On the first run a folder named after the task is made').waitFor()
   await page.getByRole('button', { name: 'Add task' }).click()
   const task = page.getByRole('listitem').filter({ hasText: 'Look at the sea' }).last()
