@@ -17,7 +17,7 @@ import {
   recordQuota,
   recordRunOk,
 } from './agent-health.ts'
-import { parseQuotaText } from './quota-text.ts'
+import { parseQuotaText } from './output/quota-text.ts'
 
 useFreshHome()
 

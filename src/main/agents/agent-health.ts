@@ -4,8 +4,8 @@
 import type { AgentCondition, AgentId } from '../../shared/agent-profiles.ts'
 import type { AgentHealth } from '../../shared/contract/bot-agents.ts'
 import { createHook } from '../foundation/hook.ts'
-import type { FailureReason } from './agent-failure.ts'
 import { type AgentInfo, detectAgents } from './find-agents.ts'
+import type { FailureReason } from './output/agent-failure.ts'
 import { type AgentProbe, probeAgent } from './probe-agent.ts'
 
 /** Emitted when an agent can take work again, or no longer can. */

@@ -3,8 +3,8 @@
 import { dirname } from 'node:path'
 import type { AgentId } from '../../shared/agent-profiles.ts'
 import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
-import { claudePermissionArgs } from './claude-permissions.ts'
-import { pathForms } from './path-forms.ts'
+import { claudePermissionArgs } from './limits/claude-permissions.ts'
+import { pathForms } from './limits/path-forms.ts'
 import { taskInFile } from './task-file.ts'
 
 export const CODEX_EXEC = [

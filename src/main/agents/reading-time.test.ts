@@ -1,11 +1,11 @@
 import { testReadingTime } from '../../testing/hostile-texts.ts'
-import { LOGIN_WALL, problemIn, problemInPlaceOfAnswer } from './agent-failure.ts'
-import { antigravityResult } from './antigravity-answer.ts'
-import { claudeResult, parseClaudeStreamLine } from './claude-events.ts'
-import { codexEvents } from './codex-events.ts'
+import { LOGIN_WALL, problemIn, problemInPlaceOfAnswer } from './output/agent-failure.ts'
+import { antigravityResult } from './output/antigravity-answer.ts'
+import { claudeResult, parseClaudeStreamLine } from './output/claude-events.ts'
+import { codexEvents } from './output/codex-events.ts'
+import { parseQuotaText } from './output/quota-text.ts'
+import { stepLabel } from './output/step-labels.ts'
 import { signedInFrom } from './probe-agent.ts'
-import { parseQuotaText } from './quota-text.ts'
-import { stepLabel } from './step-labels.ts'
 
 testReadingTime({
   "an agent's output": (text) => [

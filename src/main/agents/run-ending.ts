@@ -7,10 +7,10 @@ import {
   LOGIN_WALL,
   problemIn,
   problemInPlaceOfAnswer,
-} from './agent-failure.ts'
-import type { AgentResult } from './agent-output.ts'
-import { antigravityResult } from './antigravity-answer.ts'
-import { claudeResult } from './claude-events.ts'
+} from './output/agent-failure.ts'
+import type { AgentResult } from './output/agent-output.ts'
+import { antigravityResult } from './output/antigravity-answer.ts'
+import { claudeResult } from './output/claude-events.ts'
 
 const RETIRED_GEMINI = /IneligibleTier|no longer supported for Gemini|migrate to the Antigravity/i
 const FENCE_REFUSED_EXIT = 65

@@ -9,8 +9,8 @@ import { agentsEnvironment, tellAgent } from '../../../stand-ins/testing.ts'
 import type { AgentId } from '../../shared/agent-profiles.ts'
 import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-import type { AgentFailure } from './agent-failure.ts'
 import { detectAgents } from './find-agents.ts'
+import type { AgentFailure } from './output/agent-failure.ts'
 import { runAgent } from './run-agent.ts'
 
 useFreshHome()

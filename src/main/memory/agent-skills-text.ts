@@ -2,7 +2,7 @@
 
 import { type AgentId, agentDisplayName, isAgentId } from '../../shared/agent-profiles.ts'
 import { clip, inOneLine } from '../../shared/text.ts'
-import type { Capability } from '../agents/scan-skills.ts'
+import type { Capability } from '../agents/skills/scan-skills.ts'
 
 const MOST_CHARS = 1800
 const DESCRIPTION_CHARS = 70

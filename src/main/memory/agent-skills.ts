@@ -2,9 +2,9 @@
 // something new to say.
 
 import { onlyText } from '../../shared/untrusted.ts'
-import { claudeUsage } from '../agents/claude-usage.ts'
 import { detectAgents } from '../agents/find-agents.ts'
-import { keepActive, scanAgentCapabilities } from '../agents/scan-skills.ts'
+import { claudeUsage } from '../agents/skills/claude-usage.ts'
+import { keepActive, scanAgentCapabilities } from '../agents/skills/scan-skills.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { agentSkillsDoc } from './agent-skills-text.ts'

@@ -1,7 +1,7 @@
 // Has a coding agent read the user's mail. The agent has no tools here, so it can't do what a mail tells it to.
 
-import { AgentFailure } from '../../agents/agent-failure.ts'
 import { detectAgents } from '../../agents/find-agents.ts'
+import { AgentFailure } from '../../agents/output/agent-failure.ts'
 import { runAgent } from '../../agents/run-agent.ts'
 
 /** The only agent that can be started without any tools. */

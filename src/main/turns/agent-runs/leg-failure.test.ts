@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
-import { AgentFailure, type FailureReason } from '../../agents/agent-failure.ts'
+import { AgentFailure, type FailureReason } from '../../agents/output/agent-failure.ts'
 import { speaking } from '../../assistant/conversation/speaking.ts'
 import { legFailure } from './leg-failure.ts'
 

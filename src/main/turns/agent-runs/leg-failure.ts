@@ -11,7 +11,7 @@ import {
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { counted } from '../../../shared/counts.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
-import { AgentFailure, type FailureReason, type Wanted } from '../../agents/agent-failure.ts'
+import { AgentFailure, type FailureReason, type Wanted } from '../../agents/output/agent-failure.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import type { AgentTurn } from '../agent-turn.ts'
 

@@ -1,7 +1,7 @@
 // Describes in a few words what an agent has just done.
 
-import type { Texts } from '../../shared/interface-language.ts'
-import { clip, inOneLine } from '../../shared/text.ts'
+import type { Texts } from '../../../shared/interface-language.ts'
+import { clip, inOneLine } from '../../../shared/text.ts'
 
 /** Tools that agents use to organize their own work, which mean nothing to the user. */
 const HIDDEN = new Set([

@@ -1,6 +1,6 @@
 // Finds out from an agent's message whether the usage limit of its account is reached, and when the agent can work again.
 
-import { MONTH_NAME, monthNumber } from '../../shared/dates/calendar-words.ts'
+import { MONTH_NAME, monthNumber } from '../../../shared/dates/calendar-words.ts'
 
 /** `resetsAt` is null if the message doesn't say when the limit ends. */
 interface ReachedLimit {

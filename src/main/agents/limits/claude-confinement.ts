@@ -3,8 +3,8 @@
 
 import { existsSync } from 'node:fs'
 import { resolve } from 'node:path'
-import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
-import { fromHome } from '../foundation/home-paths.ts'
+import type { WorkspaceAccess } from '../../../shared/contract/workspaces.ts'
+import { fromHome } from '../../foundation/home-paths.ts'
 import { userPermissions } from './claude-servers.ts'
 import { SANDBOX_EXEC } from './fence.ts'
 import { pathForms } from './path-forms.ts'

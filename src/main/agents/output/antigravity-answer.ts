@@ -1,6 +1,6 @@
 // Reads the answer of Antigravity, which prints a single JSON object.
 
-import { isRecord, list, onlyText, record, trimmed } from '../../shared/untrusted.ts'
+import { isRecord, list, onlyText, record, trimmed } from '../../../shared/untrusted.ts'
 import type { Wanted } from './agent-failure.ts'
 import { type AgentResult, embeddedObject } from './agent-output.ts'
 

@@ -1,7 +1,7 @@
 // What coding agents report, in one form for all of them.
 
-import { clip } from '../../shared/text.ts'
-import { isRecord, parsedJson } from '../../shared/untrusted.ts'
+import { clip } from '../../../shared/text.ts'
+import { isRecord, parsedJson } from '../../../shared/untrusted.ts'
 import type { Wanted } from './agent-failure.ts'
 
 /** One tool call of an agent. */

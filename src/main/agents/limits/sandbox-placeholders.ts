@@ -1,6 +1,6 @@
 import { existsSync, rmdirSync } from 'node:fs'
 import { join } from 'node:path'
-import type { AgentId } from '../../shared/agent-profiles.ts'
+import type { AgentId } from '../../../shared/agent-profiles.ts'
 
 /** Empty folders that agents leave in a workspace, most of them for their sandboxes on Linux. What lies in another folder comes before it. */
 const PLACEHOLDERS: Partial<Record<AgentId, string[]>> = {

@@ -4,11 +4,11 @@
 import { type FileHandle, open, readdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { localDateStamp } from '../../shared/text.ts'
-import { list, onlyText, parsedJson, record } from '../../shared/untrusted.ts'
-import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
-import { dataPath } from '../foundation/data-folder.ts'
-import { readJson } from '../foundation/read-text.ts'
+import { localDateStamp } from '../../../shared/text.ts'
+import { list, onlyText, parsedJson, record } from '../../../shared/untrusted.ts'
+import { writeJsonAtomicSync } from '../../foundation/atomic-write.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { readJson } from '../../foundation/read-text.ts'
 
 type Call = [day: string, kind: 'skill' | 'mcp', name: string]
 

@@ -3,10 +3,10 @@
 
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { record, texts } from '../../shared/untrusted.ts'
-import { inThread } from '../ai-apps/in-thread.ts'
-import { readJson } from '../foundation/read-text.ts'
-import { OWN_SERVER } from '../service/supervision/service-binary.ts'
+import { record, texts } from '../../../shared/untrusted.ts'
+import { inThread } from '../../ai-apps/in-thread.ts'
+import { readJson } from '../../foundation/read-text.ts'
+import { OWN_SERVER } from '../../service/supervision/service-binary.ts'
 
 /** Returns the servers that the user has allowed, by name, and all rules of theirs. */
 export async function allowedClaudeServers(): Promise<{ servers: Record<string, unknown>; rules: string[] }> {

@@ -4,9 +4,9 @@
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import type { AgentId } from '../../shared/agent-profiles.ts'
-import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
-import { escapeRe } from '../../shared/text.ts'
+import type { AgentId } from '../../../shared/agent-profiles.ts'
+import type { WorkspaceAccess } from '../../../shared/contract/workspaces.ts'
+import { escapeRe } from '../../../shared/text.ts'
 import { pathForms } from './path-forms.ts'
 
 export const SANDBOX_EXEC = '/usr/bin/sandbox-exec'

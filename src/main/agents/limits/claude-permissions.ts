@@ -1,11 +1,11 @@
 // Decides what Claude Code may do without asking, since nobody can answer it in the background: use the web, use the
 // tools that the user has allowed in Claude Code before, and work in a workspace as far as the user allows.
 
-import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
-import { errMsg } from '../../shared/text.ts'
-import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
-import { dataPath } from '../foundation/data-folder.ts'
-import { OWN_SERVER, ownServerEntry } from '../service/supervision/service-binary.ts'
+import type { WorkspaceAccess } from '../../../shared/contract/workspaces.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { writeJsonAtomicSync } from '../../foundation/atomic-write.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { OWN_SERVER, ownServerEntry } from '../../service/supervision/service-binary.ts'
 import { confinementSettings } from './claude-confinement.ts'
 import { allowedClaudeServers, rulesForServers } from './claude-servers.ts'
 import { pathForms } from './path-forms.ts'

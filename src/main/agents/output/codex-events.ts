@@ -1,7 +1,7 @@
 // Reads the events of Codex, one JSON object per line. Codex gets no other output format, since it would repeat its whole task on
 // the error output, whose words could then be taken for a message about the sign-in.
 
-import { list, parsedJson, record, trimmed } from '../../shared/untrusted.ts'
+import { list, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
 import { type AgentEvent, type AgentStep, stepDetail } from './agent-output.ts'
 
 /** Returns a function that reads one line after the other. It returns null for a line that tells nothing of interest. */

@@ -1,6 +1,6 @@
 // Why an agent has brought no answer. What the agents themselves say about it, each in its own words, is read here alone.
 
-import { excerpt } from '../../shared/text.ts'
+import { excerpt } from '../../../shared/text.ts'
 import { parseQuotaText } from './quota-text.ts'
 
 export type FailureReason =

@@ -1,6 +1,6 @@
 // Reads the events of Claude Code, one JSON object per line. Older versions print a single one with their answer.
 
-import { list, number, onlyText, record, trimmed } from '../../shared/untrusted.ts'
+import { list, number, onlyText, record, trimmed } from '../../../shared/untrusted.ts'
 import {
   type AgentEvent,
   type AgentResult,

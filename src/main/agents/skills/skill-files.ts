@@ -3,11 +3,11 @@
 import { lstat, readdir, readlink } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, join, resolve, sep } from 'node:path'
-import type { AgentId } from '../../shared/agent-profiles.ts'
-import { readFront, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
-import { inOneLine } from '../../shared/text.ts'
-import { onlyText, record } from '../../shared/untrusted.ts'
-import { readJson, readTextStart } from '../foundation/read-text.ts'
+import type { AgentId } from '../../../shared/agent-profiles.ts'
+import { readFront, splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
+import { inOneLine } from '../../../shared/text.ts'
+import { onlyText, record } from '../../../shared/untrusted.ts'
+import { readJson, readTextStart } from '../../foundation/read-text.ts'
 
 export interface Skill {
   name: string
