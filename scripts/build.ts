@@ -43,7 +43,7 @@ export async function build(): Promise<void> {
       thread('search/word-index', 'index-thread'),
       thread('search/meaning', 'vector-thread'),
       thread('workspaces/folder-thread', 'folder-thread'),
-      thread('ai-apps', 'settings-thread'),
+      thread('ai-apps/settings-files', 'settings-thread'),
       deskPage('main'),
       deskPage('frame'),
       ...electron(),

@@ -10,9 +10,9 @@ import { readSetting } from '../foundation/settings.ts'
 import { OWN_SERVER } from '../service/supervision/service-binary.ts'
 import { mcpListTools } from '../service/tool-client.ts'
 import { mayChangeAppsUnasked } from './app-state.ts'
-import { addMember, removeMember, replaceValue } from './json-member.ts'
-import { memberOf, readJsonObject, valueIn } from './json-settings.ts'
-import { rewriteFile, SettingsRefused } from './rewrite-file.ts'
+import { addMember, removeMember, replaceValue } from './settings-files/json-member.ts'
+import { memberOf, readJsonObject, valueIn } from './settings-files/json-settings.ts'
+import { rewriteFile, SettingsRefused } from './settings-files/rewrite-file.ts'
 
 const claudeSettings = () => join(homedir(), '.claude', 'settings.local.json')
 const antigravitySettings = () => join(homedir(), '.gemini', 'antigravity-cli', 'settings.json')

@@ -2,9 +2,9 @@ import { existsSync } from 'node:fs'
 import type { WiredApp } from '../../shared/contract/agents.ts'
 import { fromHome } from '../foundation/home-paths.ts'
 import { readSetting, resolveUiLanguage } from '../foundation/settings.ts'
-import { ownEntryIn } from './in-thread.ts'
 import { KNOWN_APPS, type KnownApp } from './known-apps.ts'
-import { type EntryState, isUsersOwn, type OwnEntry, stateOfEntry } from './own-entry.ts'
+import { ownEntryIn } from './settings-files/in-thread.ts'
+import { type EntryState, isUsersOwn, type OwnEntry, stateOfEntry } from './settings-files/own-entry.ts'
 
 /** Whether other applications may learn of the local service before the user wants that. It may only stand in for the real one. */
 export const mayChangeAppsUnasked = () => !process.env.OMBREL_LEAVE_APPS

@@ -11,10 +11,10 @@ import { reasonForUser } from '../foundation/system-errors.ts'
 import { OWN_SERVER, serviceBinaryPath } from '../service/supervision/service-binary.ts'
 import { removeSkillOf } from './agent-skill.ts'
 import { wiringOf } from './app-state.ts'
-import { inThread, ownEntryIn } from './in-thread.ts'
 import { findApp, type KnownApp } from './known-apps.ts'
-import { isUsersOwn } from './own-entry.ts'
-import type { EditResult } from './rewrite-file.ts'
+import { inThread, ownEntryIn } from './settings-files/in-thread.ts'
+import { isUsersOwn } from './settings-files/own-entry.ts'
+import type { EditResult } from './settings-files/rewrite-file.ts'
 
 type Failure = Extract<EditResult, { ok: false }>
 

@@ -2,7 +2,7 @@
 
 import type { WiredApp } from '../../shared/contract/agents.ts'
 import type { Texts } from '../../shared/interface-language.ts'
-import type { Flavor } from './own-entry.ts'
+import type { Flavor } from './settings-files/own-entry.ts'
 
 /** "~" stands for the home folder in all paths. */
 export interface KnownApp extends Pick<WiredApp, 'id' | 'name' | 'download'> {

@@ -1,9 +1,9 @@
 import { testReadingTime } from '../../testing/hostile-texts.ts'
-import { addJsonEntry, removeJsonEntry } from './json-settings.ts'
-import { readLeniently } from './own-entry.ts'
-import { readTomlEntry } from './own-toml-lines.ts'
-import { SettingsRefused } from './rewrite-file.ts'
-import { addTomlEntry, removeTomlEntry } from './toml-settings.ts'
+import { addJsonEntry, removeJsonEntry } from './settings-files/json-settings.ts'
+import { readLeniently } from './settings-files/own-entry.ts'
+import { readTomlEntry } from './settings-files/own-toml-lines.ts'
+import { SettingsRefused } from './settings-files/rewrite-file.ts'
+import { addTomlEntry, removeTomlEntry } from './settings-files/toml-settings.ts'
 
 /** Runs changes of a settings file. One that can't be changed with certainty is refused, which is fine here. */
 function unlessRefused(...changes: (() => string)[]): void {

@@ -16,7 +16,7 @@ import {
 } from '../followups/sync-with-meetings.ts'
 import { syncLoopsWithTodosSoon } from '../followups/sync-with-todos.ts'
 import { notificationRefused } from '../foundation/system/notify.ts'
-import { tellSignIn } from '../google/setup-actions.ts'
+import { tellSignIn } from '../google/setup/setup-actions.ts'
 import { loginEnded } from '../google/sign-in.ts'
 import { recordSentCheckIn } from '../heartbeat/check-in.ts'
 import { runQueue } from '../heartbeat/queue-runner.ts'

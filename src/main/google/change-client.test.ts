@@ -9,7 +9,7 @@ import { takeBundledClient } from './change-client.ts'
 import { useBundledClient, useOwnClient } from './client-choice.ts'
 import { clientFolder, readBundledClient, saveClient, secretIsBundled } from './client-file.ts'
 import { gwsConfigDir, readMeta, writeMeta } from './google-account.ts'
-import { resumeSetup } from './setup-actions.ts'
+import { resumeSetup } from './setup/setup-actions.ts'
 import { workspaceStatus } from './workspace-status.ts'
 
 /** How many files Ombrel still moves or deletes before it is killed. */

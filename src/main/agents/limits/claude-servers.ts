@@ -4,7 +4,7 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { record, texts } from '../../../shared/untrusted.ts'
-import { inThread } from '../../ai-apps/in-thread.ts'
+import { inThread } from '../../ai-apps/settings-files/in-thread.ts'
 import { readJson } from '../../foundation/read-text.ts'
 import { OWN_SERVER } from '../../service/supervision/service-binary.ts'
 

@@ -3,7 +3,7 @@
 
 import type { Texts } from '../../../shared/interface-language.ts'
 import { filesToHandOver } from '../../google/file-ids.ts'
-import { canPickFiles, pickGoogleFiles } from '../../google/file-picker.ts'
+import { canPickFiles, pickGoogleFiles } from '../../google/picker/file-picker.ts'
 import type { Turn } from '../turn.ts'
 import type { SkillAnswer, SkillCall } from './known-skill.ts'
 

@@ -8,9 +8,13 @@ import { allServicesWork } from '../../../shared/google-setup.ts'
 import { parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
 import { readText } from '../../foundation/read-text.ts'
 import { openConsole } from '../../google/console-pages.ts'
-import { importChosenClient, isWatchingDownloads, stopDownloadsWatch } from '../../google/downloads-watch.ts'
 import { looksLikeTestingProject } from '../../google/service-checks.ts'
 import { normaliseServices, servicesForClient } from '../../google/service-scopes.ts'
+import {
+  importChosenClient,
+  isWatchingDownloads,
+  stopDownloadsWatch,
+} from '../../google/setup/downloads-watch.ts'
 import {
   checkServices,
   chosenServices,
@@ -18,8 +22,8 @@ import {
   inSetup,
   setSetupServices,
   setupSnapshot,
-} from '../../google/setup.ts'
-import { watchDownloads } from '../../google/setup-actions.ts'
+} from '../../google/setup/setup.ts'
+import { watchDownloads } from '../../google/setup/setup-actions.ts'
 import { getGoogleSetup } from '../../google/setup-progress.ts'
 import { startLogin } from '../../google/sign-in.ts'
 import { disconnectGoogle } from '../../google/sign-out.ts'

@@ -4,7 +4,7 @@ import type { GoogleSetupSnapshot } from '../../../../shared/contract/google.ts'
 import { GOOGLE_SERVICES } from '../../../../shared/google-services.ts'
 import { allServicesWork, formerSignInWorks, isSignedIn } from '../../../../shared/google-setup.ts'
 import { flag } from '../../../../shared/untrusted.ts'
-import { inSetup, setupSnapshot } from '../../../google/setup.ts'
+import { inSetup, setupSnapshot } from '../../../google/setup/setup.ts'
 import { getGoogleSetup } from '../../../google/setup-progress.ts'
 
 const ROLE =

@@ -17,8 +17,8 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { dirname } from 'node:path'
-import { errMsg } from '../../shared/text.ts'
-import { fileBehind, removeUnfinished, temporaryName } from '../foundation/atomic-write.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { fileBehind, removeUnfinished, temporaryName } from '../../foundation/atomic-write.ts'
 
 export type Refusal = 'read' | 'write' | 'shape' | 'syntax' | 'busy' | 'taken'
 

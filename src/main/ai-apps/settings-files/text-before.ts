@@ -2,10 +2,10 @@
 // it is taken out. Only the place that has changed is stored, since the settings may contain passwords.
 
 import { createHash } from 'node:crypto'
-import { errMsg } from '../../shared/text.ts'
-import { flag, number, rowsIn, text } from '../../shared/untrusted.ts'
-import { dataPath } from '../foundation/data-folder.ts'
-import { stateFile } from '../foundation/state-file.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { flag, number, rowsIn, text } from '../../../shared/untrusted.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { stateFile } from '../../foundation/state-file.ts'
 
 interface Trace {
   /** Identifies the text with the entry. */

@@ -1,8 +1,8 @@
 // The page in the user's browser in which Google's file picker opens.
 
-import { escapeHtml } from '../../shared/escape-html.ts'
-import type { InterfaceLanguage, Texts } from '../../shared/interface-language.ts'
-import { googleAddress } from './google-links.ts'
+import { escapeHtml } from '../../../shared/escape-html.ts'
+import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
+import { googleAddress } from '../google-links.ts'
 
 const TEXTS: Texts<Record<string, string>> = {
   en: {

@@ -1,10 +1,10 @@
 // Gets what Google's file picker needs to know about the user's sign-in.
 
-import { desktop } from '../../platform/desktop.ts'
-import { onlyText, parsedJson, record, text } from '../../shared/untrusted.ts'
-import { googleAddress } from './google-links.ts'
-import { runGws } from './gws-tool.ts'
-import { getGoogleProxy } from './proxy.ts'
+import { desktop } from '../../../platform/desktop.ts'
+import { onlyText, parsedJson, record, text } from '../../../shared/untrusted.ts'
+import { googleAddress } from '../google-links.ts'
+import { runGws } from '../gws-tool.ts'
+import { getGoogleProxy } from '../proxy.ts'
 
 const TIMEOUT_MS = 15_000
 

@@ -1,7 +1,6 @@
 // Writes Ombrel's entry into the TOML settings of another application, and takes it out. Only the lines of the entry change.
 
-import { OWN_SERVER, ownServerEntry } from '../service/supervision/service-binary.ts'
-import { isBlank, lineEndOf, skipBlanks } from './blanks.ts'
+import { OWN_SERVER, ownServerEntry } from '../../service/supervision/service-binary.ts'
 import {
   findOwnTomlLines,
   keyIn,
@@ -13,6 +12,7 @@ import {
 } from './own-toml-lines.ts'
 import { SettingsRefused } from './rewrite-file.ts'
 import { leadingString, splitTomlValue, type TomlLine } from './toml-lines.ts'
+import { isBlank, lineEndOf, skipBlanks } from './white-space.ts'
 
 /** Lines to put in the place of others. An empty range stands for the place before its line. */
 interface Change extends LineRange {

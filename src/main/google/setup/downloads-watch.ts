@@ -2,12 +2,12 @@
 
 import { type FSWatcher, readdirSync, statSync, watch } from 'node:fs'
 import { join } from 'node:path'
-import { desktop } from '../../platform/desktop.ts'
-import type { ClientImport } from '../../shared/contract/google.ts'
-import { errMsg } from '../../shared/text.ts'
-import { readText } from '../foundation/read-text.ts'
-import { importClientSecret } from './client-choice.ts'
-import { clientFolder, clientIn, readClient } from './client-file.ts'
+import { desktop } from '../../../platform/desktop.ts'
+import type { ClientImport } from '../../../shared/contract/google.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { readText } from '../../foundation/read-text.ts'
+import { importClientSecret } from '../client-choice.ts'
+import { clientFolder, clientIn, readClient } from '../client-file.ts'
 
 /** What became of a client that was found. */
 export type DownloadImportEvent = ClientImport & { file: string }

@@ -1,6 +1,6 @@
 // Finds the lines of a TOML settings file that belong to Ombrel's entry, in each of the ways in which TOML can write one.
 
-import { OWN_SERVER } from '../service/supervision/service-binary.ts'
+import { OWN_SERVER } from '../../service/supervision/service-binary.ts'
 import { leadingString, readTomlLines, splitTomlValue, type TomlLine } from './toml-lines.ts'
 
 export const TOML_TABLE = 'mcp_servers'

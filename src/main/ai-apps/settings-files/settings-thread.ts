@@ -1,8 +1,8 @@
 // The thread that reads and changes the settings of other applications. Some have tens of megabytes, which would block the core.
 
-import { record } from '../../shared/untrusted.ts'
-import { readJson } from '../foundation/read-text.ts'
-import { answerCalls } from '../foundation/thread-calls.ts'
+import { record } from '../../../shared/untrusted.ts'
+import { readJson } from '../../foundation/read-text.ts'
+import { answerCalls } from '../../foundation/thread-calls.ts'
 import { addOwnEntry, readOwnEntry, removeOwnEntry } from './own-entry.ts'
 import { retireFile } from './retire-file.ts'
 

@@ -5,19 +5,19 @@ import {
   formerSignInWorks,
   googleCommand,
   wordsOfCommand,
-} from '../../shared/google-setup.ts'
-import { type InterfaceLanguage, textIn } from '../../shared/interface-language.ts'
-import { flag } from '../../shared/untrusted.ts'
-import { resolveUiLanguage } from '../foundation/settings.ts'
-import { adoptStockConfig, useBundledClient } from './client-choice.ts'
-import { ownClientChosen } from './client-file.ts'
-import { gwsErrorCopy } from './gws-failures.ts'
-import { TOOL_MISSING } from './gws-tool.ts'
+} from '../../../shared/google-setup.ts'
+import { type InterfaceLanguage, textIn } from '../../../shared/interface-language.ts'
+import { flag } from '../../../shared/untrusted.ts'
+import { resolveUiLanguage } from '../../foundation/settings.ts'
+import { adoptStockConfig, useBundledClient } from '../client-choice.ts'
+import { ownClientChosen } from '../client-file.ts'
+import { gwsErrorCopy } from '../gws-failures.ts'
+import { TOOL_MISSING } from '../gws-tool.ts'
+import { getGoogleSetup } from '../setup-progress.ts'
+import { workspaceStatus } from '../workspace-status.ts'
 import { beginSetup, checkServices, chosenServices, endSetup, setupSnapshot } from './setup.ts'
 import { commonReason, outcomeOf } from './setup-actions.ts'
-import { getGoogleSetup } from './setup-progress.ts'
 import * as words from './setup-texts.ts'
-import { workspaceStatus } from './workspace-status.ts'
 
 interface CommandOutcome {
   /** What the user has said in place of the command. */

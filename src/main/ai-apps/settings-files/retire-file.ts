@@ -1,6 +1,6 @@
 import { lstatSync, rmSync } from 'node:fs'
 import { stripComments } from 'jsonc-parser'
-import { OWN_SERVER } from '../service/supervision/service-binary.ts'
+import { OWN_SERVER } from '../../service/supervision/service-binary.ts'
 import { readJsonObject } from './json-settings.ts'
 import { type Flavor, JSON_TABLES, removeOwnEntry } from './own-entry.ts'
 import { type EditResult, readStrictly } from './rewrite-file.ts'

@@ -2,9 +2,9 @@
 
 import { existsSync } from 'node:fs'
 import { SHARE_ENV } from 'node:worker_threads'
-import { rereadChanged } from '../foundation/reread-changed.ts'
-import { startThread } from '../foundation/start-thread.ts'
-import { type CalledThread, callThread } from '../foundation/thread-calls.ts'
+import { rereadChanged } from '../../foundation/reread-changed.ts'
+import { startThread } from '../../foundation/start-thread.ts'
+import { type CalledThread, callThread } from '../../foundation/thread-calls.ts'
 import type { Flavor, OwnEntry } from './own-entry.ts'
 import type { SettingsCalls } from './settings-thread.ts'
 
@@ -22,7 +22,9 @@ export async function inThread<Name extends keyof SettingsCalls>(
 ): Promise<ReturnType<SettingsCalls[Name]>> {
   clearTimeout(idle)
   if (!thread || thread.hasEnded()) {
-    thread = callThread<SettingsCalls>(startThread('ai-apps', 'settings-thread', { env: SHARE_ENV }))
+    thread = callThread<SettingsCalls>(
+      startThread('ai-apps/settings-files', 'settings-thread', { env: SHARE_ENV }),
+    )
   }
   running++
   try {

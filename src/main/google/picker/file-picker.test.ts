@@ -1,12 +1,12 @@
 import { request } from 'node:http'
 import { text } from 'node:stream/consumers'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { STAND_IN_RESOURCES, storeGoogleSession, testGateway } from '../../../stand-ins/testing.ts'
-import { createDesk, type Desk } from '../../platform/desk/desk.ts'
-import { useDesktop } from '../../platform/desktop.ts'
-import { consoleLines } from '../../testing/console-lines.ts'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { filesToHandOver } from './file-ids.ts'
+import { STAND_IN_RESOURCES, storeGoogleSession, testGateway } from '../../../../stand-ins/testing.ts'
+import { createDesk, type Desk } from '../../../platform/desk/desk.ts'
+import { useDesktop } from '../../../platform/desktop.ts'
+import { consoleLines } from '../../../testing/console-lines.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { filesToHandOver } from '../file-ids.ts'
 
 const gateway = await testGateway()
 Object.assign(process.env, gateway.environment)
@@ -16,8 +16,8 @@ useFreshHome()
 // These modules read the addresses of Google when they are loaded, so the environment must be set before.
 const { canPickFiles, pickGoogleFiles } = await import('./file-picker.ts')
 const { pickerPage } = await import('./picker-page.ts')
-const { useBundledClient } = await import('./client-choice.ts')
-const { gwsConfigDir } = await import('./google-account.ts')
+const { useBundledClient } = await import('../client-choice.ts')
+const { gwsConfigDir } = await import('../google-account.ts')
 
 const FILE = '1HarborlinePilotOffer0000001'
 

@@ -1,7 +1,7 @@
 // What the chat says about the set-up of Google Workspace, besides the words of the assistant.
 
-import { GOOGLE_SERVICES, type GoogleService } from '../../shared/google-services.ts'
-import { BETWEEN_NAMES, type InterfaceLanguage, type Texts } from '../../shared/interface-language.ts'
+import { GOOGLE_SERVICES, type GoogleService } from '../../../shared/google-services.ts'
+import { BETWEEN_NAMES, type InterfaceLanguage, type Texts } from '../../../shared/interface-language.ts'
 
 function names(services: readonly GoogleService[], language: InterfaceLanguage): string {
   return services.map((service) => GOOGLE_SERVICES[service]).join(BETWEEN_NAMES[language])

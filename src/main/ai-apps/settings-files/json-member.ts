@@ -2,7 +2,7 @@
 // Everything else keeps its bytes, comments and commas included.
 
 import type { Node } from 'jsonc-parser'
-import { isBlank, lineEndOf, skipBlanks } from './blanks.ts'
+import { isBlank, lineEndOf, skipBlanks } from './white-space.ts'
 
 /** A piece of the text to replace. */
 interface Cut {

@@ -1,8 +1,8 @@
 // Reads a TOML text line by line, so that a few lines can be changed while all others stay as they are. It knows enough of the
 // language to tell a header or a key from the same words inside a string, a list or a comment.
 
-import { endOfLine } from '../../shared/text.ts'
-import { skipBlanks } from './blanks.ts'
+import { endOfLine } from '../../../shared/text.ts'
+import { skipBlanks } from './white-space.ts'
 
 export interface TomlLine {
   /** The line without its line feed. In a Windows file, it ends with a carriage return. */

@@ -1,22 +1,25 @@
 // What the buttons of the set-up's panel do, and the buttons below the assistant's answers that connect Google. The chat tells what came
 // of it.
 
-import type { ChipAnswer } from '../../shared/contract/bot-chat.ts'
-import { type GoogleService, isGoogleService } from '../../shared/google-services.ts'
-import { formerSignInWorks } from '../../shared/google-setup.ts'
-import { type Texts, textIn } from '../../shared/interface-language.ts'
-import { errMsg } from '../../shared/text.ts'
-import { texts } from '../../shared/untrusted.ts'
-import { connectionsChanged } from '../account/connect-flow.ts'
-import { postAssistantNotice, postSystemNotice } from '../chat/notices.ts'
-import { resolveUiLanguage } from '../foundation/settings.ts'
-import { finishChange } from './change-client.ts'
-import { useBundledClient, useOwnClient } from './client-choice.ts'
-import { ownClientChosen } from './client-file.ts'
-import { openConsole, openConsoleUrl } from './console-pages.ts'
+import type { ChipAnswer } from '../../../shared/contract/bot-chat.ts'
+import { type GoogleService, isGoogleService } from '../../../shared/google-services.ts'
+import { formerSignInWorks } from '../../../shared/google-setup.ts'
+import { type Texts, textIn } from '../../../shared/interface-language.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { texts } from '../../../shared/untrusted.ts'
+import { connectionsChanged } from '../../account/connect-flow.ts'
+import { postAssistantNotice, postSystemNotice } from '../../chat/notices.ts'
+import { resolveUiLanguage } from '../../foundation/settings.ts'
+import { finishChange } from '../change-client.ts'
+import { useBundledClient, useOwnClient } from '../client-choice.ts'
+import { ownClientChosen } from '../client-file.ts'
+import { openConsole, openConsoleUrl } from '../console-pages.ts'
+import { NO_NETWORK } from '../failure-texts.ts'
+import { readMeta, writeMeta } from '../google-account.ts'
+import { getGoogleSetup, setGoogleSetup } from '../setup-progress.ts'
+import { cancelLogin, type LoginOutcome, loginState, reopenLogin, startLogin } from '../sign-in.ts'
+import { workspaceStatus } from '../workspace-status.ts'
 import { type DownloadImportEvent, isWatchingDownloads, startDownloadsWatch } from './downloads-watch.ts'
-import { NO_NETWORK } from './failure-texts.ts'
-import { readMeta, writeMeta } from './google-account.ts'
 import {
   checkServices,
   chosenServices,
@@ -25,10 +28,7 @@ import {
   setupChanged,
   setupSnapshot,
 } from './setup.ts'
-import { getGoogleSetup, setGoogleSetup } from './setup-progress.ts'
 import * as words from './setup-texts.ts'
-import { cancelLogin, type LoginOutcome, loginState, reopenLogin, startLogin } from './sign-in.ts'
-import { workspaceStatus } from './workspace-status.ts'
 
 const DONE: ChipAnswer = { ok: true, note: '' }
 const REFUSED: ChipAnswer = { ok: false, note: '' }

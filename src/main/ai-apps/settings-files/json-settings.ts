@@ -2,11 +2,11 @@
 
 import { isDeepStrictEqual } from 'node:util'
 import { getNodeValue, type Node, type ParseError, parseTree } from 'jsonc-parser'
-import { isRecord } from '../../shared/untrusted.ts'
-import { OWN_SERVER, ownServerEntry } from '../service/supervision/service-binary.ts'
-import { lineEndOf } from './blanks.ts'
+import { isRecord } from '../../../shared/untrusted.ts'
+import { OWN_SERVER, ownServerEntry } from '../../service/supervision/service-binary.ts'
 import { addMember, removeMember, replaceValue } from './json-member.ts'
 import { SettingsRefused } from './rewrite-file.ts'
+import { lineEndOf } from './white-space.ts'
 
 /** Each change is made on a newly read text. More are never needed, but a file may name the entry several times. */
 const MOST_CHANGES = 8
