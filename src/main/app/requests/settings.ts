@@ -9,11 +9,11 @@ import { isInterfaceLanguage } from '../../../shared/interface-language.ts'
 import { flag, knownFields, record, text } from '../../../shared/untrusted.ts'
 import { getAssistantSettings, setAssistantSettings } from '../../assistant/persona/assistant-settings.ts'
 import { applyDictationSettings } from '../../dictation/dictation.ts'
-import { exportUserData } from '../../foundation/export-data.ts'
 import { changeSettings, readSetting, resolveUiLanguage, storedSettings } from '../../foundation/settings.ts'
 import { applyScreenReading } from '../../recording/screen/screen-reader.ts'
 import { translateStarterRoutines } from '../../tasks/schedules/starter-routines.ts'
 import { pushToAll } from '../../windows/push.ts'
+import { exportUserData } from '../export-data.ts'
 import type { HandlersOf } from './handlers.ts'
 
 export const settingsHandlers: HandlersOf<SettingsRequests> = {

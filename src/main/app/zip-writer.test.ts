@@ -4,7 +4,7 @@ import { mkdirSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { expect, test } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
-import { dataPath } from './data-folder.ts'
+import { dataPath } from '../foundation/data-folder.ts'
 import { createZip } from './zip-writer.ts'
 
 useFreshHome()

@@ -7,7 +7,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
-import { dataPath } from './data-folder.ts'
+import { dataPath } from '../foundation/data-folder.ts'
 import { exportUserData, removeUnfinishedExports } from './export-data.ts'
 
 /** What happens at the moment when a data file is opened or read, or when the archive is created or written. */

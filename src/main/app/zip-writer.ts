@@ -1,4 +1,5 @@
-// Writes a ZIP archive of any size. Only a short record of each file stays in memory.
+// Writes a ZIP archive of any size. Only a short record of each file stays in memory. An entry that fails is taken back, so that
+// a file which changes while it is read can be added again: libraries that write a stream can't do that.
 
 import type { FileHandle } from 'node:fs/promises'
 import { promisify } from 'node:util'
