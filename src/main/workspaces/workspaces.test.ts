@@ -17,13 +17,19 @@ import { killAt } from '../../testing/kill-at.ts'
 import { conversation } from '../chat/conversation.ts'
 import { refuseReason } from './allowed-folder.ts'
 import { adoptChanges, canRedo, redoChanges, undoChanges } from './apply-changes.ts'
-import { diffsAsText } from './diffs-as-text.ts'
 import { undoRun } from './folder-thread/undo-and-adopt.ts'
 import { writeArtifact } from './hand-off-file.ts'
 import { snapshotFolder } from './in-thread.ts'
 import { takeBackAllIn } from './interrupted-changes.ts'
 import { copyExists, createCopy, pruneCopies, removeCopy } from './private-copies.ts'
-import { diffSnapshot, newSnapshotId, runDiffs, snapshotExists, takeSnapshot } from './snapshots.ts'
+import {
+  diffSnapshot,
+  diffsAsText,
+  newSnapshotId,
+  runDiffs,
+  snapshotExists,
+  takeSnapshot,
+} from './snapshots.ts'
 import { acquireWorkspaceLock, refuseWhileAtWork } from './workspace-lock.ts'
 import {
   createWorkspace,
