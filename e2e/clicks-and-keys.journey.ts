@@ -182,6 +182,34 @@ test('a button that is busy keeps the focus, and neither keys, clicks nor its fo
   await button('Meetings').click()
 })
 
+test('a title is changed where it stands: Escape drops what was typed, leaving the field stores it, and what is refused stays in it', async () => {
+  const title = main().getByRole('heading', { level: 1 })
+  const field = main().getByRole('textbox', { name: 'Title' })
+  const leave = () => button(/^Meetings \//).click()
+  await button('季度规划 4').click()
+  await title.getByRole('button').dblclick()
+  await field.fill('Draft')
+  await field.press('Escape')
+  expect(await title.innerText()).toBe('季度规划 4')
+
+  const body = main().locator('body')
+  await body.evaluate(`
+    window.setTitle = ombrel.meetings.setTitle
+    ombrel.meetings.setTitle = () => Promise.reject(new Error('ENOSPC'))
+  `)
+  await title.getByRole('button').click()
+  await field.fill('Budget of May')
+  await field.press('Enter')
+  await main().getByText("Couldn't save the new title").waitFor()
+  expect(await field.inputValue()).toBe('Budget of May')
+  await leave()
+  await button('季度规划 4').click()
+  expect(await field.inputValue()).toBe('Budget of May')
+  await body.evaluate('ombrel.meetings.setTitle = window.setTitle')
+  await leave()
+  await button('Budget of May').waitFor()
+})
+
 test('the focus does not return to a field that the user has left, nor to a button when their field disappears', async () => {
   const search = main().getByLabel('Search meetings')
   const isAnywhere = async () => {

@@ -2,6 +2,7 @@ import { Plus } from 'lucide-react'
 import { type KeyboardEvent, memo, useMemo, useRef, useState } from 'react'
 import type { WikiPageMeta } from '../../src/shared/contract/wiki.ts'
 import { SHARED_WIKI } from '../../src/shared/knowledge/page-place.ts'
+import { hasUnsavedText } from '../app/inline-field.tsx'
 import { useSearchState } from '../app/search-state.ts'
 import { Button } from '../ui/button.tsx'
 import { Choice } from '../ui/fields/choice.tsx'
@@ -18,7 +19,7 @@ import { loadPages, UNREADABLE, useKnowledge } from './known-pages.ts'
 import { moveByArrows } from './list/arrow-keys.ts'
 import { groupPages } from './list/page-groups.ts'
 import { PageList } from './list/page-list.tsx'
-import { hasDraft, NameField } from './name-field.tsx'
+import { NameField } from './name-field.tsx'
 import { createPage } from './page-actions.ts'
 import { ALL_SPACES, type Segment } from './page-kinds.ts'
 import { SearchResults } from './search/search-results.tsx'
@@ -66,6 +67,8 @@ const TEXTS = {
   },
 }
 
+const NEW_PAGE = 'new page'
+
 /** The left column of the Knowledge screen, with the list of pages or the results of a search. */
 export function Column() {
   const { pages, folders, segment, query, space } = useKnowledge()
@@ -73,7 +76,7 @@ export function Column() {
   const ownSpaces = useMemo(() => ownSpacesOf({ pages, folders }), [pages, folders])
   const status = useSearchState()
   const found = useSearch(query, space, status?.phase === 'ready')
-  const [isNaming, setNaming] = useState(() => hasDraft('page'))
+  const [isNaming, setNaming] = useState(() => hasUnsavedText(NEW_PAGE))
   const list = useRef<HTMLElement>(null)
   const texts = TEXTS[useLanguage()]
 
@@ -126,8 +129,8 @@ export function Column() {
         )}
         {isNaming && segment === 'wiki' && (
           <NameField
-            kind="page"
-            placeholder={texts.pageTitle}
+            id={NEW_PAGE}
+            label={texts.pageTitle}
             create={createPage}
             onClose={() => setNaming(false)}
           />

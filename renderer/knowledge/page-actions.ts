@@ -55,20 +55,23 @@ export const usePageActions = create<PageActions>(() => ({
   isDeleting: false,
 }))
 
-export async function renamePage(page: WikiPageMeta, typed: string): Promise<void> {
-  usePageActions.setState({ renaming: null })
+/** Returns false if the core refused the title. */
+export async function renamePage(page: WikiPageMeta, typed: string): Promise<boolean> {
   const title = typed.trim()
   // The field begins with the title that the list displays, which can differ from the stored one in its capitals.
-  if (!title || title === page.title || title === displayTitle(page)) return
+  if (!title || title === page.title || title === displayTitle(page)) return true
   const show = (shown: string) => useKnowledge.setState((state) => changePage(state, page, { title: shown }))
   show(title)
-  try {
-    await ombrel.wiki.rename({ wiki: page.wiki, relPath: page.relPath, title })
-  } catch (error) {
-    show(page.title)
-    showFailure(error, texts().notRenamed)
-  }
-  await loadPages()
+  const isRenamed = await ombrel.wiki.rename({ wiki: page.wiki, relPath: page.relPath, title }).then(
+    () => true,
+    (error) => {
+      show(page.title)
+      showFailure(error, texts().notRenamed)
+      return false
+    },
+  )
+  void loadPages()
+  return isRenamed
 }
 
 export async function movePage(page: WikiPageMeta, toWiki: string): Promise<void> {

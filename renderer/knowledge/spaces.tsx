@@ -59,12 +59,7 @@ export function Spaces({ spaces }: { spaces: string[] }) {
         />
       )}
       {isAdding ? (
-        <NameField
-          kind="space"
-          placeholder={texts.name}
-          create={createSpace}
-          onClose={() => setAdding(false)}
-        />
+        <NameField id="new space" label={texts.name} create={createSpace} onClose={() => setAdding(false)} />
       ) : isChoice ? (
         <IconButton {...offer} label={texts.add} size="sm" />
       ) : (

@@ -2,7 +2,7 @@ import { Bell, Calendar, CalendarClock, Check, X } from 'lucide-react'
 import { type ReactNode, type Ref, type RefObject, useEffect, useId, useRef, useState } from 'react'
 import type { Todo } from '../../src/shared/contract/todos.ts'
 import type { DueBadge } from '../../src/shared/dates/due-dates.ts'
-import { type Edit, rememberEdits } from '../app/unsaved-edits.ts'
+import { hasUnsavedText } from '../app/inline-field.tsx'
 import { onceNear } from '../ui/behaviour/once-near.ts'
 import { Chip } from '../ui/chip.tsx'
 import { classes } from '../ui/classes.ts'
@@ -22,6 +22,7 @@ const TEXTS = {
     done: 'Done',
     remove: 'Remove',
     edit: 'Click to edit',
+    box: 'Edit the note',
   },
   zh: {
     fromChat: '来自 Ombrel',
@@ -31,6 +32,7 @@ const TEXTS = {
     done: '完成',
     remove: '移除',
     edit: '点击编辑',
+    box: '编辑便签',
   },
 }
 
@@ -142,7 +144,7 @@ interface PadNoteProps {
  */
 export function PadNote({ todo, now, isAtTop, scroller }: PadNoteProps) {
   const note = useRef<HTMLElement>(null)
-  const [isNear, setNear] = useState(() => isAtTop || unsavedEdits(todo.id).note !== undefined)
+  const [isNear, setNear] = useState(() => isAtTop || hasUnsavedText(todo.id))
   useEffect(() => {
     if (!isNear) return onceNear(note.current!, scroller.current!, () => setNear(true))
   }, [isNear, scroller])
@@ -154,14 +156,9 @@ export function PadNote({ todo, now, isAtTop, scroller }: PadNoteProps) {
   )
 }
 
-const { keepEdits, forgetEdits, unsavedEdits } = rememberEdits<{ note: Edit }>('ombrel.todos.edits')
-
 function NoteText({ id, todo, isBrief }: { id: string; todo: Todo; isBrief?: boolean }) {
   const texts = TEXTS[useLanguage()]
-  /** null while the note is not being edited. */
-  const [edit, setEdit] = useState<Edit | null>(() => unsavedEdits(todo.id).note ?? null)
-  /** The text that the core has refused. It stays in the box, which must not send it again each time the user leaves it. */
-  const [refused, setRefused] = useState<string | null>(null)
+  const [isEditing, setEditing] = useState(() => hasUnsavedText(todo.id))
   const look = 'w-full text-left whitespace-pre-wrap wrap-anywhere'
 
   if (todo.doneAt) {
@@ -171,44 +168,26 @@ function NoteText({ id, todo, isBrief }: { id: string; todo: Todo; isBrief?: boo
       </p>
     )
   }
-  if (edit === null) {
+  if (!isEditing) {
     return (
       <button
         id={id}
         type="button"
         title={texts.edit}
-        onClick={() => setEdit({ original: todo.text, text: todo.text })}
+        onClick={() => setEditing(true)}
         className={`${look} text-ink`}
       >
         <span className={isBrief ? 'line-clamp-5' : ''}>{todo.text}</span>
       </button>
     )
   }
-  const type = (text: string) => {
-    const note = { ...edit, text }
-    keepEdits(todo.id, { note })
-    setEdit(note)
-  }
-  const save = async () => {
-    setEdit(null)
-    const isStored = await editNote(todo, edit)
-    // The user may have begun another edit while this one was being stored.
-    if (isStored && unsavedEdits(todo.id).note?.text === edit.text) forgetEdits(todo.id)
-    if (isStored) return
-    setRefused(edit.text)
-    setEdit((begun) => begun ?? edit)
-  }
-  const cancel = () => {
-    forgetEdits(todo.id)
-    setEdit(null)
-  }
   return (
     <NoteBox
-      text={edit.text}
-      isRefused={edit.text === refused}
-      onType={type}
-      onSave={save}
-      onCancel={cancel}
+      id={todo.id}
+      label={texts.box}
+      text={todo.text}
+      onSave={(edit) => editNote(todo, edit)}
+      onClose={() => setEditing(false)}
     />
   )
 }

@@ -1,8 +1,7 @@
 import { ArrowRight, Plus, StickyNote } from 'lucide-react'
 import { type RefObject, startTransition, useEffect, useState } from 'react'
-import { create } from 'zustand'
 import type { Todo } from '../../src/shared/contract/todos.ts'
-import { keepTyped } from '../app/account-drafts.ts'
+import { hasUnsavedText } from '../app/inline-field.tsx'
 import { useApp } from '../app/store.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
 import { classes } from '../ui/classes.ts'
@@ -137,33 +136,17 @@ function WholePad({ todos, scroller }: WholePadProps) {
   )
 }
 
-/** The text of the new note; null while the user is not writing one. */
-const useNewNote = create<{ text: string | null }>(() => ({ text: null }))
-keepTyped('ombrel.todos.note', useNewNote, ({ text }) => (text?.trim() ? { text } : null))
-const setText = (text: string | null) => useNewNote.setState({ text })
+const NEW_NOTE = 'new note'
 
 function NewNote({ isFirst }: { isFirst: boolean }) {
-  const { text } = useNewNote()
+  const [isWriting, setWriting] = useState(() => hasUnsavedText(NEW_NOTE))
   const texts = TEXTS[useLanguage()]
-  /** The text that the core has refused. It stays in the box, which must not send it again each time the user leaves it. */
-  const [refused, setRefused] = useState('')
-
-  async function save() {
-    setText(null)
-    const typed = text?.trim()
-    if (!typed || (await addNote(typed))) return
-    setRefused(typed)
-    // The user may have begun the next note while this one was being stored.
-    const begun = useNewNote.getState().text
-    setText(begun ? `${typed}\n${begun}` : typed)
-  }
-
-  if (text === null) {
+  if (!isWriting) {
     return (
       <button
         type="button"
         title={texts.add}
-        onClick={() => setText('')}
+        onClick={() => setWriting(true)}
         className={`${BLANK_NOTE} min-h-28`}
       >
         <Plus size={16} aria-hidden />
@@ -174,12 +157,12 @@ function NewNote({ isFirst }: { isFirst: boolean }) {
   return (
     <div className={`flex min-h-28 flex-col rounded-lg p-3 ${NOTE_COLORS[0]}`}>
       <NoteBox
-        text={text}
+        id={NEW_NOTE}
+        label={texts.what}
         placeholder={texts.what}
-        isRefused={text !== '' && text === refused}
-        onType={setText}
-        onSave={save}
-        onCancel={() => setText(null)}
+        text=""
+        onSave={async ({ text }) => !text.trim() || addNote(text.trim())}
+        onClose={() => setWriting(false)}
       />
       <p className="mt-auto pt-2 text-xs text-muted">{texts.keys}</p>
     </div>

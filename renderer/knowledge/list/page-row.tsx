@@ -1,7 +1,8 @@
 import { Ellipsis } from 'lucide-react'
 import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
-import { spaceName } from '../../../src/shared/knowledge/page-place.ts'
+import { pageKey, spaceName } from '../../../src/shared/knowledge/page-place.ts'
+import { InlineField } from '../../app/inline-field.tsx'
 import { Chip } from '../../ui/chip.tsx'
 import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
@@ -12,7 +13,6 @@ import { openPage } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
 import { isRenaming, renamePage, usePageActions } from '../page-actions.ts'
 import { displayTitle, pageCaption } from '../page-kinds.ts'
-import { RenameField } from './rename-field.tsx'
 
 interface PageRowProps {
   page: WikiPageMeta
@@ -43,10 +43,13 @@ export function PageRow({ page, wiki, isSelected, isStop }: PageRowProps) {
   if (isRenamed) {
     return (
       <div className="flex h-full flex-col justify-center gap-0.5 rounded-md bg-ink/7 px-2">
-        <RenameField
-          title={title}
-          onCommit={(typed) => void renamePage(page, typed)}
-          onCancel={() => usePageActions.setState({ renaming: null })}
+        <InlineField
+          id={pageKey(page)}
+          label={textIn(language, { en: `New title of ${title}`, zh: `${title} 的新标题` })}
+          text={title}
+          onSave={({ text }) => renamePage(page, text)}
+          onClose={() => usePageActions.setState((now) => (isRenaming(page)(now) ? { renaming: null } : {}))}
+          className="-mx-1 px-1 text-base font-medium"
         />
         {facts}
       </div>

@@ -126,7 +126,7 @@ function Targets({ label, spaces, onPick }: TargetsProps) {
 function leaveFocusToField(event: Event) {
   if (!usePageActions.getState().renaming) return
   event.preventDefault()
-  document.querySelector<HTMLInputElement>('[data-rename]')?.focus()
+  document.querySelector<HTMLInputElement>('[data-at] input')?.focus()
 }
 
 function DeleteQuestion() {

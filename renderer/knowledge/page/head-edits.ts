@@ -47,16 +47,17 @@ function saveTags(tags: string[], page: PagePlace | null): Promise<boolean> {
   return save(page, 'tags', tags, texts().tagsNotSaved, (place) => ombrel.wiki.setTags({ ...place, tags }))
 }
 
-/** Null removes the property. */
-export async function saveProperty(key: string, value: string | null, page = openPlace()): Promise<void> {
+/** Null removes the property. Returns whether that worked. */
+export async function saveProperty(key: string, value: string | null, page = openPlace()): Promise<boolean> {
   const { [key]: before, ...others } = shownHead().meta
   const text = value?.trim()
   const meta = text ? { ...shownHead().meta, [key]: text } : others
   const isSaved = await save(page, 'meta', meta, texts().propertyNotSaved, (place) =>
     ombrel.wiki.setFrontmatter({ ...place, patch: { [key]: value } }),
   )
-  if (!isSaved || text || !before) return
-  showUndoToast(texts().propertyRemoved(key), { undo: () => saveProperty(key, before, page) })
+  if (isSaved && !text && before)
+    showUndoToast(texts().propertyRemoved(key), { undo: () => saveProperty(key, before, page) })
+  return isSaved
 }
 
 const begin = { tags: newestOnly(), meta: newestOnly() }

@@ -145,7 +145,7 @@ function Page({ page, locate, knownTags, journalDays, ownSpaces }: PageViewProps
                 onAdd={(tag) => void addTag(tag)}
                 onRemove={(tag) => void removeTag(tag)}
               />
-              <PropertiesPanel meta={head.meta} onSet={(key, value) => void saveProperty(key, value)} />
+              <PropertiesPanel pageId={pageKey(page)} meta={head.meta} onSet={saveProperty} />
             </>
           )}
         </div>

@@ -1,9 +1,9 @@
 import { ChevronRight, X } from 'lucide-react'
 import { useId, useState } from 'react'
 import { isSettable } from '../../../src/shared/knowledge/page-properties.ts'
+import { InlineField } from '../../app/inline-field.tsx'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
-import { InlineField } from '../../ui/fields/inline-field.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { NewProperty } from './new-property.tsx'
@@ -31,12 +31,13 @@ const TEXTS = {
 }
 
 interface PropertiesPanelProps {
+  pageId: string
   meta: Record<string, string>
-  /** Null removes the property. */
-  onSet: (key: string, value: string | null) => void
+  /** Null removes the property. Returns whether that worked. */
+  onSet: (key: string, value: string | null) => Promise<boolean>
 }
 
-export function PropertiesPanel({ meta, onSet }: PropertiesPanelProps) {
+export function PropertiesPanel({ pageId, meta, onSet }: PropertiesPanelProps) {
   const texts = TEXTS[useLanguage()]
   const id = useId()
   const [isOpen, setOpen] = useState(false)
@@ -44,10 +45,6 @@ export function PropertiesPanel({ meta, onSet }: PropertiesPanelProps) {
   const [edited, setEdited] = useState<string | null>(null)
   const rows = Object.entries(meta).filter(([key]) => !isHidden(key))
 
-  function commit(key: string, text: string) {
-    setEdited(null)
-    if (text !== meta[key]) onSet(key, text || null)
-  }
   return (
     <div>
       <Button
@@ -75,11 +72,11 @@ export function PropertiesPanel({ meta, onSet }: PropertiesPanelProps) {
                     <span className="block px-2 py-1 wrap-anywhere text-ink select-text">{value}</span>
                   ) : edited === key ? (
                     <InlineField
+                      id={`${pageId} ${key}`}
                       label={key}
-                      initial={value}
-                      autoFocus
-                      onCommit={(text) => commit(key, text.trim())}
-                      onCancel={() => setEdited(null)}
+                      text={value}
+                      onSave={({ text }) => onSet(key, text.trim() || null)}
+                      onClose={() => setEdited((now) => (now === key ? null : now))}
                       className="h-7 px-2"
                     />
                   ) : (
@@ -98,7 +95,7 @@ export function PropertiesPanel({ meta, onSet }: PropertiesPanelProps) {
                       aria-label={texts.removeOne(key)}
                       size="sm"
                       icon={<X size={13} />}
-                      onClick={() => onSet(key, null)}
+                      onClick={() => void onSet(key, null)}
                       className="opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
                     />
                   )}
@@ -111,7 +108,7 @@ export function PropertiesPanel({ meta, onSet }: PropertiesPanelProps) {
               keys={newKeys(meta)}
               onCommit={(key, value) => {
                 setAdding(false)
-                onSet(key, value)
+                void onSet(key, value)
               }}
               onCancel={() => setAdding(false)}
             />

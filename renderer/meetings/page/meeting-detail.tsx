@@ -98,7 +98,7 @@ function Meeting({ meeting }: { meeting: MeetingHead }) {
       </header>
       <div ref={scroller} tabIndex={-1} className="min-h-0 flex-1 overflow-y-auto outline-none">
         <article className={`${COLUMN} pt-6 pb-12`}>
-          <Title meeting={meeting} />
+          <Title key={meeting.id} meeting={meeting} />
           <ShareNotes meeting={meeting} />
           <SectionChips />
           <Summary />

@@ -29,9 +29,6 @@ export interface Page {
   /** Why the requested summary could not be written. */
   failure: FinalizeResult['reason'] | null
 
-  titleEdit: Edit | null
-  /** A title that could not be saved. The editor begins with it the next time. */
-  refusedTitle: string | null
   summaryEdit: Edit | null
   /** Null until the notes were read. */
   notes: string | null
@@ -58,8 +55,6 @@ export const BLANK_PAGE = {
   isMissing: false,
   isAwaitingSummary: false,
   failure: null,
-  titleEdit: null,
-  refusedTitle: null,
   summaryEdit: null,
   notes: null,
   hasUnsavedNotes: false,

@@ -203,19 +203,16 @@ test('says how the request for a new summary has ended', async () => {
   expect(page().meeting?.summary).toBe('New words')
 })
 
-test('does not replace a better title or summary when nothing was typed in the editor', async () => {
+test('does not replace a better summary when nothing was typed in the editor', async () => {
   await open()
   edits.editSummary()
-  edits.editTitle()
-  stored.set(ID, meetingRecord({ id: ID, title: 'Better title', summary: 'Polished words' }))
+  stored.set(ID, meetingRecord({ id: ID, summary: 'Polished words' }))
   core.push('meetings:summaryUpdated', { id: ID })
   await vi.waitFor(() => expect(page().meeting?.summary).toBe('Polished words'))
 
   await edits.saveSummary()
-  await edits.saveTitle()
   expect(core.asked).not.toContain('meetings:setSummary')
-  expect(core.asked).not.toContain('meetings:setTitle')
-  expect(page().meeting).toMatchObject({ title: 'Better title', summary: 'Polished words' })
+  expect(page().meeting?.summary).toBe('Polished words')
 })
 
 test('brings back a discarded edit of the summary, also while another meeting is open', async () => {
@@ -239,18 +236,15 @@ test('brings back a discarded edit of the summary, also while another meeting is
   expect(page().summaryEdit?.text).toBe('My words')
 })
 
-test('shows the old title and summary when the new ones cannot be saved, and keeps these in their editors', async () => {
+test('shows the old title and summary when the new ones cannot be saved, and keeps the summary in its editor', async () => {
   await open()
-  edits.editTitle()
-  edits.typeTitle('Third')
   edits.editSummary()
   edits.typeSummary('My words')
-  const saving = [edits.saveTitle(), edits.saveSummary()]
+  const saving = [edits.saveTitle(' Third '), edits.saveSummary()]
   expect(page().meeting).toMatchObject({ title: 'Third', summary: 'My words' })
-  await Promise.all(saving)
+  expect(await Promise.all(saving)).toEqual([false, undefined])
   expect(page()).toMatchObject({
     meeting: { title: 'First', summary: 'Old words' },
-    titleEdit: null,
     summaryEdit: { text: 'My words' },
     saveError: expect.stringMatching(/^Couldn't save the (?:new title|summary edit)/),
   })
@@ -259,8 +253,7 @@ test('shows the old title and summary when the new ones cannot be saved, and kee
   core.answers['meetings:setSummary'] = (_, summary) => void kept.push(summary)
   core.answers['meetings:setTitle'] = (_, title) => void kept.push(title)
   await edits.saveSummary()
-  edits.editTitle()
-  await edits.saveTitle()
+  expect(await edits.saveTitle('Third')).toBe(true)
   expect(kept).toEqual(['My words', 'Third'])
 })
 

@@ -1,12 +1,12 @@
 import { TriangleAlert } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { useState } from 'react'
 import type { MeetingHead } from '../../../src/shared/contract/meetings.ts'
 import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
+import { hasUnsavedText, InlineField } from '../../app/inline-field.tsx'
 import { useLanguage } from '../../ui/language.ts'
-import { cancelTitle, editTitle, saveTitle, typeTitle } from './editing/title-edit.ts'
+import { saveTitle } from './editing/title-edit.ts'
 import { healthLines } from './health-lines.ts'
 import { meetingTime } from './minutes-markdown.ts'
-import { usePage } from './page-state.ts'
 
 const TEXTS = {
   en: {
@@ -20,19 +20,26 @@ const TEXTS = {
 /** Shows the title of the meeting, its time and participants, and what went wrong with its recording. */
 export function Title({ meeting }: { meeting: MeetingHead }) {
   const language = useLanguage()
-  const { rename, people } = TEXTS[language]
-  const isEditing = usePage((page) => page.titleEdit !== null)
-  const { title, participants, health } = meeting
+  const { rename, field, people } = TEXTS[language]
+  const { id, title, participants, health } = meeting
+  const [isEditing, setEditing] = useState(() => hasUnsavedText(id))
   return (
     <>
       {isEditing ? (
-        <TitleField />
+        <InlineField
+          id={id}
+          label={field}
+          text={shownTitle(title, language)}
+          onSave={({ text }) => saveTitle(text)}
+          onClose={() => setEditing(false)}
+          className="-mx-1.5 w-[calc(100%+12px)]! px-1.5 text-2xl font-semibold"
+        />
       ) : (
         <h1 className="text-2xl font-semibold text-balance wrap-anywhere text-ink">
           <button
             type="button"
             title={rename}
-            onClick={editTitle}
+            onClick={() => setEditing(true)}
             className="-mx-1.5 cursor-text rounded-md px-1.5 text-left hover:bg-ink/4"
           >
             {shownTitle(title, language)}
@@ -51,26 +58,5 @@ export function Title({ meeting }: { meeting: MeetingHead }) {
           </p>
         ))}
     </>
-  )
-}
-
-function TitleField() {
-  const { field: label } = TEXTS[useLanguage()]
-  const text = usePage((page) => page.titleEdit?.text ?? '')
-  const field = useRef<HTMLInputElement>(null)
-  useEffect(() => field.current?.focus(), [])
-  return (
-    <input
-      ref={field}
-      aria-label={label}
-      value={text}
-      onChange={(event) => typeTitle(event.target.value)}
-      onKeyDown={(event) => {
-        if (event.key === 'Escape') cancelTitle()
-        if (event.key === 'Enter') void saveTitle()
-      }}
-      onBlur={() => void saveTitle()}
-      className="-mx-1.5 w-[calc(100%+12px)] rounded-md bg-ink/4 px-1.5 text-2xl font-semibold text-ink outline-none"
-    />
   )
 }

@@ -1,7 +1,8 @@
-// A text field that stores its text when the user leaves it: with Tab, Enter or a click elsewhere, or by closing the screen or
-// the window.
+// A text field that stores its text with Enter, and when the user leaves it: with Tab or a click elsewhere, or by closing the screen
+// or the window. Escape brings the stored text back.
 
-import { type ComponentProps, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type ComponentProps, type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { OWN_ESCAPE } from '../behaviour/own-escape.ts'
 import { TextArea, TextField } from './field.tsx'
 
 interface SavedFieldProps {
@@ -43,6 +44,14 @@ export function SavedField({ value, onSave, refused, rows, ...rest }: SavedField
     if (!isStored && unsaved.current === null) keep(text)
   }
 
+  function press(event: KeyboardEvent) {
+    if (event.key === 'Enter' && !rows) void store()
+    if (event.key !== 'Escape' || typed === null) return
+    event.preventDefault()
+    keep(null)
+    setRefused(false)
+  }
+
   const leave = useEffectEvent(() => void store())
   useEffect(() => {
     // "beforeunload" comes early enough for the core to store the text when the window closes; "pagehide" comes also when only
@@ -61,6 +70,8 @@ export function SavedField({ value, onSave, refused, rows, ...rest }: SavedField
     hideLabel: true,
     value: typed ?? value,
     error: isRefused ? refused : null,
+    onKeyDown: press,
+    ...(typed !== null && OWN_ESCAPE),
   } satisfies ComponentProps<typeof TextField>
 
   if (rows) {
@@ -78,7 +89,6 @@ export function SavedField({ value, onSave, refused, rows, ...rest }: SavedField
       {...shared}
       onChange={(event) => keep(event.target.value)}
       onBlur={({ target }) => void store(target)}
-      onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
     />
   )
 }

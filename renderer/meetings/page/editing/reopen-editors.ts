@@ -7,7 +7,7 @@ import { useApp } from '../../../app/store.ts'
 import { showActionToast } from '../../../app/toast.tsx'
 import { languageNow } from '../../../ui/language.ts'
 import { keepEdits, type UnsavedEdits, unsavedEdits } from '../../unsaved-edits.ts'
-import { type Page, showSaveError, shows, usePage } from '../page-state.ts'
+import { changePage, type Page, showSaveError, shows, usePage } from '../page-state.ts'
 
 /** Returns the state of the editors in which a meeting has unsaved text. */
 export function unsavedEditors(id: string): Partial<Page> {
@@ -24,8 +24,13 @@ function editorsWith({ notesBefore: _, ...edits }: UnsavedEdits): Partial<Page> 
 /** Puts text that could not be saved back into its editor, even if the page shows another meeting by now. */
 export function returnToEditor(id: string, edits: UnsavedEdits, sentence: string): void {
   keepEdits(id, edits)
+  changePage(id, editorsWith(edits))
+  tellNotSaved(id, sentence)
+}
+
+/** Says on the page of the meeting that something could not be saved. If it shows another one by now, a toast leads back. */
+export function tellNotSaved(id: string, sentence: string): void {
   if (shows(id)) {
-    usePage.setState(editorsWith(edits))
     showSaveError(sentence)
     return
   }

@@ -5,7 +5,8 @@ import { showActionToast, showUndoToast } from '../../../app/toast.tsx'
 import { ombrel } from '../../../ombrel.ts'
 import { languageNow } from '../../../ui/language.ts'
 import { refreshPicks } from '../actions/picks.ts'
-import { showMeeting, showSaveError, shows, usePage } from '../page-state.ts'
+import { tellNotSaved } from '../editing/reopen-editors.ts'
+import { showMeeting, shows, usePage } from '../page-state.ts'
 import { regenerateSummary } from '../summary/request-summary.ts'
 
 const TEXTS = {
@@ -20,7 +21,6 @@ const TEXTS = {
     inSummary: " in this meeting's transcript and summary.",
     here: ' in this meeting.',
     failed: "Couldn't rename the speaker — try again.",
-    failedElsewhere: "Couldn't rename the speaker. Open the meeting and try again.",
   },
   zh: {
     renamed: (name: string) => `已改名为 ${name}`,
@@ -31,21 +31,27 @@ const TEXTS = {
     inSummary: '：这场会议的转写和纪要都已改好。',
     here: '：这场会议里已改好。',
     failed: '没能给说话人改名——再试一次。',
-    failedElsewhere: '没能给说话人改名。打开那场会议再试一次。',
   },
 }
 
-/** Renames the speaker who is called `label` in the transcript, and tells the user where else the name has changed. */
-export async function renameSpeaker(label: string, typed: string, id = usePage.getState().id): Promise<void> {
+/**
+ * Renames the speaker who is called `label` in the transcript, and tells the user where else the name has changed. Returns false if
+ * that failed.
+ */
+export async function renameSpeaker(
+  label: string,
+  typed: string,
+  id = usePage.getState().id,
+): Promise<boolean> {
   const name = typed.trim()
-  if (!id || !name || name === label) return
+  if (!id || !name || name === label) return true
   const texts = TEXTS[languageNow()]
   try {
     const result = await ombrel.meetings.renameSpeaker(id, label, name)
     const meeting = await ombrel.meetings.get(id)
     // Action items are identified by their words, in which the name may have changed.
     if (shows(id)) await refreshPicks()
-    if (!shows(id)) return
+    if (!shows(id)) return true
     if (meeting) showMeeting(meeting)
     // A new summary would overwrite what the user has changed in it.
     const isReplaceable = meeting?.summary && !meeting.summaryEdited && !isLive(meeting)
@@ -56,9 +62,10 @@ export async function renameSpeaker(label: string, typed: string, id = usePage.g
       })
     } else if (result.isOnlyInTranscript) showActionToast(reach(result, label, name))
     else showUndoToast(reach(result, label, name), { undo: () => renameSpeaker(name, label, id) })
+    return true
   } catch {
-    if (shows(id)) showSaveError(texts.failed)
-    else showActionToast(texts.failedElsewhere, 'error')
+    tellNotSaved(id, texts.failed)
+    return false
   }
 }
 

@@ -1,6 +1,7 @@
-import { useEffect, useRef } from 'react'
 import { shownSpeaker } from '../../../../src/shared/meetings/display-speaker.ts'
+import { InlineField } from '../../../app/inline-field.tsx'
 import { useLanguage } from '../../../ui/language.ts'
+import { usePage } from '../page-state.ts'
 
 const TEXTS = {
   en: { rename: 'Rename this speaker', field: 'Name of this speaker', placeholder: 'Who is this?' },
@@ -12,18 +13,14 @@ interface SpeakerNameProps {
   isEditing: boolean
   onEdit: () => void
   onClose: () => void
-  onRename: (name: string) => void
+  onRename: (name: string) => Promise<boolean>
 }
 
 /** The name of a speaker in the transcript, which turns into a field when it is clicked. */
 export function SpeakerName({ label, isEditing, onEdit, onClose, onRename }: SpeakerNameProps) {
   const language = useLanguage()
   const texts = TEXTS[language]
-  const field = useRef<HTMLInputElement>(null)
-  useEffect(() => {
-    if (isEditing) field.current?.focus({ preventScroll: true })
-  }, [isEditing])
-
+  const meetingId = usePage((page) => page.id)
   if (!isEditing) {
     return (
       <button
@@ -37,20 +34,16 @@ export function SpeakerName({ label, isEditing, onEdit, onClose, onRename }: Spe
     )
   }
   return (
-    <input
-      ref={field}
-      aria-label={texts.field}
+    <InlineField
+      id={`${meetingId} ${label}`}
+      label={texts.field}
       placeholder={texts.placeholder}
       // The field is empty for "You" and "Others", which aren't names.
-      defaultValue={['You', 'Others'].includes(label) ? '' : label}
-      onKeyDown={(event) => {
-        if (event.key === 'Escape') onClose()
-        if (event.key !== 'Enter') return
-        onClose()
-        onRename(event.currentTarget.value)
-      }}
-      onBlur={onClose}
-      className="-ml-1.5 block h-5.75 w-52 max-w-full rounded-sm border border-line bg-card px-1.5 text-sm font-semibold text-ink outline-none focus:border-ink/45"
+      text={['You', 'Others'].includes(label) ? '' : label}
+      onSave={({ text }) => onRename(text)}
+      onClose={onClose}
+      needsEnter
+      className="-ml-1.5 block h-5.75 w-52! max-w-full px-1.5 text-sm font-semibold"
     />
   )
 }

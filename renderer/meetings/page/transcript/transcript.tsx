@@ -148,8 +148,8 @@ function OpenTranscript({ segments, scroller }: OpenTranscriptProps) {
                       label={speaker}
                       isEditing={named === index}
                       onEdit={() => setNamed(index)}
-                      onClose={() => setNamed(null)}
-                      onRename={(name) => void renameSpeaker(speaker, name)}
+                      onClose={() => setNamed((now) => (now === index ? null : now))}
+                      onRename={(name) => renameSpeaker(speaker, name)}
                     />
                   )}
                   <p className="wrap-anywhere text-ink select-text">
