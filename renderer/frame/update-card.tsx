@@ -87,7 +87,7 @@ export function UpdateCard({ update }: { update: UpdateState }) {
           <span className="flex h-6 items-center px-1 text-sm text-faint">{texts.afterMeeting}</span>
         ) : (
           <MenuControl disabled={isBusy} onSelect={startRestart}>
-            {/* This doesn't use `busy`, which disables the button: it would lose the focus, and then the arrow keys stop working. */}
+            {/* This doesn't use `busy`: a disabled button takes no keys, not even those that lead to the next item. */}
             <Button
               variant="primary"
               size="sm"

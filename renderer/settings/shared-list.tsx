@@ -7,6 +7,7 @@ import { Button } from '../ui/button.tsx'
 import { ConfirmQuestion } from '../ui/confirm-row.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
+import { SettingRow } from '../ui/setting-row.tsx'
 
 const SHOWN = 5
 
@@ -83,33 +84,36 @@ export function SharedList() {
       <h3 className="font-medium text-ink">{texts.title}</h3>
       <p className="mt-0.5 text-sm text-muted">{texts.more}</p>
       {/* biome-ignore lint/a11y/noRedundantRoles: without bullets it is no list for Safari */}
-      <ul role="list" className="mt-2 grid gap-1">
+      <ul role="list" className="divide-y divide-line">
         {shares.slice(0, hasAll ? undefined : SHOWN).map((share) => (
-          <li key={share.id} className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2 py-1">
-            <div className="min-w-0 flex-1 basis-56 wrap-anywhere">
-              <p className="text-ink">{share.title}</p>
-              <p role={askedAbout === share.id ? 'status' : undefined} className="text-sm text-muted">
-                {askedAbout === share.id
-                  ? share.notesEmail
-                    ? texts.emails
-                    : texts.links
-                  : peopleAndDay(share)}
-              </p>
-            </div>
-            {askedAbout === share.id ? (
-              <ConfirmQuestion
-                ask={texts.ask(share.title)}
-                shortAsk={texts.stop}
-                confirm={texts.confirm}
-                keep={texts.keep}
-                onConfirm={() => end(share)}
-                onClose={() => setAskedAbout(null)}
-              />
-            ) : (
-              <Button size="sm" aria-label={texts.ask(share.title)} onClick={() => setAskedAbout(share.id)}>
-                {texts.stop}
-              </Button>
-            )}
+          <li key={share.id}>
+            <SettingRow
+              title={share.title}
+              subtitle={
+                <span role={askedAbout === share.id ? 'status' : undefined}>
+                  {askedAbout === share.id
+                    ? share.notesEmail
+                      ? texts.emails
+                      : texts.links
+                    : peopleAndDay(share)}
+                </span>
+              }
+            >
+              {askedAbout === share.id ? (
+                <ConfirmQuestion
+                  ask={texts.ask(share.title)}
+                  shortAsk={texts.stop}
+                  confirm={texts.confirm}
+                  keep={texts.keep}
+                  onConfirm={() => end(share)}
+                  onClose={() => setAskedAbout(null)}
+                />
+              ) : (
+                <Button size="sm" aria-label={texts.ask(share.title)} onClick={() => setAskedAbout(share.id)}>
+                  {texts.stop}
+                </Button>
+              )}
+            </SettingRow>
           </li>
         ))}
       </ul>

@@ -11,6 +11,7 @@ import { SearchField } from '../ui/fields/search-field.tsx'
 import { Select } from '../ui/fields/select.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
+import { SettingRow } from '../ui/setting-row.tsx'
 import { changeOrShowError, membersWithChange, useBusy, useChange } from './change-team.ts'
 import { memberCount } from './member-count.ts'
 import {
@@ -152,59 +153,60 @@ function MemberRow({ member, isAlone, isAsking, onAsk }: MemberRowProps) {
   }
 
   return (
-    <li
-      tabIndex={-1}
-      className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 rounded-sm py-2.5 outline-offset-4"
-    >
-      <div className="min-w-0 flex-1 basis-48">
-        <p className="flex items-center gap-2 font-medium text-ink">
-          <span title={email} className="truncate">
-            {email}
-          </span>
-          {isOwn && <Chip className="shrink-0">{texts.you}</Chip>}
-        </p>
-        <p className="text-sm text-muted">
-          {joined && texts.joined(joined)}
-          {isOwn && !isAlone && ` · ${texts.stepDown}`}
-        </p>
-      </div>
-      {isAsking ? (
-        <ConfirmQuestion
-          ask={texts.removeWhom(email)}
-          shortAsk={texts.ask}
-          consequence={texts.consequence}
-          confirm={texts.remove}
-          keep={texts.keep}
-          disabled={isBusy}
-          onConfirm={remove}
-          onClose={() => onAsk(false)}
-        />
-      ) : (
-        <div className="ml-auto flex items-center gap-2">
-          <Select
-            label={texts.roleOf(email)}
-            value={role === 'admin' ? 'admin' : 'member'}
-            options={[
-              { value: 'admin', label: roles.admin },
-              { value: 'member', label: roles.member },
-            ]}
-            disabled={isBusy || isOwn}
-            onChange={(chosen) =>
-              void changeOrShowError(ombrel.team.setRole(userId, chosen), { role: { userId, role: chosen } })
-            }
+    <li tabIndex={-1} className="rounded-sm">
+      <SettingRow
+        title={
+          <>
+            {email} {isOwn && <Chip>{texts.you}</Chip>}
+          </>
+        }
+        subtitle={
+          isAsking ? (
+            <span role="status">{texts.consequence}</span>
+          ) : (
+            [joined && texts.joined(joined), isOwn && !isAlone && texts.stepDown].filter(Boolean).join(' · ')
+          )
+        }
+      >
+        {isAsking ? (
+          <ConfirmQuestion
+            ask={texts.removeWhom(email)}
+            shortAsk={texts.ask}
+            confirm={texts.remove}
+            keep={texts.keep}
+            disabled={isBusy}
+            onConfirm={remove}
+            onClose={() => onAsk(false)}
           />
-          {!isOwn && (
-            <Button
-              variant="danger"
-              aria-label={texts.removeWhom(email)}
-              disabled={isBusy}
-              onClick={() => onAsk(true)}
-            >
-              {texts.ask}
-            </Button>
-          )}
-        </div>
-      )}
+        ) : (
+          <>
+            <Select
+              label={texts.roleOf(email)}
+              value={role === 'admin' ? 'admin' : 'member'}
+              options={[
+                { value: 'admin', label: roles.admin },
+                { value: 'member', label: roles.member },
+              ]}
+              disabled={isBusy || isOwn}
+              onChange={(chosen) =>
+                void changeOrShowError(ombrel.team.setRole(userId, chosen), {
+                  role: { userId, role: chosen },
+                })
+              }
+            />
+            {!isOwn && (
+              <Button
+                variant="danger"
+                aria-label={texts.removeWhom(email)}
+                disabled={isBusy}
+                onClick={() => onAsk(true)}
+              >
+                {texts.ask}
+              </Button>
+            )}
+          </>
+        )}
+      </SettingRow>
     </li>
   )
 }

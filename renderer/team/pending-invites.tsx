@@ -5,6 +5,7 @@ import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { ConfirmQuestion } from '../ui/confirm-row.tsx'
 import { useLanguage } from '../ui/language.ts'
+import { SettingRow } from '../ui/setting-row.tsx'
 import { changeOrShowError, useBusy } from './change-team.ts'
 import { inviteAgain } from './invite-people.ts'
 
@@ -55,53 +56,48 @@ export function PendingInvites({ invites, asked, onAsk }: PendingInvitesProps) {
       <h3 className="text-sm font-medium text-muted">{texts.title}</h3>
       <ul className="divide-y divide-line">
         {invites.map(({ id, email, expires_at }) => (
-          <li
-            key={id}
-            tabIndex={-1}
-            className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 rounded-sm py-2.5 outline-offset-4"
-          >
-            <div className="min-w-0 flex-1 basis-48">
-              <p title={email} className="truncate font-medium text-ink">
-                {email}
-              </p>
-              {expires_at && (
-                <p className="text-sm text-muted">
-                  {texts[hasExpired(expires_at) ? 'expired' : 'expires'](
-                    calendarDateIn(language, expires_at),
-                  )}
-                </p>
+          <li key={id} tabIndex={-1} className="rounded-sm">
+            <SettingRow
+              title={email}
+              subtitle={
+                asked === id ? (
+                  <span role="status">{texts.consequence}</span>
+                ) : (
+                  expires_at &&
+                  texts[hasExpired(expires_at) ? 'expired' : 'expires'](calendarDateIn(language, expires_at))
+                )
+              }
+            >
+              {asked === id ? (
+                <ConfirmQuestion
+                  ask={texts.revokeWhose(email)}
+                  shortAsk={texts.revoke}
+                  confirm={texts.revoke}
+                  keep={texts.keep}
+                  disabled={isBusy}
+                  onConfirm={() => revoke(id)}
+                  onClose={() => onAsk(null)}
+                />
+              ) : (
+                <>
+                  <Button
+                    aria-label={texts.againTo(email)}
+                    disabled={isBusy}
+                    onClick={() => void inviteAgain(email)}
+                  >
+                    {texts.again}
+                  </Button>
+                  <Button
+                    variant="danger"
+                    aria-label={texts.revokeWhose(email)}
+                    disabled={isBusy}
+                    onClick={() => onAsk(id)}
+                  >
+                    {texts.revoke}
+                  </Button>
+                </>
               )}
-            </div>
-            {asked === id ? (
-              <ConfirmQuestion
-                ask={texts.revokeWhose(email)}
-                shortAsk={texts.revoke}
-                consequence={texts.consequence}
-                confirm={texts.revoke}
-                keep={texts.keep}
-                disabled={isBusy}
-                onConfirm={() => revoke(id)}
-                onClose={() => onAsk(null)}
-              />
-            ) : (
-              <div className="ml-auto flex gap-2">
-                <Button
-                  aria-label={texts.againTo(email)}
-                  disabled={isBusy}
-                  onClick={() => void inviteAgain(email)}
-                >
-                  {texts.again}
-                </Button>
-                <Button
-                  variant="danger"
-                  aria-label={texts.revokeWhose(email)}
-                  disabled={isBusy}
-                  onClick={() => onAsk(id)}
-                >
-                  {texts.revoke}
-                </Button>
-              </div>
-            )}
+            </SettingRow>
           </li>
         ))}
       </ul>

@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from 'react'
 
 interface SettingRowProps {
-  title: string
+  title: ReactNode
   subtitle?: ReactNode
   /** The control. It stands beside the text, or below it if the row is too narrow. Give it the row's title as its label. */
   children?: ReactNode
@@ -9,6 +9,7 @@ interface SettingRowProps {
   below?: ReactNode
 }
 
+/** A row of a card: a setting, or somebody or something in a list. Rows have lines between them. */
 export function SettingRow({ title, subtitle, children, below }: SettingRowProps) {
   const id = useId()
   return (

@@ -51,7 +51,7 @@ export function PopoverSignedOut() {
       >
         {texts.signIn}
       </Button>
-      <Button disabled={starting || problem !== null} onClick={startNow} className="mt-2 w-full">
+      <Button busy={starting} disabled={problem !== null} onClick={startNow} className="mt-2 w-full">
         {starting ? texts.starting : texts.start}
       </Button>
       {isBusy && (

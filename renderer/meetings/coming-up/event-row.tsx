@@ -105,7 +105,8 @@ function RecordButton({ event, titleId, isDue, onError }: RecordButtonProps) {
     <Button
       size="sm"
       variant={isDue ? 'accent' : 'secondary'}
-      disabled={isStarting || disabled}
+      busy={isStarting}
+      disabled={disabled}
       icon={
         meetingUrl ? <Video size={13} aria-hidden /> : <span className="size-1.5 rounded-full bg-current" />
       }

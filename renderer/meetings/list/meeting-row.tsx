@@ -189,6 +189,7 @@ function DeleteQuestion({ id, title }: MeetingListItem) {
         <Button
           variant="danger"
           aria-describedby={titleId}
+          busy={isDeleting}
           disabled={isDeletingAny}
           onClick={() => void deleteMeeting(id)}
         >

@@ -108,7 +108,12 @@ function StartButton() {
       >
         {problem ?? error}
       </p>
-      <Button variant="primary" disabled={isStarting || problem !== null} onClick={() => void startMeeting()}>
+      <Button
+        variant="primary"
+        busy={isStarting}
+        disabled={problem !== null}
+        onClick={() => void startMeeting()}
+      >
         {isStarting ? starting : start}
       </Button>
     </div>

@@ -10,6 +10,7 @@ import { Toggle } from '../../ui/fields/toggle.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
+import { SettingRow } from '../../ui/setting-row.tsx'
 import { formatCommandLine } from './command-line.ts'
 import {
   removeServer,
@@ -81,46 +82,48 @@ export function ServerRow({ server }: { server: McpServerInfo }) {
   const { name, url, command = '', args } = server
   const place = url ?? (command && formatCommandLine(command, args))
   return (
-    <div className="py-3">
-      <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
-        <div className="min-w-0 flex-1 basis-52">
-          <p className="flex items-baseline gap-2">
-            <span title={name} className="min-w-0 truncate font-medium text-ink">
-              {name}
-            </span>
-            <span className="shrink-0 text-sm text-muted">{stateOf(server, language)}</span>
-          </p>
-          {place && (
-            <p title={place} className="truncate font-mono text-sm text-faint select-text">
-              {place}
+    <SettingRow
+      title={
+        <>
+          {name} <span className="text-sm font-normal text-muted">{stateOf(server, language)}</span>
+        </>
+      }
+      subtitle={
+        place && (
+          <span title={place} className="line-clamp-1 font-mono break-all select-text">
+            {place}
+          </span>
+        )
+      }
+      below={
+        <>
+          {isRemoving ? (
+            <p role="status" className="mt-1.5 text-sm text-muted">
+              {texts.consequence}
             </p>
+          ) : (
+            <Note server={server} />
           )}
-        </div>
-        {isRemoving ? (
-          <ConfirmQuestion
-            ask={texts.act(texts.remove, name)}
-            shortAsk={texts.remove}
-            confirm={texts.confirm}
-            keep={texts.keep}
-            onConfirm={() => {
-              forgetForm(server.id)
-              return removeServer(server)
-            }}
-            onClose={() => setRemoving(false)}
-          />
-        ) : (
-          <Controls server={server} onEdit={() => setEditing(true)} onRemove={() => setRemoving(true)} />
-        )}
-      </div>
+          {isEditing && <ServerForm saved={server} onClose={() => setEditing(false)} />}
+        </>
+      }
+    >
       {isRemoving ? (
-        <p role="status" className="mt-1.5 text-sm text-muted">
-          {texts.consequence}
-        </p>
+        <ConfirmQuestion
+          ask={texts.act(texts.remove, name)}
+          shortAsk={texts.remove}
+          confirm={texts.confirm}
+          keep={texts.keep}
+          onConfirm={() => {
+            forgetForm(server.id)
+            return removeServer(server)
+          }}
+          onClose={() => setRemoving(false)}
+        />
       ) : (
-        <Note server={server} />
+        <Controls server={server} onEdit={() => setEditing(true)} onRemove={() => setRemoving(true)} />
       )}
-      {isEditing && <ServerForm saved={server} onClose={() => setEditing(false)} />}
-    </div>
+    </SettingRow>
   )
 }
 
