@@ -3,6 +3,15 @@
 /** The days begin with Sunday, like the numbers that `Date` has for them. */
 export const WEEKDAY_NAMES = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
 export const WEEKDAYS = WEEKDAY_NAMES.map((name) => name.slice(0, 3))
+
+/** Find the whole and the short names of weekdays. */
+export const WEEKDAY_NAME = `(?:${WEEKDAY_NAMES.join('|')})`
+export const SHORT_WEEKDAY_NAME = '(?:mon|tues?|weds?|thu(?:rs?)?|fri|sat|sun)'
+
+/** The number of the day that one of them has found, from 0 for Sunday. */
+export const weekdayNumber = (name: string) =>
+  WEEKDAYS.findIndex((short) => name.toLowerCase().startsWith(short.toLowerCase()))
+
 export const CHINESE_WEEKDAYS = '日一二三四五六'
 
 /**

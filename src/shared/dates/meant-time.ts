@@ -1,7 +1,7 @@
 // Works out which days, and which time of them, some words mean.
 
 import { dayOf, minuteOfDay, shiftDay, timeOfMinutes } from './days.ts'
-import type { Said } from './time-words.ts'
+import type { Said } from './said-time.ts'
 
 export interface MeantTime {
   /** The first and the last day, YYYY-MM-DD; both absent if the words name only a time, or only how often. */

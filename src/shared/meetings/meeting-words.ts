@@ -3,7 +3,7 @@
 import { WEEKDAY_NAMES } from '../dates/calendar-words.ts'
 import { pastDays } from '../dates/date-window.ts'
 import { dayOf } from '../dates/days.ts'
-import { numberOf } from '../dates/time-words.ts'
+import { numberOf } from '../dates/number-words.ts'
 
 const anyOf = (...forms: string[]) => `(?:${forms.join('|')})`
 
