@@ -25,10 +25,9 @@ interface TaskContext {
   isPart?: boolean
 }
 
-/** `agent` is null when it isn't certain yet which agent gets the task. */
 export async function agentTask(
   task: string,
-  agent: AgentId | null,
+  agent: AgentId,
   { history, files, workspace, refersBack = false, isPart = false }: TaskContext,
 ): Promise<string> {
   const memory = await memoryPromptBlock(task, { background: true, withMail: false })
@@ -46,12 +45,11 @@ export async function agentTask(
     .join('\n\n')
 }
 
-function role(agent: AgentId | null, isPart: boolean): string {
-  const name = agent ? agentDisplayName(agent) : 'a teammate'
+function role(agent: AgentId, isPart: boolean): string {
   const share = isPart
     ? 'You handle ONE PART of a request that Ombrel has split between teammates. Do only the part under [Task] (its [Plan] line says who does the rest), never the part of another teammate.'
     : 'The task may address you or name other teammates: it is yours to do in full, by yourself.'
-  return `[Context — you are ${name}, one of the user's teammates, handling a task delegated from Ombrel, the user's meeting assistant app. ${share} Never speak for another teammate, never report what another one did or did not deliver, and never comment on the hand-off.]`
+  return `[Context — you are ${agentDisplayName(agent)}, one of the user's teammates, handling a task delegated from Ombrel, the user's meeting assistant app. ${share} Never speak for another teammate, never report what another one did or did not deliver, and never comment on the hand-off.]`
 }
 
 const RULES = `[Rules]
@@ -65,20 +63,20 @@ const RULES = `[Rules]
 - Write in the language of the task.`
 
 /** What an agent may do with tool servers. */
-function serverRule(agent: AgentId | null): string {
+function serverRule(agent: AgentId): string {
   return agent === 'gemini'
     ? 'the read tools of the ombrel MCP server (no tools of other servers and no browser automation: calling one ends the run; read pages with read_url)'
     : 'the read tools of the ombrel MCP server and of any other MCP server that is loaded in this run (the user has set those up and allowed them)'
 }
 
-function folderlessMode(agent: AgentId | null): string {
+function folderlessMode(agent: AgentId): string {
   return `Permitted are only web search, reading web pages, and ${serverRule(agent)}. Anything else is denied and ends the run with no answer: no shell commands, no reading or writing of files.`
 }
 
 const LIST_CHANGES =
   'If you changed files, end with a short list in plain language of what you changed and why.'
 
-function folderMode(agent: AgentId | null, { name, path, level }: Workspace): string {
+function folderMode(agent: AgentId, { name, path, level }: Workspace): string {
   const place = `You work in the folder "${name}" (${path}).`
   if (agent === 'codex') {
     const sandbox =

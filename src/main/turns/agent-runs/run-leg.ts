@@ -1,16 +1,9 @@
 // Has one agent do one task.
 
-import { join } from 'node:path'
 import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
-import { errMsg, excerpt } from '../../../shared/text.ts'
-import { recordFailure, recordQuota, recordRunOk } from '../../agents/agent-health.ts'
-import { AgentFailure, type Wanted } from '../../agents/output/agent-failure.ts'
-import { stepLabel } from '../../agents/output/step-labels.ts'
-import { runAgent } from '../../agents/run-agent.ts'
-import { agentLogFolder } from '../../agents/run-log.ts'
-import { antigravityRulesPresent, ensureAntigravityPermissions } from '../../ai-apps/allow-rules.ts'
+import { excerpt } from '../../../shared/text.ts'
 import { cardOf, updateRun } from '../../chat/run-cards.ts'
 import { refuseReason } from '../../workspaces/allowed-folder.ts'
 import { isCopy } from '../../workspaces/private-copies.ts'
@@ -18,9 +11,9 @@ import { asAllowedNow, folderExists } from '../../workspaces/workspaces.ts'
 import type { AgentTurn } from '../agent-turn.ts'
 import { folderMissing } from '../routing/route-guards.ts'
 import { agentTask } from './agent-task.ts'
+import { askAgent } from './ask-agent.ts'
 import { FolderProblem } from './leg-failure.ts'
 import { recordPendingRun } from './pending-run.ts'
-import { stepsFor } from './run-card.ts'
 import { workInFolder } from './work-in-folder.ts'
 import { writeUp } from './write-up.ts'
 
@@ -99,7 +92,7 @@ async function runLeg(turn: AgentTurn, leg: Leg): Promise<string> {
   const onNoChange = () => {
     madeNoChange = true
   }
-  const work = () => askAgent({ ...turn, workspace }, leg, prompt, onNoChange)
+  const work = () => askAgent({ ...turn, workspace }, { agent, prompt, run, onNoChange })
   if (!workspace) return work()
   const findings = await workInFolder(turn, { agent, workspace, run, isCopy: leg.isCopy, mends }, work)
   // An agent may also change files by its commands.
@@ -111,92 +104,4 @@ async function runLeg(turn: AgentTurn, leg: Leg): Promise<string> {
 /** Since the user has chosen the folder, a link to another one may have taken its place. */
 function isStillAllowed(path: string): boolean {
   return folderExists(path) && (isCopy(path) || !refuseReason(path))
-}
-
-/** Asks an agent, and asks it once more if the first attempt has failed for a reason that can be avoided. */
-async function askAgent(turn: AgentTurn, leg: Leg, prompt: string, onNoChange: () => void): Promise<string> {
-  const { agent, run } = leg
-  const { workspace } = turn
-  const name = [new Date().toISOString().replace(/[:.]/g, '-'), agent, run?.id.slice(0, 8)]
-  const logPath = join(agentLogFolder(), `${name.filter(Boolean).join('-')}.log`)
-  if (run) await updateRun(run.id, { logPath })
-  const files = turn.files.map(({ path }) => path)
-  const options = { workspace: workspace ?? undefined, files, logPath, onNoChange }
-  if (agent === 'gemini') await allowOwnTools()
-  try {
-    return await attempt(turn, leg, prompt, options)
-  } catch (error) {
-    turn.signal.throwIfAborted()
-    const reason = error instanceof AgentFailure && error.reason
-    if (reason && reason.kind === 'fence') {
-      console.warn('[bot] the sandbox fence could not start — running this one without it')
-      const secondLog = logPath.replace(/\.log$/, '-2.log')
-      return attempt(turn, leg, prompt, { ...options, logPath: secondLog, withoutFence: true })
-    }
-    if (reason && reason.kind === 'permission' && agent === 'gemini') {
-      console.warn('[bot] antigravity hit the permission wall — retrying once with the fence spelled out')
-      return attempt(turn, leg, `${prompt}\n\n${afterDenial(reason.wanted, workspace)}`, options)
-    }
-    throw error
-  }
-}
-
-const ALLOW_AGAIN_MS = 10 * 60_000
-let allowedAt = 0
-
-/** Antigravity ends without an answer when it tries to use Ombrel's tools and its settings don't allow them. */
-async function allowOwnTools(): Promise<void> {
-  if (antigravityRulesPresent() || Date.now() - allowedAt < ALLOW_AGAIN_MS) return
-  allowedAt = Date.now()
-  await ensureAntigravityPermissions().catch((error) =>
-    console.warn(`[bot] antigravity may not use Ombrel's tools: ${errMsg(error)}`),
-  )
-}
-
-const TRIED: Record<Wanted, string> = {
-  command: 'a shell command',
-  tool: 'a tool outside of the ombrel server',
-  other: 'a denied action',
-}
-
-function afterDenial(wanted: Wanted, workspace: Workspace | null): string {
-  const folder = workspace ? ' the files in your folder,' : ''
-  return `[Previous attempt] Your last attempt ended with no answer, because it tried something outside of the permitted set: ${TRIED[wanted]}. Do not try it again. Answer now from web search, web pages (read_url), the ombrel read tools,${folder} and your own reasoning.`
-}
-
-async function attempt(
-  turn: AgentTurn,
-  { agent, run }: Leg,
-  prompt: string,
-  options: {
-    workspace?: Workspace
-    files: string[]
-    logPath: string
-    withoutFence?: boolean
-    onNoChange: () => void
-  },
-): Promise<string> {
-  turn.signal.throwIfAborted()
-  const steps = run && stepsFor(run.id)
-  const { done, cancel } = await runAgent(agent, prompt, {
-    ...options,
-    onStep(tool, detail) {
-      const label = stepLabel(tool, detail, turn.say)
-      if (label) steps?.add(label)
-    },
-    onQuota: (resetsAt) => recordQuota(agent, resetsAt),
-  })
-  turn.signal.addEventListener('abort', cancel)
-  if (turn.signal.aborted) cancel()
-  try {
-    const answer = await done
-    recordRunOk(agent)
-    return answer
-  } catch (error) {
-    if (!turn.signal.aborted && error instanceof AgentFailure) recordFailure(agent, error.reason)
-    throw error
-  } finally {
-    turn.signal.removeEventListener('abort', cancel)
-    await steps?.show()
-  }
 }

@@ -41,7 +41,7 @@ export async function workOn(schedule: Schedule, turn: TaskTurn): Promise<TaskAn
   if ('reason' in worker) {
     return standIn(schedule, turn, { reason: turn.say(worker.reason) })
   }
-  return askAgent(schedule, turn, { ...worker, told })
+  return handToAgent(schedule, turn, { ...worker, told })
 }
 
 const FROM_MAIL: Texts = {
@@ -102,7 +102,7 @@ function folderGone(workspaceId: string): Texts {
 }
 
 /** If the agent fails, the assistant does the work. `told` is the task as the agent may read it. */
-async function askAgent(
+async function handToAgent(
   schedule: Schedule,
   turn: TaskTurn,
   { agent, workspace, told }: Worker & { told: Schedule },
@@ -123,7 +123,7 @@ async function askAgent(
     workspace,
   }
   try {
-    const findings = await runAgent(agentTurn, { agent, task, schedule })
+    const findings = await runWithCard(agentTurn, { agent, task, schedule })
     const { clean, notes } = splitProgressNotes(findings)
     const reply = isSkipped(clean, notes) ? clean : await writeUp(agentTurn, [clean])
     return {
@@ -144,7 +144,7 @@ async function askAgent(
 }
 
 /** Only work in a folder has a card, which shows what has changed there. It goes if there is nothing to tell or to undo. */
-async function runAgent(
+async function runWithCard(
   turn: AgentTurn,
   { agent, task, schedule }: { agent: AgentId; task: string; schedule: Schedule },
 ): Promise<string> {
@@ -186,7 +186,7 @@ async function answerOrHandOff(schedule: Schedule, turn: TaskTurn): Promise<Task
   if (!reply.handOff || !ready || !told) return reply
   const wanted = reply.handOff.agent && (await agentReadyNow(reply.handOff.agent))
   const agent = wanted?.state === 'ready' ? wanted.id : ready
-  return askAgent(schedule, turn, { agent, workspace: null, told }, reply.hasActed ? [MAYBE_BEGUN] : [])
+  return handToAgent(schedule, turn, { agent, workspace: null, told }, reply.hasActed ? [MAYBE_BEGUN] : [])
 }
 
 async function answerInHouse(
