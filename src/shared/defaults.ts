@@ -7,9 +7,6 @@ import type {
   WhoIsSpeakingSettings,
 } from './contract/settings.ts'
 
-/** Pages show this in place of a stored secret. If a page sends it back unchanged, the stored secret stays. */
-export const MCP_KEEP_SECRET = '••••••••'
-
 export const WHO_IS_SPEAKING_DEFAULTS: WhoIsSpeakingSettings = {
   enabled: true,
   selfName: '',

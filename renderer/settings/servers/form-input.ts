@@ -2,7 +2,7 @@
 // `MCP_KEEP_SECRET`, and the core keeps the secret when it gets this back.
 
 import type { McpServerInfo, McpServerInput } from '../../../src/shared/contract/mcp.ts'
-import { MCP_KEEP_SECRET } from '../../../src/shared/defaults.ts'
+import { MCP_KEEP_SECRET } from '../../../src/shared/contract/mcp.ts'
 import { formatCommandLine, parseCommandLine, parsePairLines } from './command-line.ts'
 
 export interface McpServerForm {

@@ -1,7 +1,7 @@
 // Checks what the user has filled in for a tool server. Every error is a sentence for the form.
 
 import { isDeepStrictEqual } from 'node:util'
-import { MCP_KEEP_SECRET } from '../../shared/defaults.ts'
+import { MCP_KEEP_SECRET } from '../../shared/contract/mcp.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { record, texts, trimmed } from '../../shared/untrusted.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'no
 import { dirname } from 'node:path'
 import { expect, test } from 'vitest'
 import type { McpServerInput } from '../../shared/contract/mcp.ts'
-import { MCP_KEEP_SECRET as MASK } from '../../shared/defaults.ts'
+import { MCP_KEEP_SECRET as MASK } from '../../shared/contract/mcp.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { dataPath } from '../foundation/data-folder.ts'

@@ -1,7 +1,7 @@
 // Finds the secrets in addresses and arguments. Pages see a mask in their place, and when a mask comes back from a
 // form, the saved secret is put there again.
 
-import { MCP_KEEP_SECRET } from '../../shared/defaults.ts'
+import { MCP_KEEP_SECRET } from '../../shared/contract/mcp.ts'
 import { onlyText, parsedJson } from '../../shared/untrusted.ts'
 
 /** Gets each secret with what it is called, and returns what to write in its place. */

@@ -2,6 +2,9 @@
 
 type Transport = 'stdio' | 'http' | 'sse'
 
+/** Pages show this in place of a stored secret. If a page sends it back unchanged, the stored secret stays. */
+export const MCP_KEEP_SECRET = '••••••••'
+
 /** A tool server as pages see it. They get the names of its secrets, but never the values. */
 export interface McpServerInfo {
   id: string

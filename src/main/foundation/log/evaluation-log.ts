@@ -1,5 +1,5 @@
-import { appendLine } from '../append-line.ts'
 import { dataPath } from '../data-folder.ts'
+import { appendLine } from './append-line.ts'
 
 const MAX_BYTES = 1024 * 1024
 /** These logs are useful only as a whole, so they may grow without a limit. */

@@ -1,6 +1,6 @@
 import { format } from 'node:util'
-import { appendLine } from '../append-line.ts'
 import { dataPath } from '../data-folder.ts'
+import { appendLine } from './append-line.ts'
 
 const MAX_BYTES = 5 * 1024 * 1024
 

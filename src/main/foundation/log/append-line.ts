@@ -1,6 +1,6 @@
 import { appendFileSync, mkdirSync, renameSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { sizeOf } from './read-folder.ts'
+import { sizeOf } from '../read-folder.ts'
 
 /**
  * Adds a line to a log or another record that nothing depends on: a line that can't be written is dropped. Once the
