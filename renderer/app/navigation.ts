@@ -1,11 +1,9 @@
 // Which view and which dialogs the main window shows. A screen that opens another one can leave something for it here, such as a
 // text to search for.
 
-import type { StateCreator } from 'zustand'
 import type { HandoffContext } from '../../src/shared/contract/win.ts'
 import { closeDialogs } from '../ui/behaviour/close-dialogs.ts'
 import { recallText, rememberText } from './remembered.ts'
-import type { AppState } from './store.ts'
 
 /** Stored, because Ombrel may have to restart for the account that accepts the invitation. */
 const JOIN_TOKEN = 'ombrel.joinToken'
@@ -53,7 +51,10 @@ export interface Navigation {
   setPendingJoinToken(token: string | null): void
 }
 
-export const createNavigation: StateCreator<AppState, [], [], Navigation> = (set, get) => {
+export function createNavigation(
+  set: (change: Partial<Navigation>) => void,
+  get: () => Navigation,
+): Navigation {
   /** Leads the user to another place. */
   function lead(place: Partial<Navigation> & Pick<Navigation, 'view'>): void {
     closeDialogs()

@@ -8,8 +8,8 @@ import type { TeamView } from '../../src/shared/contract/team.ts'
 import type { UpdateState } from '../../src/shared/contract/update.ts'
 import { ombrel } from '../ombrel.ts'
 import { followState, inOrder } from './late-answers.ts'
+import type { Navigation } from './navigation.ts'
 import { readFlag, recall, remember, writeFlag } from './remembered.ts'
-import type { AppState } from './store.ts'
 
 const SIGNED_IN = 'ombrel.signedIn'
 const ONBOARDED = 'ombrel.onboarded'
@@ -49,7 +49,7 @@ export interface Session {
 const beginLook = inOrder()
 const lastIdentity = recall<Identity>(IDENTITY)
 
-export const createSession: StateCreator<AppState, [], [], Session> = (set, get) => ({
+export const createSession: StateCreator<Navigation & Session, [], [], Session> = (set, get) => ({
   startupComplete: false,
   localService: { reachable: lastIdentity !== null },
   identity: lastIdentity ?? SIGNED_OUT,

@@ -1,8 +1,8 @@
 // Short confirmations and failures at the bottom of the main window. Pages of other windows show none.
 
 import { useCallback, useEffect, useState } from 'react'
+import { TEXT_FIELD } from '../ui/behaviour/text-field.ts'
 import { useVisible } from '../ui/behaviour/use-visible.ts'
-import { TEXT_FIELD } from '../ui/fields/text-field.ts'
 import { languageNow } from '../ui/language.ts'
 import { ToastPill } from '../ui/overlays/toast-pill.tsx'
 import { friendlyError } from './error-text.ts'

@@ -6,8 +6,14 @@ import { useToday } from '../ui/behaviour/use-now.ts'
 import { Button } from '../ui/button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { Section } from '../ui/titled-section.tsx'
-import { ageLabel, isFresh } from './commitment-age.ts'
-import { type Commitment, followCommitments, markDone, useCommitments } from './commitments.ts'
+import {
+  ageLabel,
+  type Commitment,
+  followCommitments,
+  isFresh,
+  markDone,
+  useCommitments,
+} from './commitments.ts'
 import { useRecordingEffect } from './use-recording-effect.ts'
 
 const COLLAPSED_COMMITMENTS = 5

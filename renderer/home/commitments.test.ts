@@ -60,3 +60,17 @@ test('a list that was requested earlier does not bring back a commitment that is
   await late.promise
   await shows('b')
 })
+
+test.each([
+  ['2026-09-29T11:00:00Z', 'today', '今天', true],
+  ['2026-09-29T00:00:00Z', 'today', '今天', true],
+  ['2026-09-28T23:30:00Z', '1 day ago', '1 天前', true],
+  ['2026-09-22T00:00:00Z', '7 days ago', '7 天前', true],
+  ['2026-09-21T23:30:00Z', '8 days ago', '8 天前', false],
+  ['long ago', 'today', '今天', true],
+])('a commitment of %s is called "%s" or "%s", and is shown for a week', (startedAt, en, zh, isFresh) => {
+  vi.useFakeTimers({ now: new Date('2026-09-29T10:00:00Z') })
+  expect([home.ageLabel(startedAt, 'en'), home.ageLabel(startedAt, 'zh')]).toEqual([en, zh])
+  expect(home.isFresh({ ...item('a'), startedAt })).toBe(isFresh)
+  vi.useRealTimers()
+})

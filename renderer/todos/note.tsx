@@ -10,7 +10,7 @@ import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { NOTE_COLORS } from '../ui/note-colors.ts'
 import { NoteBox } from './note-box.tsx'
-import { noteDue, stickyDate } from './note-labels.ts'
+import { noteDue, stickyDate } from './note-dates.ts'
 import { editNote, moveNoteToToday, remindOfNote, removeNote, tickOffNote, toggleNote } from './pad.ts'
 
 const TEXTS = {

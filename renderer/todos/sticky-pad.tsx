@@ -11,8 +11,8 @@ import { NOTE_COLORS } from '../ui/note-colors.ts'
 import { Section } from '../ui/titled-section.tsx'
 import { Note, PadNote } from './note.tsx'
 import { NoteBox } from './note-box.tsx'
+import { stripNotes } from './note-dates.ts'
 import { addNote, followTodos, loadTodos, usePad } from './pad.ts'
-import { stripNotes } from './urgent-notes.ts'
 
 const GRID = 'grid grid-cols-[repeat(auto-fill,minmax(150px,1fr))] gap-2.5'
 const MOST_COLUMNS = 5

@@ -1,4 +1,4 @@
-import { TEXT_FIELD } from '../../ui/fields/text-field.ts'
+import { TEXT_FIELD } from '../../ui/behaviour/text-field.ts'
 
 /**
  * Keeps the field in which the user is writing at its place on the screen when a longer summary appears above it. Browsers do

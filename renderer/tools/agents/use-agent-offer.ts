@@ -3,7 +3,7 @@ import type { WiredApp } from '../../../src/shared/contract/agents.ts'
 import { askLater } from '../../app/late-answers.ts'
 import { readFlag, writeFlag } from '../../app/remembered.ts'
 import { ombrel } from '../../ombrel.ts'
-import { TEXT_FIELD } from '../../ui/fields/text-field.ts'
+import { TEXT_FIELD } from '../../ui/behaviour/text-field.ts'
 
 const PROMPTED = 'ombrel.mcpConnectPrompted'
 const WAIT_MS = 4000

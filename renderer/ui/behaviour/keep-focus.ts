@@ -2,7 +2,7 @@
 // the next row of a list, the text whose editor has closed, the new screen. This happens only while the user works with the
 // keyboard. With the pointer, the user wouldn't expect a focused button somewhere, and Space would press it.
 
-import { TEXT_FIELD } from '../fields/text-field.ts'
+import { TEXT_FIELD } from './text-field.ts'
 
 const CONTROLS = 'a[href], button, input, select, textarea, summary, [tabindex]'
 

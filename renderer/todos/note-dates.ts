@@ -1,4 +1,4 @@
-// What the sticky notes say about the day on which they are due or were written.
+// What the days on which sticky notes are due or were written mean: for the notes themselves, and for which of them Home shows.
 
 import type { Todo } from '../../src/shared/contract/todos.ts'
 import { shortDateIn } from '../../src/shared/dates/day-labels.ts'
@@ -17,4 +17,20 @@ export function stickyDate(ts: number, now: Date, language: InterfaceLanguage): 
   const written = new Date(ts)
   if (localDateStamp(written) === localDateStamp(now)) return textIn(language, { en: 'today', zh: '今天' })
   return shortDateIn(language, ts)
+}
+
+/** The strip on Home has room for a few notes only. */
+const STRIP_NOTES = 4
+const LONG_OVERDUE_DAYS = -3
+
+/** A note without a due day is sorted as if it were due in this many days. */
+const SOON_DAYS = 7.5
+
+/** Returns the most urgent open notes, and how many others there are. Leaves out notes that have been overdue for days. */
+export function stripNotes(todos: Todo[], now: Date): { shown: Todo[]; more: number } {
+  const daysTo = (todo: Todo) => noteDue(todo, now)?.days ?? SOON_DAYS
+  const eligible = todos
+    .filter((todo) => !todo.doneAt && daysTo(todo) > LONG_OVERDUE_DAYS)
+    .sort((one, other) => daysTo(one) - daysTo(other) || other.createdAt - one.createdAt)
+  return { shown: eligible.slice(0, STRIP_NOTES), more: Math.max(0, eligible.length - STRIP_NOTES) }
 }
