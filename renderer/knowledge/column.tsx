@@ -16,7 +16,6 @@ import { EmptyInbox } from './empty-inbox.tsx'
 import { JumpButton } from './jump/jump-button.tsx'
 import { hasCustomSpaces, ownSpacesOf, showSegment, spacesOf } from './knowledge-state.ts'
 import { loadPages, UNREADABLE, useKnowledge } from './known-pages.ts'
-import { moveByArrows } from './list/arrow-keys.ts'
 import { groupPages } from './list/page-groups.ts'
 import { PageList } from './list/page-list.tsx'
 import { NameField } from './name-field.tsx'
@@ -214,4 +213,15 @@ function Loading() {
       ))}
     </div>
   )
+}
+
+/** Moves the focus between the rows of a list, which are the elements with `data-row`. */
+function moveByArrows(event: KeyboardEvent<HTMLElement>): void {
+  const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('[data-row]')]
+  const at = rows.indexOf(event.target as HTMLElement)
+  const places: Record<string, number> = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: rows.length - 1 }
+  const next = rows[places[event.key] ?? -1]
+  if (at < 0 || !next) return
+  event.preventDefault()
+  next.focus()
 }
