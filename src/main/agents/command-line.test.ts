@@ -68,6 +68,14 @@ test.each<[AgentId, string, WorkspaceAccess | undefined, string | undefined, str
   },
 )
 
+test('Antigravity may read the files that came with its task', async () => {
+  const files = ['/files/1/plan.pdf', '/files/2/a.png']
+  const args = await agentArguments('gemini', 'agy', { files }, '/tasks/1.md')
+  expect(args.slice(GO_AS_JSON.length).join(' ')).toBe(
+    '--add-dir /files/1 --add-dir /files/2 --add-dir /tasks',
+  )
+})
+
 function write(path: string, value: unknown): void {
   mkdirSync(join(homedir(), path, '..'), { recursive: true })
   writeFileSync(join(homedir(), path), typeof value === 'string' ? value : JSON.stringify(value))

@@ -22,7 +22,7 @@ export const CODEX_EXEC = [
 
 interface Work {
   workspace?: WorkspaceAccess
-  /** Other files that the agent may read. Only Claude Code has to be told of them. */
+  /** Other files that the agent may read. Codex and Cursor Agent needn't be told of them. */
   files?: readonly string[]
   logPath?: string
 }
@@ -51,7 +51,7 @@ export async function agentArguments(
       ]
     case 'gemini':
       return isAntigravity(executable)
-        ? antigravityArgs(taskFile, workspace, logPath)
+        ? antigravityArgs(taskFile, { workspace, files, logPath })
         : ['-p', taskInFile(taskFile)]
     case 'codex': {
       // Without a workspace, the settings of the user could allow Codex to write anywhere.
@@ -86,16 +86,16 @@ export function antigravityLog(logPath: string): string {
 
 const ANTIGRAVITY_MODES = { read: [], edit: ['--mode', 'accept-edits'], run: ['--mode', 'auto'] }
 
-function antigravityArgs(taskFile: string, workspace?: WorkspaceAccess, logPath?: string): string[] {
+function antigravityArgs(taskFile: string, { workspace, files = [], logPath }: Work): string[] {
+  // Before it reads anywhere else, it may have to ask, which nobody could answer.
+  const readable = new Set([...files, taskFile].map((file) => dirname(file)))
   return [
     '-p',
     taskInFile(taskFile),
     '--output-format',
     'json',
     ...(workspace ? ['--add-dir', workspace.path, ...ANTIGRAVITY_MODES[workspace.level]] : []),
-    // It may only read in folders that it was given.
-    '--add-dir',
-    dirname(taskFile),
+    ...[...readable].flatMap((folder) => ['--add-dir', folder]),
     ...(logPath ? ['--log-file', antigravityLog(logPath)] : []),
   ]
 }
