@@ -4,9 +4,9 @@
 import type { KnowledgeEntity, WikiPageMeta } from '../../shared/contract/wiki.ts'
 import { nameCase } from '../../shared/words/name-case.ts'
 import { namesOf } from '../../shared/words/names-in-text.ts'
-import { listEntities } from './entities.ts'
 import { isSpellingFix } from './name-spelling.ts'
 import { listWikiPages } from './page-list.ts'
+import { listEntities } from './people-and-projects/entities.ts'
 import { vocabularyItems } from './vocabulary.ts'
 
 const MAX_TERMS = 40

@@ -1,7 +1,13 @@
 import { testReadingTime } from '../../testing/hostile-texts.ts'
 import { changeFront, withItems, withProperty } from './edit-front-matter.ts'
-import { displayName, mergePages, rebuildEntityPage, withAlias, withName } from './entity-layout.ts'
 import { replaceName } from './name-spelling.ts'
+import {
+  displayName,
+  mergePages,
+  rebuildEntityPage,
+  withAlias,
+  withName,
+} from './people-and-projects/entity-layout.ts'
 import { usableVocabTerm } from './vocabulary.ts'
 import { slugify } from './wikis.ts'
 

@@ -1,7 +1,7 @@
 // Finds pages about the people and projects that a question names: their own page, and the latest pages that mention them.
 
 import type { KnowledgeEntity, WikiPageMeta } from '../../shared/contract/wiki.ts'
-import { entitiesInText } from '../knowledge/entity-links.ts'
+import { entitiesInText } from '../knowledge/people-and-projects/entity-links.ts'
 import { placeValue } from './combine-rankings.ts'
 import type { IndexedPages } from './indexed-pages.ts'
 import { pagesMentioning } from './pages-mentioning.ts'

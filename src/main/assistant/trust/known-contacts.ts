@@ -4,7 +4,7 @@
 import { isUsersOwnSource } from '../../../shared/memory-source.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { mentionsName, namedIn } from '../../../shared/words/mentions.ts'
-import { listEntities } from '../../knowledge/entities.ts'
+import { listEntities } from '../../knowledge/people-and-projects/entities.ts'
 import { listMeetings } from '../../meetings/meeting-store.ts'
 import { readHabits } from '../../memory/learning/habits-ledger.ts'
 import { loadMemories } from '../../memory/memories.ts'

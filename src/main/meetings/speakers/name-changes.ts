@@ -4,7 +4,7 @@
 import { join } from 'node:path'
 import { list, record, text } from '../../../shared/untrusted.ts'
 import { listFile, type StateFile } from '../../foundation/state-file.ts'
-import type { RenamedPage } from '../../knowledge/entity-page.ts'
+import type { RenamedPage } from '../../knowledge/people-and-projects/entity-page.ts'
 import { folderForId } from '../meeting-folders.ts'
 
 export type Rename = (text: string) => string

@@ -3,8 +3,8 @@
 
 import { displaySpeaker } from '../../../shared/meetings/display-speaker.ts'
 import { readText } from '../../foundation/read-text.ts'
-import { areTwoPeople, peopleNamedLike } from '../../knowledge/entity-page.ts'
 import { hasSameLetters, isSpellingFix } from '../../knowledge/name-spelling.ts'
+import { areTwoPeople, peopleNamedLike } from '../../knowledge/people-and-projects/entity-page.ts'
 import { readInvite } from '../invite.ts'
 import { folderForId, readSession } from '../meeting-folders.ts'
 import { parseTranscript, transcriptPath } from '../transcript.ts'

@@ -4,7 +4,7 @@
 import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import { namedIn } from '../../../shared/words/mentions.ts'
 import { namesOf } from '../../../shared/words/names-in-text.ts'
-import { entitiesInText } from '../../knowledge/entity-links.ts'
+import { entitiesInText } from '../../knowledge/people-and-projects/entity-links.ts'
 
 /**
  * Returns names of memories: first those about the people and things that the question names, then those that mention

@@ -3,7 +3,7 @@
 import { record, texts } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { stateFile } from '../../foundation/state-file.ts'
-import { createEntityPage } from '../../knowledge/entity-page.ts'
+import { createEntityPage } from '../../knowledge/people-and-projects/entity-page.ts'
 import { slugify } from '../../knowledge/wikis.ts'
 import type { MeetingEntity } from '../model/reply.ts'
 

@@ -3,15 +3,17 @@
 
 import { existsSync, readdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import type { KnowledgeEntity, PagePlace } from '../../shared/contract/wiki.ts'
-import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
-import { COMMON_WIKI, SHARED_WIKI, samePage } from '../../shared/knowledge/page-place.ts'
-import { changeProse } from '../../shared/knowledge/prose.ts'
-import { mergeTexts } from '../../shared/words/merge-texts.ts'
-import { namesOf } from '../../shared/words/names-in-text.ts'
-import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
-import { readText, readToChange } from '../foundation/read-text.ts'
-import { changePage } from './change-pages.ts'
+import type { KnowledgeEntity, PagePlace } from '../../../shared/contract/wiki.ts'
+import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
+import { COMMON_WIKI, SHARED_WIKI, samePage } from '../../../shared/knowledge/page-place.ts'
+import { changeProse } from '../../../shared/knowledge/prose.ts'
+import { mergeTexts } from '../../../shared/words/merge-texts.ts'
+import { namesOf } from '../../../shared/words/names-in-text.ts'
+import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
+import { readText, readToChange } from '../../foundation/read-text.ts'
+import { changePage } from '../change-pages.ts'
+import { deleteWikiPage, pageMoved, pagesChanged } from '../pages.ts'
+import { earlierSlug, resolveWikiPath, slugify } from '../wikis.ts'
 import { listEntities } from './entities.ts'
 import {
   displayName,
@@ -23,8 +25,6 @@ import {
   withEntry,
   withName,
 } from './entity-layout.ts'
-import { deleteWikiPage, pageMoved, pagesChanged } from './pages.ts'
-import { earlierSlug, resolveWikiPath, slugify } from './wikis.ts'
 
 export function createEntityPage(tag: EntityTag, name: string, entries: string[]): void {
   writeFileAtomicSync(fileOf(usualPlace(tag, name)), newEntityPage(tag, name, entries))

@@ -5,17 +5,17 @@ import type {
   KnowledgeGraph,
   WikiPageMeta,
   WikiSearchHit,
-} from '../../shared/contract/wiki.ts'
-import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
-import { pageKey, SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
-import { textForOthers } from '../../shared/meetings/own-notes.ts'
-import { excerpt, inOneLine, wordStart } from '../../shared/text.ts'
-import { givenNames, nameFinder } from '../../shared/words/names-in-text.ts'
-import { givingWay } from '../foundation/give-way.ts'
+} from '../../../shared/contract/wiki.ts'
+import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
+import { pageKey, SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
+import { textForOthers } from '../../../shared/meetings/own-notes.ts'
+import { excerpt, inOneLine, wordStart } from '../../../shared/text.ts'
+import { givenNames, nameFinder } from '../../../shared/words/names-in-text.ts'
+import { givingWay } from '../../foundation/give-way.ts'
+import { withoutEvents } from '../journal.ts'
+import { listWikiPages } from '../page-list.ts'
+import { pageText } from '../page-text.ts'
 import { isEntityPage, listEntities } from './entities.ts'
-import { withoutEvents } from './journal.ts'
-import { listWikiPages } from './page-list.ts'
-import { pageText } from './page-text.ts'
 
 /** A search function for each list of people and projects, since building one takes time. */
 const askedFor = new WeakMap<KnowledgeEntity[], ReturnType<typeof nameFinder<KnowledgeEntity>>>()

@@ -2,12 +2,12 @@
 // a section "History" with what was true before, the user's own sections, and at the end a log with a line for each
 // meeting.
 
-import { aliasesIn, fieldIn, itemsIn, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
-import { propertiesIn } from '../../shared/knowledge/front-properties.ts'
-import { mainHeading } from '../../shared/knowledge/prose.ts'
-import { byCharacters } from '../../shared/text.ts'
-import { changeFront, withItems, withLineEndsOf, withLines, withProperty } from './edit-front-matter.ts'
-import { titleHeading } from './title-heading.ts'
+import { aliasesIn, fieldIn, itemsIn, splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
+import { propertiesIn } from '../../../shared/knowledge/front-properties.ts'
+import { mainHeading } from '../../../shared/knowledge/prose.ts'
+import { byCharacters } from '../../../shared/text.ts'
+import { changeFront, withItems, withLineEndsOf, withLines, withProperty } from '../edit-front-matter.ts'
+import { titleHeading } from '../title-heading.ts'
 
 interface Section {
   title: string

@@ -3,18 +3,18 @@
 // there doesn't come back.
 
 import { existsSync } from 'node:fs'
-import type { KnowledgeEntity, WikiSearchHit } from '../../shared/contract/wiki.ts'
-import { pageTime, sourceDay } from '../../shared/dates/source-day.ts'
-import { SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
-import { trimmed } from '../../shared/untrusted.ts'
-import { givingWay } from '../foundation/give-way.ts'
-import { readText } from '../foundation/read-text.ts'
-import { assistJson } from '../gateway/models.ts'
-import { changePage } from './change-pages.ts'
+import type { KnowledgeEntity, WikiSearchHit } from '../../../shared/contract/wiki.ts'
+import { pageTime, sourceDay } from '../../../shared/dates/source-day.ts'
+import { SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
+import { trimmed } from '../../../shared/untrusted.ts'
+import { givingWay } from '../../foundation/give-way.ts'
+import { readText } from '../../foundation/read-text.ts'
+import { assistJson } from '../../gateway/models.ts'
+import { changePage } from '../change-pages.ts'
+import { listWikiPages } from '../page-list.ts'
+import { resolveWikiPath } from '../wikis.ts'
 import { rebuildEntityPage, sectionText, verifiedAt } from './entity-layout.ts'
 import { latestMentions } from './entity-links.ts'
-import { listWikiPages } from './page-list.ts'
-import { resolveWikiPath } from './wikis.ts'
 import {
   deletedParts,
   isFromDeleted,

@@ -1,8 +1,8 @@
 import { utimesSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { useFreshHome } from '../../testing/fresh-home.ts'
-import { writeData } from '../../testing/stored-meeting.ts'
-import { dataPath } from '../foundation/data-folder.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { writeData } from '../../../testing/stored-meeting.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
 import { listEntities } from './entities.ts'
 import { entitiesInText, knowledgeGraph } from './entity-links.ts'
 

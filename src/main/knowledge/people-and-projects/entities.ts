@@ -1,13 +1,13 @@
 // Lists the entities: the people and projects that have a page of their own.
 
-import type { KnowledgeEntity, PagePlace, WikiPageMeta } from '../../shared/contract/wiki.ts'
-import { aliasesIn, fieldIn, splitFrontmatter, tagsIn } from '../../shared/knowledge/front-matter.ts'
-import { nameCase } from '../../shared/words/name-case.ts'
-import { givingWay } from '../foundation/give-way.ts'
-import { readText } from '../foundation/read-text.ts'
+import type { KnowledgeEntity, PagePlace, WikiPageMeta } from '../../../shared/contract/wiki.ts'
+import { aliasesIn, fieldIn, splitFrontmatter, tagsIn } from '../../../shared/knowledge/front-matter.ts'
+import { nameCase } from '../../../shared/words/name-case.ts'
+import { givingWay } from '../../foundation/give-way.ts'
+import { readText } from '../../foundation/read-text.ts'
+import { justListedPages } from '../page-list.ts'
+import { earlierSlug, resolveWikiPath, slugify } from '../wikis.ts'
 import { displayName } from './entity-layout.ts'
-import { justListedPages } from './page-list.ts'
-import { earlierSlug, resolveWikiPath, slugify } from './wikis.ts'
 
 const REGISTRY_TTL_MS = 60_000
 

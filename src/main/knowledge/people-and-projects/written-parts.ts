@@ -2,12 +2,12 @@
 // again, and what the user has written there has to stay.
 
 import { createHash } from 'node:crypto'
-import type { PagePlace } from '../../shared/contract/wiki.ts'
-import { rowsOf, texts } from '../../shared/untrusted.ts'
-import { tellsApart } from '../../shared/words/particulars.ts'
-import { likenessOf, terms } from '../../shared/words/terms.ts'
-import { dataPath } from '../foundation/data-folder.ts'
-import { stateFile } from '../foundation/state-file.ts'
+import type { PagePlace } from '../../../shared/contract/wiki.ts'
+import { rowsOf, texts } from '../../../shared/untrusted.ts'
+import { tellsApart } from '../../../shared/words/particulars.ts'
+import { likenessOf, terms } from '../../../shared/words/terms.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { stateFile } from '../../foundation/state-file.ts'
 import { sectionText, verifiedAt } from './entity-layout.ts'
 
 /** A part is a line with the blank and the indented lines below it. */
