@@ -6,7 +6,8 @@ import { type MouseEvent, type ReactElement, type ReactNode, useEffect, useState
 import type { BannerPayload } from '../../src/shared/contract/banner.ts'
 import type { StartResult } from '../../src/shared/contract/calendar.ts'
 import { timeLeft, timeOfDay } from '../../src/shared/dates/day-labels.ts'
-import { retold } from '../../src/shared/dates/retold.ts'
+import { dayOf } from '../../src/shared/dates/days.ts'
+import type { retold } from '../../src/shared/dates/retold.ts'
 import { shownTitle } from '../../src/shared/meetings/shown-title.ts'
 import { followState } from '../app/late-answers.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
@@ -268,11 +269,23 @@ function EndedCard({ title, starting, startError, start }: { title: string } & S
   )
 }
 
+/** Returns a function that puts words such as "tomorrow" right, which were written `at` a moment that may be on another day. */
+function useWordsOfToday(at: number): (text: string) => string {
+  const now = useNow()
+  const isAnotherDay = dayOf(at) !== dayOf(now.getTime())
+  const [retell, setRetell] = useState<typeof retold | null>(null)
+  // Few cards are still there on the next day, so the others do without this code.
+  useEffect(() => {
+    if (isAnotherDay)
+      void import('../../src/shared/dates/retold.ts').then((dates) => setRetell(() => dates.retold))
+  }, [isAnotherDay])
+  return (text) => retell?.(text, new Date(at), now) ?? text
+}
+
 function ReminderCard({ at, ...said }: { title: string; text: string; at: number }) {
   const texts = TEXTS[useLanguage()]
-  const now = useNow()
-  const title = retold(said.title, new Date(at), now)
-  const text = retold(said.text, new Date(at), now)
+  const wordToday = useWordsOfToday(at)
+  const [title, text] = [wordToday(said.title), wordToday(said.text)]
   // If the text ends with the title, the title is not shown a second time, and the text gets more room.
   const isTitleAll = text.endsWith(title)
   return (

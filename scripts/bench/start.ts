@@ -4,6 +4,8 @@ import { type Figure, medians } from './figure.ts'
 import type { Subject } from './subject.ts'
 
 const ROUNDS = 15
+/** Ombrel's page is in a frame of the desk, which alone takes up to 1.3 times as long. On a Mac, there is no desk. */
+const LIMIT = 2
 /** A pause before and after each start, in which the measurement itself uses no processor time. */
 const QUIET_MS = 500
 
@@ -83,13 +85,13 @@ export async function measureStart(subject: Subject): Promise<Figure[]> {
 
   const yardstick = { name: 'empty page of bare Node', value: times.empty }
   return [
-    { name: 'Start to a main window that answers', value: times.ombrel, unit: 'ms', yardstick, limit: 1.6 },
+    { name: 'Start to a main window that answers', value: times.ombrel, unit: 'ms', yardstick, limit: LIMIT },
     {
       name: 'Start while the local service hangs',
       value: times.withoutService,
       unit: 'ms',
       yardstick,
-      limit: 1.6,
+      limit: LIMIT,
     },
   ]
 }

@@ -60,8 +60,9 @@ export function isOrphanedStart(
   session: SessionMeta,
   transcriptChangedAt = Date.parse(session.started_at ?? ''),
 ): boolean {
+  if (!isRunning(session) || !isForgotten(id, session)) return false
   const idleMs = isRecordedHere(folder) ? TRANSCRIPT_IDLE_MS : ELSEWHERE_IDLE_MS
-  return isRunning(session) && isForgotten(id, session) && Date.now() - transcriptChangedAt >= idleMs
+  return Date.now() - transcriptChangedAt >= idleMs
 }
 
 /**

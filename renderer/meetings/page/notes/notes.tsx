@@ -47,7 +47,7 @@ export function Notes() {
     >
       {notes === null ? (
         // Nothing can be typed until the stored notes are known, so that they aren't overwritten.
-        <Skeleton className="h-4 w-60" />
+        <Skeleton className="my-1.75 h-4 w-60" />
       ) : isEditing ? (
         <TextEditor
           label={texts.title}
