@@ -6,7 +6,7 @@ import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { UNTITLED_MEETING } from '../../shared/meetings/meeting-titles.ts'
 import { START_CANCELLED_PREFIX } from '../../shared/meetings/start-cancelled.ts'
 import { serviceProblem } from '../../shared/service-state.ts'
-import { findInvite } from '../calendar/find-invite.ts'
+import { findEventOfRecording } from '../calendar/event-of-recording.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { ACCOUNT_CHANGES, isAccountLeaving, runningWork } from '../foundation/running-work.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
@@ -160,7 +160,7 @@ function begin(answer: StartAnswer, title: string, options: RecordingStartOption
     )
   }
   if (meetingType && meetingType !== 'general') void storeMeetingType(id, meetingType)
-  if (meetingType !== 'memo') setTimeout(findInvite, INVITE_DELAY_MS, id, title).unref()
+  if (meetingType !== 'memo') setTimeout(findEventOfRecording, INVITE_DELAY_MS, id, title).unref()
   recordActivity()
   // Only the setup form counts as a choice of the user: other starts reuse what was chosen before.
   if (source === 'setup') saveMeetingSetup(options)

@@ -1,6 +1,6 @@
 import type { TodoRequests } from '../../../shared/contract/todos.ts'
 import { flag, record, text } from '../../../shared/untrusted.ts'
-import { remindOfTodo } from '../../tasks/remind-of-todo.ts'
+import { remindOfTodo } from '../../tasks/reminder-from-todo.ts'
 import {
   addTodo,
   deleteTodo,

@@ -14,7 +14,7 @@ const TITLE_CHARS = 120
  * Finds the calendar event of a recording that has just begun, stores it with the meeting, and gives the meeting its
  * title if it has none. Never throws.
  */
-export async function findInvite(id: string, title: string): Promise<void> {
+export async function findEventOfRecording(id: string, title: string): Promise<void> {
   try {
     const { source, events } = await getUpcomingCopies()
     if (source === 'off') return

@@ -7,7 +7,7 @@ import { answer, requests, useLocalPrograms } from '../../testing/local-programs
 import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
 import { changeSettings } from '../foundation/settings.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
-import { findInvite } from './find-invite.ts'
+import { findEventOfRecording } from './event-of-recording.ts'
 import { getUpcoming, setSource } from './upcoming.ts'
 
 useFreshHome()
@@ -46,7 +46,7 @@ test('a recording without a title gets that of its event, and its invitees are s
     { display_name: ' ', email: '' },
   ]
   playCalendar([{ ...on('e1', 'x'.repeat(200)), location: 'Lotus; Blue room' }], { e1: attendees })
-  await findInvite(id, 'Zoom meeting')
+  await findEventOfRecording(id, 'Zoom meeting')
   expect(readSession(folderForId(id))?.title).toBe('x'.repeat(120))
   expect(JSON.parse(readData(`data/note-taking/${id}/invite.json`))).toMatchObject({
     eventId: 'e1',
@@ -69,7 +69,7 @@ test('the user is recognised by name when they are invited by another address', 
   ] as const) {
     storeMeeting(id, { title: 'Sync' })
     playCalendar([on('e1', 'Sync')], { e1: [mia, ...others] })
-    await findInvite(id, 'Sync')
+    await findEventOfRecording(id, 'Sync')
     const { invitees } = JSON.parse(readData(`data/note-taking/${id}/invite.json`))
     expect(invitees[0]).toEqual({
       name: 'Mia Lind',
@@ -82,7 +82,7 @@ test('the user is recognised by name when they are invited by another address', 
 test('a title that the user enters while the calendar is being asked stays', async () => {
   storeMeeting(id, { title: 'Meeting' })
   playCalendar([on('e1', 'Design sync')], { e1: [bo] }, () => storeMeeting(id, { title: 'Budget with Bo' }))
-  await findInvite(id, 'Meeting')
+  await findEventOfRecording(id, 'Meeting')
   expect(readSession(folderForId(id))?.title).toBe('Budget with Bo')
   expect(readData(`data/note-taking/${id}/invite.json`)).toContain('bo@a.example')
 })
@@ -97,7 +97,7 @@ test('an event that is in two calendars is listed once, and a stranger’s copy 
   playCalendar(copies, { stranger: [eve, me], real: [bo, ...crowd, accepted] })
   expect((await getUpcoming(true)).events).toHaveLength(1)
   storeMeeting(id, { title: 'Sync' })
-  await findInvite(id, 'Sync')
+  await findEventOfRecording(id, 'Sync')
   const { eventId, invitees } = JSON.parse(readData(`data/note-taking/${id}/invite.json`))
   expect([eventId, invitees.length]).toEqual(['real', 60])
 })
@@ -107,7 +107,7 @@ test('only a few events are asked for their invitees, and a deleted meeting does
     Array.from({ length: 6 }, (_, number) => on(`e${number}`, `Event ${number}`)),
     { e3: [bo], e4: [bo] },
   )
-  await findInvite(id, 'Event 4')
+  await findEventOfRecording(id, 'Event 4')
   expect(requests.filter(({ body }) => body.includes('list_attendees'))).toHaveLength(4)
   expect(existsSync(`${homedir()}/.ombrel/data/note-taking`)).toBe(false)
 })
