@@ -1,16 +1,11 @@
 // Opens links that begin with `ombrel://`. They come from the menu-bar agent, from web pages, and from the command line
 // when Ombrel is started a second time.
 
-import { desktop, type Rectangle } from '../../platform/desktop.ts'
+import { desktop } from '../../platform/desktop.ts'
 import { errMsg } from '../../shared/text.ts'
-import { number } from '../../shared/untrusted.ts'
-import { runningWork } from '../foundation/running-work.ts'
-import { dismissFailedStart } from '../recording/pending-start.ts'
 import { pullShared } from '../sharing/received/pull-shared.ts'
-import { destroyLiveWindow, showLiveWindow } from '../windows/live-window.ts'
 import { focusMainWindow, getMainWindow, sendToMainWindow } from '../windows/main-window.ts'
-import { togglePopover } from '../windows/popover.ts'
-import { iconPlaceInPoints } from '../windows/window-places.ts'
+import { menuBarIconClicked } from './menu-bar-icon.ts'
 
 const SCHEME = 'ombrel://'
 const TRAY_TOGGLE = 'ombrel://tray/toggle'
@@ -36,7 +31,7 @@ export function handleDeepLink(url: string): void {
   }
   switch (`${link.host}${link.pathname}`) {
     case 'tray/toggle':
-      toggleFromTray(trayBounds(link.searchParams))
+      menuBarIconClicked(link.searchParams)
       return
     case 'setup/google':
       sendToMainWindow('open-chat')
@@ -72,24 +67,4 @@ export function handleParkedLink(): void {
   const link = parkedLink
   parkedLink = null
   if (link) handleDeepLink(link)
-}
-
-function trayBounds(query: URLSearchParams): Rectangle | undefined {
-  const read = (name: string) => number(query.get(name))
-  const icon = { x: read('x'), y: read('y'), width: read('w'), height: read('h') }
-  return icon.width > 0 && icon.height > 0 ? iconPlaceInPoints(icon, desktop.screen) : undefined
-}
-
-/**
- * Shows the live window during a meeting, and otherwise toggles the popover. To be quick, this doesn't ask the local
- * service: when the next poll finds a meeting, its window replaces the popover.
- */
-function toggleFromTray(bounds: Rectangle | undefined): void {
-  if (runningWork.isRecording || runningWork.isStartInFlight) {
-    showLiveWindow(bounds)
-    return
-  }
-  dismissFailedStart()
-  destroyLiveWindow()
-  togglePopover(bounds)
 }
