@@ -82,7 +82,7 @@ export function AgentChips() {
           }
         })}
       onChange={(agentId) => useChoice.setState({ agentId })}
-      className="px-3 pt-1.5"
+      className="px-2 py-1.5"
     />
   )
 }
