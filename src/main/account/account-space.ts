@@ -4,8 +4,8 @@
 // next start opens it. Whatever still runs until then writes into the space that it belongs to.
 //
 // After a log-out, a space of its own is open, in which nobody can see the account's data. What is recorded or saved
-// there belongs to the account that has logged out, and is brought to its other data when it signs in again. After an
-// account was deleted, such a space is open, too, but no account ever gets what is in it.
+// there belongs to the account that has logged out, and joins its other data when it signs in again. After an account
+// has been deleted, such a space is open too, but no account ever gets what is in it.
 
 import { existsSync, readFileSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
@@ -32,9 +32,12 @@ import { setAccountSwitchNotice } from './switch-notice.ts'
 
 /** The space that is open until somebody signs in for the first time. */
 export const LOCAL_SPACE = 'local'
-/** Follows the name of an account's space in that of the space after its log-out. No account's own space has a "+". */
+/**
+ * Added to the name of an account's space, this names the space that is open after its log-out. The name of an
+ * account's own space never contains a "+".
+ */
 const AFTER_LOG_OUT = '+signed-out'
-/** Likewise for the space after the account was deleted. */
+/** Likewise, for the space that is open after the account has been deleted. */
 const AFTER_DELETION = '+deleted'
 
 const activePath = () => dataPath('users', '.active')
@@ -58,8 +61,8 @@ export function signedOutSpace(): string {
 }
 
 /**
- * Returns the space that is open after the active account was deleted. The local space won't do: it may hold data whose
- * owner isn't known.
+ * Returns the space that is open after the active account has been deleted. The local space won't do: it may hold data
+ * whose owner isn't known.
  */
 export function spaceAfterDeletion(): string {
   return spaceBeside(AFTER_DELETION)

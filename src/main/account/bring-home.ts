@@ -1,5 +1,5 @@
-// Brings what was recorded or saved after a log-out to the other data of the account. Each file is moved or merged by
-// itself, so an interruption loses nothing: the next start goes on with what is left.
+// Adds what was recorded or saved after a log-out to the account's other data. Each file is moved or merged by itself,
+// so an interruption loses nothing: the next start goes on with what is left.
 
 import {
   cpSync,
@@ -22,7 +22,7 @@ import { tryOrLog } from '../foundation/try-or-log.ts'
 const PICTURES = 'assets'
 /** These are made anew, or the account has its own. */
 const LEFT_OUT = ['index', 'eval', 'gws', 'sync-key', 'email.txt', 'HEARTBEAT.md']
-/** What the user has made in `bot`. The other files there are Ombrel's own state, and those of the account hold. */
+/** What the user has made in `bot`. The other files there are Ombrel's own state, which the account already has. */
 const JOINED_IN_BOT = ['conversation.json', 'todos.json']
 
 /** Returns false when something could not be brought, as on a full disk. It waits for the next start. */

@@ -67,7 +67,7 @@ export async function changeAccount<Result>(change: () => Promise<Result>): Prom
   } finally {
     isChanging = false
     setRunningWork({ isWindingDown: false, isAccountChanging: false })
-    // After a failed change, the local service may be signed in to another account than before.
+    // After a failed change, the local service may be signed in to a different account from before.
     if (!runningWork.isRelaunching) {
       if (runningWork.isAccountUnclear) await checkWhoIsSignedIn()
       else settle()

@@ -1,4 +1,4 @@
-// Knows to whom belongs what is recorded or saved while nobody is signed in, so that the sign-in screen can say it.
+// Knows who owns what is recorded or saved while nobody is signed in, so that the sign-in screen can say it.
 
 import { join } from 'node:path'
 import type { WorkOwner } from '../../shared/contract/account.ts'

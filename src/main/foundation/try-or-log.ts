@@ -1,8 +1,8 @@
 import { errMsg } from '../../shared/text.ts'
 
 /**
- * Does something without which the rest still goes on. If it fails, `failure` is logged with the reason, and the result is null.
- * The result of a step that takes a while has to be awaited.
+ * Does something that the rest can do without. If it fails, `failure` is logged with the reason, and the result is
+ * null. The result of a step that takes a while has to be awaited.
  */
 export function tryOrLog<Result>(failure: string, step: () => Result): Result | null {
   const log = (error: unknown) => {

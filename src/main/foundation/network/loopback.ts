@@ -12,7 +12,7 @@ export interface LoopbackListener {
 const ANY_PORT = 0
 
 const OPTIONS = {
-  // Programs on the same machine need no longer to send a request.
+  // No program on the same machine takes longer to send a request.
   headersTimeout: 5000,
   requestTimeout: 15_000,
   // Requests without a host reach `isOwnName`, which refuses them like those with a wrong one.

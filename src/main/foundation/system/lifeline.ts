@@ -38,8 +38,9 @@ done
 signal KILL`
 
 /**
- * Ties a process group to Ombrel, with all that its programs have started. To be released once the group has ended, since its number
- * may be used again. Programs that notice by themselves that Ombrel has ended may get some seconds to store what they are at.
+ * Ties a process group to Ombrel, with all that its programs have started. To be released once the group has ended,
+ * since its number may be used again. Programs that notice by themselves that Ombrel has ended may get some seconds to
+ * store what they are working on.
  */
 export function tieToOmbrel(group: number, graceSeconds = 0): { release(): void } {
   const watcher = spawn(

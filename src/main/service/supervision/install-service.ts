@@ -22,7 +22,10 @@ interface Copied {
   newSkills: boolean
 }
 
-/** The local service is the last. Its version says that all is installed, so a quit before that has the next start do it again. */
+/**
+ * The local service comes last. Its version says that everything is installed, so after a quit before that, the next
+ * start does it again.
+ */
 const PROGRAMS = ['ombrel-tray', 'uv', 'ombrel-daemon']
 const ASSIST_APP = 'Ombrel-Assist.app'
 const PYTHON = join('bin', 'python3.12')
