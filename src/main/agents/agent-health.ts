@@ -1,5 +1,5 @@
-// Knows which coding agents can take work now. Their programs are asked rarely, and runs tell what they notice: that
-// nobody is signed in, or that the account has reached its usage limit. Nothing of this is stored.
+// Knows which coding agents can take work now. Their programs are asked rarely, and runs report what they notice: that
+// nobody is signed in, or that the account has reached its usage limit. None of this is stored.
 
 import type { AgentCondition, AgentId } from '../../shared/agent-profiles.ts'
 import type { AgentHealth } from '../../shared/contract/bot-agents.ts'
@@ -32,7 +32,10 @@ interface Known {
 
 const FIRST_CHECK_MS = 15_000
 const CHECK_MS = 6 * 60 * 60_000
-/** After this time, an agent is asked again if it could not say how it is, or if the user may have signed in meanwhile. */
+/**
+ * After this time, an agent is asked again if it could not say whether it works, or if the user may have signed in
+ * meanwhile.
+ */
 const RECHECK_MS = 60_000
 const QUOTA_WITHOUT_END_MS = 60 * 60_000
 const READY_MS = 10 * 60_000
@@ -41,7 +44,7 @@ const known: Record<AgentId, Known> = { claude: {}, gemini: {}, codex: {}, curso
 let running: Promise<AgentHealth[]> | undefined
 let lastTold = ''
 
-/** Returns all agents with their states. With `refresh`, agents are searched and asked again. */
+/** Returns all agents with their states. With `refresh`, agents are looked for and asked again. */
 export function agentsWithHealth(refresh = false): Promise<AgentHealth[]> {
   if (running && !refresh) return running
   const check = checkAll(refresh).finally(() => {

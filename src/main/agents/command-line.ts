@@ -22,7 +22,7 @@ export const CODEX_EXEC = [
 
 interface Work {
   workspace?: WorkspaceAccess
-  /** Other files that the agent may read. Codex and Cursor Agent needn't be told of them. */
+  /** Other files that the agent may read. Codex and Cursor Agent needn't be told about them. */
   files?: readonly string[]
   logPath?: string
 }

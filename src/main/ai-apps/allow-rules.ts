@@ -17,7 +17,7 @@ import { rewriteFile, SettingsRefused } from './settings-files/rewrite-file.ts'
 const claudeSettings = () => join(homedir(), '.claude', 'settings.local.json')
 const antigravitySettings = () => join(homedir(), '.gemini', 'antigravity-cli', 'settings.json')
 
-/** This rule allows every tool of the server, also those that change something. Earlier versions wrote it. */
+/** This rule allows every tool of the server, even those that change something. Earlier versions wrote it. */
 const ALL_TOOLS = `mcp__${OWN_SERVER}`
 
 const READ_ONLY = new RegExp(

@@ -6,7 +6,10 @@ import { KNOWN_APPS, type KnownApp } from './known-apps.ts'
 import { ownEntryIn } from './settings-files/in-thread.ts'
 import { type EntryState, isUsersOwn, type OwnEntry, stateOfEntry } from './settings-files/own-entry.ts'
 
-/** Whether other applications may learn of the local service before the user wants that. It may only stand in for the real one. */
+/**
+ * Whether Ombrel may connect other applications before the user asks for it. Developers can forbid that, since their
+ * local service may not be the installed one.
+ */
 export const mayChangeAppsUnasked = () => !process.env.OMBREL_LEAVE_APPS
 
 /** Looks at the settings of each application, since the user may change them at any time. */

@@ -104,7 +104,10 @@ export function neverConnectUnasked(id: string): void {
   if (!autoWiredAgents.includes(id)) tryChangeSettings({ autoWiredAgents: [...autoWiredAgents, id] })
 }
 
-/** An application that was connected once is never connected again unasked, should the user take the entry out by hand. */
+/**
+ * An application that was connected once is never connected again unasked, even if the user takes the entry out by
+ * hand.
+ */
 function recordConnected({ id }: KnownApp): void {
   neverConnectUnasked(id)
   try {

@@ -84,7 +84,7 @@ export function waitBeforeQuit(attempt: QuitAttempt): void {
   const reason = REASONS.find((one) => !overruled.has(one) && one.kinds.some((kind) => isUnderWay(kind)))
   if (!reason) return
   attempt.prevent()
-  // Who quits once more has waited long enough to be asked.
+  // Somebody who quits once more has waited long enough to be asked.
   void (reason === awaited ? askToWait(reason) : leaveAfter(reason))
 }
 
@@ -97,7 +97,7 @@ async function leaveAfter(reason: Reason): Promise<void> {
   awaited = null
   withdrawQuestion()
   if (mayQuit) desktop.application.quit()
-  // After a failure Ombrel stays open, so that the user can read of it and do something about it.
+  // After a failure Ombrel stays open, so that the user can read about it and do something.
   else stay()
 }
 

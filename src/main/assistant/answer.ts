@@ -43,7 +43,7 @@ import { unansweredActions } from './unanswered-actions.ts'
 import { callTool } from './write-gate.ts'
 
 interface Answering extends Pick<Turn, 'occasion' | 'signal' | 'setStatus'> {
-  /** The language of the answer, if it shall not follow from the conversation. */
+  /** The language of the answer, if the conversation doesn't decide it. */
   language?: ReplyLang
   /** For a scheduled task: its instruction alone, and whether the row that asks for it may quote other people or the user's mail. */
   task?: { instruction: string; asked?: string; quotesOthers: boolean; quotesMail: boolean }
@@ -61,7 +61,7 @@ export interface Answer {
   content: string
   /** Whether the model has written any of that text. Otherwise it asks the user to try again. */
   hasWords: boolean
-  /** Set if agents shall do the work. */
+  /** Set if agents are to do the work. */
   handOff: HandOff | null
   /** The model has wanted an agent to take over, and none could. */
   lacksAgent: boolean
@@ -71,11 +71,11 @@ export interface Answer {
   sources: ChatSource[]
   /** Calls that the user will be asked about on a card. */
   prepared: ToolCall[]
-  /** Calls for which the answer asks the user's go-ahead. */
+  /** Calls for which the answer asks for the user's go-ahead. */
   held: HeldCall[]
   /** Whether the answer may contain other people's words. */
   quotesOthers: boolean
-  /** Whether the answer may repeat what stands in the user's mail. */
+  /** Whether the answer may repeat what is in the user's mail. */
   quotesMail: boolean
   /** What may be remembered from the answer. */
   teaches: Teaches
@@ -234,7 +234,7 @@ function withHeldCalls(reply: string, { held, language, say }: Turn): string {
   return [card, reply, chip].filter(Boolean).join('\n\n')
 }
 
-/** Also counts calls of which nobody knows whether they succeeded, such as a mail whose sending got no answer. */
+/** Also counts calls that may or may not have succeeded, such as a mail whose sending got no answer. */
 function mayHaveDoneSomething({ attempts }: Turn): boolean {
   return attempts.size > 0
 }

@@ -56,8 +56,8 @@ export interface Turn extends Speaking {
    */
   readonly said: readonly string[]
   /**
-   * The messages that the model sees. The user has written them or could read them in the chat. Those that ask for a go-ahead are left
-   * out, since the user may have declined what stands there.
+   * The messages that the model sees. The user has written them or could read them in the chat. Those that ask for a
+   * go-ahead are left out, since the user may have declined what they describe.
    */
   readonly inView: readonly string[]
   /** The pictures that came with the message. */
@@ -107,9 +107,11 @@ export interface Turn extends Speaking {
    * What tool servers say about themselves doesn't count here, but in `serversHeard`. `trust/write-gate.ts` says what follows.
    */
   othersWords: 'none' | 'recalled' | 'atHand' | 'read'
-  /** Whether the model sees what stands in the user's mail, or an earlier answer that may repeat it. */
+  /** Whether the model sees what is in the user's mail, or an earlier answer that may repeat it. */
   seesMail: boolean
-  /** The ids of the tool servers that have told of themselves in this turn, such as which tools they have. */
+  /**
+   * The ids of the tool servers that have said something about themselves in this turn, such as which tools they have.
+   */
   readonly serversHeard: Set<string>
   /** What each tool server and each skill has said in this turn, by its id. */
   readonly serverWords: Map<string, string>

@@ -56,7 +56,7 @@ interface OwnIdentity {
   names: string[]
 }
 
-/** By what the user may be recognised in a list of invitees, in lower case. */
+/** What may identify the user in a list of invitees, in lower case. */
 async function ownIdentity(): Promise<OwnIdentity> {
   const { email = '' } = await getIdentity()
   const { selfName } = readSetting('whoIsSpeaking')
@@ -83,7 +83,8 @@ async function attendeesOf(
 function appleInvitees(attendees: unknown, { address, names }: OwnIdentity, places: string[]): Invitee[] {
   const invitees = list(attendees).flatMap((attendee) => invitee(record(attendee), address, places))
   if (invitees.length === 0 || invitees.some(({ self }) => self)) return shortened(invitees)
-  // Many people are invited by another address than that of their account. With two of the name, one is somebody else.
+  // Many people are invited at an address other than that of their account. If two invitees have the user's name, one
+  // is somebody else.
   const [user, ...namesakes] = invitees.filter(({ name }) => names.includes(name.toLowerCase()))
   if (user && namesakes.length === 0) {
     return shortened(invitees.map((one) => (one === user ? { ...user, self: true } : one)))

@@ -30,8 +30,8 @@ export async function googleEvents(days: number): Promise<FoundEvents> {
 }
 
 /**
- * Says what an event of another calendar than the main one is to the user. Google marks the owner of the calendar as "self" there,
- * so the user is only recognised by their address, which is the id of their main calendar.
+ * Says what an event of a calendar other than the main one is to the user. Google marks the owner of the calendar as
+ * "self" there, so the user is only recognised by their address, which is the id of their main calendar.
  */
 function asTheUsers(event: CalendarEvent, { id, isOwn }: GoogleCalendar, address: string): CalendarEvent {
   const { invitees: invited = [], ...plain } = event

@@ -41,8 +41,8 @@ export async function getOwnEvents(freshness?: Freshness): Promise<CalendarEvent
 }
 
 /**
- * Returns the same events, but one that is in several calendars of the Mac as often as there. That calendar has to be asked who is
- * invited, and only this tells the user's meeting from an invitation of a stranger that looks like it.
+ * Returns the same events, but one that is in several calendars of the Mac once for each. The Mac has to be asked who
+ * is invited, and only this tells the user's meeting from an invitation of a stranger that looks like it.
  */
 export async function getUpcomingCopies(
   refresh = false,
@@ -59,7 +59,7 @@ export async function getUpcomingCopies(
   return result
 }
 
-/** Returns the events of up to sixty days, also with their copies, and always asks the calendar again. */
+/** Returns the events of up to sixty days, copies included, and always asks the calendar again. */
 export async function fetchEvents(days: number): Promise<UpcomingResult> {
   return fetchSource(readSetting('calendar').source, Math.min(MOST_DAYS, Math.max(1, Math.trunc(days))))
 }

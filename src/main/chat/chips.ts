@@ -10,8 +10,8 @@ const ACTION_CHARS = 140
 const OWN_ACTION = /^\[\s*(?:act|loop)_/i
 
 /**
- * Characters that nobody sees but a model can read, and some that show a text in another order. A tap would approve more than what stands
- * on the chip.
+ * Characters that nobody sees but a model can read, and some that show a text in another order. A tap would approve
+ * more than the chip says.
  */
 const UNSEEN = /[\u{e0000}-\u{e007f}\u202a-\u202e\u2066-\u2069]/u
 

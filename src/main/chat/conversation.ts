@@ -202,7 +202,7 @@ function createConversation(path: string): Store {
     empty() {
       rows = []
     },
-    // Each write takes in the file by itself.
+    // Each write merges what the file contains by itself.
     isOutdated: () => !isWriting && !nextWrite && ![version, MISSING].includes(versionOf(path)),
     refresh() {
       const step = lastStep.then(takeIn)

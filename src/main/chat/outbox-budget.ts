@@ -19,7 +19,7 @@ export interface OutboxSent {
 
 const DAY_MS = 24 * 60 * 60 * 1000
 const JUDGED_DAYS = 14
-/** The budget as long as there are too few reactions. */
+/** The budget until there are enough reactions. */
 const FIRST_BUDGET = 2
 
 /** How many messages the assistant may send in a day. */

@@ -24,7 +24,7 @@ export interface OutboxItem {
   notBefore?: number
   expiresAt: number
   createdAt: number
-  /** What to do once the item was said. */
+  /** What to do once the item has been said. */
   effects?: { type: string; data: unknown }[]
   zh?: boolean
 }

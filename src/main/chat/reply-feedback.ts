@@ -22,7 +22,7 @@ interface RatedReply {
 const MOST_RATED = 40
 const QUESTION_CHARS = 200
 const REPLY_CHARS = 400
-/** How many of them the assistant is told. */
+/** How many of them the assistant is told about. */
 const MOST_TOLD = 10
 
 const file = stateFile<{ rows: RatedReply[] }>(
@@ -79,8 +79,8 @@ function saveRating(
 }
 
 /**
- * The latest replies that were rated, one line each, leaving out those up to the time `since`. What may repeat a mail is not told,
- * since nobody may learn from that.
+ * The latest replies that were rated, one line each, leaving out those up to the time `since`. What may repeat a mail
+ * is left out, since nobody may learn from that.
  */
 export function ratedReplies(since = 0): string {
   return file

@@ -1,5 +1,5 @@
-// Reads and writes the file of the conversation. With the pictures in it, the file can have tens of megabytes. To keep
-// writing fast, the JSON text of each row is made only once, and each write joins these texts.
+// Reads and writes the file of the conversation. With the pictures in it, the file can be tens of megabytes long. To
+// keep writing fast, the JSON text of each row is made only once, and each write joins these texts.
 
 import { existsSync } from 'node:fs'
 import { copyFile, readFile } from 'node:fs/promises'

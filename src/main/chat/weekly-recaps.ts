@@ -33,7 +33,7 @@ function recapPath(week: string): string {
 
 interface Recap {
   text: string
-  /** Whether it may repeat what stands in the user's mail. */
+  /** Whether it may repeat what is in the user's mail. */
   quotesMail: boolean
 }
 
@@ -48,8 +48,8 @@ export function saveWeeklyRecap({ text, quotesMail }: Recap, at = Date.now()): v
 }
 
 /**
- * The recaps of the latest two weeks in this period, as a text for a prompt. `withMail` is false for readers that must not see what
- * may stand in the user's mail.
+ * The recaps of the latest two weeks in this period, as a text for a prompt. `withMail` is false for readers that must
+ * not see what may come from the user's mail.
  */
 export function weeklyRecapsIn(
   { from, to }: Pick<DateWindow, 'from' | 'to'>,

@@ -218,6 +218,6 @@ function neverBegan(error: unknown): boolean {
   const status = statusOf(error) ?? 0
   // While a call runs, only a new connection fails with such a problem.
   if (error instanceof McpProblem) return true
-  // With 408, somebody on the way was tired of waiting.
+  // With 408, something on the way has given up waiting.
   return (status >= 400 && status < 500 && status !== 408) || NEVER_SENT.includes(causeCode(error))
 }

@@ -112,7 +112,7 @@ export function wordsOf({ finished, unfinished }: Dictation): string {
   return joined(finished, unfinished)
 }
 
-/** Joins sentences as their language does: Chinese and Japanese have no blank between them. */
+/** Joins sentences as their language does: Chinese and Japanese have no space between them. */
 export function joined(...parts: string[]): string {
   return parts
     .filter(Boolean)

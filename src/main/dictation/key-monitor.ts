@@ -11,7 +11,7 @@ import { nudgePermission } from '../windows/permission-nudge.ts'
 const PROGRAM = 'OmbrelInputMonitor'
 const RESTART_MS = 2000
 /**
- * After so many characters that are not events, the program is restarted, since reading them would slow Ombrel down.
+ * After this many characters that are not events, the program is restarted, since reading them would slow Ombrel down.
  */
 const MOST_UNREADABLE_CHARS = 16 * 1024
 /** The user is warned when the program has ended this often without sending an event. */

@@ -1,4 +1,4 @@
-// What the user is told when a dictation ends in another way than with its text in place.
+// What the user is told when a dictation ends without its text in place.
 
 import { shortcutLabel } from '../../shared/shortcut-label.ts'
 

@@ -97,7 +97,7 @@ async function extractFile(path: string): Promise<ExtractedSource> {
   }
 }
 
-/** Only the beginning of a text file is read, since a log can have gigabytes. */
+/** Only the beginning of a text file is read, since a log can be gigabytes long. */
 const TEXT_BYTES = 2 ** 20
 
 async function readTextFile(

@@ -36,7 +36,7 @@ export interface IngestOptions {
   isTitleTyped?: boolean
   /** A text that is already in Knowledge is refused even if it comes with pictures this time. */
   refusesCopies?: boolean
-  /** The text may repeat what stands in the user's mail. */
+  /** The text may repeat what is in the user's mail. */
   quotesMail?: boolean
   onPhase?: (phase: IngestPhase) => void
   /**

@@ -5,8 +5,8 @@ import { getActionPicks, listOpenActions } from '../tasks/action-items.ts'
 import { readLedger } from './ledger.ts'
 
 /**
- * Returns a function that tells whether a line of this meeting was ticked, also through its to-do, or answered when Ombrel reminded
- * the user of it.
+ * Returns a function that tells whether a line of this meeting was ticked, directly or through its to-do, or answered
+ * when Ombrel reminded the user of it.
  */
 export function closedLinesOf(meetingId: string): (line: string) => boolean {
   const { checked, todos } = getActionPicks(meetingId)

@@ -61,7 +61,7 @@ export interface FollowUpLoop extends Matter {
   hearsay?: Hearsay
 }
 
-/** What is to be done, as one says it now: its words are those of the day on which it was first mentioned. */
+/** What is to be done, worded for today: `what` has the words of the day on which it was first mentioned. */
 export function matterNow(loop: FollowUpLoop, now = new Date()): string {
   const { what, due, evidence, links, createdAt } = loop
   const { key, at } = evidence[0] ?? { at: createdAt }

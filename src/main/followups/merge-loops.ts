@@ -133,8 +133,8 @@ export function lastMentionedAt({ evidence }: FollowUpLoop): number {
 const NEAR_DAYS = 31
 
 /**
- * Takes over the candidate's date, but never replaces a date that somebody named by one that a model worked out. If others give a
- * promise of the user another date, the user is asked.
+ * Takes over the candidate's date, but never replaces a date that somebody named with one that a model worked out. If
+ * others give a promise of the user another date, the user is asked.
  */
 function updateDate(loop: FollowUpLoop, candidate: LoopCandidate, now: number): void {
   const { due, dueTime, dueSource = 'stated', evidence, isOwn } = candidate

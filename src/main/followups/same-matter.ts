@@ -4,7 +4,7 @@
 import { containsThing, tellsApart, thingsIn, withoutDates } from '../../shared/words/particulars.ts'
 import { shareTerms, terms } from '../../shared/words/terms.ts'
 
-/** Which share of the terms must occur in both texts, counted in the text that has fewer. */
+/** The share of the terms that must occur in both texts, counted in the text that has fewer. */
 const SHARED_BY_SAME_MATTER = 0.6
 
 /** Returns a function that tells whether another text is about the same matter as this one. */

@@ -43,7 +43,7 @@ export function deleteClient(): void {
   rmSync(clientPath(gwsConfigDir()), { force: true })
 }
 
-/** Returns the client in a file of the form in which Google gives it. */
+/** Returns the client in a file as Google provides it. */
 export function clientIn(path: string): Record<string, unknown> | null {
   const { installed } = record(readJson(path))
   return isRecord(installed) ? installed : null

@@ -7,7 +7,7 @@ import { workspaceStatus } from './workspace-status.ts'
 
 export interface ListedThread {
   id: string
-  /** Changes with everything that happens to the thread. Empty if Gmail didn't tell it. */
+  /** Changes with everything that happens to the thread. Empty if Gmail didn't say. */
   historyId: string
 }
 
@@ -16,7 +16,7 @@ export function isMailConnected(): boolean {
   return signedIn && !expired && services.includes('gmail')
 }
 
-/** Returns the user's address in small letters, or an empty text if nobody knows it. */
+/** Returns the user's address in lower case, or an empty text if nobody knows it. */
 export async function mailAddress(): Promise<string> {
   const known = trimmed(workspaceStatus().email)
   const address = known || trimmed((await callGmail(['getProfile'], {}))?.emailAddress)
@@ -35,7 +35,7 @@ export async function listThreads(query: string, most: number): Promise<ListedTh
   )
 }
 
-/** Returns a thread with all its mails in the form of Gmail's interface; null if it can't be read. */
+/** Returns a thread with all its mails as Gmail's interface describes them; null if it can't be read. */
 export function getThread(id: string): Promise<Record<string, unknown> | null> {
   return callGmail(['threads', 'get'], { id, format: 'full' })
 }

@@ -55,7 +55,7 @@ export function gwsBin(): string {
   return findHelperProgram('bin/gws') ?? ''
 }
 
-/** Runs the tool. Never fails: what went wrong stands in the result. */
+/** Runs the tool. Never fails: the result says what went wrong. */
 export function runGws(
   args: string[],
   { timeoutMs = CALL_TIMEOUT_MS, onLine, signal, folder }: RunOptions = {},

@@ -31,7 +31,7 @@ export interface CheckedIn {
 }
 
 interface Look {
-  /** What the user wants to be looked after. */
+  /** What the user wants check-ins to watch. */
   checklist: string
   nextLookAt: number
   /** What earlier check-ins have said, which may have gone from the chat. */

@@ -1,4 +1,4 @@
-// The user's own list of what a check-in looks after. They may edit the file.
+// The user's own list of what check-ins watch. They may edit the file.
 
 import { existsSync } from 'node:fs'
 import { errMsg } from '../../shared/text.ts'

@@ -70,7 +70,10 @@ export function isBriefSoon(): boolean {
   return readSchedules().some((task) => isSoon(task) && isBrief(task) && !cameLate(task))
 }
 
-/** Whose computer was shut when the last brief was due may soon shut it again. Nothing can wait for the next one then. */
+/**
+ * Somebody whose computer was shut when the last brief was due may soon shut it again. Nothing can wait for the next
+ * one then.
+ */
 function cameLate({ spec, createdAt, lastRunAt, nextRunAt, deferredFromAt }: Schedule): boolean {
   if (deferredFromAt) return false
   const wasSkipped = computeNextRun(spec, lastRunAt ?? createdAt) < nextRunAt

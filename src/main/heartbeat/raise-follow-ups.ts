@@ -56,7 +56,7 @@ export async function raiseFollowUps(): Promise<boolean> {
   if (isWithin(LOOK_MS, lastLookAt)) return false
   if (outboxHas({ source: 'follow-ups' })) return false
   const due = await dueFollowUps()
-  // A brief tells of open loops too. One with a fixed time can't wait, neither for that nor for a better moment.
+  // A brief mentions open loops too. One with a fixed time can't wait, neither for that nor for a better moment.
   if (due && !due.solo && !isForced() && ((await isCrowded()) || isBriefSoon())) return false
   lastLookAt = Date.now()
   if (!due) return false

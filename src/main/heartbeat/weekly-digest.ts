@@ -120,7 +120,7 @@ function waitingOn({ meetings }: Week): string[] {
     .slice(0, MOST_WAITING)
 }
 
-/** How many to-dos there are, and open loops of which Ombrel will remind the user, each on its day. */
+/** How many to-dos there are, and open loops that Ombrel will remind the user of, each on its day. */
 function countOthers(): number {
   const loops = followUpMode() === 'live' ? readLedger().loops.filter(({ status }) => status === 'open') : []
   return listOpenTodos().length + loops.filter(({ links }) => !links?.todoId).length

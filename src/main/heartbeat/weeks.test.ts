@@ -207,7 +207,7 @@ async function ask(question: string): Promise<void> {
   await chat.add({ role: 'user', content: question })
 }
 
-/** The user has promised something in the meeting, of which only the transcript tells. */
+/** The user has promised something in the meeting, which only the transcript says. */
 function endMeeting(day: string, at: number): void {
   const start = meetingOn(day)
   const id = `${day}/10-00-00_sync`

@@ -33,7 +33,8 @@ function isNearInChinese(one: string, other: string): boolean {
 }
 
 /**
- * Whether a full name has one part more than another, or one part has a letter more. `one` and `other` are the parts.
+ * Whether a full name has one more part than another, or one of its parts has one more letter. `one` and `other` are
+ * the parts.
  */
 function isNear(one: string[], other: string[]): boolean {
   if (one.length > other.length) return isNear(other, one)

@@ -21,7 +21,7 @@ export async function readWikiAsset(wiki: string, relPath: string): Promise<stri
   return `data:${type};base64,${readFileSync(path, 'base64')}`
 }
 
-/** Opens a file in the application that the system has for it. */
+/** Opens a file in the application that the system uses for it. */
 export async function openWikiFile(wiki: string, relPath: string): Promise<void> {
   const problem = await desktop.open.path(wikiFileToOpen(wiki, relPath))
   if (problem) throw new Error(problem)

@@ -107,7 +107,7 @@ export function fileOf(page: WikiPageMeta): PageFile {
   return files.get(page)!
 }
 
-/** Has the next call read this page again. Must be called by code that changes or deletes a page. */
+/** Makes the next call read this page again. Must be called by code that changes or deletes a page. */
 export function invalidateWikiPage(wiki: string, relPath: string): void {
   known.delete(`${dataPath('wiki', wiki)}/${relPath}`)
   lastListing = null
@@ -159,7 +159,7 @@ type Head = Pick<WikiPageMeta, 'title' | 'heldAt' | 'source' | 'via' | 'tags' | 
 function readHead(path: string): Head {
   const { front, body } = partsOf(path)
   const { field, items } = readFront(front)
-  // The title that the page was given holds, whatever headings its text gets later.
+  // The title that the page was given counts, whatever headings its text gets later.
   const title = field('title') || mainHeading(body)?.text
   const head: Head = { title: (title || path.replace(/^.*\/|\.md$/gi, '')).normalize('NFC') }
   const heldAt = Date.parse(field('started_at'))

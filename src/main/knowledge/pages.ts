@@ -13,7 +13,7 @@ import { withLineEndsOf } from './edit-front-matter.ts'
 import { invalidateWikiPage } from './page-list.ts'
 import { assertWikiName, resolveWikiPath, slugify } from './wikis.ts'
 
-/** Tells that pages were created, changed or deleted in another way than by the user's typing. */
+/** Tells that pages were created, changed or deleted other than by the user's typing. */
 export const pagesChanged = createHook()
 
 /** Tells that a page was deleted, so that everything stored about it can be deleted too. */

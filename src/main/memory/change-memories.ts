@@ -44,7 +44,7 @@ export interface MemorySaveInput {
   /** A list, or a text with commas. */
   people?: unknown
   sensitive?: boolean
-  /** Whether it may repeat what stands in the user's mail. Without this, the source decides. */
+  /** Whether it may repeat what is in the user's mail. Without this, the source decides. */
   quotesMail?: boolean
   /** When this became known, if not now; "keep" leaves the date as it is, for changes that tell nothing new. */
   date?: number | 'keep'

@@ -44,8 +44,8 @@ export function isForgotten(candidate: MemoryEntry): boolean {
 }
 
 /**
- * Returns when the user has last deleted a memory, or 0. An older text that sums up the memories may still tell of it. A time
- * in the future is from before the clock was set back, and would outdate all texts until then.
+ * Returns when the user has last deleted a memory, or 0. An older text that sums up the memories may still mention it.
+ * A time in the future is from before the clock was set back, and would outdate all texts until then.
  */
 export function lastForgottenAt(): number {
   return file.read().findLast(({ at }) => at <= Date.now())?.at ?? 0
@@ -74,7 +74,7 @@ function keep(rows: Forgotten[]): void {
   }
 }
 
-/** From this likeness on, two memories are about the same thing. */
+/** Two memories that are at least this much alike are about the same thing. */
 const SAME_MATTER = 0.55
 
 /**

@@ -132,12 +132,15 @@ export function wasDeletedByHand(name: string): boolean {
   return !existsSync(memoryPath(name)) && / (?:add|update) [a-z0-9-]+ \(/.test(lastChange(name))
 }
 
-/** Whether the file of a memory that there was is gone, and Ombrel didn't delete it. The user may have written it by hand, too. */
+/**
+ * Whether the file of an earlier memory is gone although Ombrel didn't delete it. Unlike `wasDeletedByHand`, this also
+ * finds files that the user had written by hand.
+ */
 export function isMissing(name: string): boolean {
   return !existsSync(memoryPath(name)) && !/ (?:delete|archive) [a-z0-9-]+ \(/.test(lastChange(name))
 }
 
-/** Whether the last that happened to a project is that Ombrel has paused it, since nothing was heard of it. */
+/** Whether the last thing that happened to a project is that Ombrel paused it, since nothing was heard of it. */
 export function isPausedUnasked(name: string): boolean {
   const news = linesAbout(name).filter((line) => !line.includes(' update ') || !line.endsWith(' (gardener)'))
   return news.at(-1)?.includes(' pause ') ?? false

@@ -1,5 +1,5 @@
 // Reads what Ombrel remembers about the user. Each memory is a file of its own, which the user may also read and edit.
-// From when a memory is stands in its file; after the user has edited that, the file's own date counts.
+// The file says from when the memory is; after the user has edited it, the file's own date counts.
 
 import { statSync, utimesSync } from 'node:fs'
 import type { MemoryEntry, MemoryMeta } from '../../shared/contract/bot-memory.ts'

@@ -87,8 +87,8 @@ function unreserved(given: string): string {
 }
 
 /**
- * Whether the candidate tells of a private matter that is known already. Then it is private too, under whatever topic it is told
- * this time, and even if the model takes it for something new.
+ * Whether the candidate mentions a private matter that is known already. Then it is private too, under whatever topic
+ * it comes this time, and even if the model takes it for something new.
  */
 function continuesPrivateMatter(
   candidate: MemoryEntry,
@@ -168,7 +168,8 @@ function safeDecision(proposed: MergeDecision, candidate: MemoryEntry, by: strin
   const { target } = proposed
   // The memory may have changed while the model was thinking.
   const isCurrent = readMemory(target.name)?.body === target.body
-  // What only stands in a memory with a reserved name is lost when Ombrel writes that again, and it may steer later summaries.
+  // What is only in a memory with a reserved name is lost when Ombrel writes that again, and it may steer later
+  // summaries.
   const isOtherKind = reservedFor(target.name) !== reservedFor(candidate.name)
   if (!isCurrent || isOtherKind || areAboutTwoPeople(candidate, target)) return { action: 'add' }
   // With equal bodies, another description says nothing new.

@@ -8,8 +8,8 @@ const told = new Set<string>()
 
 /**
  * Tells the user about a problem that only they can solve. The mailbox is read every few minutes, so `matter`
- * identifies the problem, and each one is told only once. That happens while the user is in the main window, where they
- * see it. The mailbox is also read whenever they come there.
+ * identifies the problem, and each one is shown only once. That happens while the user is in the main window, where
+ * they see it. The mailbox is also read whenever they come there.
  */
 export function tellOnce(matter: string, texts: Texts): void {
   if (told.has(matter) || !getMainWindow()?.isFocused()) return

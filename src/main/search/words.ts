@@ -62,7 +62,9 @@ export function lastInPairs(text: string): string[] {
   return IN_PAIRS.test(text) ? (inUsualForm(text).match(RUN_OF_PAIRS) ?? []).map((run) => run.at(-1)!) : []
 }
 
-/** Returns the numbers of the pairs that begin with this character, up to but without `end`; null for other words. */
+/**
+ * Returns the numbers of the pairs that begin with this character, up to but not including `end`; null for other words.
+ */
 export function pairsWith(word: Term): { first: number; end: number } | null {
   const pairs = typeof word === 'string' && word.length === 1 ? pairsOf(word.charCodeAt(0)) : undefined
   if (!pairs) return null

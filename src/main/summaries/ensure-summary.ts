@@ -1,5 +1,5 @@
 // Makes sure that a meeting has its summary. Other code calls `ensureSummary` whenever a summary may be missing, as
-// often as it likes: only here is decided whether there is anything to do.
+// often as it likes: it alone decides whether there is anything to do.
 
 import { existsSync } from 'node:fs'
 import type { FinalizeResult, MeetingRecord } from '../../shared/contract/meetings.ts'

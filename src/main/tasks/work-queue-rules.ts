@@ -12,7 +12,7 @@ export interface QueuedWork {
   key: string
   at: number
   payload?: unknown
-  /** Always true. Nothing uses this field, but it belongs to the form of the file. */
+  /** Always true. Nothing uses this field, but it is part of the file's format. */
   durable: true
   /** Work that is still "running" when Ombrel starts was interrupted by the end of the last run. */
   status: 'pending' | 'running'

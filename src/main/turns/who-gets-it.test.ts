@@ -154,7 +154,7 @@ test.each([true, false])(
   },
 )
 
-test('the assistant can hand over the first message, though the agents are still being searched', async () => {
+test('the assistant can hand over the first message, though Ombrel is still looking for agents', async () => {
   searchMs = 600
   answer(IN_HOUSE, handingOver({}))
   await say('Who won the match?')

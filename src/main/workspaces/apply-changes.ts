@@ -46,8 +46,8 @@ export function canRedo(workspaceId: string, snapshotId: string): boolean {
 }
 
 /**
- * Takes over into the workspace what a run has changed in `copy`. `snapshotId` is the run's snapshot, which was taken in the copy.
- * Asks first as `undoChanges` does.
+ * Brings what a run has changed in `copy` into the workspace. `snapshotId` is the run's snapshot, which was taken in
+ * the copy. Asks first as `undoChanges` does.
  */
 export async function adoptChanges(
   { id, path }: WorkFolder,

@@ -34,7 +34,7 @@ export function writeArtifact(
   }
 }
 
-/** Removes these files when the work that they speak of is undone, and their folder if nothing else is in it. */
+/** Removes these files when the work that they describe is undone, and their folder if nothing else is in it. */
 export function removeArtifacts({ path }: WorkspaceAccess): void {
   const folder = join(path, '.ombrel')
   try {

@@ -23,7 +23,7 @@ export async function deleteQuietly(folder: string): Promise<void> {
   })
 }
 
-/** Returns the folder of all snapshots, that of a workspace's, or that of a single one. */
+/** Returns the folder of all snapshots, of those of one workspace, or of a single one. */
 export function snapshotFolder(...workspaceAndSnapshot: string[]): string {
   return dataPath('bot', 'workspace-snapshots', ...workspaceAndSnapshot)
 }

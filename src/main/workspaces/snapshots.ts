@@ -47,8 +47,9 @@ export function snapshotExists(workspaceId: string, snapshotId: string): boolean
 }
 
 /**
- * Finds out what has changed since the snapshot, and stores it for the undo: so this must be called when a run has ended, also when
- * it has failed. After a later run that is to be undone together with the first one, it is called again for the first snapshot.
+ * Finds out what has changed since the snapshot, and stores it for the undo: so this must be called when a run has
+ * ended, even if it has failed. After a later run that is to be undone together with the first one, it is called again
+ * for the first snapshot.
  *
  * `changes` has at most 200 changes for the card. An undo knows all of them, even if they are `truncated`. If the run ended long ago,
  * as after a crash, `endedAt` tells the user's own later changes from those of the run.

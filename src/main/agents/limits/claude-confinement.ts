@@ -1,5 +1,5 @@
-// Keeps Claude Code inside of its workspace, whatever the user's own settings allow. Rules can't do that: a rule that allows to
-// edit any file can only be taken back for all files.
+// Keeps Claude Code inside of its workspace, whatever the user's own settings allow. Rules can't do that: a rule that
+// allows editing any file can only be taken back for all files.
 
 import { existsSync } from 'node:fs'
 import { resolve } from 'node:path'

@@ -8,7 +8,7 @@ import { inThread } from '../../ai-apps/settings-files/in-thread.ts'
 import { readJson } from '../../foundation/read-text.ts'
 import { OWN_SERVER } from '../../service/supervision/service-binary.ts'
 
-/** Returns the servers that the user has allowed, by name, and all rules of theirs. */
+/** Returns the servers that the user has allowed, by name, and all their rules. */
 export async function allowedClaudeServers(): Promise<{ servers: Record<string, unknown>; rules: string[] }> {
   const rules = userPermissions('allow')
   // Claude Code treats the home folder as a project.

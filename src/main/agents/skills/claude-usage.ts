@@ -1,5 +1,5 @@
-// Counts on how many of the last days Claude Code has used each skill and tool server. Its logs tell that, which can have gigabytes.
-// So each log is read once, and later only what was added to it.
+// Counts on how many of the last days Claude Code has used each skill and tool server. Its logs show that, but can be
+// gigabytes long. So each log is read once, and later only what was added to it.
 
 import { type FileHandle, open, readdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
@@ -114,7 +114,7 @@ async function callsFrom(file: FileHandle, start: number): Promise<{ calls: Call
   }
 }
 
-/** Only lines with these words can tell of a call, so that hardly any line has to be parsed. */
+/** Only lines with these words can report a call, so that hardly any line has to be parsed. */
 const TOOL_USE = '"tool_use"'
 const NAMES = ['"Skill"', '"mcp__']
 

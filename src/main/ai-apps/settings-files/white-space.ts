@@ -7,7 +7,7 @@ export function skipBlanks(text: string, from: number): number {
   return at
 }
 
-/** Whether the text holds nothing but spaces, tabs and the rests of Windows line ends. */
+/** Whether the text holds nothing but spaces, tabs and what is left of Windows line ends. */
 export function isBlank(text: string): boolean {
   return /^[ \t\r]*$/.test(text)
 }

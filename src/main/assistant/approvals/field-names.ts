@@ -1,5 +1,5 @@
-// What the fields of a call are called on its card. The names also serve tools that Ombrel doesn't know, so they say no more than the
-// words that stand in the call. No two fields share a name, so that none passes for another.
+// What the fields of a call are called on its card. The names also serve tools that Ombrel doesn't know, so they say no
+// more than the words in the call. No two fields share a name, so that none passes for another.
 
 import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
 

@@ -106,7 +106,10 @@ function lettersOf(text: string): { han: number; others: number } {
 
 const JUDGED_LETTERS = 20
 
-/** Whether a reply is wholly in another language than `lang`. With a sentence in `lang`, the rest may be the text that was asked for. */
+/**
+ * Whether a reply is wholly in a language other than `lang`. With a sentence in `lang`, the rest may be the text that
+ * was asked for.
+ */
 export function langMismatch(lang: ReplyLang, reply: string): boolean {
   const prose = reply.replace(/```[\s\S]*?(?:```|$)/g, '').replace(WEB_ADDRESS, '')
   const { han, others } = lettersOf(prose)

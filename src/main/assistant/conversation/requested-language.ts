@@ -103,7 +103,7 @@ function languageIn(parts: string[], requests: RegExp[]): KnownLang | null {
   return null
 }
 
-/** Whether a message is nothing but a language. It may answer the question in which language a text shall be. */
+/** Whether a message is nothing but a language. It may answer the question in which language a text is to be. */
 export function isOnlyALanguage(message: string): boolean {
   const parts = partsOf(message)
   return parts.length === 1 && LANGUAGE_AS_ANSWER.test(parts[0]!)

@@ -1,5 +1,5 @@
-// The language in which a turn speaks to the user. The model's answer and Ombrel's own texts around it go together: what is said
-// about an answer must not be in another language than the answer.
+// The language in which a turn speaks to the user. The model's answer and Ombrel's own texts around it go together:
+// what is said about an answer must not be in a different language from the answer.
 
 import { languageOfCode, type Texts, textIn } from '../../../shared/interface-language.ts'
 import type { ReplyLang } from './reply-language.ts'

@@ -1,5 +1,5 @@
-// The mood in which Ombrel starts into the day, which the chat shows below its name. A model chooses it once a day, from how the
-// chat went yesterday.
+// The mood in which Ombrel starts the day, which the chat shows below its name. A model chooses it once a day, from how
+// the chat went yesterday.
 
 import type { DailyMood } from '../../../shared/contract/bot-avatar.ts'
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'

@@ -25,7 +25,7 @@ export interface ActionLogEntry {
   result: string
   /** Whether the entry may contain other people's words, such as the subject of a mail that was answered. */
   quotesOthers: boolean
-  /** Whether it may repeat what stands in the user's mail. */
+  /** Whether it may repeat what is in the user's mail. */
   quotesMail: boolean
 }
 
@@ -42,7 +42,7 @@ const MOST_CHARS = 1500
 const logPath = () => dataPath('bot', 'actions.jsonl')
 
 /**
- * Records a call that did something, or may have done something. The caller checks whether the tool's calls belong into
+ * Records a call that did something, or may have done something. The caller checks whether the tool's calls belong in
  * the log (`isUnlogged`).
  */
 export function logAction(

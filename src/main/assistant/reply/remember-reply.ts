@@ -14,7 +14,7 @@ const MOST_SAVED = 3
 
 interface Circumstances {
   teaches: Teaches
-  /** Whether the reply may repeat what stands in the user's mail. */
+  /** Whether the reply may repeat what is in the user's mail. */
   quotesMail: boolean
   /** What the user has typed themselves in the message that was answered. */
   typed: string

@@ -8,7 +8,7 @@ const REFUSED =
   'NOT carried out: Ombrel never deletes, archives or relabels anything in Google, whoever asks for it. Do not try another way: tell the user plainly, and that they can do it in Google themselves.'
 
 const REMOVES = /^\+*(?:batch_?)?(?:delete|remove|trash|archive|empty|clear|label|cancel)/i
-/** The fields with which a change does the same. Google calls an event "cancelled" that is deleted. */
+/** The fields with which a change does the same. Google calls a deleted event "cancelled". */
 const REMOVING_FIELD = /"trashed":"?true|"status":"cancelled"|"(?:add|remove)LabelIds"/i
 /** Whoever edits a document also takes words out of it, and Google keeps its earlier versions. */
 const DOCUMENTS = /^(?:docs|sheets|slides)$/i

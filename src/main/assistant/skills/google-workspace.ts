@@ -78,7 +78,10 @@ async function findEvent({
     : { ...found, attendees: peopleOf(calendar, found) }
 }
 
-/** In the calendar of a colleague, Google marks them as "self". They notice each change, also of an event without guests. */
+/**
+ * In the calendar of a colleague, Google marks them as "self". They notice each change, even of an event without
+ * guests.
+ */
 function peopleOf(calendar: string, { attendees }: Record<string, unknown>): Record<string, unknown>[] {
   const guests = list(attendees).map((guest): Record<string, unknown> => ({ ...record(guest), self: false }))
   const isListed = guests.some(({ email }) => text(email).toLowerCase() === calendar)

@@ -30,7 +30,7 @@ export function speaksOfSigningOut({ said }: Turn): boolean {
   return SIGNS_OUT.test(said.at(-1) ?? '')
 }
 
-/** Whether the user's own Google project shall be forgotten too. */
+/** Whether the user's own Google project is to be forgotten too. */
 export function speaksOfForgetting({ said }: Turn): boolean {
   return FORGETS.test(said.at(-1) ?? '')
 }

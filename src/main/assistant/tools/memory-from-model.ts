@@ -37,7 +37,7 @@ const NAME_CHARS = 40
 
 /** What the user has typed about the matter of a memory, word for word. Empty if they have said nothing of that kind. */
 export function toldAbout(written: Written, said: readonly string[]): string {
-  // The model may write in another language than the user, but gives search words in several.
+  // The model may write in a different language from the user, but gives search words in several.
   const matter = [written.body, written.description, ...list(written.aliases)]
     .map((part) => text(part))
     .join(' ')
@@ -87,7 +87,7 @@ const asText = (body: string) => ({ description: '', body })
 interface Provenance {
   /** Whether the memory may contain other people's words. */
   quotesOthers: boolean
-  /** Whether it may repeat what stands in the user's mail. */
+  /** Whether it may repeat what is in the user's mail. */
   quotesMail: boolean
 }
 

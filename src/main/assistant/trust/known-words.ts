@@ -45,7 +45,10 @@ export function isKnownToUser(call: ToolCall, turn: Turn): boolean {
 
 /** A search may need this many words that the user has not written. */
 const MOST_SEARCH_WORDS = 12
-/** What a word counts that the server has used. It may have recited a dictionary, so that the model can tell it anything. */
+/**
+ * How much a word counts that the server has used. It may have recited a dictionary, so that the model can tell it
+ * anything.
+ */
 const REPEATED_WORD = 0.5
 /** Nobody can say in advance a piece of this length, so the server knows it if it has said it. */
 const QUOTE_LENGTH = 20

@@ -1,5 +1,5 @@
 // The last protection against a misled model: a call that reaches somebody whom the user has not named in their own
-// words, by name or by address, has to wait until the user has seen it. In doubt it waits too.
+// words, by name or by address, has to wait until the user has seen it. When in doubt, it waits too.
 
 import { mentionsName } from '../../../shared/words/mentions.ts'
 import { getIdentity } from '../../service/local-service.ts'

@@ -13,7 +13,7 @@ export function markOthersWords(turn: Turn, nearness: Turn['othersWords']): void
   if (turn.copyOf) markOthersWords(turn.copyOf, nearness)
 }
 
-/** Records that a tool server has told the model of itself. */
+/** Records that a tool server has told the model about itself. */
 export function markServer(turn: Turn, server: string): void {
   turn.serversHeard.add(server)
   if (turn.copyOf) markServer(turn.copyOf, server)
@@ -25,8 +25,8 @@ export function recordWords({ serverWords }: Turn, id: string, words: string): v
 }
 
 /**
- * How closely the model has seen words that could mislead it into a call. `server` is the tool server that the call goes to: what
- * that one says of itself can mislead the model only to the server itself.
+ * How closely the model has seen words that could mislead it into a call. `server` is the tool server that the call
+ * goes to: what that one says about itself can mislead the model only to the server itself.
  */
 export function nearnessOf({ othersWords, serversHeard }: Turn, server?: string): Turn['othersWords'] {
   return [...serversHeard].some((heard) => heard !== server) ? 'read' : othersWords

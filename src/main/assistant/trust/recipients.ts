@@ -1,5 +1,5 @@
-// Finds out whom a call of a skill reaches, from its arguments. This has to work for any service, also for one that
-// Ombrel doesn't know. In doubt the call counts as one that reaches somebody.
+// Finds out whom a call of a skill reaches, from its arguments. This has to work for any service, even one that Ombrel
+// doesn't know. When in doubt, the call counts as one that reaches somebody.
 
 import { mailboxesIn } from '../../../shared/mail-addresses.ts'
 import { isRecord, parsedJson } from '../../../shared/untrusted.ts'

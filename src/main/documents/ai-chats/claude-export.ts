@@ -1,5 +1,5 @@
-// Reads the conversations in a data export of the hosted Claude chat. The file can have a gigabyte, so only the list of
-// the conversations stays in memory, with the place of each one in the file.
+// Reads the conversations in a data export of the hosted Claude chat. The file can be a gigabyte long, so only the list
+// of the conversations stays in memory, with the place of each one in the file.
 
 import { statSync } from 'node:fs'
 import type { AiSessionRow } from '../../../shared/contract/ai.ts'

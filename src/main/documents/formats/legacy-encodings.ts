@@ -37,8 +37,8 @@ export function possibleTexts(bytes: Buffer, region = ''): string[] {
 }
 
 /**
- * In the old encoding of the Mac, these bytes are small letters. On Windows they are signs or capitals, rare inside a
- * word.
+ * In the old encoding of the Mac, these bytes are lower-case letters. On Windows they are signs or capitals, rare
+ * inside a word.
  */
 const MAC_LETTER = /[A-Za-z][\x80-\x84\x86-\x90\x98\x9f\xa7][a-z]/
 

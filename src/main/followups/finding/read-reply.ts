@@ -13,7 +13,7 @@ import {
   type Stakes,
 } from '../loop.ts'
 
-/** A text that is a little too long is cut. Longer than this, it is no description of a loop and left out. */
+/** A text that is a little too long is cut. One that is longer than this describes no loop and is left out. */
 const LONGEST_LINE = 160
 const QUOTE_CHARS = 200
 const WHY_CHARS = 200

@@ -81,7 +81,10 @@ export async function askModelForLoops(
   return { loops, resolved: resolved.filter(mayClose) }
 }
 
-/** A text closes only matters of which it names a person or a thing. Otherwise "all your tasks are done" would close everything. */
+/**
+ * A text closes only a matter whose person or thing it names. Otherwise "all your tasks are done" would close
+ * everything.
+ */
 function isSpokenOf(what: string, isNamed: (thing: string) => boolean): boolean {
   const things = thingsIn(what)
   return things.length === 0 || things.some(isNamed)

@@ -85,7 +85,7 @@ function short(text: string, length: number): string {
   const plain = text
     .slice(0, 1000)
     .replace(/(?:https?:\/\/|www\.)\S*/gi, ' ')
-    // In Chinese, the words before and after an address may follow without a blank.
+    // In Chinese, the words before and after an address may follow without a space.
     .replace(/(?<![\w.+%-])[\w.+%-]*@[\w.-]*/g, ' ')
   return clip(withoutMarks(plain), length)
 }

@@ -5,7 +5,7 @@ import { list, record, text } from '../../../shared/untrusted.ts'
 import { htmlToText } from '../../documents/formats/html-text.ts'
 
 const MOST_CHARS = 600
-/** What comes later in a mail isn't read. Advertisements can have megabytes. */
+/** What comes later in a mail isn't read. Advertisements can be megabytes long. */
 const MOST_READ = 40_000
 const MOST_ENCODED = 2_000_000
 
@@ -26,7 +26,7 @@ const HIDDEN = [
   ['<!--', '-->'],
 ] as const
 
-/** Returns what a mail says, in one line. The mail has the form of Gmail's interface. */
+/** Returns what a mail says, in one line. The mail is as Gmail's interface describes it. */
 export function wordsOfMail({ payload, snippet }: Record<string, unknown>): string {
   const plain = ownWords(bodyOf(payload, 'text/plain'))
   return plain || ownWords(textOfHtml(bodyOf(payload, 'text/html'))) || ownWords(text(snippet))

@@ -1,4 +1,4 @@
-// Reads a thread of mails in the form of Gmail's interface: who wrote when, and whether it was a person.
+// Reads a thread of mails as Gmail's interface describes it: who wrote when, and whether it was a person.
 
 import { type Mailbox, mailboxesIn } from '../../../shared/mail-addresses.ts'
 import { inOneLine } from '../../../shared/text.ts'

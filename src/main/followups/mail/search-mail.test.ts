@@ -102,7 +102,7 @@ test('a question in a mail becomes a loop, until the user has replied', async ()
     },
   ])
   expect(isMailSearchPending(readLedger())).toBe(false)
-  // Neither the log nor the record of decisions has anything of what stands in the mails.
+  // Neither the log nor the record of decisions contains anything that the mails say.
   expect(log()).toMatch(/shown to the reader: \+1 new, 0 closed$/)
   expect(written.join('\n') + readData('eval/follow-ups.jsonl')).not.toMatch(/Ines|offer/i)
 

@@ -1,5 +1,6 @@
 // Looks through the user's mail once a day, for mails that wait for their answer and for answers that they wait for.
-// Rules sort out most threads, and a model without tools reads the others one by one. What stands in the mails is never logged.
+// Rules sort out most threads, and a model without tools reads the others one by one. What the mails say is never
+// logged.
 
 import { dayOf } from '../../../shared/dates/days.ts'
 import { errMsg } from '../../../shared/text.ts'

@@ -11,7 +11,9 @@ const FORGOTTEN_AFTER_MS = 30 * 24 * 60 * 60 * 1000
 /** Some mails always confuse the model. They are given up after this many tries, until something happens on their threads. */
 const MOST_TRIES = 3
 
-/** Returns whether a thread has changed, or raises another question than before since nobody has answered for days. */
+/**
+ * Returns whether a thread has changed, or raises a different question from before, since nobody has answered for days.
+ */
 export function mustRead({ historyId }: ListedThread, seen: SeenThread | undefined): boolean {
   if (!seen || !historyId || seen.h !== historyId) return true
   const role = roleOf(seen)

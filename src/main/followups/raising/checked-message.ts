@@ -62,14 +62,16 @@ function questionAbout(
   })
 }
 
-/** Whether this is the same matter as another one of which the message tells. */
+/** Whether this is the same matter as another one that the message mentions. */
 function isToldWithOther({ id, state, note = '' }: Verdict, all: Verdict[], picks: DueLoop[]): boolean {
   const isOpen = (other: string) => all.every((verdict) => verdict.id !== other || verdict.state === 'open')
   const isNamed = (other: string) => other !== id && note.includes(other)
   return state === 'gone' && picks.some(({ loop }) => isNamed(loop.id) && isOpen(loop.id))
 }
 
-/** Of two entries about one matter, the model shall close one. If it closes each because of the other, nothing is left. */
+/**
+ * Of two entries about one matter, the model is to close one. If it closes each because of the other, nothing is left.
+ */
 function isGoneForEachOther({ id, state, note = '' }: Verdict, all: Verdict[]): boolean {
   return all.some(
     (other) =>

@@ -31,8 +31,8 @@ export function datedRaise(assessed: AssessedLoop): RaisePlan | null {
 }
 
 /**
- * Who was busy all morning, or had too much for one note, still has to know of a time before it comes. Afterwards, they read that
- * it has passed.
+ * Somebody who was busy all morning, or had too much for one note, still has to know of a time before it comes.
+ * Afterwards, they read that it has passed.
  */
 function asLate(plan: RaisePlan, loop: DatedLoop, { now, events }: AssessedLoop): RaisePlan {
   const latest = latestNotice(loop, events)

@@ -55,8 +55,8 @@ export async function dueFollowUps(): Promise<DueFollowUps | null> {
 }
 
 /**
- * Whether the user is still up after midnight and will sleep before nine. The note of the day then waits until they are up again.
- * Who sleeps in the daytime is at work now.
+ * Whether the user is still up after midnight and will sleep before nine. The note of the day then waits until they are
+ * up again. Somebody who sleeps in the daytime is at work now.
  */
 function isStillEveningBefore(now: Date): boolean {
   const hoursToNine = Array.from({ length: Math.max(0, NINE - now.getHours()) }, (_, at) => NINE - 1 - at)

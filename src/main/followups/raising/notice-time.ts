@@ -10,7 +10,9 @@ const LEAD_MS = 45 * 60 * 1000
 const LONGEST_LEAD_MS = 2 * 60 * 60 * 1000
 const BEFORE_MEETING_MS = 5 * 60 * 1000
 
-/** Who is in a meeting at the usual time reads the reminder before it, and not minutes before it is too late. */
+/**
+ * Somebody who is in a meeting at the usual time reads the reminder before it, and not minutes before it is too late.
+ */
 export function noticeBefore(moment: number, events: PlanEvent[]): number {
   const meetingAt = (at: number) => events.find(({ start, end = start }) => start <= at && at < end)
   const usual = moment - LEAD_MS

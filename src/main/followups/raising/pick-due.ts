@@ -43,7 +43,8 @@ export interface PickedLoops {
 }
 
 export function pickDue(loops: FollowUpLoop[], context: PlanContext): PickedLoops {
-  // The note of a day has all that is planned for nine, also for somebody who reads it earlier. A fixed time stays as it is.
+  // The note of a day has all that is planned for nine, even for somebody who reads it earlier. A fixed time stays as
+  // it is.
   const { now } = context
   const morning = Math.max(now, atLocal(dayOf(now), MORNING))
   const due = loops

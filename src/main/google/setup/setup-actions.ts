@@ -158,7 +158,7 @@ async function startSignIn(services: GoogleService[]): Promise<ChipAnswer> {
   }
   const { started, authUrl, error = '' } = await startLogin(services)
   if (started) await tell(authUrl ? words.PAGE_OPENED : words.PAGE_COMES)
-  // A sign-in that has begun and failed at once was told of already.
+  // The user has already read about a sign-in that has begun and failed at once.
   else if (loginState().state !== 'failed') await tell(words.notStarted(error))
   return started ? DONE : REFUSED
 }

@@ -32,7 +32,7 @@ export function beginSetup(): void {
   setupChanged()
 }
 
-/** Ends the set-up. What is connected stays connected, also if the user has only looked at another way to sign in. */
+/** Ends the set-up. What is connected stays connected, even if the user has only looked at another way to sign in. */
 export function endSetup(): void {
   stopDownloadsWatch()
   cancelLogin()

@@ -45,7 +45,7 @@ export async function reviewDay(): Promise<boolean> {
   if (desktop.power.idleSeconds() < idleSecondsFor(target)) return false
 
   if (!known) {
-    // A computer that was shut down during a review may stay off for days. The user is still told of the pages.
+    // A computer that was shut down during a review may stay off for days. The user is still told about the pages.
     if (review && !review.doneAt) finish({ day: review.day, isCatchUp: true })
     const { day } = target
     heartbeatState.change((state) => {

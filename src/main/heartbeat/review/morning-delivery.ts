@@ -35,7 +35,7 @@ export async function deliverReview(): Promise<boolean> {
 
   const gates = await gatesNow()
   if (!gates.isForced) {
-    // Behind a brief, or behind the last message of the day, there is still room for a few lines.
+    // At the end of a brief, or of the last message of the day, there is still room for a few lines.
     if (gates.isBriefSoon || !hasRoomToday('review')) {
       if (!queuedAt && fitsBrief(pending)) queueReview(pending)
       return false

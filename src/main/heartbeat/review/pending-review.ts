@@ -49,7 +49,7 @@ export function dropReview(outcome: string): void {
   logDecision('daily-review', { kind: 'deliver', day: pending.day, outcome })
 }
 
-/** Records that the user was told of the review. */
+/** Records that the user was told about the review. */
 export function recordSentReview(items: OutboxItem[], at: number): void {
   const { pending } = heartbeatState.read()
   if (!pending || !items.some(({ source }) => source === 'review')) return

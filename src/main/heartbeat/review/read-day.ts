@@ -35,7 +35,7 @@ export interface Day {
   own: string
   /** By the keys that stand in brackets in the text. */
   sources: Map<string, DaySource>
-  /** The user has done nothing of which Ombrel knows. */
+  /** The user has done nothing that Ombrel knows of. */
   isEmpty: boolean
   /** The summary of a meeting is still being written. */
   isSettling: boolean

@@ -26,7 +26,7 @@ export function listEntities(): Promise<KnowledgeEntity[]> {
   return registry.entities
 }
 
-/** Has the next call read the pages again. For changes that the user wants to see at once, such as a renamed page. */
+/** Makes the next call read the pages again. For changes that the user wants to see at once, such as a renamed page. */
 export function invalidateEntities(): void {
   registry.readAt = Number.NEGATIVE_INFINITY
 }

@@ -35,11 +35,12 @@ export async function entitiesInText(text: string): Promise<KnowledgeEntity[]> {
 }
 
 /**
- * Returns for each person and project the latest pages that mention them, for the model that writes their pages. The pages of
- * people and projects are left out, since their text was itself written from the other pages. So are those that others have shared
- * or that may repeat a mail: on a page of the user's, their words would look like what the user knows. The events in the journal only
- * repeat what has a page of its own, and would go on telling of a meeting that the user has deleted. What only the user's notes of a
- * meeting say is left out too, since the page of a person may be shared with them.
+ * Returns for each person and project the latest pages that mention them, for the model that writes their pages. The
+ * pages of people and projects are left out, since their text was itself written from the other pages. So are those
+ * that others have shared or that may repeat a mail: on a page of the user's, their words would look like what the user
+ * knows. The events in the journal only repeat what has a page of its own, and would go on mentioning a meeting that
+ * the user has deleted. What only the user's notes of a meeting say is left out too, since the page of a person may be
+ * shared with them.
  */
 export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity, WikiSearchHit[]>> {
   const find = nameFinder(await listEntities())

@@ -76,7 +76,7 @@ export function partsToWrite(text: string, sections: PartedSection[], deleted: s
   return partsOf(text).filter((part) => !users.has(hashOf(part)) && !deleted.some(saysTheSameAs(part)))
 }
 
-/** From this share of common words on, a model has only worded a part in another way. */
+/** With at least this share of common words, a model has only reworded a part. */
 const SAME_MATTER = 0.6
 
 function saysTheSameAs(part: string): (other: string) => boolean {

@@ -31,7 +31,7 @@ interface MemoryBlock {
   text: string
   /** Whether other people may have worded a part of it, since some memories come from meetings or from texts. */
   quotesOthers: boolean
-  /** Whether a part of it may repeat what stands in the user's mail. */
+  /** Whether a part of it may repeat what is in the user's mail. */
   quotesMail: boolean
 }
 

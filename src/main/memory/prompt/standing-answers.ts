@@ -38,8 +38,9 @@ function filledAnswers(answers: Record<string, unknown>): Partial<Record<Topic, 
 }
 
 /**
- * Stores the answers in the reply of a model, which has read nothing that may stand in the user's mail. They may be empty. If the
- * reply is something else, the earlier ones stay. `readAt` is when the memories were read that the model was given.
+ * Stores the answers in the reply of a model, which has read nothing that may come from the user's mail. They may be
+ * empty. If the reply is something else, the earlier ones stay. `readAt` is when the memories were read that the model
+ * was given.
  */
 export function writeStandingAnswers(reply: Record<string, unknown>, readAt: number): void {
   const isReply = TOPICS.some((topic) => typeof reply[topic] === 'string')

@@ -34,7 +34,7 @@ export function startDetector(): void {
 /** Closes the banner, as the user wishes. */
 export function dismissBanner(): void {
   const shown = getBannerPayload()
-  // Who has declined a meeting of the calendar isn't asked again when they join its call.
+  // Somebody who has declined a meeting of the calendar isn't asked again when they join its call.
   const app = shown.kind === 'calendar' && appOfCall(shown.meetingUrl ?? '')?.name
   if (app) beQuietAbout(app)
   endBanner()

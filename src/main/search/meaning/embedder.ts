@@ -26,7 +26,7 @@ export interface Embedder {
 }
 
 interface Listeners {
-  /** Gets how many percent of a file of the model have been downloaded. */
+  /** Gets how much of a file of the model has been downloaded, in percent. */
   downloading(percent: number): void
   /** Is called when the thread has failed or was ended because it didn't answer, but not after `end`. */
   ended(error: Error): void

@@ -18,7 +18,7 @@ export type EmbedReply =
   | { id: number; ok: true; vector: Float32Array }
   /** `init`: the model couldn't be loaded. `isDamaged`: this happened although all its files were downloaded. */
   | { id: number; ok: false; error: string; init?: boolean; isDamaged?: boolean }
-  /** How many percent of a file have been downloaded. */
+  /** How much of a file has been downloaded, in percent. */
   | { type: 'download'; progress: number; file: string }
 
 export type EmbedderOrder = Pick<EmbedModel, 'repository' | 'pooling'>

@@ -145,7 +145,7 @@ const ANSWER_MS = 30_000
 
 async function ask(url: string, init: RequestInit): Promise<Response> {
   const { host } = new URL(url)
-  // A compressed answer would have another length than the file.
+  // A compressed answer would differ in length from the file.
   const headers = { 'accept-encoding': 'identity', ...init.headers }
   const patience = new AbortController()
   const timer = setTimeout(() => patience.abort(new Error(`${ANSWER_MS / 1000} seconds`)), ANSWER_MS)

@@ -12,7 +12,7 @@ export interface VectorFile {
   path: string
   /** How many numbers a vector has. */
   dims: number
-  /** Stands for the model that has made the vectors, and for the form of the file. */
+  /** Stands for the model that has made the vectors, and for the format of the file. */
   version: number
 }
 

@@ -11,7 +11,7 @@ export interface IndexedPage {
   version: string
   /** When the page was last changed, in milliseconds. */
   mtime: number
-  /** The texts of the page have the numbers from `first` up to, but without, `end`. */
+  /** The texts of the page have the numbers from `first` up to but not including `end`. */
   first: number
   end: number
 }

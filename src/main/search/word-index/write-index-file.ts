@@ -1,4 +1,4 @@
-// Writes the file of the index of words, in the form that index-file.ts reads.
+// Writes the file of the index of words, in the format that index-file.ts reads.
 
 import { crc32 } from 'node:zlib'
 import { writeFilePiecewise } from '../../foundation/atomic-write.ts'

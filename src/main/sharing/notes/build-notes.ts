@@ -83,7 +83,7 @@ function attendeesOf({ folder, participants }: MeetingRecord, senderName: string
   const names = invited.map(
     ({ name, email = '', self }) => name || (self && senderName) || email.split('@')[0]!,
   )
-  // The calendar may call the user by another name than the one that they sign with.
+  // The calendar may not call the user by the name that they sign with.
   const hasUser = invited.some(({ self }) => self)
   return [...new Set(hasUser ? names : everybodyIn(names, senderName))]
 }

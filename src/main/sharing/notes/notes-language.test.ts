@@ -11,7 +11,7 @@ test.each([
   [{ language: 'ja', summary: '来週の月曜日に、新しい倉庫の契約を更新することに決めました。' }, 'ja'],
   [{ language: 'de-DE', summary: 'Wir liefern am Montag.' }, 'de'],
   [{ language: 'de', summaryLanguage: 'fr+de' }, 'fr'],
-  // The recording was set to another language than was spoken.
+  // The recording was set to a language that was not spoken.
   [{ language: 'en', summary: '客户希望月底上线，其他仓库两周后再定。'.repeat(8) }, 'zh'],
   [
     { language: 'zh', summary: 'The customer wants to start in May, and we agreed to that. '.repeat(5) },

@@ -12,8 +12,8 @@ const EXCERPT_CHARS = 400
 const ENOUGH_CHINESE = 8
 
 /**
- * Returns the code of the language in which the summary is written: the one that was chosen for it, or else the one that was mostly
- * spoken. That may be another one than the recording was set to. Chinese is always "zh".
+ * Returns the code of the language in which the summary is written: the one that was chosen for it, or else the one
+ * that was mostly spoken. The recording may have been set to another one. Chinese is always "zh".
  */
 export function notesLanguage(
   meeting: Pick<MeetingRecord, 'summaryLanguage' | 'language' | 'title' | 'summary'>,

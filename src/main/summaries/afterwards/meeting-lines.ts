@@ -168,7 +168,7 @@ export function appendProjectPages(
   }
 }
 
-/** The page of a project that gets one later must not tell of a meeting that was deleted. */
+/** The page of a project that gets one later must not mention a meeting that was deleted. */
 export function dropLineOfDeleted(id: string): void {
   const key = lastLines.read()[id]
   if (!key) return

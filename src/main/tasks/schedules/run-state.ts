@@ -27,7 +27,7 @@ export type Step = 'wait' | 'run' | 'putOff' | 'skip'
 export function stepFor(stored: Schedule, now: number, isInMeeting: boolean): Step {
   const task = withNewestRun(stored, now)
   const { enabled, nextRunAt, deferredFromAt } = task
-  // Who wants to be reminded at 11:45 has to leave then, meeting or not. The banner makes no sound.
+  // Whoever wants to be reminded at 11:45 has to leave then, meeting or not. The banner makes no sound.
   const isBusy = isInMeeting && !isPlainReminder(task.instruction)
   const isRetry = isRetryDue(task, now)
   // A task that was put off because of a meeting runs as soon as that is over, even before `nextRunAt`.
@@ -68,7 +68,7 @@ function withNewestRun(task: Schedule, now: number): Schedule {
   return newest === nextRunAt ? task : { ...without(task, 'deferredFromAt'), nextRunAt: newest }
 }
 
-/** What the run that is due now has to know of the task: only a retry is told of earlier tries. */
+/** What the run that is due now has to know about the task: only a retry is told about earlier tries. */
 export function taskToRun(stored: Schedule, now: number): Schedule {
   const task = withNewestRun(stored, now)
   return isRetryDue(task, now) ? task : withoutRetries(task)
@@ -79,7 +79,7 @@ export function taskToRunByHand(task: Schedule, now: number): Schedule {
   return { ...without(task, 'deferredFromAt', ...RETRY), nextRunAt: now }
 }
 
-/** A delay that nobody has to be told of. */
+/** A delay that nobody has to be told about. */
 const SMALL_DELAY_MS = 2 * MINUTE_MS
 
 /** When a task that runs now was due, if it comes so late that the user should know. */

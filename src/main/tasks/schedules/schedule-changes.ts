@@ -53,7 +53,7 @@ interface Trust {
   clean: boolean
   /** Whether the new title or instruction may contain other people's words. */
   quotesOthers: boolean
-  /** Whether they may repeat what stands in the user's mail. */
+  /** Whether they may repeat what is in the user's mail. */
   quotesMail?: boolean
   /** What the user typed, if the assistant wrote the new instruction. */
   asked?: string

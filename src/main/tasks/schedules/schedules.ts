@@ -43,7 +43,7 @@ interface Wanted {
   origin: Schedule['origin']
   /** Whether the title or the instruction may contain other people's words. */
   quotesOthers: boolean
-  /** Whether they may repeat what stands in the user's mail. */
+  /** Whether they may repeat what is in the user's mail. */
   quotesMail?: boolean
   /** What the user typed, if the assistant wrote the instruction. */
   asked?: string

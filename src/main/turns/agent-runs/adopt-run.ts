@@ -1,5 +1,5 @@
-// Takes what a run has changed in a private copy over into the user's folder. From then on, it is a run like any other, which
-// can be undone.
+// Brings what a run has changed in a private copy into the user's folder. From then on, it is a run like any other,
+// which can be undone.
 
 import type { AgentRun } from '../../../shared/contract/bot-chat.ts'
 import type { AskFirst, Workspace } from '../../../shared/contract/workspaces.ts'

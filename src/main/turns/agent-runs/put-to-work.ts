@@ -62,7 +62,7 @@ async function runAlone(
   const place = judges ? { ...turn, workspace: judges.workspace } : turn
   const leg = { task: text, label: task, isResumable: !judges }
   if (!agentTeam) {
-    // Who has chosen an agent by hand knows that this takes a while.
+    // Somebody who has chosen an agent by hand knows that this takes a while.
     const isExpected = turn.history.at(-1)?.chosen?.mode === 'agent'
     if (note || !isExpected) {
       const content = note || turn.say(NEEDS_TIME)

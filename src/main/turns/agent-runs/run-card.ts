@@ -94,7 +94,7 @@ const MOST_WAITING = 40
 
 /**
  * Collects the steps of a run and shows them on its card a few times a second. An agent that has lost its way may take
- * thousands of steps in that time, and every window is told of each change.
+ * thousands of steps in that time, and every window is told about each change.
  */
 export function stepsFor(runId: string): { add(step: string): void; show(): Promise<void> } {
   let steps: string[] = []

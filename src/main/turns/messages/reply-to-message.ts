@@ -1,4 +1,4 @@
-// Gets the answer to a message from whoever shall give it, and adds it to the chat.
+// Gets the answer to a message from whoever is to give it, and adds it to the chat.
 
 import { MOST_CHIPS } from '../../../shared/chat/chips.ts'
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
@@ -101,7 +101,7 @@ async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'w
     return replyByAgents({ ...turn, workspace: handed.workspace }, asked, { ...handed, refersBack })
   }
   const isNoneReady = agents.every(({ state }) => state !== 'ready')
-  // The agents were still being searched when the assistant began, and none of them can take its place.
+  // Ombrel was still looking for agents when the assistant began, and none of them can take its place.
   if (reply.handOff) {
     return replyInHouse(turn, asked, { ...route, mayDelegate: null, lacksAgent: isNoneReady })
   }

@@ -18,8 +18,9 @@ import { answerWhenFree, type SlotTurn, takeTurn } from '../turn-slot.ts'
 import { replyTo } from './reply-to-message.ts'
 
 /**
- * Answers these messages together. One that may be for agents gets a turn of its own, since they would otherwise be given what was meant
- * for the assistant, and the other way round. So does one with another folder than the first, and one that may repeat a mail.
+ * Answers these messages together. One that may be for agents gets a turn of its own, since they would otherwise be
+ * given what was meant for the assistant, and the other way round. So does one with a different folder from the first,
+ * and one that may repeat a mail.
  */
 export function answerMessages(messages: BotMessage[]): void {
   const kindOf = ({ chosen, quotesMail }: BotMessage) => [chosen, quotesMail]
@@ -83,7 +84,7 @@ function agentTurn(turn: SlotTurn & Speaking, request: BotMessage, history: BotM
 
 /**
  * The conversation in the order that makes sense to the model. A message that was written while the assistant was still
- * answering another one is moved behind that answer. A question that was answered on another screen stays above its
+ * answering another one is moved below that answer. A question that was answered on another screen stays above its
  * answer.
  */
 function historyFor(rows: readonly BotMessage[], messages: BotMessage[]): BotMessage[] {

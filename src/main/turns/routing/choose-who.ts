@@ -52,7 +52,10 @@ export async function chooseWho(
   }
 }
 
-/** The titles of scheduled tasks of which the message speaks. One that is nothing but a title gives the same work to an agent. */
+/**
+ * The titles of scheduled tasks that the message mentions. One that is nothing but a title gives the same work to an
+ * agent.
+ */
 function tasksIn({ text, task }: Reading): string[] {
   const [said, wanted] = [text, task].map(lowerCase)
   const titles = listSchedules().map(({ title }) => lowerCase(title.trim()))

@@ -21,8 +21,8 @@ const HANDED_ON = new RegExp(
 )
 
 /**
- * Some models say that an agent is at work without having handed anything over. If agents are good for the message, and nothing
- * else was done for it, the claim is made true.
+ * Some models say that an agent is at work without having handed anything over. If agents are suited to the message,
+ * and nothing else was done for it, the claim is made true.
  */
 export function claimedHandOff(
   { content, held, hasActed }: Pick<Answer, 'content' | 'held' | 'hasActed'>,

@@ -48,7 +48,7 @@ export const takesThisOne = (
 
 type Picked = { agent: AgentId; note: string } | Pick<Route, 'note' | 'chips' | 'mayDelegate' | 'unable'>
 
-/** Who takes a task that the user has for this agent. `not` is never chosen in its place. */
+/** The agent that takes a task which the user has for this one. `not` is never chosen in its place. */
 export function pickMentioned(want: AgentId, task: string, facts: Facts, not?: AgentId): Picked {
   const { agents, settings, say } = facts
   const ready = readyAgents(agents)

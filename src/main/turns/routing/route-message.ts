@@ -25,7 +25,7 @@ export interface Reading {
   tags: AgentId[]
   /** What is to be done, without the words that speak to agents. */
   task: string
-  /** The message consists of names alone, and it is open what the agents shall do. */
+  /** The message consists of names alone, and it is open what the agents are to do. */
   asksNothing: boolean
   /** A model has to find out who does what, and when. */
   needsPlanner: boolean
@@ -156,7 +156,7 @@ function singleRoute(plan: Plan, facts: Facts, { tags, task: ownTask }: Reading)
   return { who: { kind: 'agent', agent, text: told, task }, note }
 }
 
-/** Asks the user what the agents shall do. */
+/** Asks the user what the agents are to do. */
 function question(agents: readonly AgentId[]): Route {
   const names = agents.map(agentDisplayName)
   const word = AGENT_PROFILES[agents[0]!].mention

@@ -30,7 +30,7 @@ export interface Facts extends Pick<Speaking, 'say'> {
    */
   taskFolder(run: AgentRun): Workspace | null
   agents: readonly AgentHealth[]
-  /** The agents are still being searched, so `agents` is empty. */
+  /** Ombrel is still looking for agents, so `agents` is empty. */
   isSearching?: boolean
   settings: Pick<AssistantSettings, 'agentTeam' | 'quotaPolicy' | 'defaultAgent'>
   /** The conversation, with this message at its end. */
@@ -63,7 +63,7 @@ export type AgentsWork =
 
 export type Who =
   | { kind: 'assistant' }
-  /** No model is asked: the user has to say first what the agents shall do. */
+  /** No model is asked: the user has to say first what the agents are to do. */
   | { kind: 'question'; texts: Texts }
   | AgentsWork
 
@@ -76,7 +76,7 @@ export interface Route {
   mayDelegate: AgentId | 'usual' | null
   /** The message can't be understood without what was said before it. */
   refersBack?: boolean
-  /** The user wants it at another time than now. */
+  /** The user wants it at a later time. */
   isForLater?: boolean
   /** The user has asked for this agent, which can't work now. */
   unable?: AgentId

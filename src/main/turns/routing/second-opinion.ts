@@ -7,7 +7,7 @@ import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { quoteOthers } from '../../assistant/trust/others-words.ts'
 import { isLeftOut, type RowForAgents } from '../for-agents.ts'
 
-/** So many of the newest rows count as what the conversation is about now. */
+/** This many of the newest rows count as what the conversation is about now. */
 const RECENT_ROWS = 6
 const MOST_REPORT = 6000
 

@@ -38,7 +38,7 @@ export function offlineText({ title, spec }: Schedule): Texts {
   }
 }
 
-/** For a task that failed for another reason than the network. */
+/** For a task that failed for a reason other than the network. */
 export function failureText({ title, spec }: Schedule, error?: unknown): Texts {
   const { en, zh } = CATCH_UP[spec.kind === 'once' ? 'once' : 'routine']
   const reason = knownReason(error)

@@ -4,7 +4,7 @@ import { progressPrompt, readTaskProgress } from '../../tasks/schedules/progress
 import { lateSince } from '../../tasks/schedules/run-state.ts'
 
 interface More {
-  /** Whether earlier runs tell of themselves, and this one tells the next. One-time tasks never do. */
+  /** Whether the task has notes from earlier runs, and leaves some for the next. One-time tasks never do. */
   hasNotes?: boolean
   /** Other facts that matter only this time. */
   facts?: readonly string[]

@@ -1,5 +1,6 @@
-// What snapshots leave out: installed packages, caches, and the output of builds. Other programs make these again, and a single build
-// could change thousands of such files. The history of version control is kept by itself, see `histories.ts`.
+// What snapshots leave out: installed packages, caches, and the output of builds. Other programs make these again, and
+// a single build could change thousands of such files. The history of version control is treated separately, see
+// `histories.ts`.
 
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'

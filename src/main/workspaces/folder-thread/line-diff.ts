@@ -26,8 +26,8 @@ export function myers(before: string[], after: string[]): DiffOp[] | null {
 }
 
 /**
- * Returns, for each number of changes, how far every diagonal had got with one change less. A diagonal is the number of old lines
- * that were read minus that of the new ones; "how far" is the number of old lines.
+ * Returns, for each number of changes, how far every diagonal had got with one change fewer. A diagonal is the number
+ * of old lines that were read minus that of the new ones; "how far" is the number of old lines.
  */
 function search(before: string[], after: string[]): Int32Array[] | null {
   const middle = before.length + after.length + 1

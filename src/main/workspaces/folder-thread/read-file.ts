@@ -6,7 +6,9 @@ import { closeSync, constants, fstatSync, openSync, readSync } from 'node:fs'
  */
 export const READ_FILE_ONLY = constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK
 
-/** Returns at most so many bytes from the beginning of a file, and null if no plain file that can be read lies there. */
+/**
+ * Returns at most this many bytes from the beginning of a file, and null if no plain file that can be read lies there.
+ */
 export function readFileStart(path: string, mostBytes: number): { bytes: Buffer; isWhole: boolean } | null {
   let file: number | undefined
   try {

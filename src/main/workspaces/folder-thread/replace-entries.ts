@@ -34,7 +34,7 @@ import { FINISHED, LEFT, TAKEN_BACK, UNFINISHED } from './unfinished.ts'
 
 export interface Replacement {
   path: string
-  /** What shall lie at the path. Null for nothing. */
+  /** What is to be at the path. Null for nothing. */
   wanted: Entry | null
   /** The file whose content a wanted file gets. If absent, nobody has it, and the file can't be restored. */
   source?: string
@@ -61,7 +61,7 @@ interface Replacing {
   closedFolders: [path: string, mode: number][]
 }
 
-/** Returns the paths at which it didn't work. `record` is the folder for the record, and doesn't exist yet. */
+/** Returns the paths where that failed. `record` is the folder for the record, and doesn't exist yet. */
 export function replaceEntries(
   purpose: Purpose,
   root: string,

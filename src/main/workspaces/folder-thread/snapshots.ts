@@ -12,7 +12,7 @@ import { type Histories, historyNumber } from './histories.ts'
 import { holdsOnlyCopies, isFinished } from './unfinished.ts'
 import { walk } from './walk.ts'
 
-/** Larger files are only copied where that takes no long time: all of them together may have `MOST_LARGE_BYTES`. */
+/** Larger files are only copied where that doesn't take long: all of them together may have `MOST_LARGE_BYTES`. */
 const LARGE_BYTES = 50 * 1024 * 1024
 const MOST_LARGE_BYTES = 1024 * 1024 * 1024
 const MOST_FILES_OF_HISTORY = 20_000

@@ -1,5 +1,5 @@
-// Undoes a run, or takes what a run has changed in a private copy over into the workspace. Both ask first if the user would lose
-// changes of their own.
+// Undoes a run, or brings what a run has changed in a private copy into the workspace. Both ask first if the user would
+// lose changes of their own.
 
 import { mkdirSync, realpathSync } from 'node:fs'
 import { join } from 'node:path'

@@ -46,7 +46,7 @@ export async function liveCalendar(message: string): Promise<string> {
   const { source } = readSetting('calendar')
   if (source === 'off' || !ASKS_FOR_CALENDAR.test(withToday(message))) return ''
   const linked = EVENT_SOURCES[source]
-  // If the message names another calendar than the chosen one, the model has to read that one with its tools.
+  // If the message names a calendar other than the chosen one, the model has to read that one with its tools.
   const isMeant = (calendar: typeof linked) => calendar.mention.test(message)
   if (Object.values(EVENT_SOURCES).some((calendar) => calendar !== linked && isMeant(calendar))) return ''
   const { name } = linked

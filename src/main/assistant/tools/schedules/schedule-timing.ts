@@ -59,8 +59,8 @@ export const TIMING_IN_SHORT = {
 }
 
 /**
- * Replaces `atLocal` in a spec by the timestamp `at`, if it is a valid time. Models are often wrong by hours when they
- * compute a timestamp themselves, so they give the local time.
+ * Replaces `atLocal` in a spec with the timestamp `at`, if it is a valid time. Models are often wrong by hours when
+ * they compute a timestamp themselves, so they give the local time.
  */
 export function withLocalTime(spec: unknown): unknown {
   const at = momentOf(localTimeIn(spec))

@@ -35,7 +35,7 @@ export async function postedLeg(
   return { ...(await legResult(turn, { ...leg, run })), run }
 }
 
-/** `details` stands behind the agent's name in the heading. */
+/** `details` follows the agent's name in the heading. */
 export function report(agent: AgentId, details: string, result: LegResult): string {
   const text = result.ok ? result.text : `[did not finish: ${result.text}]`
   return `## ${agentDisplayName(agent)}${details}\n${text}`

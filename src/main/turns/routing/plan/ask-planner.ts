@@ -1,4 +1,4 @@
-// Asks a quick model whether a message gives work to agents, when, and how they shall work together.
+// Asks a quick model whether a message gives work to agents, when, and how they are to work together.
 
 import { type AgentId, agentDisplayName } from '../../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../../shared/contract/bot-chat.ts'

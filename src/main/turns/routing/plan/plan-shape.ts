@@ -31,7 +31,7 @@ export interface PlanStep {
 
 export interface TeamPlan {
   mode: PlanMode
-  /** Empty if nobody works now, or if it is open what the agents shall do. */
+  /** Empty if nobody works now, or if it is open what the agents are to do. */
   steps: PlanStep[]
   /** Agents that the message names without giving them work: what they did is judged, or they are only talked about. */
   notWorking: { agent: AgentId; as: 'object' | 'topic' }[]

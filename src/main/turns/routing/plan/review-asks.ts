@@ -5,7 +5,7 @@ import { parseMentions, taskIn } from '../words/agent-mentions.ts'
 import { asksForReview, isBareReview, JUDGES_IT, REVIEW_NEXT, speaksOfEarlier } from '../words/ask-words.ts'
 import { type Ask, asksIn, leadIn } from '../words/asked-agents.ts'
 
-/** This much behind a name tells whether the agent shall judge. */
+/** This much after a name tells whether the agent is to judge. */
 const NEXT_CHARS = 16
 
 const judgesNext = (text: string, { end }: Ask) => REVIEW_NEXT.test(text.slice(end, end + NEXT_CHARS))

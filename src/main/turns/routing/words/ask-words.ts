@@ -7,7 +7,7 @@ const REVIEW_WORDS =
 
 const REVIEW = new RegExp(REVIEW_WORDS, 'i')
 
-/** Directly behind a name: this agent shall judge something. */
+/** Directly after a name: this agent is to judge something. */
 export const REVIEW_NEXT = new RegExp(
   `^\\s*(?:来|去|帮忙|帮我|please|to|should)?\\s*(?:${REVIEW_WORDS})`,
   'i',

@@ -1,11 +1,11 @@
-// Tells which coding agents a message names, and which of those with an "@" shall work. Whether somebody is asked without an "@" is left
-// to a model: people say it in every language.
+// Tells which coding agents a message names, and which of those with an "@" are to work. Whether somebody is asked
+// without an "@" is left to a model: people say it in every language.
 
 import type { AgentId } from '../../../../shared/agent-profiles.ts'
 import { joins } from './agent-mentions.ts'
 import { coverOthersWords, findNames, fixNameTypos, type NameHit } from './agent-names.ts'
 
-/** This much of a message before and after a name tells whether its agent shall work. */
+/** This much of a message before and after a name tells whether its agent is to work. */
 const NEAR_CHARS = 80
 
 /** What follows a name when the message is about something that the agent has said or done. */
@@ -16,7 +16,7 @@ const ITS_WORK =
 const LEAVES_OUT =
   /(?:\b(?:not|without|instead of|rather than)|n['’]t (?:ask|let|use|have)|(?:别|不要|不用)[让叫请用]?|除了)\s*$/i
 
-/** An agent with an "@" that shall do something. */
+/** An agent with an "@" that is to do something. */
 export interface Ask extends NameHit {
   /** Whether the agent isn't asked together with others. */
   isAlone: boolean
