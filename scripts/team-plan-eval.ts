@@ -18,7 +18,7 @@ import { trimmed } from '../src/shared/untrusted.ts'
 import { askModelServer } from '../stand-ins/gateway/model-server.ts'
 import { CASES, type PlanCase } from './team-plan-cases.ts'
 
-/** So many questions are sent at once. */
+/** This many questions are sent at once. */
 const WORKERS = 4
 
 type Ask = (messages: ReturnType<typeof plannerMessages>) => Promise<unknown>

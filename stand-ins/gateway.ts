@@ -28,7 +28,7 @@ export interface GatewayOptions {
   secret?: string
   /** The file that stores teams, connections, usage and the like for the next start. */
   memoryFile?: string
-  /** Where the tool servers are that Help tells of. */
+  /** Where the tool servers are that Help describes. */
   toolServersUrl?: string
 }
 

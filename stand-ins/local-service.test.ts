@@ -160,7 +160,7 @@ test('a connected AI application can search and read the pages and past meetings
 
 test('a dictation is transcribed while it is spoken, but is refused during a meeting', async () => {
   await localService.stop()
-  // At this pace, the stream is open before the last sentence ends, also on a busy machine.
+  // At this pace, the stream is open before the last sentence ends, even on a busy machine.
   localService = await startLocalService({ pace: 10 })
   const post = async (path: string, body: unknown) =>
     (await ask(path, { method: 'POST', body: JSON.stringify(body) })).json() as Promise<

@@ -13,7 +13,7 @@ const { resolve } = createRequire(import.meta.url)
 const reader = await openReader()
 const { data } = await reader.recognize(process.argv[2]!)
 await reader.terminate()
-// The text recognition takes each Chinese character for a word, so the blanks between them are removed.
+// The text recognition takes each Chinese character for a word, so the spaces between them are removed.
 console.log(data.text.replace(new RegExp(`(?<=${CHINESE}) (?=${CHINESE})`, 'gu'), ''))
 
 async function openReader() {

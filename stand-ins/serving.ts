@@ -83,8 +83,8 @@ export async function serve(routes: Routes, gatekeeper: Gatekeeper, port = 0): P
   })
   // A language model may need long for its answer. The caller has its own time limit.
   server.requestTimeout = 0
-  // Open connections are never closed here, but by the caller. Otherwise an idle one could be closed in the moment in which the
-  // caller sends the next request.
+  // Open connections are never closed here, but by the caller. Otherwise an idle one could be closed at the moment when
+  // the caller sends the next request.
   server.keepAliveTimeout = 0
   return listenHere(server, port)
 }

@@ -1,4 +1,4 @@
-// Shows what the bench is doing, and ends it when nothing comes of that.
+// Shows what the bench is doing, and ends it when it makes no progress.
 
 const SILENCE_MS = 5 * 60_000
 

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { transcript } from './make-meetings.ts'
 import { type Subject, windowShows } from './subject.ts'
 
-/** Replaces the transcript of a meeting by one with `blocks` blocks. */
+/** Replaces the transcript of a meeting with one of `blocks` blocks. */
 export function writeTranscript({ home }: Subject, id: string, blocks: number): void {
   writeFileSync(join(home, '.ombrel', 'data', 'note-taking', id, 'transcript.md'), transcript(0, blocks))
 }

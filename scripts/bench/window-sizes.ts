@@ -27,8 +27,8 @@ const WINDOWS: Record<string, { width: number; height: number }> = {
 }
 
 /**
- * What each window loads for its first drawing: markup, scripts and styles, compressed. What it fetches after that, so that no
- * click has to wait for it later, delays nobody, so it is only told.
+ * What each window loads for its first drawing: markup, scripts and styles, compressed. What it fetches after that, so
+ * that no click has to wait for it later, delays nobody, so it is only reported.
  */
 export async function measureWindowSizes(subject: Subject): Promise<Figure[]> {
   const figures: Figure[] = []

@@ -93,9 +93,9 @@ export interface DesktopWindow {
   bounds(): Rectangle
   setBounds(bounds: Partial<Rectangle>): void
   setBackground(color: string): void
-  /** Shows the window, also if the user has minimised it, and gives it the focus. */
+  /** Shows the window, even if the user has minimised it, and gives it the focus. */
   show(): void
-  /** Shows the window, also if the user has minimised it, without giving it the focus. */
+  /** Shows the window, even if the user has minimised it, without giving it the focus. */
   showInactive(): void
   hide(): void
   focus(): void

@@ -56,7 +56,7 @@ export function mailboxesIn(text: string): Mailbox[] {
   return found
 }
 
-/** Reads what stands without angle brackets: a name, or one or more addresses with other words between them. */
+/** Reads what has no angle brackets: a name, or one or more addresses with other words between them. */
 function unbracketed(words: string): Mailbox[] {
   const name = tidy(words)
   if (!ADDRESS.test(name)) return name ? [{ name, address: '' }] : []

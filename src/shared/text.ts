@@ -26,7 +26,8 @@ export function withPlainLetters(text: string): string {
 }
 
 /**
- * The text in small, plain letters. Each character keeps its place, so that what is found here can be cut out of the original.
+ * The text in plain lower-case letters. Each character keeps its place, so that what is found here can be cut out of
+ * the original.
  */
 export function lowerCase(text: string): string {
   return withPlainLetters(text).toLowerCase()
@@ -45,7 +46,7 @@ export function withoutBlankLines(text: string): string {
   return text.trimEnd().replace(/^(?:[^\S\n]*\n)+/, '')
 }
 
-/** The text with one blank in place of each run of white space, and none at its ends. */
+/** The text with one space in place of each run of white space, and none at its ends. */
 export function inOneLine(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }
@@ -61,8 +62,8 @@ export function excerpt(text: string, start: number, end: number): string {
 }
 
 /**
- * Where the next word begins if `at` is inside a word, but not beyond `last`. Without a blank nearby, as in Chinese, `at` itself
- * is returned.
+ * Where the next word begins if `at` is inside a word, but not beyond `last`. Without a space nearby, as in Chinese,
+ * `at` itself is returned.
  */
 export function wordStart(text: string, at: number, last: number): number {
   if (at <= 0 || /\s/.test(text[at - 1]!)) return Math.max(at, 0)
@@ -79,7 +80,7 @@ export function byCharacters(one: string, other: string): number {
 /** Everything except letters with their marks, and digits. The mark that gives an emoji its colours belongs to no letter. */
 export const NO_LETTERS = /[^\p{L}\p{N}\p{Mc}[\p{Mn}--\p{Variation_Selector}]]+/gv
 
-/** The text without signs, except for hyphens and blanks: for the names of wikis and tags. */
+/** The text without signs, except for hyphens and spaces: for the names of wikis and tags. */
 export function withoutSigns(text: string): string {
   return text.replace(NO_LETTERS, (others) => others.replace(/[^\- ]/g, ''))
 }

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 const made = new Set<string>()
-// Whatever is still there at the end, also after a failure or Ctrl+C.
+// Whatever is still there at the end, even after a failure or Ctrl+C.
 process.on('exit', () => made.forEach(removeOwnFolder))
 
 /** Makes an empty folder in the temp folder. Its name begins with "ombrel-" and the given word. */

@@ -97,7 +97,7 @@ function ownWords(prompt: string): string {
     .replace(/^>.*$/gm, '')
 }
 
-/** Returns null for a path that leads out of the folder, also by way of a link. */
+/** Returns null for a path that leads out of the folder, directly or through a link. */
 function insideOf(folder: string, path: string): string | null {
   const isLink = lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink()
   const parent = dirname(path)

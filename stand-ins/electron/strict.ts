@@ -26,7 +26,7 @@ export function isBoolean(value: unknown): value is boolean {
   return typeof value === 'boolean'
 }
 
-/** Reports when the application uses members that the stand-in doesn't have, also if it does so with "?.". */
+/** Reports when the application uses members that the stand-in doesn't have, even if it does so with "?.". */
 export function complete<Members extends object>(name: string, members: Members): Members {
   return new Proxy(members, {
     get(target, member, receiver) {

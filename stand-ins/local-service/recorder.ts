@@ -124,7 +124,7 @@ function speak(recording: Recording, conversation: Conversation): void {
   const playing: Playing = { conversation: conversation.id, since: Date.now(), pace }
   writeWhole(inStandIn('playing.json'), JSON.stringify(playing))
   const user = account()?.name || 'Me'
-  // These times fit those of the transcript, also if the meeting is played faster than real time.
+  // These times fit those of the transcript, even if the meeting is played faster than real time.
   const at = (ms: number) => recording.startedAt + begun + ms
   openCallWindow(
     conversation.people.map(({ name }) => name),

@@ -125,7 +125,10 @@ export function createApplication(options: ApplicationOptions, belongings: Belon
   }
 }
 
-/** Replaces this process by a new run of the same command line. It keeps its id, so a terminal or `npm` still waits for it. */
+/**
+ * Replaces this process with a new run of the same command line. It keeps its id, so a terminal or `npm` still waits
+ * for it.
+ */
 function startAgain(): never {
   const commandLine = [...process.execArgv, ...process.argv.slice(1)]
   if (process.platform !== 'win32') {

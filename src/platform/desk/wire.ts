@@ -39,7 +39,7 @@ export interface NoticeView {
   link?: string
 }
 
-/** The largest allowed message of a page. The largest that occurs, a picture in a note, has half of this. */
+/** The largest allowed message of a page. The largest that occurs, a picture in a note, is half as large. */
 export const MESSAGE_BYTES = 32 * 1024 * 1024
 
 /** The name under which the browser stores the key of the link. */

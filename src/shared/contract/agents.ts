@@ -11,7 +11,7 @@ export interface WiredApp {
   /** Its settings name Ombrel, but can't start Ombrel's tools. */
   stale: boolean
   disconnected: boolean
-  /** Whether Ombrel may connect it by itself: nothing there speaks against it, and the user has not disconnected it. */
+  /** Whether Ombrel may connect it by itself: nothing there rules it out, and the user has not disconnected it. */
   mayConnectUnasked: boolean
   /** Whether to suggest this application when several are connected. */
   recommended: boolean

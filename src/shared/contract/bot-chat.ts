@@ -4,7 +4,7 @@ import type { AgentId } from '../agent-profiles.ts'
 
 /** What the user has chosen for coding agents beside the message. */
 export interface AgentChoice {
-  /** With "agent", an agent shall answer, whatever the message says. */
+  /** With "agent", an agent is to answer, whatever the message says. */
   mode?: 'auto' | 'agent'
   agentId?: AgentId
   workspaceId?: string
@@ -46,7 +46,7 @@ export interface BotMessage {
   sources?: ChatSource[]
   /** Whether the row may quote other people. Answers of earlier versions don't always say so, and then they may. */
   quotesOthers?: boolean
-  /** The row may repeat what stands in the user's mail. Coding agents don't get to read such rows, since they have tools. */
+  /** The row may repeat what is in the user's mail. Coding agents don't get to read such rows, since they have tools. */
   quotesMail?: boolean
   feedback?: 'up' | 'down'
 }
@@ -115,7 +115,10 @@ export interface RunChange {
   kind: 'added' | 'modified' | 'deleted'
 }
 
-/** A row of the conversation without its pictures, which can have megabytes. A page asks for them when it shows the row. */
+/**
+ * A row of the conversation without its pictures, which can be megabytes long. A page asks for them when it shows the
+ * row.
+ */
 export type ListedMessage = Omit<BotMessage, 'images'> & { hasImages?: true }
 
 /** What a page sends as the user's message. */

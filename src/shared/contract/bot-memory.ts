@@ -47,7 +47,7 @@ export interface MemoryEntry {
   topic?: MemoryTopic
   people?: string[]
   sensitive?: true
-  /** Whether it may repeat what stands in the user's mail. Callers ask `mayQuoteMail`, since older memories don't say. */
+  /** Whether it may repeat what is in the user's mail. Callers ask `mayQuoteMail`, since older memories don't say. */
   quotesMail?: boolean
   body: string
 }

@@ -31,7 +31,7 @@ export interface Schedule {
   /** Whether the title or the instruction may quote other people. The assistant reads both again when the task is due. */
   quotesOthers?: boolean
   /**
-   * The title or the instruction may repeat what stands in the user's mail. Coding agents then get only what the user has typed
+   * The title or the instruction may repeat what is in the user's mail. Coding agents then get only what the user has typed
    * (`asked`).
    */
   quotesMail?: boolean

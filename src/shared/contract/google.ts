@@ -15,8 +15,8 @@ export interface GoogleStatus {
   bundledAvailable: boolean
   signedIn: boolean
   /**
-   * The user has switched between Ombrel's Google project and their own, but hasn't signed in with the new one yet. Until then, the
-   * earlier sign-in goes on working, and `signedIn` tells of that one.
+   * The user has switched between Ombrel's Google project and their own, but hasn't signed in with the new one yet.
+   * Until then, the earlier sign-in goes on working, and `signedIn` is about that one.
    */
   switchPending: boolean
   email?: string

@@ -11,7 +11,7 @@ export interface Todo {
   origin?: string
   /** Whether the text may quote other people. Absent if the user wrote it, or if an earlier version stored it. */
   quotesOthers?: boolean
-  /** The text may repeat what stands in the user's mail. Coding agents never get to read it. */
+  /** The text may repeat what is in the user's mail. Coding agents never get to read it. */
   quotesMail?: boolean
   dueDate?: string
   dueTime?: string

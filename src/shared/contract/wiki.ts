@@ -26,7 +26,7 @@ export interface WikiPageMeta {
   source?: string
   via?: CaptureVia
   tags?: string[]
-  /** The page may repeat what stands in the user's mail. */
+  /** The page may repeat what is in the user's mail. */
   quotesMail?: true
 }
 

@@ -51,7 +51,7 @@ export function minuteOfDay(date: Date): number {
   return date.getHours() * 60 + date.getMinutes()
 }
 
-/** As people greet each other. Who is still up at night speaks of the evening. */
+/** As people greet each other: somebody who is still up at night says "good evening". */
 export function partOfDay(hour: number): 'morning' | 'afternoon' | 'evening' {
   if (hour < 5 || hour >= 18) return 'evening'
   return hour < 12 ? 'morning' : 'afternoon'

@@ -46,7 +46,7 @@ interface DayInText {
 
 const PART = /(?:^| )(morning|afternoon|evening|night)$|([早晚])$/i
 const PART_AFTER = /^ (?:morning|afternoon|evening|night)\b/i
-/** As far as it matters what stands around a day. */
+/** How many characters before and after a day can matter. */
 const NEAR = 20
 
 function dayIn(text: string, { index, words: all, dayWords, from }: TimePhrase): DayInText | null {

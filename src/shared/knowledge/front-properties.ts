@@ -48,7 +48,7 @@ function endOfValue(reach: string): number {
     start = stop + 1
   }
   const value = reach.slice(0, end).replace(/\r$/, '')
-  // A comment has a blank on both sides of its "#": "Issue #5" contains none.
+  // A comment has a space on both sides of its "#": "Issue #5" contains none.
   const comment = value.includes('\n') ? -1 : value.search(/[ \t]#[ \t]/)
   const text = comment < 0 ? '' : value.slice(0, comment).trimEnd()
   return text.length || value.length
@@ -149,7 +149,7 @@ export function listOf({ key, value }: Property): List | null {
   if (isOther) return null
   // A list without a closing bracket is read too.
   const text = textOf(written).replace(/^\[|\]$/g, '')
-  // Tags can be separated by blanks, but names can contain them.
+  // Tags can be separated by spaces, but names can contain them.
   const parts = text.split(COMMAS.test(text) || key.toLowerCase() !== 'tags' ? COMMAS : /\s/)
   const named = parts.map((part) => part.trim()).filter((part) => part && !['null', '~'].includes(part))
   return {

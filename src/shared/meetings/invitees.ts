@@ -83,7 +83,7 @@ export function userHasNotAnswered(invitees: readonly Invitee[] = []): boolean {
   return invitees.some(({ self, unanswered }) => self && unanswered)
 }
 
-/** Whether a name contains an e-mail address. It could be another one than the address to which mail is sent. */
+/** Whether a name contains an e-mail address. It could differ from the address to which mail is sent. */
 export function namesAddress(name: string): boolean {
   return name.split(/[\s<>()"']/).some(isEmailAddress)
 }

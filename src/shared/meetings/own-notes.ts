@@ -110,8 +110,8 @@ export function ownItems(notes: string, segments: { text: string }[]): (item: st
 }
 
 /**
- * Returns the copy of a marked text, which may have been reworded, with the marks that it has lost. `isOwn` tells of new points
- * whether only the user's notes say them.
+ * Returns the copy of a marked text, which may have been reworded, with the marks that it has lost. `isOwn` says for
+ * new points whether only the user's notes contain them.
  */
 export function withMarksOf(marked: string, copy: string, isOwn = (_point: string) => false): string {
   const points = pointsOf(marked).filter(hasAnchor)

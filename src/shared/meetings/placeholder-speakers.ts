@@ -3,7 +3,7 @@
 import { inOneLine } from '../text.ts'
 import { HAN } from '../words/east-asian.ts'
 
-/** A number or letter after a label. A letter needs a blank or a sign before it: "Guesty" is a company. */
+/** A number or letter after a label. A letter needs a space or a sign before it: "Guesty" is a company. */
 const NUMBER = '(?: ?[#-]? ?\\d{1,2}|(?: [#-]? ?|[#-] ?)[a-z])'
 
 const PLACEHOLDERS = [
@@ -19,7 +19,7 @@ export function isPlaceholderSpeaker(name: string): boolean {
 }
 
 const PLACEHOLDER_SUBJECTS = [
-  // In small letters, a "speaker" is a device, and with more letters the word is the name of a company.
+  // In lower case, a "speaker" is a device, and with more letters the word is the name of a company.
   new RegExp(String.raw`^Speaker(?: ?[#-]? ?\d{1,2}|(?: [#-]? ?|[#-] ?)[A-Z])?(?=[ ,:，：'’${HAN}]|$)`),
   /^(?:an? |the )?(?:unknown|unidentified|unnamed|other) (?:speaker|participant|person|party)\b/i,
   /^(?:说话人|說話人|发言人|發言人|对方|對方)/,

@@ -3,7 +3,7 @@
 import { escapeRe, lowerCase } from '../text.ts'
 import { isPartOfWords, WORD_CHARACTER, wordBegins } from './word-edges.ts'
 
-/** Whether a text names a person or a thing. In scripts with blanks between words, only whole words count. */
+/** Whether a text names a person or a thing. In scripts with spaces between words, only whole words count. */
 export function mentionsName(text: string, name: string): boolean {
   return namedIn(text)(name)
 }

@@ -34,7 +34,7 @@ function peopleIn(entities: Named[]): string[] {
   return inSmallLetters(entities.filter(({ kind }) => kind === 'person').flatMap(namesOf))
 }
 
-/** The names in small letters, without those that are too short to be a name. */
+/** The names in lower case, without those that are too short to be a name. */
 function inSmallLetters(names: string[]): string[] {
   return names.map((name) => lowerCase(name.trim().normalize('NFC'))).filter((name) => name.length >= 2)
 }

@@ -83,7 +83,7 @@ const SPAN =
 /** Finds where a text begins to give reasons, which can be told in many ways and aren't compared. */
 const REASON = /[,;(，；（]|\s(?:after|because|before|so|until|when)\s/
 
-/** The people and things that a text is about, in small letters; without `people`, only the things. */
+/** The people and things that a text is about, in lower case; without `people`, only the things. */
 export function thingsIn(matter: string, { people = true } = {}): string[] {
   const [told = ''] = matter.split(REASON)
   const named = people ? [] : chineseNames(told)

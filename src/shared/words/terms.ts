@@ -1,5 +1,5 @@
-// The terms by which short texts are compared, such as memories, commitments and messages. Most terms are words. Chinese has no
-// blanks between words, so each pair of neighbouring characters is a term.
+// The terms by which short texts are compared, such as memories, commitments and messages. Most terms are words.
+// Chinese has no spaces between words, so each pair of neighbouring characters is a term.
 
 import { lowerCase } from '../text.ts'
 import { EAST_ASIAN } from './east-asian.ts'

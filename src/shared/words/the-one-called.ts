@@ -5,7 +5,7 @@ import { mentionsName } from './mentions.ts'
 
 interface Naming<Thing> {
   nameOf: (thing: Thing) => string
-  /** Whether a thing is rather meant than others with such a name, for example since it isn't done. */
+  /** Whether a thing is more likely to be meant than others with such a name, for example since it isn't done. */
   isCurrent?: (thing: Thing) => boolean
   /** Which names may mean the same in other words. */
   isAlike?: ((name: string) => boolean)[]

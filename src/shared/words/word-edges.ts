@@ -1,6 +1,6 @@
-// Finds out where words begin and end, also in scripts without blanks between words.
+// Finds out where words begin and end, even in scripts without spaces between words.
 
-/** Scripts without blanks between words, except Chinese, which the functions below treat separately. */
+/** Scripts without spaces between words, except Chinese, which the functions below treat separately. */
 const WITHOUT_BLANKS =
   /[\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
 
@@ -10,7 +10,7 @@ export const isWithoutBlanks = (text: string) => WITHOUT_BLANKS.test(text)
 let anyWords: Intl.Segmenter | undefined
 let chineseWords: Intl.Segmenter | undefined
 
-/** The words of a text that contains no blanks; only the text itself if its script has blanks between words. */
+/** The words of a text that contains no spaces; only the text itself if its script has spaces between words. */
 export function wordsWithin(run: string): string[] {
   if (!isWithoutBlanks(run)) return [run]
   anyWords ??= new Intl.Segmenter(undefined, { granularity: 'word' })
@@ -44,7 +44,7 @@ export function isPartOfWords(text: string, name: string, at: number): boolean {
   })
 }
 
-/** Scripts in which the next word, or an ending, follows a name without a blank. */
+/** Scripts in which the next word, or an ending, follows a name without a space. */
 export const SCRIPTS_WITHOUT_GAPS =
   '\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}\\p{Script=Thai}\\p{Script=Lao}\\p{Script=Khmer}\\p{Script=Myanmar}'
 

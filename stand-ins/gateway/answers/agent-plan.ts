@@ -13,12 +13,15 @@ const HANDS_TO =
 const DENIES = /(?:n['’]t|\bnot|\bnever)\s+\w+\s+$|(?:[别刚在]|不要)[让叫请用给]\s*$/i
 /** "Claude, …" and "…, and Codex writes the tests". */
 const BEGINS = /(?:^|[,.;:!?，。；：]|\b(?:and|then|und|y|et)|然后|再)\s*$/i
-/** What stands behind the name when the message only speaks of the agent. */
+/** What follows the name when the message is only about the agent. */
 const IS_TOPIC =
   /^\s*(?:[^\p{L}\p{N}]*$|['’]s\b|(?:is|was|are|has|said|did|wrote|finished|ist|hat|es|est|codex|claude)\b|[比的说是刚和与])/iu
 /** Somebody else, such as Claude Monet. */
 const SURNAME = /^ (?!Code\b)\p{Lu}\p{Ll}/u
-/** What stands before a time of which the work is about: "why the backup fails every night", "the test that fails on Monday". */
+/**
+ * What stands before a time that the work is about: "why the backup fails every night", "the test that fails on
+ * Monday".
+ */
 const IS_ABOUT = /(?:\bwhy\b|\bwhat time\b|\b(?:that|which) \w+s\b|为什么)[^,;.，；。]*$/i
 const LEANS = /\b(?:it|that|this|same|again|continue|es|das|lo|ça)\b|继续|这|那|同样/i
 /** Times in languages in which nothing here can read them. */

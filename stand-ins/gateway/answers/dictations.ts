@@ -13,7 +13,10 @@ export function cleanUp(dictated: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1)
 }
 
-/** Translates the sample sentences of dictation, also if only the beginning of one was said. Other texts aren't translated. */
+/**
+ * Translates the sample sentences of dictation, even if only the beginning of one was said. Other texts aren't
+ * translated.
+ */
 export function translateDictated(instructions: string, given: string): string {
   const from = languageFor(given)
   const to = from === 'zh' ? 'en' : 'zh'

@@ -53,7 +53,7 @@ export function writeStandingAnswers(given: string) {
   }
 }
 
-/** Takes from other pages what they say about a person or project, with the source behind each sentence. */
+/** Takes from other pages what they say about a person or project, with the source after each sentence. */
 export function updateEntityPage(given: string) {
   const [, name = ''] = /^ENTITY: (.*) \(\w+\)$/m.exec(given) ?? []
   const sentences = [...given.matchAll(/^- \[[\d-]+\] \[\[(.*?)\]\]: (.*)$/gm)].flatMap(

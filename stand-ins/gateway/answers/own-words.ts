@@ -1,4 +1,5 @@
-// What the assistant says of itself and by itself: its mood of the day, and the message about the last week.
+// What the assistant says about itself and without being asked: its mood of the day, and the message about the last
+// week.
 
 import { textIn } from '../../../src/shared/interface-language.ts'
 

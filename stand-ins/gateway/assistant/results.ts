@@ -165,7 +165,7 @@ export function tell(done: Done, language: InterfaceLanguage): string {
     }
     return line.replace(/\s*\(?\bid: [\w-]+\)?/g, '')
   })
-  // Two blanks at the end keep each line separate in Markdown.
+  // Two spaces at the end keep each line separate in Markdown.
   return lines
     .map((line) => (/^- |^$/.test(line) ? line : `${line}  `))
     .join('\n')

@@ -39,7 +39,7 @@ export interface Talk {
   language: InterfaceLanguage
   /** Whether a picture was attached to this question. */
   hasPicture: boolean
-  /** Whether the request contains a picture, also from an earlier message. */
+  /** Whether the request contains a picture, perhaps from an earlier message. */
   seesPicture: boolean
   /** The text in the newest picture. */
   pictureText: string
