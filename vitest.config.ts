@@ -6,13 +6,13 @@ process.env.LC_ALL = 'C.UTF-8'
 /** Long enough for a machine with other work: only a test that hangs comes near it. */
 const limits = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 20_000 } } }
 
-const setupFiles = ['src/testing/home-between-tests.ts', 'src/testing/patience.ts']
+const setupFiles = ['src/testing/run-setup/home-between-tests.ts', 'src/testing/run-setup/patience.ts']
 
 export default defineConfig({
   test: {
     // What the core logs is of interest only where a test fails.
     silent: 'passed-only',
-    globalSetup: 'src/testing/run-folder.ts',
+    globalSetup: 'src/testing/run-setup/run-folder.ts',
     projects: [
       {
         test: {

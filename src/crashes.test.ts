@@ -75,10 +75,14 @@ interface Life {
 
 /** Runs a program until it is killed. Returns the lines that it has written. */
 async function untilKilled(home: string, { program, life, longestMs, says = '' }: Life): Promise<string[]> {
-  const running = spawn(process.execPath, [join(import.meta.dirname, 'testing', program), life], {
-    env: { ...process.env, HOME: home, NODE_COMPILE_CACHE: join(tmpdir(), 'ombrel-compile-cache') },
-    stdio: ['ignore', 'pipe', 'inherit'],
-  })
+  const running = spawn(
+    process.execPath,
+    [join(import.meta.dirname, 'testing/killed-programs', program), life],
+    {
+      env: { ...process.env, HOME: home, NODE_COMPILE_CACHE: join(tmpdir(), 'ombrel-compile-cache') },
+      stdio: ['ignore', 'pipe', 'inherit'],
+    },
+  )
   const ended = once(running, 'close')
   let said = ''
   running.stdout.setEncoding('utf8').on('data', (text) => {

@@ -5,7 +5,7 @@ import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { end, startCore } from '../../e2e/ombrel.ts'
 import { removeOwnFolder } from '../../src/testing/own-folder.ts'
-import { useOwnHome } from '../../src/testing/own-home.ts'
+import { useOwnHome } from '../../src/testing/run-setup/own-home.ts'
 import {
   agentsEnvironment,
   localServiceEnvironment,

@@ -198,7 +198,7 @@ test('an action that a crash has interrupted is neither repeated nor reported as
 })
 
 async function ombrelUntil(how: 'approve' | 'start again', check: () => void): Promise<void> {
-  const program = join(import.meta.dirname, '../../../testing/approved-mails.ts')
+  const program = join(import.meta.dirname, '../../../testing/killed-programs/approved-mails.ts')
   const child = spawn(process.execPath, [program, how], { stdio: 'ignore' })
   const ended = once(child, 'close')
   await vi.waitFor(check, { timeout: 30_000 })

@@ -3,11 +3,11 @@
 
 import { writeSync } from 'node:fs'
 import { flushCompileCache } from 'node:module'
-import { conversation } from '../main/chat/conversation.ts'
-import { saveMemory } from '../main/memory/change-memories.ts'
-import { createSchedule } from '../main/tasks/schedules/schedules.ts'
-import { addTodo } from '../main/tasks/todos.ts'
-import { type Desktop, useDesktop } from '../platform/desktop.ts'
+import { conversation } from '../../main/chat/conversation.ts'
+import { saveMemory } from '../../main/memory/change-memories.ts'
+import { createSchedule } from '../../main/tasks/schedules/schedules.ts'
+import { addTodo } from '../../main/tasks/todos.ts'
+import { type Desktop, useDesktop } from '../../platform/desktop.ts'
 
 useDesktop({ application: { version: '1.2.3' }, windows: { all: () => [] } } as unknown as Desktop)
 

@@ -4,12 +4,12 @@
 import { mkdirSync, writeFileSync, writeSync } from 'node:fs'
 import { flushCompileCache } from 'node:module'
 import { setTimeout as wait } from 'node:timers/promises'
-import { dataPath } from '../main/foundation/data-folder.ts'
-import { checkTasksSoon, startScheduleRunner } from '../main/heartbeat/schedule-runner.ts'
-import { readSchedules, schedulesChanged } from '../main/tasks/schedules/schedule-store.ts'
-import { createSchedule } from '../main/tasks/schedules/schedules.ts'
-import { sendMessage } from '../main/turns/messages/send-message.ts'
-import { type Desktop, useDesktop } from '../platform/desktop.ts'
+import { dataPath } from '../../main/foundation/data-folder.ts'
+import { checkTasksSoon, startScheduleRunner } from '../../main/heartbeat/schedule-runner.ts'
+import { readSchedules, schedulesChanged } from '../../main/tasks/schedules/schedule-store.ts'
+import { createSchedule } from '../../main/tasks/schedules/schedules.ts'
+import { sendMessage } from '../../main/turns/messages/send-message.ts'
+import { type Desktop, useDesktop } from '../../platform/desktop.ts'
 
 useDesktop({
   application: { version: '1.2.3' },

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
-import { writeProgram } from './mac.ts'
-import { makeOwnFolder } from './own-folder.ts'
+import { writeProgram } from '../mac.ts'
+import { makeOwnFolder } from '../own-folder.ts'
 
 /** Gives this process and those that it starts a new, empty home folder, and returns it. */
 export function useOwnHome(word: string): string {

@@ -1,10 +1,10 @@
 // A program for tests that crash Ombrel while it carries out approved actions. It runs until it is killed. With the argument
 // "approve", it first approves two mails.
 
-import { fileProposals } from '../main/assistant/approvals/proposals.ts'
-import { startQueueRunner } from '../main/heartbeat/queue-runner.ts'
-import { answerApprovalChip } from '../main/turns/approvals/approval-chips.ts'
-import { type Desktop, useDesktop } from '../platform/desktop.ts'
+import { fileProposals } from '../../main/assistant/approvals/proposals.ts'
+import { startQueueRunner } from '../../main/heartbeat/queue-runner.ts'
+import { answerApprovalChip } from '../../main/turns/approvals/approval-chips.ts'
+import { type Desktop, useDesktop } from '../../platform/desktop.ts'
 
 useDesktop({
   application: { version: '1.2.3', locale: () => 'en' },
