@@ -1,5 +1,5 @@
 // Holds the order of the rooms, which are the folders of the core and of the page. The lists go from top to bottom, and a room
-// may only import from rooms below it.
+// may only import from rooms below it. Inside a room, nothing may import in a circle, so its parts have an order, too.
 
 import { readdirSync, readFileSync } from 'node:fs'
 import { dirname, join, relative, resolve } from 'node:path'
@@ -117,6 +117,48 @@ test('rooms of the page import from rooms below them', () => {
       ? target === 'renderer/ombrel.ts' || file.startsWith('renderer/testing/') || isBelow(file, target)
       : target.startsWith('bridge/') || target.startsWith('src/shared/')
   expect(breaches('renderer', isAllowed)).toEqual([])
+})
+
+/** The files and folders of `folder` that need each other in a circle, a line for each import between two of them. */
+function circles(folder: string): string[] {
+  const links = importsWithin(folder)
+  const leadsTo = new Map([...links.keys()].map((thing) => [thing, allBehind(links, thing)]))
+  return [...links].flatMap(([thing, next]) =>
+    [...next]
+      .filter((target) => leadsTo.get(target)?.has(thing))
+      .map((target) => `${folder}: ${thing} imports ${target}`),
+  )
+}
+
+/** What each file or folder of `folder` imports from the others there. */
+function importsWithin(folder: string): Map<string, Set<string>> {
+  const links = new Map<string, Set<string>>()
+  const thingOf = (file: string) => relative(folder, file).split('/')[0]!
+  for (const file of sources(folder)) {
+    const thing = thingOf(file)
+    const others = imports(file)
+      .filter((target) => target.startsWith(`${folder}/`))
+      .map(thingOf)
+      .filter((other) => other !== thing)
+    links.set(thing, new Set([...(links.get(thing) ?? []), ...others]))
+  }
+  return links
+}
+
+function allBehind(links: Map<string, Set<string>>, thing: string, found = new Set<string>()): Set<string> {
+  for (const next of links.get(thing) ?? []) {
+    if (!found.has(next)) allBehind(links, next, found.add(next))
+  }
+  return found
+}
+
+test('in each folder, files and folders import each other in one direction', () => {
+  const folders = ['src/main', 'src/platform', 'src/shared', 'renderer'].flatMap((top) =>
+    readdirSync(join(root, top), { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isDirectory())
+      .map((entry) => relative(root, join(entry.parentPath, entry.name))),
+  )
+  expect(folders.flatMap(circles)).toEqual([])
 })
 
 test('shared rules, the bridge and desktops know nothing of the core', () => {
