@@ -104,7 +104,7 @@ export interface Turn extends Speaking {
    *   that Ombrel made of them, such as a summary.
    * - "read": it has read what somebody else wrote or said, word for word.
    *
-   * What tool servers say about themselves doesn't count here, but in `serversHeard`. `trust/write-gate.ts` says what follows.
+   * What tool servers say about themselves doesn't count here, but in `serversHeard`. `write-gate.ts` says what follows.
    */
   othersWords: 'none' | 'recalled' | 'atHand' | 'read'
   /** Whether the model sees what is in the user's mail, or an earlier answer that may repeat it. */
