@@ -198,7 +198,7 @@ async function load() {
   const { useDesktop } = await import('../platform/desktop.ts')
   useDesktop(desktop)
   const { outboxSent } = await import('../main/chat/outbox.ts')
-  const { recordSentFollowUps } = await import('../main/heartbeat/raise-follow-ups.ts')
+  const { recordSentFollowUps } = await import('../main/heartbeat/follow-ups/raise-follow-ups.ts')
   outboxSent.on(recordSentFollowUps)
   const { recordSentReview } = await import('../main/heartbeat/review/pending-review.ts')
   outboxSent.on(recordSentReview)
@@ -229,7 +229,7 @@ async function load() {
     ...(await import('../main/recording/summary-queue.ts')),
     ...(await import('../main/tasks/schedules/starter-routines.ts')),
     ...(await import('../main/tasks/todos.ts')),
-    ...(await import('../main/heartbeat/follow-up-chips.ts')),
+    ...(await import('../main/heartbeat/follow-ups/follow-up-chips.ts')),
     ...(await import('../main/turns/turn-slot.ts')),
   }
 }

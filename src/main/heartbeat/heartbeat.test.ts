@@ -18,7 +18,7 @@ import { changeSettings } from '../foundation/settings.ts'
 import { createSchedule } from '../tasks/schedules/schedules.ts'
 import { addTodo, listTodos, setTodoDone } from '../tasks/todos.ts'
 import { answerWhenFree } from '../turns/turn-slot.ts'
-import { recordSentCheckIn } from './check-in.ts'
+import { recordSentCheckIn } from './check-in/check-in.ts'
 import { changeHeartbeat, startHeartbeat } from './heartbeat.ts'
 
 const HOUR = 60 * 60_000

@@ -14,7 +14,7 @@ import { setSetupEmail, setSetupServices, setupSnapshot } from '../../google/set
 import { runAction } from '../../google/setup/setup-actions.ts'
 import { disconnectGoogle } from '../../google/sign-out.ts'
 import { googleHealth, workspaceStatus } from '../../google/workspace-status.ts'
-import { answerLoopChip } from '../../heartbeat/follow-up-chips.ts'
+import { answerLoopChip } from '../../heartbeat/follow-ups/follow-up-chips.ts'
 import { answerApprovalChip } from '../../turns/approvals/approval-chips.ts'
 import { getMainWindow } from '../../windows/main-window.ts'
 import type { HandlersOf } from './handlers.ts'

@@ -1,10 +1,10 @@
 // The user's own list of what check-ins watch. They may edit the file.
 
 import { existsSync } from 'node:fs'
-import { errMsg } from '../../shared/text.ts'
-import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
-import { dataPath } from '../foundation/data-folder.ts'
-import { readTextFile } from '../foundation/read-text.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
+import { readTextFile } from '../../foundation/read-text.ts'
 
 const FIRST = `# Heartbeat checklist
 Ombrel reads this file at every check-in (twice a working day) and acts on

@@ -1,19 +1,19 @@
 // Words a reminder of open loops. The assistant first looks whether they are still open.
 
-import { dayAndTime } from '../../shared/dates/day-labels.ts'
-import { type InterfaceLanguage, languageOfCode } from '../../shared/interface-language.ts'
-import { inOneLine } from '../../shared/text.ts'
-import { EAST_ASIAN } from '../../shared/words/east-asian.ts'
-import { terms } from '../../shared/words/terms.ts'
-import { fileProposals, type Proposal } from '../assistant/approvals/proposals.ts'
-import { withoutMemories } from '../assistant/reply/reply-blocks.ts'
-import { type FollowUpLoop, matterNow } from '../followups/loop.ts'
-import type { FollowUpMode } from '../followups/mode.ts'
-import { checkedMessage } from '../followups/raising/checked-message.ts'
-import type { DueLoop } from '../followups/raising/pick-due.ts'
-import { splitFollowUpReply, type Verdict } from '../followups/raising/verdicts.ts'
-import { quietly } from '../turns/quietly.ts'
-import { answerUnasked, headline, unaskedLanguage } from './unasked-turn.ts'
+import { dayAndTime } from '../../../shared/dates/day-labels.ts'
+import { type InterfaceLanguage, languageOfCode } from '../../../shared/interface-language.ts'
+import { inOneLine } from '../../../shared/text.ts'
+import { EAST_ASIAN } from '../../../shared/words/east-asian.ts'
+import { terms } from '../../../shared/words/terms.ts'
+import { fileProposals, type Proposal } from '../../assistant/approvals/proposals.ts'
+import { withoutMemories } from '../../assistant/reply/reply-blocks.ts'
+import { type FollowUpLoop, matterNow } from '../../followups/loop.ts'
+import type { FollowUpMode } from '../../followups/mode.ts'
+import { checkedMessage } from '../../followups/raising/checked-message.ts'
+import type { DueLoop } from '../../followups/raising/pick-due.ts'
+import { splitFollowUpReply, type Verdict } from '../../followups/raising/verdicts.ts'
+import { quietly } from '../../turns/quietly.ts'
+import { answerUnasked, headline, unaskedLanguage } from '../unasked-turn.ts'
 
 interface FollowUpNote {
   /** Empty if there is nothing to remind the user of. */

@@ -1,15 +1,15 @@
 // What the assistant would find at a check-in, in short. If nothing has changed since its last look, it needn't look again.
 
 import { createHash } from 'node:crypto'
-import type { CalendarEvent } from '../../shared/contract/calendar.ts'
-import type { Todo } from '../../shared/contract/todos.ts'
-import { atLocal, dayOf, minutesOf } from '../../shared/dates/days.ts'
-import { eventStart } from '../../shared/dates/event-times.ts'
-import { getOwnEvents } from '../calendar/upcoming.ts'
-import { listMeetings } from '../meetings/meeting-store.ts'
-import { listOpenActions } from '../tasks/action-items.ts'
-import { readSchedules } from '../tasks/schedules/schedule-store.ts'
-import { listTodos } from '../tasks/todos.ts'
+import type { CalendarEvent } from '../../../shared/contract/calendar.ts'
+import type { Todo } from '../../../shared/contract/todos.ts'
+import { atLocal, dayOf, minutesOf } from '../../../shared/dates/days.ts'
+import { eventStart } from '../../../shared/dates/event-times.ts'
+import { getOwnEvents } from '../../calendar/upcoming.ts'
+import { listMeetings } from '../../meetings/meeting-store.ts'
+import { listOpenActions } from '../../tasks/action-items.ts'
+import { readSchedules } from '../../tasks/schedules/schedule-store.ts'
+import { listTodos } from '../../tasks/todos.ts'
 
 const CALENDAR_AGE_MS = 15 * 60 * 1000
 const MEETINGS = 10

@@ -1,13 +1,13 @@
 // Handles a tap on the chips below a reminder of open loops.
 
-import type { ChipAnswer } from '../../shared/contract/bot-chat.ts'
-import type { InterfaceLanguage, Texts } from '../../shared/interface-language.ts'
-import { errMsg } from '../../shared/text.ts'
-import { postAssistantNotice } from '../chat/notices.ts'
-import { rateOutbox } from '../chat/outbox.ts'
-import { answerFollowUps, type LoopAnswer } from '../followups/loop-answers.ts'
-import { noticeLanguage } from '../turns/notice-language.ts'
-import { quietly } from '../turns/quietly.ts'
+import type { ChipAnswer } from '../../../shared/contract/bot-chat.ts'
+import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
+import { errMsg } from '../../../shared/text.ts'
+import { postAssistantNotice } from '../../chat/notices.ts'
+import { rateOutbox } from '../../chat/outbox.ts'
+import { answerFollowUps, type LoopAnswer } from '../../followups/loop-answers.ts'
+import { noticeLanguage } from '../../turns/notice-language.ts'
+import { quietly } from '../../turns/quietly.ts'
 
 const ANSWERS: Record<string, LoopAnswer> = { loop_done: 'done', loop_later: 'later', loop_drop: 'drop' }
 
