@@ -28,8 +28,8 @@ test.each<[what: string, keep: () => Promise<unknown>, find: () => Promise<unkno
   ],
   [
     'notes of a meeting that starts',
-    async () => (await import('../live/unsaved-notes.ts')).keepNotes(null, 'Ask for the fee'),
-    async () => (await import('../live/unsaved-notes.ts')).earlyNotes(),
+    async () => (await import('../live/notes/unsaved-notes.ts')).keepNotes(null, 'Ask for the fee'),
+    async () => (await import('../live/notes/unsaved-notes.ts')).earlyNotes(),
   ],
   [
     'a half-written form',

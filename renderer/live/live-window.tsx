@@ -14,8 +14,8 @@ import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { PlainButton } from '../ui/plain-button.tsx'
 import { elapsedTime } from './elapsed-time.ts'
-import { followNotes, keepSavingNotes } from './notes.ts'
-import { NotesPad } from './notes-pad.tsx'
+import { followNotes, keepSavingNotes } from './notes/notes.ts'
+import { NotesPad } from './notes/notes-pad.tsx'
 import { closeWindow, currentView, endMeeting, followRecording, hideWindow, useLive } from './recording.ts'
 import { SoundBars } from './sound-bars.tsx'
 import { TranscriptCard } from './transcript-card.tsx'
@@ -48,13 +48,13 @@ const TEXTS = {
 
 const BannerRows = lateScreen(async () => (await import('./banner-rows.tsx')).BannerRows)
 const AnswerCard = lateScreen(async () => (await import('./questions/answer-card.tsx')).AnswerCard)
-const ActionCards = lateScreen(async () => (await import('./action-cards.tsx')).ActionCards)
+const ActionCards = lateScreen(async () => (await import('./suggested-actions/action-cards.tsx')).ActionCards)
 const AskBox = lateScreen(async () => (await import('./questions/ask-box.tsx')).AskBox)
 const ReadingMark = lateScreen(async () => (await import('./screen/screen-switch.tsx')).ReadingMark)
 const FailedStart = lateScreen(async () => (await import('./no-meeting.tsx')).FailedStart)
 const NoRecording = lateScreen(async () => (await import('./no-meeting.tsx')).NoRecording)
-const WrapUpSpinner = lateScreen(async () => (await import('./wrap-up-spinner.tsx')).WrapUpSpinner)
-const WrapUp = lateScreen(async () => (await import('./wrap-up.tsx')).WrapUp)
+const WrapUpSpinner = lateScreen(async () => (await import('./wrap-up/wrap-up-spinner.tsx')).WrapUpSpinner)
+const WrapUp = lateScreen(async () => (await import('./wrap-up/wrap-up.tsx')).WrapUp)
 
 /** Loads the code for what follows when the meeting ends, so that nobody waits for it then. */
 function fetchAhead(): void {

@@ -7,10 +7,10 @@ import { useVisible } from '../ui/behaviour/use-visible.ts'
 import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { useLanguage } from '../ui/language.ts'
-import { openNotes, useNotes } from './notes.ts'
-import { NotesPad } from './notes-pad.tsx'
+import { openNotes, useNotes } from './notes/notes.ts'
+import { NotesPad } from './notes/notes-pad.tsx'
+import { earlyNotes } from './notes/unsaved-notes.ts'
 import { closeWindow, START_TEXTS, useLive } from './recording.ts'
-import { earlyNotes } from './unsaved-notes.ts'
 
 const CLOSE_AFTER_MS = 800
 

@@ -16,7 +16,7 @@ const nothing: RecordingUpdate = { state: { recording: false }, segments: [] }
 
 let core: ReturnType<typeof installFakeCore>
 let recording: typeof import('./recording.ts')
-let notes: typeof import('./notes.ts')
+let notes: typeof import('./notes/notes.ts')
 let stopped: string[]
 let wrappedUp: string[]
 
@@ -39,7 +39,7 @@ beforeEach(async () => {
     'live:close': () => {},
   })
   recording = await import('./recording.ts')
-  notes = await import('./notes.ts')
+  notes = await import('./notes/notes.ts')
 })
 
 const state = () => recording.useLive.getState()

@@ -6,7 +6,7 @@ import { followState } from '../app/late-answers.ts'
 import { together } from '../app/subscriptions.ts'
 import { ombrel } from '../ombrel.ts'
 import { languageNow } from '../ui/language.ts'
-import { flushNotes, openNotes, useNotes } from './notes.ts'
+import { flushNotes, openNotes, useNotes } from './notes/notes.ts'
 
 const CONSENT_HINT_MS = 9000
 

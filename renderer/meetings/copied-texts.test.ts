@@ -37,7 +37,7 @@ test.each<[string, () => Promise<string>]>([
   ],
   [
     'the summary after a recording',
-    async () => (await import('../live/wrap-up-state.ts')).wrapUpMarkdown(MEETING, NOTES),
+    async () => (await import('../live/wrap-up/wrap-up-state.ts')).wrapUpMarkdown(MEETING, NOTES),
   ],
 ])('%s can be copied without what only the user’s notes say', async (_, copied) => {
   const text = await copied()

@@ -55,7 +55,7 @@ async function openWindows(random: () => number) {
   }
 
   openWindow(0)
-  const pad = await import('../../live/notes.ts')
+  const pad = await import('../../live/notes/notes.ts')
   pad.followNotes()
   pad.openNotes(ID)
   openWindow(1)

@@ -2,10 +2,10 @@
 // merges it with changes that are made elsewhere.
 
 import { create } from 'zustand'
-import { joinNoteImages, splitNoteImages } from '../../src/shared/meetings/note-images.ts'
-import { joinText } from '../../src/shared/words/merge-texts.ts'
-import { notesAtCore, sendNotes, takeNotes } from '../app/recording/notes-at-core.ts'
-import { ombrel } from '../ombrel.ts'
+import { joinNoteImages, splitNoteImages } from '../../../src/shared/meetings/note-images.ts'
+import { joinText } from '../../../src/shared/words/merge-texts.ts'
+import { notesAtCore, sendNotes, takeNotes } from '../../app/recording/notes-at-core.ts'
+import { ombrel } from '../../ombrel.ts'
 import {
   earlyNotes,
   forgetNotes,

@@ -2,12 +2,12 @@
 
 import { X } from 'lucide-react'
 import { useEffect } from 'react'
-import { noteImageRefs } from '../../src/shared/meetings/note-images.ts'
-import { useLanguage } from '../ui/language.ts'
-import { LinkButton } from '../ui/link-button.tsx'
-import { Lightbox } from '../ui/overlays/lightbox.tsx'
-import { PictureButton } from '../ui/picture-button.tsx'
-import { Skeleton } from '../ui/skeleton.tsx'
+import { noteImageRefs } from '../../../src/shared/meetings/note-images.ts'
+import { useLanguage } from '../../ui/language.ts'
+import { LinkButton } from '../../ui/link-button.tsx'
+import { Lightbox } from '../../ui/overlays/lightbox.tsx'
+import { PictureButton } from '../../ui/picture-button.tsx'
+import { Skeleton } from '../../ui/skeleton.tsx'
 import { removeNoteImage, restoreNoteImage, showNoteImages } from './note-pictures.ts'
 import { useNotes } from './notes.ts'
 

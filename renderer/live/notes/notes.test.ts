@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { installFakeCore } from '../testing/fake-core.ts'
-import { installFakeStorage } from '../testing/fake-storage.ts'
+import { installFakeCore } from '../../testing/fake-core.ts'
+import { installFakeStorage } from '../../testing/fake-storage.ts'
 
 const MONDAY = '2026-10-05/09-00-00_sync'
 const TUESDAY = '2026-10-06/09-00-00_sync'

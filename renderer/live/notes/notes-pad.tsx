@@ -1,13 +1,13 @@
 // The field for the user's notes during a meeting. Notes are saved automatically; pictures can be pasted or dropped into them.
 
 import type { DragEvent } from 'react'
-import { splitNoteImages } from '../../src/shared/meetings/note-images.ts'
-import { AfterDrawing } from '../app/after-drawing.tsx'
-import { lateScreen } from '../app/late-screen.tsx'
-import { classes } from '../ui/classes.ts'
-import { useSharedText } from '../ui/fields/shared-text.ts'
-import { isImage, onImagesPasted } from '../ui/image-files.ts'
-import { useLanguage } from '../ui/language.ts'
+import { splitNoteImages } from '../../../src/shared/meetings/note-images.ts'
+import { AfterDrawing } from '../../app/after-drawing.tsx'
+import { lateScreen } from '../../app/late-screen.tsx'
+import { classes } from '../../ui/classes.ts'
+import { useSharedText } from '../../ui/fields/shared-text.ts'
+import { isImage, onImagesPasted } from '../../ui/image-files.ts'
+import { useLanguage } from '../../ui/language.ts'
 import { flushNotes, onTextChange, useNotes } from './notes.ts'
 
 const BelowNotes = lateScreen(async () => (await import('./below-notes.tsx')).BelowNotes)

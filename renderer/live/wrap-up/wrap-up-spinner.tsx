@@ -1,7 +1,7 @@
 import { Sparkles } from 'lucide-react'
-import { textIn } from '../../src/shared/interface-language.ts'
-import { BotAvatar } from '../avatar/bot-avatar.tsx'
-import { useLanguage } from '../ui/language.ts'
+import { textIn } from '../../../src/shared/interface-language.ts'
+import { BotAvatar } from '../../avatar/bot-avatar.tsx'
+import { useLanguage } from '../../ui/language.ts'
 
 const WRAPUP_STEPS = {
   en: [

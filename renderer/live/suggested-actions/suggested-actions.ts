@@ -2,20 +2,24 @@
 // Nothing is done before the user accepts a card.
 
 import { create } from 'zustand'
-import type { LiveActionFeedback, LiveActionSuggestion } from '../../src/shared/contract/live-actions.ts'
-import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
-import type { RecordingUpdate } from '../../src/shared/contract/recording.ts'
-import { dayOf, momentOf, shiftDay } from '../../src/shared/dates/days.ts'
-import { textIn } from '../../src/shared/interface-language.ts'
-import { bigramSimilarity, isSameMatter, mayHoldAction } from '../../src/shared/meetings/live-action-rules.ts'
-import { anchorSeconds } from '../../src/shared/meetings/moments.ts'
-import { isPlaceholderSpeaker } from '../../src/shared/meetings/placeholder-speakers.ts'
-import { ombrel } from '../ombrel.ts'
-import { transcriptSegmentKey } from '../transcript/segment-key.ts'
-import { segmentStart } from '../transcript/segment-times.ts'
-import { languageNow } from '../ui/language.ts'
-import { CJK_PARTICLE_END } from './question-line.ts'
-import { useLive } from './recording.ts'
+import type { LiveActionFeedback, LiveActionSuggestion } from '../../../src/shared/contract/live-actions.ts'
+import type { TranscriptSegment } from '../../../src/shared/contract/meetings.ts'
+import type { RecordingUpdate } from '../../../src/shared/contract/recording.ts'
+import { dayOf, momentOf, shiftDay } from '../../../src/shared/dates/days.ts'
+import { textIn } from '../../../src/shared/interface-language.ts'
+import {
+  bigramSimilarity,
+  isSameMatter,
+  mayHoldAction,
+} from '../../../src/shared/meetings/live-action-rules.ts'
+import { anchorSeconds } from '../../../src/shared/meetings/moments.ts'
+import { isPlaceholderSpeaker } from '../../../src/shared/meetings/placeholder-speakers.ts'
+import { ombrel } from '../../ombrel.ts'
+import { transcriptSegmentKey } from '../../transcript/segment-key.ts'
+import { segmentStart } from '../../transcript/segment-times.ts'
+import { languageNow } from '../../ui/language.ts'
+import { CJK_PARTICLE_END } from '../question-line.ts'
+import { useLive } from '../recording.ts'
 
 /** An unused card disappears after this time. */
 const CARD_LIFETIME_MS = 4 * 60_000

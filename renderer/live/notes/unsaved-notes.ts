@@ -1,7 +1,7 @@
 // Keeps the notes of each meeting in the browser's storage until the core has stored them, so that nothing is lost when the page
 // is reloaded or closed, or when Ombrel quits.
 
-import { rememberEdits } from '../app/unsaved-edits.ts'
+import { rememberEdits } from '../../app/unsaved-edits.ts'
 
 interface UnsavedNotes {
   text: string

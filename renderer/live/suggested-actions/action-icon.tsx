@@ -1,5 +1,5 @@
 import { AlarmClock, CalendarPlus, StickyNote } from 'lucide-react'
-import type { LiveActionSuggestion } from '../../src/shared/contract/live-actions.ts'
+import type { LiveActionSuggestion } from '../../../src/shared/contract/live-actions.ts'
 
 const ICONS = { meeting: CalendarPlus, remind: AlarmClock, todo: StickyNote }
 

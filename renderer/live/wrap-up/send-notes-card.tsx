@@ -1,15 +1,15 @@
 // When a meeting has ended, this card of the live window offers to send its notes by mail to the people who were invited.
 
 import { Suspense, useEffect, useState } from 'react'
-import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
-import type { NotesPlan } from '../../src/shared/contract/notes.ts'
-import { textIn } from '../../src/shared/interface-language.ts'
-import { takeAnswer } from '../app/late-answers.ts'
-import { lateScreen } from '../app/late-screen.tsx'
-import { ombrel } from '../ombrel.ts'
-import { useLanguage } from '../ui/language.ts'
+import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
+import type { NotesPlan } from '../../../src/shared/contract/notes.ts'
+import { textIn } from '../../../src/shared/interface-language.ts'
+import { takeAnswer } from '../../app/late-answers.ts'
+import { lateScreen } from '../../app/late-screen.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { useLanguage } from '../../ui/language.ts'
 
-const SendNotes = lateScreen(async () => (await import('../sharing/send-notes.tsx')).SendNotes)
+const SendNotes = lateScreen(async () => (await import('../../sharing/send-notes.tsx')).SendNotes)
 
 /** Finds out who can get the notes, once the summary is final, and keeps whether the user has sent them or dismissed the card. */
 export function useNotesOffer(meeting: MeetingRecord | null) {

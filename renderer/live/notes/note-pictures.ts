@@ -7,10 +7,10 @@ import {
   noteImageMarkdown,
   noteImageRefs,
   splitNoteImages,
-} from '../../src/shared/meetings/note-images.ts'
-import { friendlyError, ipcReason } from '../app/error-text.ts'
-import { ombrel } from '../ombrel.ts'
-import { languageNow } from '../ui/language.ts'
+} from '../../../src/shared/meetings/note-images.ts'
+import { friendlyError, ipcReason } from '../../app/error-text.ts'
+import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
 import { onNotesChange, useNotes } from './notes.ts'
 
 /** At most so many pictures are taken from one paste or drop. */

@@ -3,21 +3,21 @@
 import { Check, X } from 'lucide-react'
 import { type ReactNode, Suspense, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
-import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
-import { shownTitle } from '../../src/shared/meetings/shown-title.ts'
-import { keyPointsFirst, stripMoments } from '../../src/shared/meetings/summary-anchors.ts'
-import { type ModelFailure, noSummaryText } from '../../src/shared/model-failure.ts'
-import { CopyButton } from '../app/copy-button.tsx'
-import { lateScreen } from '../app/late-screen.tsx'
-import { notedText } from '../markdown/noted-text.tsx'
-import { Button } from '../ui/button.tsx'
-import { classes } from '../ui/classes.ts'
-import { IconButton } from '../ui/icon-button.tsx'
-import { useLanguage } from '../ui/language.ts'
-import { NotesSaveError } from './below-notes.tsx'
-import { useNotes } from './notes.ts'
-import { NotesCard, useNotesOffer } from './notes-card.tsx'
-import { START_TEXTS, useLive } from './recording.ts'
+import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
+import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
+import { keyPointsFirst, stripMoments } from '../../../src/shared/meetings/summary-anchors.ts'
+import { type ModelFailure, noSummaryText } from '../../../src/shared/model-failure.ts'
+import { CopyButton } from '../../app/copy-button.tsx'
+import { lateScreen } from '../../app/late-screen.tsx'
+import { notedText } from '../../markdown/noted-text.tsx'
+import { Button } from '../../ui/button.tsx'
+import { classes } from '../../ui/classes.ts'
+import { IconButton } from '../../ui/icon-button.tsx'
+import { useLanguage } from '../../ui/language.ts'
+import { NotesSaveError } from '../notes/below-notes.tsx'
+import { useNotes } from '../notes/notes.ts'
+import { START_TEXTS, useLive } from '../recording.ts'
+import { NotesCard, useNotesOffer } from './send-notes-card.tsx'
 import { WrapUpSpinner } from './wrap-up-spinner.tsx'
 import { actionsOf, createWrapUp, wrapUpMarkdown } from './wrap-up-state.ts'
 
@@ -62,7 +62,7 @@ const TEXTS = {
   },
 }
 
-const Markdown = lateScreen(async () => (await import('../markdown/markdown.tsx')).Markdown)
+const Markdown = lateScreen(async () => (await import('../../markdown/markdown.tsx')).Markdown)
 
 export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
   const language = useLanguage()

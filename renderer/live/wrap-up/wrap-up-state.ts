@@ -1,14 +1,14 @@
 // The state of the view that the live window shows after a meeting: its summary and action items, as soon as they are written.
 
 import { createStore } from 'zustand'
-import type { MeetingRecord } from '../../src/shared/contract/meetings.ts'
-import { SETTLE_MS } from '../../src/shared/meetings/meeting-status.ts'
-import { withoutOwnNotes } from '../../src/shared/meetings/own-notes.ts'
-import { plainSummary, stripMoments } from '../../src/shared/meetings/summary-anchors.ts'
-import type { ModelFailure } from '../../src/shared/model-failure.ts'
-import { languageOfText } from '../../src/shared/words/language-of-text.ts'
-import { inOrder } from '../app/late-answers.ts'
-import { ombrel } from '../ombrel.ts'
+import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
+import { SETTLE_MS } from '../../../src/shared/meetings/meeting-status.ts'
+import { withoutOwnNotes } from '../../../src/shared/meetings/own-notes.ts'
+import { plainSummary, stripMoments } from '../../../src/shared/meetings/summary-anchors.ts'
+import type { ModelFailure } from '../../../src/shared/model-failure.ts'
+import { languageOfText } from '../../../src/shared/words/language-of-text.ts'
+import { inOrder } from '../../app/late-answers.ts'
+import { ombrel } from '../../ombrel.ts'
 
 interface WrapUp {
   meeting: MeetingRecord | null

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { FinalizeResult, MeetingRecord } from '../../src/shared/contract/meetings.ts'
-import { installFakeCore } from '../testing/fake-core.ts'
-import { meetingRecord } from '../testing/meeting-record.ts'
+import type { FinalizeResult, MeetingRecord } from '../../../src/shared/contract/meetings.ts'
+import { installFakeCore } from '../../testing/fake-core.ts'
+import { meetingRecord } from '../../testing/meeting-record.ts'
 
 const ID = '2026-10-05/09-00-00_sync'
 const written: FinalizeResult = { source: 'deepseek', generated: true }

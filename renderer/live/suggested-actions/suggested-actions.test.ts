@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { LiveActionInput, LiveActionSuggestion } from '../../src/shared/contract/live-actions.ts'
-import { installFakeCore } from '../testing/fake-core.ts'
+import type { LiveActionInput, LiveActionSuggestion } from '../../../src/shared/contract/live-actions.ts'
+import { installFakeCore } from '../../testing/fake-core.ts'
 
 const NOW = new Date(2026, 9, 9, 14, 0)
 
 let core: ReturnType<typeof installFakeCore>
 let actions: typeof import('./suggested-actions.ts')
-let live: typeof import('./recording.ts')
+let live: typeof import('../recording.ts')
 /** The lines that the page has asked the core about, each with a function that sends the answer. */
 let asked: { line: LiveActionInput; answer: (s: LiveActionSuggestion | null) => void }[]
 let feedback: string[]
@@ -22,7 +22,7 @@ beforeEach(async () => {
       void feedback.push(`${reaction}: ${s.title}${finalTitle === s.title ? '' : ` → ${finalTitle ?? ''}`}`),
     'liveActions:run': () => ({ ok: true, message: 'Reminder set' }),
   })
-  live = await import('./recording.ts')
+  live = await import('../recording.ts')
   actions = await import('./suggested-actions.ts')
   actions.followTranscript()
 })
