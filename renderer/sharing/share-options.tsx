@@ -4,7 +4,7 @@ import { CheckBox } from '../ui/fields/check-box.tsx'
 import { TextArea, TextField } from '../ui/fields/field.tsx'
 import { Select } from '../ui/fields/select.tsx'
 import { useLanguage } from '../ui/language.ts'
-import { SECTION_LABEL } from './notes-words.ts'
+import { SECTION_LABEL } from './notes/notes-words.ts'
 import type { ShareForm } from './share-form.ts'
 import { expiryChoices } from './share-words.ts'
 

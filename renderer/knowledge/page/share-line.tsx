@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { countUnfolded } from '../../sharing/notes-form.ts'
+import { countUnfolded } from '../../sharing/notes/notes-form.ts'
 import { personState } from '../../sharing/share-words.ts'
 import { showShareDialog, stopSharing, updateShare, useWhoHasIt } from '../../sharing/who-has-it.ts'
 import { Button } from '../../ui/button.tsx'

@@ -9,7 +9,7 @@ import { lateScreen } from '../../app/late-screen.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { useLanguage } from '../../ui/language.ts'
 
-const SendNotes = lateScreen(async () => (await import('../../sharing/send-notes.tsx')).SendNotes)
+const SendNotes = lateScreen(async () => (await import('../../sharing/notes/send-notes.tsx')).SendNotes)
 
 /** Finds out who can get the notes, once the summary is final, and keeps whether the user has sent them or dismissed the card. */
 export function useNotesOffer(meeting: MeetingRecord | null) {

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import type { MeetingHead } from '../../../src/shared/contract/meetings.ts'
 import { useApp } from '../../app/store.ts'
-import { NotesOffer } from '../../sharing/notes-offer.tsx'
+import { NotesOffer } from '../../sharing/notes/notes-offer.tsx'
 import { ShareDialog } from '../../sharing/share-dialog.tsx'
 import { followWhoHasIt, showShareDialog, takeShareSeed, useWhoHasIt } from '../../sharing/who-has-it.ts'
 import { dismissOffer, followPlan, loadPlan, useNotesPlan } from './notes-plan.ts'

@@ -2,18 +2,18 @@
 // core sends them and tells every window, so a send that was started in one window can be undone in another.
 
 import { createStore } from 'zustand'
-import type { NotesPlan, PendingNotes } from '../../src/shared/contract/notes.ts'
-import type { NotesSections, ShareRecord } from '../../src/shared/contract/share.ts'
-import { sourceKeyOf } from '../../src/shared/knowledge/share-target.ts'
-import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
-import { USUAL_NOTES } from '../../src/shared/meetings/usual-notes.ts'
-import { friendlyError } from '../app/error-text.ts'
-import { together } from '../app/subscriptions.ts'
-import { ombrel } from '../ombrel.ts'
-import { languageNow } from '../ui/language.ts'
-import { isOutside, type Person } from './people-names.ts'
-import { addressesIn, createTyping, matches, NOTHING_TYPED, type Typed } from './typed-people.ts'
-import { forgetUnsent, keepUnsent, unsentFor } from './unsent-forms.ts'
+import type { NotesPlan, PendingNotes } from '../../../src/shared/contract/notes.ts'
+import type { NotesSections, ShareRecord } from '../../../src/shared/contract/share.ts'
+import { sourceKeyOf } from '../../../src/shared/knowledge/share-target.ts'
+import { isEmailAddress } from '../../../src/shared/meetings/invitees.ts'
+import { USUAL_NOTES } from '../../../src/shared/meetings/usual-notes.ts'
+import { friendlyError } from '../../app/error-text.ts'
+import { together } from '../../app/subscriptions.ts'
+import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
+import { isOutside, type Person } from '../people-names.ts'
+import { addressesIn, createTyping, matches, NOTHING_TYPED, type Typed } from '../typed-people.ts'
+import { forgetUnsent, keepUnsent, unsentFor } from '../unsent-forms.ts'
 
 export const MAX_PEOPLE = 20
 export const NOTE_CHARS = 500

@@ -1,10 +1,10 @@
 // What the user reads about a meeting's notes that are sent by e-mail: which parts go, when, to whom, and what failed.
 
-import type { PendingNotes } from '../../src/shared/contract/notes.ts'
-import type { NotesSections, ShareRecord } from '../../src/shared/contract/share.ts'
-import { counted } from '../../src/shared/counts.ts'
-import { BETWEEN_NAMES, type InterfaceLanguage, type Texts } from '../../src/shared/interface-language.ts'
-import { firstNames, joinedUpTo } from './people-names.ts'
+import type { PendingNotes } from '../../../src/shared/contract/notes.ts'
+import type { NotesSections, ShareRecord } from '../../../src/shared/contract/share.ts'
+import { counted } from '../../../src/shared/counts.ts'
+import { BETWEEN_NAMES, type InterfaceLanguage, type Texts } from '../../../src/shared/interface-language.ts'
+import { firstNames, joinedUpTo } from '../people-names.ts'
 
 /** The parts that can be sent, in the order in which they are offered. The transcript is never sent by e-mail. */
 export const SECTION_LABEL = {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { NotesPlan, PendingNotes } from '../../src/shared/contract/notes.ts'
-import type { ShareRecord } from '../../src/shared/contract/share.ts'
-import { installFakeCore } from '../testing/fake-core.ts'
+import type { NotesPlan, PendingNotes } from '../../../src/shared/contract/notes.ts'
+import type { ShareRecord } from '../../../src/shared/contract/share.ts'
+import { installFakeCore } from '../../testing/fake-core.ts'
 import { pendingLine, sentLines, whatGoes } from './notes-words.ts'
 
 const ANN = { name: 'Ann Lee', email: 'ann@northpine.example' }
