@@ -52,7 +52,7 @@ export const SCREENS: Record<View, ComponentType | LateScreen> = {
     return Knowledge
   }),
   workspaces: lateScreen(async () => (await import('../workspaces/workspaces.tsx')).Workspaces),
-  admin: lateScreen(async () => (await import('../team/admin.tsx')).Admin),
+  admin: lateScreen(async () => (await import('../team/admin/admin.tsx')).Admin),
   settings: lateScreen(async () => (await import('../settings/settings.tsx')).Settings),
 }
 

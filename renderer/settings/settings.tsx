@@ -1,6 +1,5 @@
 // The view "Settings": one column of cards. Each card loads its own settings and stores each change at once.
 
-import { TeamCard } from '../team/team-card.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { AboutCard } from './about-card.tsx'
 import { AssistantCard } from './assistant/assistant-card.tsx'
@@ -15,6 +14,7 @@ import { PrivacyCard } from './privacy-card.tsx'
 import { SearchCard } from './search-card.tsx'
 import { ServersCard } from './servers/servers-card.tsx'
 import { SharingCard } from './sharing-card.tsx'
+import { TeamCard } from './team/team-card.tsx'
 
 const TEXTS = {
   en: { title: 'Settings', subtitle: 'Assistant, dictation hotkeys, and app info.' },

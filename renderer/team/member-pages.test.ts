@@ -20,7 +20,7 @@ beforeEach(() => {
 
 async function openMembers() {
   const pages = await import('./member-pages.ts')
-  const { memberCount } = await import('./member-count.ts')
+  const { memberCount } = await import('./admin/member-count.ts')
   const members = Array.from({ length: 20 }, (_, index) => person(`m${index}`))
   const view = { team: { name: 'Pine', members_count: 45 }, members, members_more: true }
   const shown = () => pages.pageOf(view, pages.useMemberSearch.getState())

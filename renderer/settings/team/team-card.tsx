@@ -1,20 +1,20 @@
 // The card "Team" in the settings: the user's team, or how to get into one. Admins manage their team in the view "Admin".
 
 import type { ReactNode } from 'react'
-import type { TeamView } from '../../src/shared/contract/team.ts'
-import { SettingsCard } from '../app/settings-card.tsx'
-import { useApp } from '../app/store.ts'
-import { Chip } from '../ui/chip.tsx'
-import { useLanguage } from '../ui/language.ts'
-import { LinkButton } from '../ui/link-button.tsx'
-import { SettingRow } from '../ui/setting-row.tsx'
+import type { TeamView } from '../../../src/shared/contract/team.ts'
+import { SettingsCard } from '../../app/settings-card.tsx'
+import { useApp } from '../../app/store.ts'
+import { LeaveRow } from '../../team/leave-row.tsx'
+import { TeamProblem } from '../../team/team-problem.tsx'
+import { TEAM_WORDS } from '../../team/team-words.ts'
+import { useRefusal } from '../../team/use-refusal.ts'
+import { useTeam } from '../../team/use-team.ts'
+import { Chip } from '../../ui/chip.tsx'
+import { useLanguage } from '../../ui/language.ts'
+import { LinkButton } from '../../ui/link-button.tsx'
+import { SettingRow } from '../../ui/setting-row.tsx'
 import { JoinConfirm } from './join-confirm.tsx'
-import { LeaveRow } from './leave-row.tsx'
 import { NoTeam } from './no-team.tsx'
-import { TeamProblem } from './team-problem.tsx'
-import { TEAM_WORDS } from './team-words.ts'
-import { useRefusal } from './use-refusal.ts'
-import { useTeam } from './use-team.ts'
 
 const TEXTS = {
   en: {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { SentInvites, TeamResult } from '../../src/shared/contract/team.ts'
-import { installFakeCore } from '../testing/fake-core.ts'
-import { installFakeStorage } from '../testing/fake-storage.ts'
+import type { SentInvites, TeamResult } from '../../../src/shared/contract/team.ts'
+import { installFakeCore } from '../../testing/fake-core.ts'
+import { installFakeStorage } from '../../testing/fake-storage.ts'
 
 let core: ReturnType<typeof installFakeCore>
 

@@ -1,8 +1,8 @@
 // The text beside the search field that says how many members are shown: "1–20 of 45", "1 match".
 
-import { counted } from '../../src/shared/counts.ts'
-import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
-import type { MemberPage } from './member-pages.ts'
+import { counted } from '../../../src/shared/counts.ts'
+import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
+import type { MemberPage } from '../member-pages.ts'
 
 const TEXTS = {
   en: {

@@ -1,16 +1,16 @@
 // The view "Admin", where the admins of a team manage its members, its invites, and the team itself.
 
 import { useLayoutEffect, useRef } from 'react'
-import { showSettings } from '../app/show-settings.ts'
-import { takeFocus } from '../ui/behaviour/keep-focus.ts'
-import { useLanguage } from '../ui/language.ts'
-import { LinkButton } from '../ui/link-button.tsx'
+import { showSettings } from '../../app/show-settings.ts'
+import { takeFocus } from '../../ui/behaviour/keep-focus.ts'
+import { useLanguage } from '../../ui/language.ts'
+import { LinkButton } from '../../ui/link-button.tsx'
+import { TeamProblem } from '../team-problem.tsx'
+import { TEAM_WORDS } from '../team-words.ts'
+import { useTeam } from '../use-team.ts'
 import { InviteCard } from './invite-card.tsx'
 import { MembersCard } from './members-card.tsx'
 import { RenameOrLeaveCard } from './rename-or-leave-card.tsx'
-import { TeamProblem } from './team-problem.tsx'
-import { TEAM_WORDS } from './team-words.ts'
-import { useTeam } from './use-team.ts'
 
 const TEXTS = {
   en: {

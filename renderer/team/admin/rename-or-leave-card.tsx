@@ -1,14 +1,14 @@
 // A card in the view "Admin" with which an admin renames the team, leaves it or, as its last member, closes it.
 
-import type { TeamView } from '../../src/shared/contract/team.ts'
-import { SettingsCard } from '../app/settings-card.tsx'
-import { ombrel } from '../ombrel.ts'
-import { Button } from '../ui/button.tsx'
-import { FieldForm } from '../ui/fields/field-form.tsx'
-import { useLanguage } from '../ui/language.ts'
-import { changeOrShowError, useBusy } from './change-team.ts'
-import { LeaveRow } from './leave-row.tsx'
-import { useDraft } from './use-draft.ts'
+import type { TeamView } from '../../../src/shared/contract/team.ts'
+import { SettingsCard } from '../../app/settings-card.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { Button } from '../../ui/button.tsx'
+import { FieldForm } from '../../ui/fields/field-form.tsx'
+import { useLanguage } from '../../ui/language.ts'
+import { changeOrShowError, useBusy } from '../change-team.ts'
+import { LeaveRow } from '../leave-row.tsx'
+import { useDraft } from '../use-draft.ts'
 
 type Team = NonNullable<TeamView['team']>
 

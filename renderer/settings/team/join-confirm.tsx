@@ -1,19 +1,19 @@
 // Shows to which team an invite link belongs, and asks the user before they join it.
 
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import type { TeamOffer, TeamResult } from '../../src/shared/contract/team.ts'
-import { takeAnswer } from '../app/late-answers.ts'
-import { useApp } from '../app/store.ts'
-import { showActionToast } from '../app/toast.tsx'
-import { ombrel } from '../ombrel.ts'
-import { takeFocus } from '../ui/behaviour/keep-focus.ts'
-import { Button } from '../ui/button.tsx'
-import { useLanguage } from '../ui/language.ts'
-import { useBusy } from './change-team.ts'
-import { resultOf } from './known-team.ts'
-import { showTeamCard } from './show-team-card.ts'
-import { TEAM_WORDS } from './team-words.ts'
-import { useRefusal } from './use-refusal.ts'
+import type { TeamOffer, TeamResult } from '../../../src/shared/contract/team.ts'
+import { takeAnswer } from '../../app/late-answers.ts'
+import { useApp } from '../../app/store.ts'
+import { showActionToast } from '../../app/toast.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { useBusy } from '../../team/change-team.ts'
+import { resultOf } from '../../team/known-team.ts'
+import { showTeamCard } from '../../team/show-team-card.ts'
+import { TEAM_WORDS } from '../../team/team-words.ts'
+import { useRefusal } from '../../team/use-refusal.ts'
+import { takeFocus } from '../../ui/behaviour/keep-focus.ts'
+import { Button } from '../../ui/button.tsx'
+import { useLanguage } from '../../ui/language.ts'
 
 const TEXTS = {
   en: {

@@ -1,18 +1,18 @@
 // For a user who is in no team: create one, use an invite link, or join the team of their company.
 
 import { type ReactNode, useState } from 'react'
-import type { TeamView } from '../../src/shared/contract/team.ts'
-import { useApp } from '../app/store.ts'
-import { showActionToast } from '../app/toast.tsx'
-import { ombrel } from '../ombrel.ts'
-import { Button } from '../ui/button.tsx'
-import { FieldForm } from '../ui/fields/field-form.tsx'
-import { useLanguage } from '../ui/language.ts'
-import { useBusy } from './change-team.ts'
+import type { TeamView } from '../../../src/shared/contract/team.ts'
+import { useApp } from '../../app/store.ts'
+import { showActionToast } from '../../app/toast.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { useBusy } from '../../team/change-team.ts'
+import { showTeamCard } from '../../team/show-team-card.ts'
+import { TEAM_WORDS } from '../../team/team-words.ts'
+import { type Run, useRefusal } from '../../team/use-refusal.ts'
+import { Button } from '../../ui/button.tsx'
+import { FieldForm } from '../../ui/fields/field-form.tsx'
+import { useLanguage } from '../../ui/language.ts'
 import { CreateForm } from './create-form.tsx'
-import { showTeamCard } from './show-team-card.ts'
-import { TEAM_WORDS } from './team-words.ts'
-import { type Run, useRefusal } from './use-refusal.ts'
 
 const TEXTS = {
   en: {

@@ -1,19 +1,18 @@
 import { useEffect, useState } from 'react'
-import type { TeamMember, TeamView } from '../../src/shared/contract/team.ts'
-import { calendarDateIn } from '../../src/shared/dates/day-labels.ts'
-import { SettingsCard } from '../app/settings-card.tsx'
-import { useApp } from '../app/store.ts'
-import { ombrel } from '../ombrel.ts'
-import { Button } from '../ui/button.tsx'
-import { Chip } from '../ui/chip.tsx'
-import { ConfirmQuestion } from '../ui/confirm-row.tsx'
-import { SearchField } from '../ui/fields/search-field.tsx'
-import { Select } from '../ui/fields/select.tsx'
-import { useLanguage } from '../ui/language.ts'
-import { LinkButton } from '../ui/link-button.tsx'
-import { SettingRow } from '../ui/setting-row.tsx'
-import { changeOrShowError, membersWithChange, useBusy, useChange } from './change-team.ts'
-import { memberCount } from './member-count.ts'
+import type { TeamMember, TeamView } from '../../../src/shared/contract/team.ts'
+import { calendarDateIn } from '../../../src/shared/dates/day-labels.ts'
+import { SettingsCard } from '../../app/settings-card.tsx'
+import { useApp } from '../../app/store.ts'
+import { ombrel } from '../../ombrel.ts'
+import { Button } from '../../ui/button.tsx'
+import { Chip } from '../../ui/chip.tsx'
+import { ConfirmQuestion } from '../../ui/confirm-row.tsx'
+import { SearchField } from '../../ui/fields/search-field.tsx'
+import { Select } from '../../ui/fields/select.tsx'
+import { useLanguage } from '../../ui/language.ts'
+import { LinkButton } from '../../ui/link-button.tsx'
+import { SettingRow } from '../../ui/setting-row.tsx'
+import { changeOrShowError, membersWithChange, useBusy, useChange } from '../change-team.ts'
 import {
   pageOf,
   readMembers,
@@ -21,9 +20,10 @@ import {
   showFirstPage,
   turnPage,
   useMemberSearch,
-} from './member-pages.ts'
+} from '../member-pages.ts'
+import { TEAM_WORDS } from '../team-words.ts'
+import { memberCount } from './member-count.ts'
 import { PendingInvites } from './pending-invites.tsx'
-import { TEAM_WORDS } from './team-words.ts'
 
 const TEXTS = {
   en: {

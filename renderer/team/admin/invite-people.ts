@@ -1,12 +1,12 @@
 // Finds the addresses in a typed text, sends invites to them, and tells the user which ones failed.
 
-import type { SentInvites } from '../../src/shared/contract/team.ts'
-import { mailboxesIn } from '../../src/shared/mail-addresses.ts'
-import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
-import { showActionToast } from '../app/toast.tsx'
-import { ombrel } from '../ombrel.ts'
-import { languageNow } from '../ui/language.ts'
-import { changeOrShowError } from './change-team.ts'
+import type { SentInvites } from '../../../src/shared/contract/team.ts'
+import { mailboxesIn } from '../../../src/shared/mail-addresses.ts'
+import { isEmailAddress } from '../../../src/shared/meetings/invitees.ts'
+import { showActionToast } from '../../app/toast.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
+import { changeOrShowError } from '../change-team.ts'
 
 const TEXTS = {
   en: {
