@@ -6,11 +6,11 @@ import { fuzzyScore } from './knowledge/jump/jump-targets.ts'
 import { readerBody, readPage } from './knowledge/page/page-text.ts'
 import { isQuestionLine } from './live/question-line.ts'
 import { tailOfQuestion, withRefs } from './live/questions/answer-refs.ts'
-import { autoLinkEntities, linkCitations } from './markdown/add-links.ts'
 import { boldFigures } from './markdown/bold-figures.ts'
-import { parseSpec } from './markdown/chart-spec.ts'
+import { parseSpec } from './markdown/charts/chart-spec.ts'
 import { splitKeyFigures } from './markdown/key-figures.ts'
-import { besidePage, readLink, remoteAddress } from './markdown/link-target.ts'
+import { autoLinkEntities, linkCitations } from './markdown/links/add-links.ts'
+import { besidePage, readLink, remoteAddress } from './markdown/links/link-target.ts'
 import { piecesOf } from './markdown/long-text-pieces.ts'
 import { readMarkdown } from './markdown/read-markdown.ts'
 import { snippetText } from './markdown/snippet-text.ts'
@@ -21,7 +21,7 @@ import { installFakeCore } from './testing/fake-core.ts'
 import { momentOf } from './transcript/segment-times.ts'
 
 const { answers } = installFakeCore({})
-const { loadPreview } = await import('./markdown/page-preview.ts')
+const { loadPreview } = await import('./markdown/links/page-preview.ts')
 const { readChip } = await import('./chat/chips.tsx')
 
 const ann: KnowledgeEntity = {

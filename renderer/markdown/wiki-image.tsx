@@ -2,7 +2,7 @@ import { type ReactNode, useContext, useEffect, useState } from 'react'
 import { takeAnswer } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 import { Skeleton } from '../ui/skeleton.tsx'
-import { besidePage, remoteAddress } from './link-target.ts'
+import { besidePage, remoteAddress } from './links/link-target.ts'
 import { TextContext } from './text-context.ts'
 
 interface ImageProps {

@@ -1,7 +1,7 @@
 import { useMemo, useRef } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { pageKey } from '../../../src/shared/knowledge/page-place.ts'
-import { autoLinkEntities, linkCitations } from '../../markdown/add-links.ts'
+import { autoLinkEntities, linkCitations } from '../../markdown/links/add-links.ts'
 import { LongMarkdown } from '../../markdown/long-markdown.tsx'
 import { classes } from '../../ui/classes.ts'
 import { useLanguage } from '../../ui/language.ts'

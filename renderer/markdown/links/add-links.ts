@@ -1,13 +1,13 @@
 // Adds links to Markdown: to the people and projects that a text mentions, and for citations such as [[Pricing]].
 // `link-target.ts` reads these links.
 
-import type { KnowledgeEntity } from '../../src/shared/contract/wiki.ts'
-import { extOf, IMAGE_TYPES } from '../../src/shared/documents.ts'
-import { pageKey } from '../../src/shared/knowledge/page-place.ts'
-import { changeOutsideCode, changeProse, standalone } from '../../src/shared/knowledge/prose.ts'
-import { isEverydayWord } from '../../src/shared/words/everyday-names.ts'
-import { nameCase } from '../../src/shared/words/name-case.ts'
-import { nameFinder } from '../../src/shared/words/names-in-text.ts'
+import type { KnowledgeEntity } from '../../../src/shared/contract/wiki.ts'
+import { extOf, IMAGE_TYPES } from '../../../src/shared/documents.ts'
+import { pageKey } from '../../../src/shared/knowledge/page-place.ts'
+import { changeOutsideCode, changeProse, standalone } from '../../../src/shared/knowledge/prose.ts'
+import { isEverydayWord } from '../../../src/shared/words/everyday-names.ts'
+import { nameCase } from '../../../src/shared/words/name-case.ts'
+import { nameFinder } from '../../../src/shared/words/names-in-text.ts'
 
 /** Links the first mention of each entity to its page. `selfId` is the page being read, to which nothing is linked. */
 export function autoLinkEntities(markdown: string, entities: KnowledgeEntity[], selfId?: string): string {

@@ -1,6 +1,6 @@
 // Finds the page that a link in double brackets means, also in notes that were written in other applications.
 
-import type { WikiPageMeta } from '../../src/shared/contract/wiki.ts'
+import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 
 /**
  * Returns the pages with this title. If there are none, a heading may follow the title, as in "Plan#Next steps", or folders may

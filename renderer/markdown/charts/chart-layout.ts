@@ -1,6 +1,6 @@
 // Works out where each part of a chart is drawn.
 
-import { clip } from '../../src/shared/text.ts'
+import { clip } from '../../../src/shared/text.ts'
 import { labelIndices, niceTicks, shortNumber } from './chart-scale.ts'
 import type { ChartSpec } from './chart-spec.ts'
 

@@ -1,13 +1,13 @@
 import { Paperclip } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useContext, useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { useApp } from '../app/store.ts'
-import { showFailure } from '../app/toast.tsx'
-import { ombrel } from '../ombrel.ts'
-import { languageNow, useLanguage } from '../ui/language.ts'
+import { useApp } from '../../app/store.ts'
+import { showFailure } from '../../app/toast.tsx'
+import { ombrel } from '../../ombrel.ts'
+import { languageNow, useLanguage } from '../../ui/language.ts'
+import { TextContext } from '../text-context.ts'
 import { type LinkTarget, readLink } from './link-target.ts'
 import { loadPreview, type PagePreview } from './page-preview.ts'
-import { TextContext } from './text-context.ts'
 
 const TEXTS = {
   en: {

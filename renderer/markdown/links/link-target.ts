@@ -1,7 +1,7 @@
 // Finds out what a link in a text leads to.
 
-import { decoded, OPENED_OUTSIDE } from '../../src/shared/link-parts.ts'
-import type { AssetBase } from './text-context.ts'
+import { decoded, OPENED_OUTSIDE } from '../../../src/shared/link-parts.ts'
+import type { AssetBase } from '../text-context.ts'
 
 export type LinkTarget =
   | { kind: 'time'; time: string }

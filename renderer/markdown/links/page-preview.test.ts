@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { installFakeCore } from '../testing/fake-core.ts'
+import { installFakeCore } from '../../testing/fake-core.ts'
 
 const core = installFakeCore({})
 const { loadPreview } = await import('./page-preview.ts')

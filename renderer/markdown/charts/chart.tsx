@@ -2,12 +2,12 @@
 
 import { type PointerEvent, useContext, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { textIn } from '../../src/shared/interface-language.ts'
+import { textIn } from '../../../src/shared/interface-language.ts'
+import { PlainCode } from '../code-block.tsx'
+import { TextContext } from '../text-context.ts'
 import { CHART_HEIGHT, CHART_WIDTH, layOut, type Mark, PLOT } from './chart-layout.ts'
 import { barPath, shortNumber } from './chart-scale.ts'
 import { type ChartSpec, OTHERS, parseSpec, type Series } from './chart-spec.ts'
-import { PlainCode } from './code-block.tsx'
-import { TextContext } from './text-context.ts'
 
 const PALETTE = ['#2a78d6', '#eb6834', '#1baf7a', '#eda100', '#e87ba4', '#008300']
 const OTHER_GRAY = '#8A857C'

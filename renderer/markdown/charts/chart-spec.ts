@@ -1,6 +1,6 @@
 // Reads the JSON object that the assistant writes into a "chart" block. Only as much is kept as fits into a column of text.
 
-import type { InterfaceLanguage, Texts } from '../../src/shared/interface-language.ts'
+import type { InterfaceLanguage, Texts } from '../../../src/shared/interface-language.ts'
 
 const MAX_CATEGORIES = 12
 const MAX_SERIES = 6
