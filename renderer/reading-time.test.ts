@@ -1,7 +1,7 @@
 import type { KnowledgeEntity } from '../src/shared/contract/wiki.ts'
 import { testReadingTime } from '../src/testing/hostile-texts.ts'
 import { friendlyError } from './app/error-text.ts'
-import { splitReply } from './chat/split-reply.ts'
+import { splitReply } from './chat/conversation/split-reply.ts'
 import { fuzzyScore } from './knowledge/jump/jump-targets.ts'
 import { readerBody, readPage } from './knowledge/page/page-text.ts'
 import { isQuestionLine } from './live/question-line.ts'
@@ -22,7 +22,7 @@ import { momentOf } from './transcript/segment-times.ts'
 
 const { answers } = installFakeCore({})
 const { loadPreview } = await import('./markdown/links/page-preview.ts')
-const { readChip } = await import('./chat/chips.tsx')
+const { readChip } = await import('./chat/conversation/chips.tsx')
 
 const ann: KnowledgeEntity = {
   wiki: 'work',

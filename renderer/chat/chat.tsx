@@ -19,12 +19,12 @@ import { chatLanguage, clearChat, loadHistory, openChat, useChat } from './chat-
 import { attachFiles } from './composer/attach-files.ts'
 import { Composer } from './composer/composer.tsx'
 import { send } from './composer/send-draft.ts'
+import { Thread } from './conversation/thread.tsx'
 import { useMood } from './daily-mood.ts'
 import { DrawerButtons } from './drawers.tsx'
 import { QuickPrompts } from './quick-prompts.tsx'
 import { needsCard } from './runs/offered-actions.ts'
-import { Roster } from './runs/roster.tsx'
-import { Thread } from './thread.tsx'
+import { Roster } from './your-agents.tsx'
 
 const DROP = { en: 'Drop to attach', zh: '松手即可添加' }
 

@@ -2,15 +2,15 @@
 // with an action in brackets, such as "[act_ok:…] Go ahead", the click does that action instead.
 
 import { useState } from 'react'
-import { showSettings } from '../app/show-settings.ts'
-import { useApp } from '../app/store.ts'
-import { showFailure } from '../app/toast.tsx'
-import { setUpGoogle } from '../google/set-up-google.ts'
-import { ombrel } from '../ombrel.ts'
-import { Button } from '../ui/button.tsx'
-import { languageNow } from '../ui/language.ts'
-import { messageField } from './composer/insert-mention.ts'
-import { send } from './composer/send-draft.ts'
+import { showSettings } from '../../app/show-settings.ts'
+import { useApp } from '../../app/store.ts'
+import { showFailure } from '../../app/toast.tsx'
+import { setUpGoogle } from '../../google/set-up-google.ts'
+import { ombrel } from '../../ombrel.ts'
+import { Button } from '../../ui/button.tsx'
+import { languageNow } from '../../ui/language.ts'
+import { messageField } from '../composer/insert-mention.ts'
+import { send } from '../composer/send-draft.ts'
 
 interface Chip {
   label: string

@@ -1,8 +1,8 @@
-import type { RunningTurn } from '../../src/shared/contract/bot-chat.ts'
-import { useNow } from '../ui/behaviour/use-now.ts'
-import { useLanguage } from '../ui/language.ts'
+import type { RunningTurn } from '../../../src/shared/contract/bot-chat.ts'
+import { useNow } from '../../ui/behaviour/use-now.ts'
+import { useLanguage } from '../../ui/language.ts'
+import { workedFor } from '../worked-time.ts'
 import { AssistantName } from './assistant-row.tsx'
-import { workedFor } from './worked-time.ts'
 
 const SECOND_MS = 1000
 /** The time is shown only if an answer takes longer than this. */

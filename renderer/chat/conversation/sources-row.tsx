@@ -1,12 +1,12 @@
 import { BookOpen, ChevronDown } from 'lucide-react'
 import { useState } from 'react'
-import type { ChatSource } from '../../src/shared/contract/bot-chat.ts'
-import { counted } from '../../src/shared/counts.ts'
-import { pageKey, spaceName } from '../../src/shared/knowledge/page-place.ts'
-import { useApp } from '../app/store.ts'
-import { Button } from '../ui/button.tsx'
-import { classes } from '../ui/classes.ts'
-import { useLanguage } from '../ui/language.ts'
+import type { ChatSource } from '../../../src/shared/contract/bot-chat.ts'
+import { counted } from '../../../src/shared/counts.ts'
+import { pageKey, spaceName } from '../../../src/shared/knowledge/page-place.ts'
+import { useApp } from '../../app/store.ts'
+import { Button } from '../../ui/button.tsx'
+import { classes } from '../../ui/classes.ts'
+import { useLanguage } from '../../ui/language.ts'
 
 const TEXTS = {
   en: {

@@ -1,12 +1,12 @@
 import { ThumbsDown, ThumbsUp } from 'lucide-react'
-import { messageTime } from '../../src/shared/dates/day-labels.ts'
-import { textToCopy } from '../../src/shared/meetings/own-notes.ts'
-import { CopyIconButton } from '../app/copy-button.tsx'
-import { classes } from '../ui/classes.ts'
-import { IconButton } from '../ui/icon-button.tsx'
-import { useLanguage } from '../ui/language.ts'
-import { rateRow } from './chat-state.ts'
-import type { ChatRow } from './messages.ts'
+import { messageTime } from '../../../src/shared/dates/day-labels.ts'
+import { textToCopy } from '../../../src/shared/meetings/own-notes.ts'
+import { CopyIconButton } from '../../app/copy-button.tsx'
+import { classes } from '../../ui/classes.ts'
+import { IconButton } from '../../ui/icon-button.tsx'
+import { useLanguage } from '../../ui/language.ts'
+import { rateRow } from '../chat-state.ts'
+import type { ChatRow } from '../messages.ts'
 
 const RATINGS = [
   { rating: 'up', Icon: ThumbsUp },

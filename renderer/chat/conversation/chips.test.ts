@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { installFakeCore } from '../testing/fake-core.ts'
+import { installFakeCore } from '../../testing/fake-core.ts'
 
 installFakeCore({})
 const { readChip } = await import('./chips.tsx')

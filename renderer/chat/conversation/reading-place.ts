@@ -1,8 +1,8 @@
 // Decides to which place the conversation is scrolled.
 
 import { type RefObject, useLayoutEffect } from 'react'
-import { useFollowEnd } from '../ui/behaviour/follow-end.ts'
-import { newestOwnRow, useChat } from './chat-state.ts'
+import { useFollowEnd } from '../../ui/behaviour/follow-end.ts'
+import { newestOwnRow, useChat } from '../chat-state.ts'
 
 const PINNED_PX = 120
 /** A question that takes less than this part of the view stays visible above its answer. */
