@@ -24,7 +24,7 @@ import { useMood } from './daily-mood.ts'
 import { DrawerButtons } from './drawers.tsx'
 import { QuickPrompts } from './quick-prompts.tsx'
 import { needsCard } from './runs/offered-actions.ts'
-import { Roster } from './your-agents.tsx'
+import { YourAgents } from './your-agents.tsx'
 
 const DROP = { en: 'Drop to attach', zh: '松手即可添加' }
 
@@ -91,7 +91,7 @@ function Header() {
         <h1 className="text-lg font-semibold text-ink">Ombrel</h1>
         <p className="truncate text-muted">{mood ? `${mood.mood} ${mood.note}` : ABOUT[language]}</p>
       </div>
-      {hasTeam && <Roster />}
+      {hasTeam && <YourAgents />}
       <DrawerButtons />
       <ClearButton />
     </header>

@@ -1,16 +1,17 @@
 // The button above the conversation that shows the user's coding agents, with help for those that can't take work yet.
 
 import { Users } from 'lucide-react'
-import { useEffect } from 'react'
-import { AGENT_PROFILES } from '../../src/shared/agent-profiles.ts'
+import { type ReactNode, useEffect } from 'react'
+import { AGENT_PROFILES, agentStateLine } from '../../src/shared/agent-profiles.ts'
 import type { AgentHealth } from '../../src/shared/contract/bot-agents.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { AgentAvatar } from '../agents/agent-avatar.tsx'
 import { AgentSetup } from '../agents/agent-setup.tsx'
 import { CheckAgain } from '../agents/check-again.tsx'
 import { followAgents, useAgents } from '../agents/known-agents.ts'
-import { RosterRow } from '../agents/roster-row.tsx'
+import { StateDot } from '../agents/state-dot.tsx'
 import { Button } from '../ui/button.tsx'
+import { classes } from '../ui/classes.ts'
 import { useLanguage } from '../ui/language.ts'
 import { Popover, PopoverClose } from '../ui/overlays/popover.tsx'
 import { insertMention } from './composer/insert-mention.ts'
@@ -38,7 +39,7 @@ const TEXTS = {
   },
 }
 
-export function Roster() {
+export function YourAgents() {
   const agents = useAgents((known) => known.agents)
   const language = useLanguage()
   const texts = TEXTS[language]
@@ -104,16 +105,48 @@ function Rows({ agents, language }: { agents: AgentHealth[]; language: Interface
   return (
     <ul>
       {agents.map((agent) => (
-        <RosterRow
+        <AgentRow
           key={agent.id}
           agent={agent}
           language={language}
           action={agent.state === 'ready' && <MentionButton agent={agent} language={language} />}
         >
           <AgentSetup id={agent.id} condition={agent} language={language} />
-        </RosterRow>
+        </AgentRow>
       ))}
     </ul>
+  )
+}
+
+interface AgentRowProps {
+  agent: AgentHealth
+  language: InterfaceLanguage
+  /** Stands at the end of the row. */
+  action?: ReactNode
+  /** Stands below the texts. */
+  children?: ReactNode
+}
+
+/** An agent with its state, or with what it is good at if it is ready. */
+function AgentRow({ agent, language, action, children }: AgentRowProps) {
+  const { id, found, state } = agent
+  const { name, tagline } = AGENT_PROFILES[id]
+  const about = agentStateLine(id, agent)[language] || tagline[language]
+  return (
+    <li className="flex items-start gap-2.5 py-2">
+      <AgentAvatar id={id} className={classes('mt-0.5', !found && 'opacity-50')} />
+      <div className="flex min-w-0 flex-1 flex-col gap-1.5">
+        <div>
+          <p className="flex items-center gap-1.5 font-medium text-ink">
+            {name}
+            {found && <StateDot state={state} />}
+          </p>
+          <p className="text-sm text-pretty text-muted">{about}</p>
+        </div>
+        {children}
+      </div>
+      {action}
+    </li>
   )
 }
 
