@@ -3,7 +3,7 @@ import { ErrorBoundary } from '../app/error-boundary.tsx'
 import { lateScreen } from '../app/late-screen.tsx'
 import { useApp } from '../app/store.ts'
 import { ActionToast } from '../app/toast.tsx'
-import { useAgentOffer } from '../tools/agents/use-agent-offer.ts'
+import { useConnectOffer } from '../tools/ai-apps/use-connect-offer.ts'
 import { followCore } from './follow-core.ts'
 import { gate } from './gate.ts'
 import { OfflineBanner } from './offline-banner.tsx'
@@ -73,7 +73,7 @@ function OpenDialog() {
   const toolsOpen = useApp((app) => app.toolsOpen)
   const setupOpen = useApp((app) => app.setupOpen)
   const onboarded = useApp((app) => app.onboarded)
-  const { agents, closeOffer } = useAgentOffer(onboarded && !toolsOpen && !setupOpen)
+  const { agents, closeOffer } = useConnectOffer(onboarded && !toolsOpen && !setupOpen)
   return (
     <Suspense>
       {toolsOpen && <DIALOGS.tools />}

@@ -68,5 +68,5 @@ interface Dialogs {
 export const DIALOGS: Dialogs = {
   tools: lateScreen(async () => (await import('../tools/tools-dialog.tsx')).ToolsDialog),
   setup: lateScreen(async () => (await import('../meetings/setup/setup-modal.tsx')).SetupModal),
-  connectAgents: lateScreen(async () => (await import('../tools/agents/connect-offer.tsx')).ConnectOffer),
+  connectAgents: lateScreen(async () => (await import('../tools/ai-apps/connect-offer.tsx')).ConnectOffer),
 }

@@ -2,7 +2,7 @@ import { useApp } from '../app/store.ts'
 import { Choice } from '../ui/fields/choice.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { Dialog } from '../ui/overlays/dialog.tsx'
-import { AgentsTab } from './agents/agents-tab.tsx'
+import { AgentsTab } from './ai-apps/agents-tab.tsx'
 import { ToolsTab } from './tools-tab.tsx'
 
 const TEXTS = {

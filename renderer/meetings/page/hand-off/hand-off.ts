@@ -2,7 +2,7 @@
 
 import { textIn } from '../../../../src/shared/interface-language.ts'
 import { ombrel } from '../../../ombrel.ts'
-import { handOver, pickConnected } from '../../../tools/agents/connect-apps.ts'
+import { handOver, pickConnected } from '../../../tools/ai-apps/connect-apps.ts'
 import { languageNow } from '../../../ui/language.ts'
 import { handOffPrompt } from './hand-off-prompt.ts'
 

@@ -12,7 +12,7 @@ import { Dialog } from '../../ui/overlays/dialog.tsx'
 import { Spinner } from '../../ui/spinner.tsx'
 import { AppLogo } from './app-logo.tsx'
 import { changeApp, useApps } from './connect-apps.ts'
-import { isOffered, markOffered } from './use-agent-offer.ts'
+import { isOffered, markOffered } from './use-connect-offer.ts'
 
 /** So that the user sees that it has worked before the dialog closes. */
 const CLOSE_MS = 800

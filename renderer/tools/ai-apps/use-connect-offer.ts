@@ -13,7 +13,7 @@ const WAIT_MS = 4000
  * while the offer should be shown. It has to wait while `mayAsk` is false, and looks at the applications again after that, since the
  * user may have connected some meanwhile.
  */
-export function useAgentOffer(mayAsk: boolean) {
+export function useConnectOffer(mayAsk: boolean) {
   const [agents, setAgents] = useState<WiredApp[] | null>(null)
 
   useEffect(() => {
