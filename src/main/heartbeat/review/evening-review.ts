@@ -16,13 +16,13 @@ import { isTurnTaken } from '../../turns/turn-slot.ts'
 import { nextAllowanceAt } from '../back-off.ts'
 import type { ReviewRecord } from '../heartbeat-state.ts'
 import { heartbeatState } from '../heartbeat-state.ts'
-import type { DaySource } from './day-sources.ts'
+import { answerReview } from './answer-questions.ts'
+import type { DaySource } from './conversations-of-day.ts'
 import { keepForMorning } from './pending-review.ts'
 import { type Day, readDay } from './read-day.ts'
-import { dayToReview, minutesSinceReviewTime, type ReviewedDay, spanToReview } from './review-day.ts'
 import { draftPage, NoLists, planReview } from './review-plan.ts'
-import { answerReview } from './review-turn.ts'
 import { hasPage, savePage } from './save-pages.ts'
+import { dayToReview, minutesSinceReviewTime, type ReviewedDay, spanToReview } from './which-day.ts'
 
 const MINUTE_MS = 60_000
 /** After an evening in which nothing had happened yet, the user may still do something. */

@@ -6,9 +6,9 @@ import { queueOutbox } from '../../chat/outbox.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
 import { gatesNow, hasRoomToday, isReviewWantedNow } from '../gates.ts'
 import type { PendingReview } from '../heartbeat-state.ts'
+import { answerReview } from './answer-questions.ts'
 import { closingLines, countHeadings, morningMessage } from './morning-message.ts'
 import { changePending, dropReview, hasText, waitingReview } from './pending-review.ts'
-import { answerReview } from './review-turn.ts'
 
 /** After more days, nobody wants to read about that day. */
 const MOST_DAYS = 5

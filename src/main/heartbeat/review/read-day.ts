@@ -26,7 +26,7 @@ import {
   meetingsIn,
   NOTHING,
   type Span,
-} from './day-sources.ts'
+} from './conversations-of-day.ts'
 import { dayText } from './day-text.ts'
 
 export interface Day {

@@ -12,7 +12,7 @@ import { list, record, trimmed } from '../../../shared/untrusted.ts'
 import { countEastAsian } from '../../../shared/words/east-asian.ts'
 import { assistJson } from '../../gateway/models.ts'
 import type { ReviewQuestion } from '../heartbeat-state.ts'
-import type { DaySource } from './day-sources.ts'
+import type { DaySource } from './conversations-of-day.ts'
 import type { Day } from './read-day.ts'
 
 const MOST_PAGES = 3

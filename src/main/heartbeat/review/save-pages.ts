@@ -10,9 +10,9 @@ import { changePage } from '../../knowledge/change-pages.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { withMarksOfMeeting } from '../../meetings/summary/keep-marks.ts'
 import { heartbeatState } from '../heartbeat-state.ts'
-import type { DaySource } from './day-sources.ts'
-import type { ReviewedDay } from './review-day.ts'
+import type { DaySource } from './conversations-of-day.ts'
 import type { PageDraft } from './review-plan.ts'
+import type { ReviewedDay } from './which-day.ts'
 
 /** With each page, the oldest of more keys than this is forgotten. No review reads the same hours again. */
 const MOST_KEYS = 300

@@ -5,7 +5,7 @@ import { answer, requests, useLocalPrograms } from '../../../testing/local-progr
 import { IN_HOUSE, saying } from '../../../testing/models.ts'
 import { listTodos } from '../../tasks/todos.ts'
 import { takeTurn } from '../../turns/turn-slot.ts'
-import { answerReview } from './review-turn.ts'
+import { answerReview } from './answer-questions.ts'
 
 useFreshHome()
 useLocalPrograms()

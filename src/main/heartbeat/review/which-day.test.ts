@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { dayText } from './day-text.ts'
 import { closingLines, morningMessage } from './morning-message.ts'
-import { dayToReview, spanToReview } from './review-day.ts'
+import { dayToReview, spanToReview } from './which-day.ts'
 
 afterEach(() => {
   vi.useRealTimers()
