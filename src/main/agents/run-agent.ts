@@ -38,7 +38,7 @@ interface AgentRunOptions {
   onNoChange?: () => void
   /** A limit on the whole run. By default only silence is limited, since a large task may take hours. */
   timeoutMs?: number
-  /** Switches off the protection of `fence.ts`, for systems that refuse it. */
+  /** Switches off the protection of `limits/fence.ts`, for systems that refuse it. */
   withoutFence?: boolean
   /** Runs the agent without tools, workspace and log. See `reader-agent.ts`. */
   asReader?: boolean

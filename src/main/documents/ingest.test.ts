@@ -249,7 +249,7 @@ test('the user is told why a file can’t be read and what to do, and no files a
     [file('a.tar.gz', 'PK'), 'Unsupported file type ".gz" — try PDF, Word'],
     [
       file('no.docx', 'hello'),
-      /^Couldn't read this Word document: it is damaged, or something else than its name says — open “no\.docx” and save it/,
+      /^Couldn't read this Word document: it is damaged, or something other than its name says — open “no\.docx” and save it/,
     ],
     [
       file('locked.xlsx', Buffer.from('d0cf11e0a1b11ae1', 'hex')),
@@ -259,7 +259,10 @@ test('the user is told why a file can’t be read and what to do, and no files a
       file('bomb.pptx', zipFile({ 'ppt/slides/slide1.xml': Buffer.alloc(33 * 2 ** 20) })),
       /too large to read.*PDF of it$/,
     ],
-    [file('no.pdf', 'hello'), /^Couldn't read this PDF: it is damaged, or something else.* — open “no\.pdf”/],
+    [
+      file('no.pdf', 'hello'),
+      /^Couldn't read this PDF: it is damaged, or something other.* — open “no\.pdf”/,
+    ],
     [file('scan.pdf', pdf('(12)')), 'This PDF has no extractable text (scanned image?)'],
     [file('old.rtf', '{}'), /^Couldn't read this document: .* — open “old\.rtf”/],
   ]

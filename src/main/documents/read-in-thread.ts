@@ -27,7 +27,7 @@ export async function readInThread(format: ReadingTask['format'], file: Buffer):
   thread.once('error', (error: NodeJS.ErrnoException) => {
     reject(error.code === 'ERR_WORKER_OUT_OF_MEMORY' ? flawed('too-large') : error)
   })
-  thread.once('exit', () => reject(new Error('it could not be read to its end')))
+  thread.once('exit', () => reject(new Error('it could not be read to the end')))
   try {
     const reply = await promise
     if (reply.ok) return reply.content

@@ -26,7 +26,7 @@ export async function assertReadable(path: string): Promise<void> {
     })
   }
   if (!file.isFile()) {
-    throw new ErrorForUser({ en: `“${name}” is no document.`, zh: `「${name}」不是文档。` })
+    throw new ErrorForUser({ en: `“${name}” is not a document.`, zh: `「${name}」不是文档。` })
   }
   if (file.size > FILE_MAX_BYTES && !isTextDoc(path)) {
     throw new ErrorForUser({
@@ -42,7 +42,7 @@ const FLAWS: Record<Flaw, Texts> = {
     zh: '文件太大了——换个小一点的导出文件，或它的 PDF 试试',
   },
   'something-else': {
-    en: 'it is damaged, or something else than its name says',
+    en: 'it is damaged, or something other than its name says',
     zh: '文件已损坏，或者内容和文件名不符',
   },
   damaged: { en: 'a part of it is damaged', zh: '文件有一部分损坏了' },

@@ -72,7 +72,10 @@ export const OF_PERSON = {
       followUps: ['shadow', 'live'].includes(settings.followUps) ? settings.followUps : 'off',
     }
   },
-  /** Only a part of them, and in earlier versions all: ask `getAssistantSettings` (assistant/assistant-settings.ts). */
+  /**
+   * Only a part of them, and in earlier versions all: ask `getAssistantSettings`
+   * (assistant/persona/assistant-settings.ts).
+   */
   assistant: (stored): Partial<AssistantSettings> => knownFields(ASSISTANT_DEFAULTS, stored),
   disabledSkills: (stored) => texts(stored).filter((id) => !CORE_SKILLS.has(id)),
   errorReports: withDefault(true),

@@ -57,7 +57,7 @@ export function withItems(front: string, key: string, wanted: string[]): string 
   if (!property) return withLines(front, `${key}: [${wanted.map(asItem).join(', ')}]`)
   const list = listOf(property)
   if (!list)
-    throw new Error(`The ${key} of this page are no list. Change them in the program that wrote them.`)
+    throw new Error(`The ${key} of this page are not a list. Change them in the program that wrote them.`)
   const { lead, items, tail, mark, gap } = list
   const kept = items.filter(({ text }) => !text || wanted.includes(text))
   const added = wanted.filter((name) => items.every(({ text }) => text !== name))

@@ -50,7 +50,7 @@ test.each([
 test('tags that are not a list cannot be changed and stay as they are', async () => {
   for (const other of ['tags:\n  work: true', 'tags: {work: true}', 'tags: *mine']) {
     write(`---\n${other}\n---\n`)
-    await expect(setWikiTags(...PAGE, ['a'])).rejects.toThrow('The tags of this page are no list')
+    await expect(setWikiTags(...PAGE, ['a'])).rejects.toThrow('The tags of this page are not a list')
     expect(read()).toBe(`---\n${other}\n---\n`)
   }
 })

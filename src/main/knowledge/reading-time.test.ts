@@ -16,7 +16,7 @@ function unlessNoList(change: () => string): string {
   try {
     return change()
   } catch (error) {
-    if (!/ are no list\./.test(String(error))) throw error
+    if (!/ are not a list\./.test(String(error))) throw error
     return ''
   }
 }

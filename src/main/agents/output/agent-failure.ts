@@ -11,9 +11,12 @@ export type FailureReason =
   | { kind: 'login'; hasExpired: boolean }
   /** Google has retired the older Gemini program. */
   | { kind: 'retired' }
-  /** The system has refused the fence (see `fence.ts`). The caller can run the agent again without it. */
+  /** The system has refused the fence (see `agents/limits/fence.ts`). The caller can run the agent again without it. */
   | { kind: 'fence' }
-  /** Claude Code may run commands, but only in a sandbox for which programs are missing (see `claude-confinement.ts`). */
+  /**
+   * Claude Code may run commands, but only in a sandbox for which programs are missing (see
+   * `agents/limits/claude-confinement.ts`).
+   */
   | { kind: 'sandbox' }
   | { kind: 'timeout'; minutes: number }
   | { kind: 'permission'; wanted: Wanted }

@@ -35,7 +35,7 @@ const ON_CARD: Record<string, Texts> = {
   add: { en: 'Keep track of this', zh: '跟进这件事' },
   done: { en: 'Mark a follow-up as done', zh: '把跟进事项标为完成' },
   later: { en: 'Come back to a follow-up later', zh: '晚点再提这件事' },
-  drop: { en: 'Stop reminding of a follow-up', zh: '不再提醒这件事' },
+  drop: { en: 'Stop reminding me of a follow-up', zh: '不再提醒这件事' },
 }
 
 const actionOf = ({ action }: Args) => trimmed(action).toLowerCase() || 'list'

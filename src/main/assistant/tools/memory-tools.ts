@@ -1,5 +1,5 @@
 // The tools with which the assistant remembers or forgets something when the user asks for it. What it learns without
-// being asked is saved by `remember-reply.ts`.
+// being asked is saved by `reply/remember-reply.ts`.
 
 import {
   MEMORY_TOPICS,

@@ -38,7 +38,7 @@ function detector(): Detector {
 }
 
 function __wbindgen_throw(): never {
-  throw new Error('its letters can’t be told')
+  throw new Error('its letters can’t be made out')
 }
 
 /** In a build, the program is beside the script. */

@@ -15,7 +15,7 @@ export async function textutilToText(path: string): Promise<string> {
   } catch (error) {
     // The message of the original error contains the whole command, which means nothing to the user.
     const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT'
-    throw new Error(isMissing ? 'only macOS reads this format' : 'macOS makes nothing of it', {
+    throw new Error(isMissing ? 'only macOS reads this format' : 'macOS can make nothing of it', {
       cause: error,
     })
   }

@@ -27,7 +27,7 @@ type
 - "todo": a commitment without a time.
 - "none": small talk, a question, nothing to act on.
 
-title: a short imperative, strictly in the language of the line, never translated. It lands on a sticky note that is read days later, so it must stand alone: name the actual object or topic, and resolve pronouns and elliptical references ("the rest", "that doc", "it") from the context. When even the context can't pin the object, fold in whatever concrete nouns there are. A bare "finish the rest of the analysis" is useless. Leave out "today", "tomorrow" or "明天", which mean another day by then: the time belongs into "when".
+title: a short imperative, strictly in the language of the line, never translated. It lands on a sticky note that is read days later, so it must stand alone: name the actual object or topic, and resolve pronouns and elliptical references ("the rest", "that doc", "it") from the context. When even the context can't pin the object, fold in whatever concrete nouns there are. A bare "finish the rest of the analysis" is useless. Leave out "today", "tomorrow" or "明天", which mean another day by then: the time belongs in "when".
 
 when: the absolute local time "YYYY-MM-DDTHH:MM", resolved from relative words. For a day without a clock time: 10:00 for a meeting, 09:00 for a reminder, and when that has passed already, the next full hour. null when no time can be inferred. missing is ["when"] only for a meeting or a reminder without a time.
 
@@ -49,7 +49,7 @@ export const CLARIFY_PROMPT = `You double-check ONE draft reminder, taken from a
 Decide whether it is a real, specific commitment worth a reminder, and rewrite its title to stand alone on a sticky note that is read days later:
 - Name the concrete object or topic. Resolve vague words such as "效果", "it" or "the rest" from the context.
 - Keep the language of the transcript. At most 20 characters in Chinese or 12 words in English, imperative.
-- Leave out "today", "tomorrow" or "明天": the time belongs into "when".
+- Leave out "today", "tomorrow" or "明天": the time belongs in "when".
 - Repair obvious mishearings of names and jargon, from the context only. Never invent.
 
 Answer keep=false when even the context does not say what the commitment is about, or when it is a question, a hypothetical, a recap of the past or someone else's private task.

@@ -34,8 +34,8 @@ test.each<[FailureReason, note: string, cardLine: string]>([
   ],
   [
     { kind: 'sandbox' },
-    'Codex CLI can only run commands here with the programs bubblewrap and socat, which keep it inside of its folder — install them, or set the workspace to "can edit files". Here\'s my own take meanwhile:',
-    'Codex CLI can only run commands here with the programs bubblewrap and socat, which keep it inside of its folder — install them, or set the workspace to "can edit files"',
+    'Codex CLI can only run commands here with the programs bubblewrap and socat, which keep it inside its folder — install them, or set the workspace to "can edit files". Here\'s my own take meanwhile:',
+    'Codex CLI can only run commands here with the programs bubblewrap and socat, which keep it inside its folder — install them, or set the workspace to "can edit files"',
   ],
   [
     { kind: 'permission', wanted: 'command' },

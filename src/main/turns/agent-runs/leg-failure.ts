@@ -115,7 +115,7 @@ function reasonOf(error: unknown, agent: AgentId, workspace: Workspace | null): 
     case 'sandbox':
       return {
         reason: {
-          en: `${name} can only run commands here with the programs bubblewrap and socat, which keep it inside of its folder — install them, or set the workspace to "can edit files".`,
+          en: `${name} can only run commands here with the programs bubblewrap and socat, which keep it inside its folder — install them, or set the workspace to "can edit files".`,
           zh: `${name} 要装好 bubblewrap 和 socat 这两个程序才能在这里跑命令，它们保证它不动文件夹以外的东西——装上它们，或把工作区改成「可改文件」。`,
         },
         handOver: MEANWHILE,

@@ -69,7 +69,7 @@ function leftOutFor(who: AgentsWork, { history, say }: AgentTurn): string {
   const before = history.slice(0, -1).filter(isSaid).slice(-2)
   if (judgesRun || !before.some(isLeftOut)) return ''
   return say({
-    en: "What you refer to may repeat your mail, so I didn't pass it on: paste it into a message if the agent shall read it.",
+    en: "What you refer to may repeat your mail, so I didn't pass it on: paste it into a message if you want the agent to read it.",
     zh: '你说的内容可能引用了你的邮件，所以我没有转给 agent；要让它看，就把内容粘贴到消息里。',
   })
 }

@@ -54,7 +54,7 @@ export function withoutAgents(route: Route, facts: Pick<Facts, 'say'>): Route {
   return ownAnswer(
     facts,
     ownTake({
-      en: "This suggestion may repeat your mail, which coding agents don't get to read; ask them in your own words if they shall do it.",
+      en: "This suggestion may repeat your mail, which coding agents don't get to read; ask them in your own words if you want them to do it.",
       zh: '这条建议可能引用了你的邮件，不能交给 agent；想让它们做，就用你自己的话说一遍。',
     }),
   )

@@ -24,7 +24,7 @@ const INSTRUCTION_CHARS = 120
 export function dueText({ instruction }: Schedule): Texts {
   const words = instruction.length <= INSTRUCTION_CHARS ? instruction : ''
   return {
-    en: `It's time${words && `: ${words}`}\nI'm not connected just now, and keep trying for a quarter of an hour.`,
+    en: `It's time${words && `: ${words}`}\nI'm not connected just now, and will keep trying for a quarter of an hour.`,
     zh: `到时间了${words && `：${words}`}\n我现在连不上，接下来一刻钟会接着试。`,
   }
 }
