@@ -58,6 +58,8 @@ async function compareIndexes(pages: string[], home: string): Promise<Figure[]> 
     ours: timeFor((question) => index.find(tokenize(question), 30)),
     theirs: timeFor((question) => library.search(question)),
   })
+  // The index is still being written to its file.
+  await index.close()
   const minisearch = (value: number) => ({ name: 'minisearch', value })
   return [
     {

@@ -12,7 +12,8 @@ import {
 import type { Figure } from './figure.ts'
 import type { Subject } from './subject.ts'
 
-const SMALL_WINDOW_KB = 90
+/** React takes two thirds of it. A window that loads the code of another screen has far more, and opens later. */
+const SMALL_WINDOW_KB = 95
 const LOADED_MS = 1500
 
 const WINDOWS: Record<string, { width: number; height: number }> = {
