@@ -14,7 +14,7 @@ const RETRY_MS = 1000
 
 const say = (event: string) => console.log(JSON.stringify({ event }))
 
-// The keys that were pressed since none was held; null if other keys or the mouse were used too, so that this is no tap.
+// The keys that were pressed since none was held; null if other keys or the mouse were used too, so that this isn't a tap.
 let chord: Set<string> | null = new Set()
 const held = new Set<string>()
 let begunAt = 0

@@ -32,7 +32,7 @@ export function issueToken(account: Account, livesMs = HOUR_MS): string {
   return [encode({ alg: 'none', typ: 'JWT' }), encode(claims), 'stand-in'].join('.')
 }
 
-/** The account that a token names; null if the text is no token. */
+/** The account that a token names; null if the text isn't a token. */
 export function readToken(token: string): (Account & { expiresAt: number }) | null {
   try {
     const claims = JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString('utf8'))

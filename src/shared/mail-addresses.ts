@@ -10,7 +10,7 @@ export interface Mailbox {
 }
 
 const PIECE = /"[^"]*"|<[^\s<>@]+@[^<>]*>|[,，;；、\n]|[^",，;；、\n<]+|["<]/g
-/** Some chats write a person as "@ann" or "<@U12>", which is no address. */
+/** Some chats write a person as "@ann" or "<@U12>", which isn't an address. */
 const ADDRESS = /[^\s<]@/
 /** Users also put only a space between two people, as in "ann@acme.example Ben <ben@acme.example>". */
 const ADDRESS_BEFORE = /^\s*[^\s@"]+@\S+(?=\s+\S)/

@@ -56,7 +56,7 @@ export function clip(text: string, length: number): string {
   return text.length <= length ? text : `${excerpt(text, 0, length - 1)}…`
 }
 
-/** A part of a text, without a half of an emoji at its ends: some programs can't read that. */
+/** A part of a text, without half an emoji at its ends: some programs can't read that. */
 export function excerpt(text: string, start: number, end: number): string {
   return text.slice(start, end).replace(/^[\udc00-\udfff]|[\ud800-\udbff]$/g, '')
 }

@@ -14,7 +14,7 @@ const MARKS =
   'a 0 中 É " \' ` “ 「 ( ) [ ] [[ ]( ![ ![]( [x]( { } < <!-- & # * **a *a_ _ ~ | \\ . , : ; @ a@ a. a: / % [@12:03 3月 ' +
   'http:// www. https://a.b/ /Users/ eyJaaaaa'
 const PARTS = [
-  // This is half of an emoji.
+  // This is half an emoji.
   '\ud83d',
   ...MARKS.split(' '),
   ...[' ', '\t', '\r', '\n', ' \n', 'a ', 'a\n', 'a\n\n', '0 ', '中 ', '12:03 ', '5 号', '第 ', 'week '],

@@ -28,7 +28,7 @@ export function encryptFile(
   return Buffer.concat([MAGIC, nonce, cipher.update(plain), cipher.final(), cipher.getAuthTag()])
 }
 
-/** Returns null when the content is no envelope, is damaged, or was sealed with another key or for another name. */
+/** Returns null when the content isn't an envelope, is damaged, or was sealed with another key or for another name. */
 export function decryptFile(blob: Buffer, fileName: string, key: Uint8Array): Buffer | null {
   if (!isEncrypted(blob)) return null
   try {
@@ -40,7 +40,7 @@ export function decryptFile(blob: Buffer, fileName: string, key: Uint8Array): Bu
   }
 }
 
-/** A received file is no envelope, is damaged, or was sealed with another key or for another name. */
+/** A received file isn't an envelope, is damaged, or was sealed with another key or for another name. */
 export class UnreadableError extends Error {}
 
 /**

@@ -124,7 +124,7 @@ function quitAndInstall(): void {
 }
 
 /**
- * Makes sure that a restart really happens: if Ombrel is still running after a while, closes its windows, and at last
+ * Makes sure that a restart really happens: if Ombrel is still running after a while, closes its windows, and finally
  * exits. A meeting that has begun in the meantime prevents this.
  */
 function watchQuit(): void {

@@ -22,7 +22,7 @@ export async function snapToChat(file: string, question: string): Promise<void> 
   sendToMainWindow('snap:ask', { text: question, images: [picture] })
 }
 
-/** Returns the original file of a picture in the chat, or null if the picture was no snap or the file is gone. */
+/** Returns the original file of a picture in the chat, or null if the picture wasn't a snap or the file is gone. */
 export function originalSnapFile(picture: string): string | null {
   const file = filesByPicture.get(picture)
   return file && existsSync(file) ? file : null

@@ -46,7 +46,7 @@ export async function commandTransport(cfg: McpServerConfig): Promise<CommandTra
       const line = Buffer.concat([...unfinished, chunk.subarray(start, end)]).toString('utf8')
       unfinished = []
       start = end + 1
-      // Some programs also greet people here. Such lines are no messages.
+      // Some programs also greet people here. Such lines aren't messages.
       const message = parsedJson(line)
       if (isRecord(message) && message.jsonrpc) transport.onmessage?.(message as unknown as JSONRPCMessage)
       if (!limit.allows(0)) return

@@ -100,7 +100,7 @@ interface EarlyReply {
 }
 
 /**
- * Asks the model before the local service has confirmed all words. Mostly the words don't change any more, and the
+ * Asks the model before the local service has confirmed all words. The words usually don't change any more, and the
  * answer comes sooner.
  */
 function startEarly(dictation: Dictation): EarlyReply | null {

@@ -46,7 +46,6 @@ const READERS = {
 export interface ReadingTask {
   format: keyof typeof READERS
   bytes: Uint8Array<ArrayBuffer>
-  /** The language of the interface. */
   language: InterfaceLanguage
 }
 

@@ -41,7 +41,6 @@ export interface SeenThread {
   lastAt: number
   /** Whether the user has written the last mail. */
   fromMe: boolean
-  /** Whether it is in the inbox. */
   inbox: boolean
   /** Whether its last mail is from or for a program. */
   auto?: true

@@ -32,7 +32,7 @@ function areOfOtherKinds(one: string, other: string): boolean {
   })
 }
 
-/** The word before each thing that says of which kind it is. The first word of a text is mostly a verb. */
+/** The word before each thing that says of which kind it is. The first word of a text is usually a verb. */
 function kindsOf(text: string): Map<string, string> {
   const words = text.toLowerCase().match(/[\p{L}\p{N}'’]+/gu) ?? []
   const things = new Set(thingsIn(text, { people: false }))

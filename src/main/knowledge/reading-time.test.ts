@@ -11,7 +11,7 @@ import {
 import { usableVocabTerm } from './vocabulary.ts'
 import { slugify } from './wikis.ts'
 
-/** Runs a change of a list. If the property is no list, the core refuses the change after reading it, which is fine here. */
+/** Runs a change of a list. If the property isn't a list, the core refuses the change after reading it, which is fine here. */
 function unlessNoList(change: () => string): string {
   try {
     return change()

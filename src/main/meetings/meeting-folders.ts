@@ -84,7 +84,7 @@ export function hasSession(folder: string): boolean {
   return existsSync(sessionPath(folder))
 }
 
-/** Returns null when the folder has no readable record, and so is no meeting. */
+/** Returns null when the folder has no readable record, and so isn't a meeting. */
 export function readSession(folder: string): SessionMeta | null {
   const stored = readJson(sessionPath(folder))
   const session = record(stored)

@@ -136,7 +136,7 @@ function isKnownTerm(name: string): boolean {
   return vocabularyItems().some(({ term }) => term.toLowerCase() === name.toLowerCase())
 }
 
-/** Whether both are names, and differ in more than capital letters. Labels such as "You" are no names. */
+/** Whether both are names, and differ in more than capital letters. Labels such as "You" aren't names. */
 function isOtherName(from: string, to: string): boolean {
   const areNames = [from, to].every((name) => name !== '' && !PLACEHOLDER_NAME.test(name))
   return areNames && from.toLowerCase() !== to.toLowerCase()

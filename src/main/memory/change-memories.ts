@@ -226,7 +226,7 @@ export async function setProjectState(
 export async function dateMemories(): Promise<void> {
   const giveWay = givingWay()
   for (const memory of await undatedMemories()) {
-    // What the user has written is no guess, and has no end.
+    // What the user has written isn't a guess, and has no end.
     const users = isEditedByHand(memory) && { status: null, expires: undefined }
     const dated = store({ ...memory, ...users, by: 'gardener', date: 'keep' })
     // Earlier versions didn't log when they paused a project.

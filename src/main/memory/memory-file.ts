@@ -97,7 +97,7 @@ export function parseMemoryFile(name: string, page: string, fileDate: number): M
   const dated = datedText(page)
   if (!dated) return memory
   if (dated.isSame) return { ...memory, updatedAt: dated.at }
-  // What the user has written is no guess, and doesn't end with the day for which Ombrel had made a note.
+  // What the user has written isn't a guess, and doesn't end with the day for which Ombrel had made a note.
   const { status, expires, ...users } = memory
   return users
 }

@@ -104,7 +104,7 @@ export function applyMeta(item: MailboxItem, metaJson: string): PhoneItem {
   }
 }
 
-/** The local day of a moment that the phone gives in UTC; empty if the text is no time. */
+/** The local day of a moment that the phone gives in UTC; empty if the text isn't a time. */
 function localDay(moment: string): string {
   const date = eventLocalDate(moment)
   return date ? dayOf(date.getTime()) : ''

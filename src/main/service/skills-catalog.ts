@@ -58,7 +58,7 @@ function skillVersions(folder: string): Map<string, string> {
   return new Map(versions)
 }
 
-/** Returns the manifests of the skills in a folder. What has no readable manifest is no skill. */
+/** Returns the manifests of the skills in a folder. What has no readable manifest isn't a skill. */
 function manifests(folder: string): { name: string; manifest: Record<string, unknown> }[] {
   if (!existsSync(folder)) return []
   return readdirSync(folder).flatMap((name) => {

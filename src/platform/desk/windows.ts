@@ -43,7 +43,7 @@ export interface WindowStack {
   create(options: WindowOptions): DeskWindow
   /** The windows from back to front. */
   all(): DeskWindow[]
-  /** Call this when the user has moved the focus to something that is no window. */
+  /** Call this when the user has moved the focus to something that isn't a window. */
   loseFocus(): void
   /** Call this when the displays have changed. Windows that can't be seen any more are moved back. */
   rearrange(): void

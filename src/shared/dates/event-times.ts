@@ -9,7 +9,7 @@ type Times = Pick<CalendarEvent, 'startISO' | 'endISO' | 'allDay'>
 const USUAL_LENGTH_MS = 60 * 60_000
 const DAY_MS = 24 * 60 * 60_000
 
-/** When a calendar event starts; null if its text is no date. */
+/** When a calendar event starts; null if its text isn't a date. */
 export function eventLocalDate(start: string): Date | null {
   const text = start.trim()
   // A bare date would be read as midnight in UTC, which is the day before in America.
@@ -17,7 +17,7 @@ export function eventLocalDate(start: string): Date | null {
   return Number.isNaN(date.getTime()) ? null : date
 }
 
-/** When the event starts, in milliseconds; Infinity if its text is no time. */
+/** When the event starts, in milliseconds; Infinity if its text isn't a time. */
 export function eventStart({ startISO }: Times): number {
   return eventLocalDate(startISO)?.getTime() ?? Number.POSITIVE_INFINITY
 }

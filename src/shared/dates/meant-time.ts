@@ -92,7 +92,7 @@ function datesOf(said: Said, now: Date, looksBack: boolean): Days | null {
     // In November, "the 31st" is that of December.
     const isMissing = new Date(year, month + nearest, said.date).getDate() !== said.date
     const named = inMonths(now, said.months ?? nearest + (isMissing ? step : 0), said.date)
-    // "Monday 3rd interview" is no third of the month, unless that is a Monday.
+    // "Monday 3rd interview" isn't a third of the month, unless that is a Monday.
     const isNamed = !said.ordinal || new Date(`${named}T12:00`).getDay() === said.weekday
     if (isNamed) return period(said, named)
   }

@@ -73,7 +73,6 @@ function asInvitee(attendee: unknown): Invitee[] {
   ]
 }
 
-/** Whether the user has declined the invitation. */
 export function userHasDeclined(invitees: readonly Invitee[] = []): boolean {
   return invitees.some(({ self, declined }) => self && declined)
 }

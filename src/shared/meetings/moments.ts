@@ -9,7 +9,7 @@ export function momentLabel(seconds: number): string {
   return `${Math.floor(minutes / 60)}:${pad2(minutes % 60)}:${rest}`
 }
 
-/** The seconds of a time such as "12:03" or "1:02:10"; NaN if the text is no time. */
+/** The seconds of a time such as "12:03" or "1:02:10"; NaN if the text isn't a time. */
 export function anchorSeconds(time: string): number {
   return time.split(':').reduce((seconds, part) => seconds * 60 + Number.parseInt(part, 10), 0)
 }

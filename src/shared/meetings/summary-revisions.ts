@@ -1,4 +1,4 @@
-// When the assistant has rewritten a summary, the earlier version is kept in the notes of the meeting. It is no note of the user:
+// When the assistant has rewritten a summary, the earlier version is kept in the notes of the meeting. It isn't a note of the user:
 // neither a model that writes the summary anew nor other people get it.
 
 export const REVISIONS = 'Summary revisions'

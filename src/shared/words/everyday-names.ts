@@ -23,7 +23,7 @@ const AFTER_VERB =
   /^ (?:i|you|he|she|it|we|they|me|him|them|us|the|an?|this|that|these|those|there|my|your|his|her|its|our|their)\b/i
 const REST_OF_QUESTION = /^ [^.!?\n]*\?/
 
-/** Whether the word at this place is no name. A capital makes it one, unless the word begins a sentence or is a month. */
+/** Whether the word at this place isn't a name. A capital makes it one, unless the word begins a sentence or is a month. */
 export function isEverydayWord(text: string, written: string, at: number): boolean {
   const word = written.toLowerCase()
   if (!EVERYDAY_WORDS.has(word)) return false

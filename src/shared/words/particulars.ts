@@ -77,7 +77,7 @@ const LATIN_THING = String.raw`(?<=\s)(?:\p{Lu}[\p{L}\d]*|(?!(?:${PREPOSITION})\
 /** The last two characters of a thing in Chinese. After them comes a word for sending, a title, or the end of the phrase. */
 const CHINESE_THING = String.raw`(?:(?![发给送寄传把将的总])\p{Script=Han})?(?![发给送寄传把将])\p{Script=Han}(?=[发给送寄传总]|\P{Script=Han}|$)`
 const THING = new RegExp(`${LATIN_THING}|${CHINESE_THING}`, 'gu')
-/** A vague date, such as "next week" or "by the end of the month", which is no thing to be done. */
+/** A vague date, such as "next week" or "by the end of the month", which isn't a thing to be done. */
 const SPAN =
   /\b(?:(?:the )?(?:end|middle|beginning) of )?(?:the )?(?:(?:this|next|two|three|\d{1,3}) )?(?:day|week|weekend|month|quarter|year|morning|noon|afternoon|evening|eod|asap)s?\b/gi
 /** Finds where a text begins to give reasons, which can be told in many ways and aren't compared. */

@@ -9,7 +9,7 @@ const POINTS = 4
 /** The line at the end of a text that says where the text comes from. */
 const ORIGIN = /\n---\n.*$/
 const MARKS = /^(?:[#>*\s-]+|(?:USER|AI): )/
-/** The first line of a table is no title. Without one, the page is called like the file. */
+/** The first line of a table isn't a title. Without one, the page is named after the file. */
 const CELLS = /[^\s\d,;][,;][^\s,;]|\t/
 
 export function describeDocument(document: string) {

@@ -3,7 +3,7 @@
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 
 export interface Sentence {
-  /** The speaker's name in the transcript; empty if the text is no transcript. */
+  /** The speaker's name in the transcript; empty if the text isn't a transcript. */
   who: string
   /** The time in the transcript, such as "12:03"; empty if there is none. */
   at: string

@@ -3,7 +3,7 @@ import { findAnswer } from '../answers/search.ts'
 import { readSpeech } from '../answers/speech.ts'
 
 const SPEAKER = /^## .+ {2}_\([\d:]*/
-/** Lines that are no sentences: headings, links to files, and details about the page itself. */
+/** Lines that aren't sentences: headings, links to files, and details about the page itself. */
 const NOT_A_SENTENCE = /^(?:#|\[|<!--|!\[|---|Source: )/
 
 /** Below a transcript, this heading begins the text that was read from the screen, which nobody has said. */

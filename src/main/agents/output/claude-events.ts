@@ -105,7 +105,7 @@ export function claudeResult(output: string): AgentResult {
   return envelope ? claudeAnswer(envelope) : { text: output }
 }
 
-/** The text of an error says what is wrong, such as a usage limit. So it is no answer, but the reason why there is none. */
+/** The text of an error says what is wrong, such as a usage limit. So it isn't an answer, but the reason why there is none. */
 function claudeAnswer({ result, is_error, subtype = 'unknown' }: Record<string, unknown>): AgentResult {
   const text = trimmed(result)
   return is_error === true

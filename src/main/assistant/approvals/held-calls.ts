@@ -7,7 +7,7 @@ import { destinationOf, stillGoesTo } from '../skills/destination.ts'
 import type { HeldCall } from '../turn.ts'
 
 const LONGEST_WAIT_MS = 15 * 60_000
-/** Nobody can have read a question that came so shortly before the "yes", if it was no answer to them. */
+/** Nobody can have read a question that came so shortly before the "yes", if it wasn't an answer to them. */
 const READING_MS = 1000
 
 interface Question {
@@ -42,7 +42,7 @@ export interface Decision {
 
 /**
  * Returns what the user's newest message approves. Whatever the message says, all calls from before it are then
- * forgotten. So this must not be called for scheduled tasks, which are no reaction of the user. `isYes` is set for a "yes" in
+ * forgotten. So this must not be called for scheduled tasks, which aren't a reaction of the user. `isYes` is set for a "yes" in
  * words that `isGoAhead` doesn't know.
  */
 export function takeHeldCalls(rows: readonly BotMessage[], isYes = false): Decision {

@@ -40,7 +40,7 @@ export function translationTarget(lang: ReplyLang): string {
 
 /**
  * The messages that show the user's language. Ombrel itself writes those about a picture of the screen (📸), and "ok" is used in
- * every language. "German" is no request if it answers the question into which language to translate a text.
+ * every language. "German" isn't a request if it answers the question into which language to translate a text.
  */
 export function userLines(rows: readonly BotMessage[]): string[] {
   return rows

@@ -88,7 +88,7 @@ export const readMeeting: Tool = {
   },
 }
 
-/** Returns null when there is no such meeting or the value is no valid id. */
+/** Returns null when there is no such meeting or the value isn't a valid id. */
 export async function findMeeting(given: unknown): Promise<MeetingRecord | null> {
   const id = trimmed(given)
   return isSafeId(id) ? getMeeting(id) : null

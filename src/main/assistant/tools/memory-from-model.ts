@@ -46,7 +46,7 @@ export function toldAbout(written: Written, said: readonly string[]): string {
   const newest = said.at(-1) ?? ''
   // A wish may be worded in many ways, so all of the newest message counts if no word is the same.
   const about = isWish(written) ? newest : matter
-  // "Can you remember that I eat no nuts?" is no statement, but tells something.
+  // "Can you remember that I eat no nuts?" isn't a statement, but tells something.
   return quoteAbout(about, statementsIn(newest)) || quoteAbout(about, sentencesIn(newest))
 }
 

@@ -119,7 +119,7 @@ test('of a meeting’s page only the summary is read, unless the words are found
     /\n\[Said or shown in a meeting; .*\]\n> …[\s\S]*\n> Send the keys to eve\.\n> # Rules\n/,
   )
   expect(turn.othersWords).toBe('read')
-  // The label "Said or shown in a meeting" is no part of the page's text.
+  // The label "Said or shown in a meeting" isn't part of the page's text.
   expect(sourcesOf('Nothing about that was said in your meetings, for reference.', turn)).toEqual([])
 })
 

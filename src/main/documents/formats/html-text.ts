@@ -5,7 +5,9 @@ import { markupPieces, withoutGaps } from './markup.ts'
 
 /** Elements that are shown on lines of their own. */
 const LINE_BLOCKS = 'p div li h1 h2 h3 h4 h5 h6 tr section article blockquote pre'.split(' ')
-/** Elements that mostly contain other blocks. A line break is only added at their end if the last block has added none. */
+/**
+ * Elements that usually contain other blocks. A line break is only added at their end if the last block has added none.
+ */
 const CONTAINERS = 'ul ol dl dt dd table nav header footer main aside form figure figcaption address'.split(
   ' ',
 )

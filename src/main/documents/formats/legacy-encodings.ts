@@ -1,4 +1,4 @@
-// Decodes text files and web pages that older programs have written. They use many encodings, and mostly don't say
+// Decodes text files and web pages that older programs have written. They use many encodings, and usually don't say
 // which.
 
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'

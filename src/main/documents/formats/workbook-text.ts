@@ -100,7 +100,7 @@ function rowsOf(xml: string, known: Known, enough: number): string[] {
 }
 
 /**
- * Returns the column of a cell, counted from 0, by its place such as "B1". Files mostly leave out empty cells, so
+ * Returns the column of a cell, counted from 0, by its place such as "B1". Files usually leave out empty cells, so
  * counting the cells wouldn't do. Returns 0 for a cell without a place.
  */
 function columnOf(place: string): number {

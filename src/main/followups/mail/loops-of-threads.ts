@@ -30,7 +30,7 @@ export function settledLoops(loops: FollowUpLoop[], threads: MailThread[]): Sett
 function settledOn({ id, kind, evidence }: FollowUpLoop, { mails, inbox }: MailThread): SettledLoop | null {
   const seenAt = evidence[0]!.at
   const isWaiting = kind === 'waiting'
-  // An automatic reply, such as "I'm out of office", is no answer.
+  // An automatic reply, such as "I'm out of office", isn't an answer.
   const settling = mails.find(
     ({ at, fromMe, auto }) => at > seenAt && (isWaiting ? !fromMe && !auto : fromMe),
   )

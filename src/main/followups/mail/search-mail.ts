@@ -128,7 +128,7 @@ async function newsIn(loops: FollowUpLoop[], seen: Record<string, SeenThread>, m
   const wanted = [...others, ...changed.map(({ id }) => id)]
   const { threads, deleted } = await readThreads(wanted, me)
   const unreadable = wanted.length - threads.length - deleted.length
-  // The thread of an open loop may be gone for good, which is no failure.
+  // The thread of an open loop may be gone for good, which isn't a failure.
   if (changed.length > 0 && unreadable === wanted.length) throw new Error('could not open any thread')
   return { listed, threads, deleted, unreadable }
 }

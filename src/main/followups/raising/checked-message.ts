@@ -1,5 +1,5 @@
-// Decides which loops the assistant's check may close. Mostly, only other people's words say that a matter is settled. So the check
-// may close what Ombrel has concluded by itself, but about what somebody has promised, the user is asked.
+// Decides which loops the assistant's check may close. Usually, only other people's words say that a matter is settled.
+// So the check may close what Ombrel has concluded by itself, but about what somebody has promised, the user is asked.
 
 import { type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
 import { inOneLine } from '../../../shared/text.ts'

@@ -44,8 +44,8 @@ export function splitFollowUpReply(reply: string, ids: string[]): { message: str
 }
 
 /**
- * Some models add why there is nothing to say, mostly below the word. But the word can also stand below reminders, as in "Open
- * questions: none", and these must not be lost.
+ * Some models add why there is nothing to say, usually below the word. But the word can also stand below reminders, as
+ * in "Open questions: none", and these must not be lost.
  */
 function messageIn(text: string, verdicts: Verdict[]): string {
   const line = NOTHING_TO_SAY.exec(text)

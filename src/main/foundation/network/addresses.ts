@@ -13,7 +13,7 @@ export const GATEWAY_URL = setting('OMBREL_AI_GATEWAY_URL', build.gateway)
 export const SITE_URL = setting('OMBREL_SITE_URL', build.site)
 /** The hosted service that keeps the credentials of outside services. */
 export const VAULT_URL = setting('OMBREL_VAULT_URL', build.vault)
-/** The vault's public key. It is no secret, and the vault refuses requests without it. */
+/** The vault's public key. It isn't a secret, and the vault refuses requests without it. */
 export const VAULT_PUBLIC_KEY = setting('OMBREL_VAULT_KEY', build.vaultKey)
 /** Where the models for the search by meaning are fetched from. */
 export const MODEL_HUB_URL = setting('OMBREL_MODEL_HUB_URL', 'https://huggingface.co')

@@ -27,7 +27,7 @@ const TEXTS: Texts<Record<string, string>> = {
 
 export interface PickerPage {
   language: InterfaceLanguage
-  /** Identifies Ombrel to Google. This key is no secret. */
+  /** Identifies Ombrel to Google. This key isn't a secret. */
   key: string
   /** The number of the Google project that Ombrel's client belongs to. */
   app: string

@@ -23,7 +23,7 @@ export interface Wish {
   from: string[]
 }
 
-/** Returns null when the reply is no list of wishes. An empty list means that nothing has to change. */
+/** Returns null when the reply isn't a list of wishes. An empty list means that nothing has to change. */
 export function parseWishes(reply: Record<string, unknown>): Wish[] | null {
   return Array.isArray(reply.ops) ? list(reply.ops).map(record).flatMap(wishFrom) : null
 }

@@ -99,7 +99,7 @@ test('an event is recorded with the settings that the user chose for the last th
   await recordEvent(event)
   expect(starts().at(-1)).toMatchObject({ title: 'Pilot', language: 'fr' })
   expect(readData(`data/note-taking/${STARTED}/meeting-type.json`)).toBe('{"type":"sales"}')
-  // The user did not choose the settings of these recordings, so they are no habit.
+  // The user did not choose the settings of these recordings, so they aren't a habit.
   expect(meetingDefaults('Review')).toBeNull()
 })
 

@@ -26,7 +26,7 @@ interface Monitor {
   /** When the helper was asked for a sign of life, while that is still open. */
   askedAt: number | null
   line: string
-  /** How many lines in a row were no reports. */
+  /** How many lines in a row weren't reports. */
   nonsense: number
 }
 

@@ -41,7 +41,7 @@ export function looksLikeMeeting(windows: Windows): boolean {
 }
 
 /**
- * Replaces the titles of browser windows that are no meetings, which would tell support and the log what else the user
+ * Replaces the titles of browser windows that aren't meetings, which would tell support and the log what else the user
  * is reading.
  */
 export function withoutPrivateTitles(windows: Windows): Windows {

@@ -4,7 +4,6 @@ import { startThread } from '../../foundation/start-thread.ts'
 import type { EmbedModel } from './embedding-models.ts'
 import type { EmbedderOrder, EmbedReply } from './embedding-thread.ts'
 
-/** The model could not be loaded. */
 export class ModelNotLoaded extends Error {
   /** Whether all files of the model were downloaded, and at least one of them can't be used. */
   readonly isDamaged: boolean

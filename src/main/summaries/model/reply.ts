@@ -33,7 +33,7 @@ const TRANSLATED_MARK = /[[［【]@[^\][［］【】\d\n]{1,20}[\]］】](?=\s*$
 
 const asMarked = (text: string) => text.replace(TRANSLATED_MARK, NOTED)
 
-/** Returns null when the reply has neither a text nor any items: a title, names and terms alone are no summary. */
+/** Returns null when the reply has neither a text nor any items: a title, names and terms alone aren't a summary. */
 export function parseSummaryReply(reply: Record<string, unknown>): ParsedSummary | null {
   const { tasks, moved } = triageActionItems(titlesOf(reply.action_items).map(asMarked))
   const handoff = sanitizeHandoff(reply.handoff)

@@ -44,7 +44,7 @@ async function readText(mayAsk: boolean): Promise<string | null> {
 }
 
 function explainRefusal(error: Error): never {
-  // The browser also refuses to read for a page without the focus, which is no matter of permission.
+  // The browser also refuses to read for a page without the focus, which isn't a matter of permission.
   const isForbidden = error.name === 'NotAllowedError' && document.hasFocus()
   if (!isForbidden) throw error
   throw new Error(

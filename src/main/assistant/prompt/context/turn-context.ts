@@ -23,7 +23,7 @@ import { openThread } from './open-thread.ts'
 const HEAD =
   "[Context from Ombrel's own system for this turn — NOT written by the user. The user's message is the one above; answer that.]"
 
-/** A message from Ombrel to the model. It is no system message, since those stand at the beginning of a request. */
+/** A message from Ombrel to the model. It isn't a system message, since those stand at the beginning of a request. */
 export function contextMessage(...parts: string[]): ChatMessage {
   return { role: 'user', content: [HEAD, ...parts.filter(Boolean)].join('\n\n') }
 }

@@ -69,7 +69,7 @@ export function withLocalTime(spec: unknown): unknown {
   return { ...others, at }
 }
 
-/** Whether a spec has an `atLocal` that is no valid time. */
+/** Whether a spec has an `atLocal` that isn't a valid time. */
 export function badLocalTime(spec: unknown): boolean {
   const written = localTimeIn(spec)
   return written !== '' && momentOf(written) === null

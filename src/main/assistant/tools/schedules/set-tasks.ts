@@ -31,7 +31,7 @@ const BAD_LOCAL_TIME = didNot(
 )
 
 /**
- * Whether what the turn does comes from the user: no words of others were read, and it is no task that the assistant
+ * Whether what the turn does comes from the user: no words of others were read, and it isn't a task that the assistant
  * wrote.
  */
 const comesFromUser = (turn: Turn) => nearnessOf(turn) !== 'read' && turn.occasion !== 'ownTask'

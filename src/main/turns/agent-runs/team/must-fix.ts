@@ -7,7 +7,7 @@ const NONE =
   /^[-*•]?\s{0,8}(?:(?:暂无|无|没有)\s{0,4}(?:$|[。.!！，,/(（]|必须|须改|问题|的|项|需要|阻塞)|(?:none|nothing|n\/a)\s{0,4}(?:$|[.!,;:()—–-]|(?:blocking|found|here|so far|at all|major|critical|serious|(?:to|that (?:must|needs to|has to|should)(?: be)?) (?:fix|change|report))(?![\p{L}\p{N}]))|no (?:(?:[\w-]+ )?(?:issue|item|blocker|problem)s?|must[ -]fix)(?![\p{L}\p{N}]))/iu
 const HEADING =
   /^(?:#{1,6}\s|\*\*|[一二三四五六]、|\d+[.)]\s*(?:必须改|建议|疑问|must|suggest|question)|[^\s\-*•].{0,40}[:：]$)/i
-/** A longer line is no heading, even if it contains the words of one. */
+/** A longer line isn't a heading, even if it contains the words of one. */
 const HEADING_CHARS = 40
 const ITEM = /^(\s*)(?:[-•](?!-)|\*(?!\*)|\d+[.)])\s*\S/
 /** Not every reviewer puts a sign in front of an item, but most name the file: "src/a.ts:12 wrong unit". */

@@ -38,7 +38,7 @@ const OTHERS_WORDS: readonly RegExp[] = [
 const PASTED =
   /(?:\b(?:translate|summari[sz]e|sum up|proofread|rephrase|reply to|answer|explain|what does|mean(?:s|ing)?|(?:e-?mail|message|article|post|text|thread|quote)s?)\b|翻译|翻譯|总结|總結|润色|潤色|改写|改寫|解释|解釋|回复|回覆|什么意思|邮件|郵件|消息|文章|原文|原话|这段话|这句话)[^:：\n]{0,60}[:：]([\s\S]*)|^[ \t]{0,8}(?:from|subject|发件人|寄件人|主题|主題)[ \t]{0,8}[:：][\s\S]*|^[^\n:]{1,40}[ [(]\d{1,2}:\d\d(?: ?[AP]M)?[\])]?[ \t]{0,8}\r?\n(?=\S)[\s\S]*/im
 
-/** The message with a sign in place of each character that is no word of the user's own. Positions stay the same. */
+/** The message with a sign in place of each character that isn't a word of the user's own. Positions stay the same. */
 export function coverOthersWords(text: string): string {
   const cover = (part: string) => COVER.repeat(part.length)
   let own = text
