@@ -1,7 +1,6 @@
 // The part of the main window's state that comes from the core: the local service, the account and its team, the running
 // recording and updates.
 
-import type { StateCreator } from 'zustand'
 import type { Identity, LocalServiceStatus } from '../../src/shared/contract/daemon.ts'
 import type { RecordingUpdate } from '../../src/shared/contract/recording.ts'
 import type { TeamView } from '../../src/shared/contract/team.ts'
@@ -49,7 +48,10 @@ export interface Session {
 const beginLook = inOrder()
 const lastIdentity = recall<Identity>(IDENTITY)
 
-export const createSession: StateCreator<Navigation & Session, [], [], Session> = (set, get) => ({
+export const createSession = (
+  set: (change: Partial<Navigation & Session>) => void,
+  get: () => Navigation & Session,
+): Session => ({
   startupComplete: false,
   localService: { reachable: lastIdentity !== null },
   identity: lastIdentity ?? SIGNED_OUT,

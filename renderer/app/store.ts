@@ -5,7 +5,7 @@ import { createSession, type Session } from './session.ts'
 export type AppState = Navigation & Session
 
 /** The state that the screens of the main window share. Each window has its own. */
-export const useApp = create<AppState>()((set, get, store) => ({
+export const useApp = create<AppState>()((set, get) => ({
   ...createNavigation(set, get),
-  ...createSession(set, get, store),
+  ...createSession(set, get),
 }))

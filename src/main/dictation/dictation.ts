@@ -75,11 +75,11 @@ export function rearmService(): void {
 
 /** Stores the settings and applies them immediately. */
 export function applyDictationSettings(patch: Partial<DictationSettings>): DictationSettings {
-  const before = readSetting('dictation')
-  const settings = { ...before, ...knownFields(DICTATION_DEFAULTS, patch) }
-  changeSettings({ dictation: settings })
+  const wasOn = readSetting('dictation').enabled
+  changeSettings({ dictation: knownFields(DICTATION_DEFAULTS, patch) })
+  const settings = readSetting('dictation')
   if (settings.enabled) startDictation()
-  else if (before.enabled) turnOff()
+  else if (wasOn) turnOff()
   return settings
 }
 

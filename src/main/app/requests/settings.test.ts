@@ -1,6 +1,7 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { TestPage } from '../../../platform/desk/desk.ts'
+import { RECORDING_CONSENT_DEFAULTS } from '../../../shared/defaults.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms, writeEndpoint } from '../../../testing/local-programs.ts'
 import { openMainWindow } from '../../../testing/main-window.ts'
@@ -47,6 +48,13 @@ test('a page can change the settings, and gets the values that are now in effect
     selfName: 'Kim',
     appleReminders: true,
   })
+  // Not even a mistake of a page turns off the notice that others are recorded.
+  const consent = { consentNotice: 'false', consentAcknowledged: 1, readScreen: false }
+  expect(await page.ask('settings:setRecordingConsent', consent)).toEqual({
+    ...RECORDING_CONSENT_DEFAULTS,
+    readScreen: false,
+  })
+  expect(await page.ask('heartbeat:set', { intervalMin: 500 })).toMatchObject({ intervalMin: 240 })
   expect(await page.ask('settings:get')).toMatchObject({ uiLanguage: 'en', defaultLanguage: 'ja' })
   expect(await page.ask('wiki:setCaptureWiki')).toBeUndefined()
   expect(await page.ask('wiki:getCaptureWiki')).toBe('default')

@@ -39,9 +39,8 @@ export const settingsHandlers: HandlersOf<SettingsRequests> = {
   },
   'settings:getWhoIsSpeaking': () => readSetting('whoIsSpeaking'),
   'settings:setWhoIsSpeaking': (patch) => {
-    const settings = { ...readSetting('whoIsSpeaking'), ...knownFields(WHO_IS_SPEAKING_DEFAULTS, patch) }
-    changeSettings({ whoIsSpeaking: settings })
-    return settings
+    changeSettings({ whoIsSpeaking: knownFields(WHO_IS_SPEAKING_DEFAULTS, patch) })
+    return readSetting('whoIsSpeaking')
   },
   'settings:getRecordingConsent': consentSettings,
   'settings:setRecordingConsent': (patch) => {
