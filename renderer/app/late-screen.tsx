@@ -3,7 +3,7 @@
 
 import { type ComponentType, createElement, lazy, type ReactNode, useState } from 'react'
 
-/** Makes the screens ready for another attempt whose code could not be loaded. */
+/** Prepares another attempt for the screens whose code could not be loaded. */
 const renewals = new Set<() => void>()
 
 /**

@@ -63,7 +63,7 @@ export function showFailure(error: unknown, fallback: string): void {
 
 /**
  * Returns the toasts that are still to be shown, the first of which is on the screen. A new one replaces the one before it at once.
- * But warnings are told only once, some of them in the same moment, so a warning that was replaced comes again afterwards.
+ * But warnings are told only once, some of them at the same moment, so a warning that was replaced comes again afterwards.
  */
 export function withToast(toasts: ActionToastDetail[], next: ActionToastDetail): ActionToastDetail[] {
   return [next, ...toasts.filter(({ tone, text }) => tone === 'warning' && text !== next.text)]

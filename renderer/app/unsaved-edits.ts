@@ -48,7 +48,7 @@ export function rememberEdits<Edits extends object>(key: string) {
     /** Forgets the edits with these names, or without names all edits of the page. */
     forgetEdits(id: string, names?: (keyof Edits)[]): void {
       const edits = unsaved.get(id)
-      // This is called at most letters and then usually has nothing to forget, so it must not write everything again.
+      // This is called for most typed letters, and usually has nothing to forget, so it must not write everything again.
       if (!edits || names?.every((name) => !(name in edits))) return
       for (const name of names ?? []) delete edits[name]
       if (!names || Object.keys(edits).length === 0) unsaved.delete(id)

@@ -18,7 +18,7 @@ interface Setup {
 
 export const useSetup = create<Setup>(() => ({ snapshot: null, running: null, problem: null }))
 
-/** While the user is in the browser, steps are done there that no event tells of. */
+/** While the user is in the browser, steps are done there that no event reports. */
 const LOOK_MS = 2000
 
 const begin = inOrder()

@@ -1,5 +1,3 @@
-// The card with the transcript in the live window.
-
 import { useEffect } from 'react'
 import { AfterDrawing } from '../app/after-drawing.tsx'
 import { lateScreen } from '../app/late-screen.tsx'

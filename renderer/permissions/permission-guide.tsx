@@ -11,7 +11,7 @@ import { isRefused, type PermissionSummary } from './permission-summary.ts'
 
 const RECORD_SHORTCUT = shortcut(RECORD_KEYS)
 
-// What macOS says itself stands here as it does in macOS in that language.
+// What macOS itself says is worded here as macOS words it in that language.
 const TEXTS = {
   en: {
     caption: "What you'll see",

@@ -12,7 +12,7 @@ import { fieldsFromSpec, proposedFields, type ScheduleFields, specFromFields } f
 import type { Timing } from './when-fields.tsx'
 
 export interface TaskForm {
-  /** null for a new task. */
+  /** Null for a new task. */
   id: string | null
   title: string
   instruction: string

@@ -1,4 +1,4 @@
-// Names for the people with whom the user shares something, and the question whether they belong to the user's company.
+// Names for the people with whom the user shares something, and whether they belong to the user's company.
 
 import { type InterfaceLanguage, textIn } from '../../src/shared/interface-language.ts'
 

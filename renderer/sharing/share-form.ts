@@ -46,11 +46,11 @@ const TEXTS = {
 const texts = () => TEXTS[languageNow()]
 
 export interface ShareFormState extends Typed {
-  /** null while the page or meeting is not shared. */
+  /** Null while the page or meeting is not shared. */
   record: ShareRecord | null
   /** The addresses to which the next click on "Send" shares it. */
   added: string[]
-  /** null until the name that was used last time is loaded. */
+  /** Null until the name that was used last time is loaded. */
   senderName: string | null
   /** An option that the user has changed in this form; undefined leaves it as the record has it. So do the next two. */
   message?: string
@@ -68,7 +68,7 @@ export interface ShareFormState extends Typed {
 
 export interface ShareProps {
   target: ShareTarget
-  /** null when the target is not shared yet. */
+  /** Null when the target is not shared yet. */
   existing: ShareRecord | null
   /** Who can get the meeting's notes, if the caller has loaded that already. */
   knownPlan?: NotesPlan | null

@@ -9,7 +9,7 @@ import { ombrel } from '../ombrel.ts'
 import { languageNow } from '../ui/language.ts'
 
 interface Known {
-  /** null until it is loaded. For a user who is in no team, the view exists but has no `team`. */
+  /** Null until it is loaded. For a user who is in no team, the view exists but has no `team`. */
   view: TeamView | null
   /** Why the last attempt to load the team failed. */
   problem: string | null

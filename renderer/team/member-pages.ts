@@ -16,7 +16,7 @@ interface MemberSearch {
   /** The text in the search field. */
   typed: string
   offset: number
-  /** The last answer, and the question to which it belongs. null for the first page without a search. */
+  /** The last answer, and the question to which it belongs. Null for the first page without a search. */
   answer: (TeamMembersPage & { search: string; offset: number }) | null
   hasFailed: boolean
 }

@@ -2,7 +2,6 @@ import type { ComponentProps } from 'react'
 import { LONGEST_NOTE } from '../../src/shared/tasks/longest-note.ts'
 import { InlineField } from '../app/inline-field.tsx'
 
-/** The box in which a note is written. */
 export function NoteBox(field: ComponentProps<typeof InlineField>) {
   return (
     <InlineField

@@ -99,7 +99,7 @@ function Strip({ todos }: { todos: Todo[] }) {
 }
 
 interface WholePadProps {
-  /** null when they could not be loaded; a new note can be written all the same. */
+  /** Null when they could not be loaded; a new note can be written all the same. */
   todos: Todo[] | null
   scroller: RefObject<HTMLElement | null>
 }

@@ -11,8 +11,8 @@ const ONLY_PASSAGES =
   '[The meeting is too long to be read at once: these are the passages that the question seems to be about. When they do not hold the answer, say that it may have been said elsewhere in the meeting.]'
 
 /**
- * Asks a model about a transcript, of which `lines` are the lines. The model gets the whole transcript. Only if it refuses that as
- * too long, it gets the passages that belong to the question, and half as much again after each further refusal.
+ * Asks a model about a transcript, of which `lines` are the lines. The model gets the whole transcript. If it refuses that as too
+ * long, it gets only the passages that belong to the question, and half as much after each further refusal.
  */
 export async function askAboutTranscript(
   question: string,

@@ -17,7 +17,7 @@ import {
 import { flushSync } from 'react-dom'
 import { rowsToDraw, sumOf } from './rows-to-draw.ts'
 
-/** The rows are chosen again after so much scrolling. This has to be less than `BEYOND_VIEW_PX` in `rows-to-draw.ts`. */
+/** The rows are chosen again after this much scrolling. This has to be less than `BEYOND_VIEW_PX` in `rows-to-draw.ts`. */
 const REDRAW_AFTER_PX = 100
 const EVERY_ROW = { has: () => true }
 

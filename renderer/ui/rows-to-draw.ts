@@ -1,6 +1,6 @@
 // Chooses which rows of a long list are drawn, so that a list of five thousand rows opens as fast as one of fifty.
 
-/** Rows are also drawn so far above and below the view, so that scrolling shows no gap. */
+/** Rows are also drawn this far above and below the view, so that scrolling shows no gap. */
 const BEYOND_VIEW_PX = 224
 /** The least height that is assumed for the view, which is 0 until it was measured. */
 const LEAST_VIEW_PX = 448

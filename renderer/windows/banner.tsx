@@ -269,7 +269,9 @@ function EndedCard({ title, starting, startError, start }: { title: string } & S
   )
 }
 
-/** Returns a function that puts words such as "tomorrow" right, which were written `at` a moment that may be on another day. */
+/**
+ * Returns a function that corrects words such as "tomorrow" in a text that was written `at` a moment that may be on another day.
+ */
 function useWordsOfToday(at: number): (text: string) => string {
   const now = useNow()
   const isAnotherDay = dayOf(at) !== dayOf(now.getTime())

@@ -11,7 +11,7 @@ import { ombrel } from '../ombrel.ts'
 import { languageNow } from '../ui/language.ts'
 
 interface Popover {
-  /** What the local service has said last; null until it has answered. */
+  /** What the local service said last; null until it has answered. */
   signedIn: boolean | null
   /** Why recording is impossible at the moment. */
   problem: string | null

@@ -6,7 +6,7 @@ import { type InterfaceLanguage, type Texts, textIn } from '../../src/shared/int
 
 const MINUTE_MS = 60_000
 
-/** Says who has worked in a folder last, when, and how many files that has changed. */
+/** Says who worked in a folder last, when, and how many files they changed. */
 export function lastRunLine({ lastRun }: Workspace, now: Date, language: InterfaceLanguage): string {
   if (!lastRun) {
     return textIn(language, { en: 'No teammate has worked here yet', zh: '还没有队友在这里干过活' })

@@ -28,7 +28,7 @@ export function takeNotes(id: string, text: string, shown: string): string {
   return mergeTexts(stored, shown, text)
 }
 
-/** Saves the notes. Returns the core's notes afterwards, which belong into `takeNotes`. */
+/** Saves the notes. Returns the core's notes afterwards, which go through `takeNotes`. */
 export async function sendNotes(id: string, notes: string): Promise<string> {
   const meeting = atCore.get(id) ?? { stored: '', sent: '', underway: 0 }
   atCore.set(id, meeting)

@@ -5,7 +5,6 @@ import { putCaret } from '../../ui/fields/put-caret.ts'
 import { changeDraft, useChat } from '../chat-state.ts'
 import { withMention } from './agent-mention.ts'
 
-/** The field in which the user writes a message. */
 export const messageField = createRef<HTMLTextAreaElement>()
 
 /** Mentions an agent at the caret of the message, where the user can go on writing. */

@@ -34,7 +34,7 @@ export async function send(
   const row: ChatRow = { role: 'user', content, ts: ownTs, ownTs, files, pasted, isSending: true }
   addRow(images.length > 0 ? { ...row, images } : row)
   try {
-    // A message from another screen can be sent in the moment in which the chat opens.
+    // A message from another screen can be sent at the moment when the chat opens.
     await workspacesKnown()
     const choice = { ...choiceForMessage(), ...place }
     const late = coming.length > 0 ? await Promise.all(coming) : []

@@ -13,7 +13,7 @@ import { ombrel } from '../../ombrel.ts'
 import { languageNow } from '../../ui/language.ts'
 import { onNotesChange, useNotes } from './notes.ts'
 
-/** At most so many pictures are taken from one paste or drop. */
+/** At most this many pictures are taken from one paste or drop. */
 const MOST_IMAGES = 4
 const IMAGE_ERROR_MS = 10_000
 const UNDO_MS = 7000

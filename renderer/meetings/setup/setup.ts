@@ -80,7 +80,6 @@ export function openSetup(): void {
   ombrel.wiki.listWikis().then((wikis) => change({ wikis }), ignored)
 }
 
-/** Clears the dialog for the next meeting. */
 export function clearSetup(): void {
   change(blank())
 }

@@ -33,7 +33,7 @@ export function tabOf(avatar: string): Tab | undefined {
   return TABS.find((tab) => CHOICES[tab].includes(avatar))
 }
 
-/** Returns the faces of a tab. If the chosen face belongs to no tab, as the default one, it comes first among the women. */
+/** Returns the faces of a tab. If the chosen face belongs to no tab, like the default one, it comes first among the women. */
 export function facesOf(tab: Tab, avatar: string): string[] {
   const isWithoutTab = avatar.startsWith('dicebear:') && !tabOf(avatar)
   return tab === 'female' && isWithoutTab ? [avatar, ...CHOICES[tab]] : CHOICES[tab]

@@ -39,7 +39,7 @@ const TEXTS = {
 }
 
 interface NotesOfferProps {
-  /** null while it loads. */
+  /** Null while it loads. */
   plan: NotesPlan | null
   share: ShareRecord | null
   onReview: () => void

@@ -1,5 +1,5 @@
-// The tab "Agents" of the dialog Tools & Agents: other AI applications that can use what Ombrel knows. Who wanted to hand a meeting
-// to one, and had none connected, comes here to do so.
+// The tab "Agents" of the dialog Tools & Agents: other AI applications that can use what Ombrel knows. A user who wants to hand a
+// meeting to one, but has none connected, is led here.
 
 import { ArrowRight } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'

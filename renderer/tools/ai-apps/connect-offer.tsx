@@ -53,7 +53,7 @@ const TEXTS = {
 
 interface Outcome {
   hasFailed: boolean
-  /** Some applications notice the change only after a new start. */
+  /** Some applications notice the change only after a restart. */
   needsRestart: boolean
 }
 

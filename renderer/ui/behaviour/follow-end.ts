@@ -41,7 +41,7 @@ export function useFollowEnd(
     let lastEnd = 0
     const onScroll = () => {
       const end = endOf()
-      // New lines and a smaller window also move the end away from the view. Only if the end stayed, the user has scrolled.
+      // New lines and a smaller window also move the end away from the view. The user has scrolled only if the end stayed.
       if (Math.min(end, lastEnd) - area.scrollTop < within) isPinned.current = true
       else if (end === lastEnd) isPinned.current = false
       lastEnd = end
