@@ -52,7 +52,7 @@ const TEXTS = {
     notSignedOut: "Couldn't sign out of Google — try again.",
     forget: 'Forget everything…',
     forgetHint: 'Also forgets the client JSON. To connect again, you need to import it once more.',
-    forgetHintSimple: 'Also forgets a client JSON that you have imported earlier.',
+    forgetHintSimple: 'Also forgets a client JSON that you imported earlier.',
     forgetNow: 'Forget',
     forgetting: 'Forgetting…',
     keep: 'Keep',

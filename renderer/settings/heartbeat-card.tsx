@@ -24,7 +24,7 @@ const TEXTS = {
     ],
     mail: [
       'Look for it in your mail too',
-      'Once a day, Ombrel looks through your Gmail for people who wait for you, or you for them. Needs Gmail to be connected, and Claude Code, which reads the mails without being able to do anything else.',
+      'Once a day, Ombrel looks through your Gmail for people who are waiting for you, or you for them. Needs Gmail to be connected, and Claude Code, which reads the mails without being able to do anything else.',
     ],
   },
   zh: {

@@ -41,7 +41,7 @@ const TEXTS = {
     parts: (parts: string) => `${parts}.`,
     ownLink:
       'Each person gets an email with their own link — no account needed. Read-only on their side; you can stop sharing any time.',
-    othersToo: ' Who has it already gets it as it is now, too.',
+    othersToo: ' Anyone who has it already gets it as it is now, too.',
   },
   zh: {
     sendToAll: '把会议纪要发给所有人？',

@@ -28,7 +28,7 @@ const TEXTS = {
     byYou: ' · added by you',
     remove: (term: string) => `Remove ${term}`,
     removed: (term: string) => `Removed “${term}”.`,
-    unusable: (term: string) => `“${term}” is no name or term that can be listened for.`,
+    unusable: (term: string) => `“${term}” isn't a name or term that can be listened for.`,
     notAdded: (term: string) => `Couldn't add “${term}” — try again.`,
     notRemoved: (term: string) => `Couldn't remove “${term}” — try again.`,
   },
