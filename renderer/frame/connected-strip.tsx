@@ -1,8 +1,8 @@
 import { Plus } from 'lucide-react'
-import { AppIcon } from '../app/app-icon.tsx'
 import { useConnectionState } from '../app/connection-state.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
+import { AppIcon } from '../ui/app-icon.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { connectedApps } from './connected-apps.ts'
 

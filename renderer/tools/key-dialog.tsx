@@ -1,7 +1,7 @@
 import { Eye, EyeOff, Save } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
-import { AppIcon } from '../app/app-icon.tsx'
 import { ombrel } from '../ombrel.ts'
+import { AppIcon } from '../ui/app-icon.tsx'
 import { focusAtOnce } from '../ui/behaviour/keep-focus.ts'
 import { Button } from '../ui/button.tsx'
 import { TextField } from '../ui/fields/field.tsx'

@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react'
 import { useState } from 'react'
-import { AppIcon } from '../app/app-icon.tsx'
 import type { Meter } from '../app/usage.ts'
+import { AppIcon } from '../ui/app-icon.tsx'
 import { Button } from '../ui/button.tsx'
 import { Chip } from '../ui/chip.tsx'
 import { classes } from '../ui/classes.ts'

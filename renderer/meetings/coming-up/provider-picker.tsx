@@ -1,7 +1,7 @@
 import type { CalendarSource } from '../../../src/shared/contract/calendar.ts'
 import type { Texts } from '../../../src/shared/interface-language.ts'
 import { CALENDAR_NAMES } from '../../../src/shared/linked-calendars.ts'
-import { AppIcon } from '../../app/app-icon.tsx'
+import { AppIcon } from '../../ui/app-icon.tsx'
 import { Chip } from '../../ui/chip.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'

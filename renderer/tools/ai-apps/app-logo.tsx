@@ -1,4 +1,4 @@
-import { AppIcon } from '../../app/app-icon.tsx'
+import { AppIcon } from '../../ui/app-icon.tsx'
 
 const PICTURES = import.meta.glob<string>('./pictures/*.svg', {
   eager: true,
