@@ -1,5 +1,5 @@
 import { ASK_KEYS, PALETTE_KEYS } from '../../src/shared/global-keys.ts'
-import { useKeysHeldByOthers } from '../app/global-keys.ts'
+import { useKeysHeldByOthers } from '../app/global-keys.tsx'
 import { useHasDictationKeys } from '../dictation/dictation-settings.ts'
 import { KeyCap } from '../ui/key-cap.tsx'
 import { useLanguage } from '../ui/language.ts'

@@ -1,7 +1,7 @@
 import { SquareDashedMousePointer } from 'lucide-react'
 import { useState } from 'react'
 import { SNAP_KEYS } from '../../src/shared/global-keys.ts'
-import { GlobalKeyCap } from '../app/global-key-cap.tsx'
+import { GlobalKeyCap } from '../app/global-keys.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { useLanguage } from '../ui/language.ts'

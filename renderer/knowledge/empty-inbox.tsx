@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { PALETTE_KEYS, SNAP_KEYS } from '../../src/shared/global-keys.ts'
-import { useKeysWork } from '../app/global-keys.ts'
+import { useKeysWork } from '../app/global-keys.tsx'
 import { Button } from '../ui/button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
 import { useLanguage } from '../ui/language.ts'

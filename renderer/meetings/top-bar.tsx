@@ -1,7 +1,7 @@
 import { Square } from 'lucide-react'
 import type { ActiveSession } from '../../src/shared/contract/recording.ts'
 import { RECORD_KEYS } from '../../src/shared/global-keys.ts'
-import { GlobalKeyCap } from '../app/global-key-cap.tsx'
+import { GlobalKeyCap } from '../app/global-keys.tsx'
 import { useStartButton } from '../app/recording/starting.ts'
 import { useStop } from '../app/recording/use-stop.ts'
 import { useApp } from '../app/store.ts'

@@ -1,7 +1,7 @@
 import { DICTATION_DEFAULTS } from '../../src/shared/defaults.ts'
 import { ASK_KEYS } from '../../src/shared/global-keys.ts'
 import type { InterfaceLanguage, Texts } from '../../src/shared/interface-language.ts'
-import { useKeysWork } from '../app/global-keys.ts'
+import { useKeysWork } from '../app/global-keys.tsx'
 import { useSavedSettings } from '../app/saved-settings.ts'
 import { SettingsCard } from '../app/settings-card.tsx'
 import { DICTATION_LANGS, TRANSLATE_TARGETS } from '../dictation/dictation-languages.ts'

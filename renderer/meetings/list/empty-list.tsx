@@ -1,7 +1,7 @@
 // What is shown in place of the list while there are no meetings: because there are none, they are loading, or that has failed.
 
 import { RECORD_KEYS } from '../../../src/shared/global-keys.ts'
-import { useKeysWork } from '../../app/global-keys.ts'
+import { useKeysWork } from '../../app/global-keys.tsx'
 import { recordingConsent } from '../../app/recording/recording-consent.ts'
 import { useStartButton } from '../../app/recording/starting.ts'
 import { useSavedSettings } from '../../app/saved-settings.ts'

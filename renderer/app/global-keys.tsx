@@ -4,6 +4,8 @@
 import { useEffect } from 'react'
 import { create } from 'zustand'
 import { ombrel } from '../ombrel.ts'
+import { KeyCap } from '../ui/key-cap.tsx'
+import { shortcutHint } from '../ui/shortcut.ts'
 
 const useHeldByOthers = create<{ keys: string[] }>(() => ({ keys: [] }))
 
@@ -31,4 +33,9 @@ export function useKeysHeldByOthers(): string[] {
 
 export function useKeysWork(keys: string): boolean {
   return !useKeysHeldByOthers().includes(keys)
+}
+
+/** Shows a shortcut that works in every application, unless another application has taken its keys. */
+export function GlobalKeyCap({ keys }: { keys: string }) {
+  return useKeysWork(keys) && <KeyCap>{shortcutHint(keys)}</KeyCap>
 }
