@@ -1,11 +1,8 @@
 import { Suspense, useEffect, useState } from 'react'
-import type { UiLanguage } from '../../../src/shared/contract/settings.ts'
 import { ASSISTANT_DEFAULTS } from '../../../src/shared/defaults.ts'
-import { INTERFACE_LANGUAGES } from '../../../src/shared/interface-language.ts'
-import { ownName } from '../../../src/shared/languages.ts'
 import { assistantSettings } from '../../app/assistant-settings.ts'
 import { lateScreen } from '../../app/late-screen.tsx'
-import { createSavedSettings, TEXT_NOT_SAVED, useSavedSettings } from '../../app/saved-settings.ts'
+import { TEXT_NOT_SAVED, useSavedSettings } from '../../app/saved-settings.ts'
 import { SettingsCard } from '../../app/settings-card.tsx'
 import { showFailure } from '../../app/toast.tsx'
 import { BotAvatar } from '../../avatar/bot-avatar.tsx'
@@ -16,14 +13,7 @@ import { Select } from '../../ui/fields/select.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { SettingRow } from '../../ui/setting-row.tsx'
 import { AgentRows } from './agent-rows.tsx'
-
-/** Chinese comes first, so that people who can't read the English label above find it. */
-const LANGUAGES = INTERFACE_LANGUAGES.toReversed()
-
-const uiLanguage = createSavedSettings<UiLanguage>({
-  load: () => ombrel.settings.getUiLanguage(),
-  save: ({ setting }) => ombrel.settings.setUiLanguage(setting!),
-})
+import { InterfaceLanguageRow, interfaceLanguageSetting } from './interface-language-row.tsx'
 
 const LONGEST_NAME = 80
 /** The notes are limited because the model reads them with every message. */
@@ -43,9 +33,6 @@ const TEXTS = {
     upload: 'Upload…',
     custom: 'Custom ✓',
     notUploaded: "Couldn't use that picture — try another one.",
-    language: 'Language',
-    languageMore: 'For Ombrel’s own screens and notices. Replies in Chat follow the language you write in.',
-    auto: 'Auto (macOS)',
     voice: 'Voice',
     voiceMore: 'How Ombrel talks to you — same brain, different manner.',
     tones: { warm: 'Warm', casual: 'Casual', polished: 'Polished', sassy: 'Sassy' },
@@ -68,9 +55,6 @@ const TEXTS = {
     upload: '上传…',
     custom: '自定义 ✓',
     notUploaded: '这张图片用不了，换一张试试。',
-    language: '语言',
-    languageMore: 'Ombrel 的界面和通知用的语言。聊天里的回复跟随你写的语言。',
-    auto: '自动（跟随 macOS）',
     voice: '语气',
     voiceMore: 'Ombrel 怎么跟你说话——脑子一样，态度不同。',
     tones: { warm: '温暖', casual: '随和', polished: '得体', sassy: '俏皮' },
@@ -87,7 +71,7 @@ export function AssistantCard() {
   const language = useLanguage()
   const texts = TEXTS[language]
   const { settings, problem, change, store } = useSavedSettings(assistantSettings)
-  const speech = useSavedSettings(uiLanguage)
+  const interfaceLanguage = useSavedSettings(interfaceLanguageSetting)
   const [isPicking, setPicking] = useState(false)
   const shown = settings ?? ASSISTANT_DEFAULTS
 
@@ -100,7 +84,7 @@ export function AssistantCard() {
   }
 
   return (
-    <SettingsCard title={texts.title} intro={texts.intro} problem={problem ?? speech.problem}>
+    <SettingsCard title={texts.title} intro={texts.intro} problem={problem ?? interfaceLanguage.problem}>
       <SettingRow title={texts.avatar} subtitle={texts.avatarMore}>
         <BotAvatar size={38} />
         <Button disabled={!settings} onClick={() => setPicking(true)}>
@@ -110,18 +94,7 @@ export function AssistantCard() {
           {shown.avatar === 'image' ? texts.custom : texts.upload}
         </Button>
       </SettingRow>
-      <SettingRow title={texts.language} subtitle={texts.languageMore}>
-        <Select
-          label={texts.language}
-          value={speech.settings?.setting ?? 'auto'}
-          options={[
-            { value: 'auto', label: texts.auto },
-            ...LANGUAGES.map((value) => ({ value, label: ownName(value) })),
-          ]}
-          onChange={(setting) => void speech.change({ setting })}
-          disabled={!speech.settings}
-        />
-      </SettingRow>
+      <InterfaceLanguageRow {...interfaceLanguage} />
       <SettingRow title={texts.voice} subtitle={texts.voiceMore}>
         <Select
           label={texts.voice}
