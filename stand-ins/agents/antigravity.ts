@@ -6,7 +6,7 @@ import { dirname } from 'node:path'
 import { type Options, readArguments } from './arguments.ts'
 import { hang, leaveProgram } from './leftover.ts'
 import { fail, say } from './output.ts'
-import { findTask } from './task.ts'
+import { findTask, UNREADABLE } from './task.ts'
 import { told } from './told.ts'
 import { OutOfQuota, work } from './work.ts'
 
@@ -39,7 +39,12 @@ export async function antigravity(args: string[]): Promise<number> {
   try {
     const mode = option('--mode')
     const folders = options.get('--add-dir') ?? []
-    const { task, file } = findTask(option('-p') ?? '', folders)
+    const found = findTask(option('-p') ?? '', folders)
+    if (!found) {
+      reply({ status: 'SUCCESS', response: UNREADABLE })
+      return 0
+    }
+    const { task, file, opening } = found
     // Nobody works in the folder of the task itself.
     const folder = folders.find((folder) => !file || dirname(file) !== folder)
     const answer = await work({
@@ -52,7 +57,7 @@ export async function antigravity(args: string[]): Promise<number> {
       onStep: ({ tool, on }) => writeLog(`${tool} ${on}`),
     })
     if (fault === 'leaves programs') leaveProgram(folder ?? process.cwd())
-    reply({ status: 'SUCCESS', response: answer })
+    reply({ status: 'SUCCESS', response: opening + answer })
     return 0
   } catch (error) {
     if (error instanceof OutOfQuota) return outOfQuota()

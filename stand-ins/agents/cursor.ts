@@ -3,7 +3,7 @@
 import { type Options, readArguments } from './arguments.ts'
 import { hang, leaveProgram } from './leftover.ts'
 import { fail, say } from './output.ts'
-import { findTask } from './task.ts'
+import { findTask, UNREADABLE } from './task.ts'
 import { told } from './told.ts'
 import { OutOfQuota, work } from './work.ts'
 
@@ -35,12 +35,14 @@ export async function cursor(args: string[]): Promise<number> {
   const isForced = options.has('--force') || options.has('-f')
   const folder = process.cwd()
   try {
-    const { task } = findTask(words[0] ?? '')
+    const found = findTask(words[0] ?? '', fault === 'reads only its folder' ? [folder] : undefined)
+    if (!found) return say(UNREADABLE)
+    const { task, opening } = found
     // The program works in the folder in which it was started, which may be the home folder.
     const job = { task, folder, mayRead: true, mayEdit: isForced, mayRun: isForced }
     const answer = await work({ program: 'cursor-agent', ...job, onStep() {} })
     if (fault === 'leaves programs') leaveProgram(folder)
-    return say(answer)
+    return say(opening + answer)
   } catch (error) {
     if (error instanceof OutOfQuota) return outOfQuota()
     throw error

@@ -43,7 +43,7 @@ test.each<[AgentId, string, WorkspaceAccess | undefined, string | undefined, str
       ...'--add-dir /work/app --mode accept-edits --add-dir /tasks --log-file /logs/1.log.agy.log'.split(' '),
     ],
   ],
-  ['gemini', '/opt/gemini', at('run'), '/logs/1.log', GO],
+  ['gemini', '/opt/gemini', at('run'), '/logs/1.log', []],
   ['codex', '/opt/codex', undefined, undefined, [...CODEX, ...'--sandbox read-only -'.split(' ')]],
   [
     'codex',
@@ -68,11 +68,14 @@ test.each<[AgentId, string, WorkspaceAccess | undefined, string | undefined, str
   },
 )
 
-test('Antigravity may read the files that came with its task', async () => {
+test('Antigravity and the older Gemini program may read the files that came with their task', async () => {
   const files = ['/files/1/plan.pdf', '/files/2/a.png']
   const args = await agentArguments('gemini', 'agy', { files }, '/tasks/1.md')
   expect(args.slice(GO_AS_JSON.length).join(' ')).toBe(
     '--add-dir /files/1 --add-dir /files/2 --add-dir /tasks',
+  )
+  expect((await agentArguments('gemini', 'gemini', { files })).join(' ')).toBe(
+    '--include-directories /files/1 --include-directories /files/2',
   )
 })
 

@@ -52,7 +52,7 @@ export async function agentArguments(
     case 'gemini':
       return isAntigravity(executable)
         ? antigravityArgs(taskFile, { workspace, files, logPath })
-        : ['-p', taskInFile(taskFile)]
+        : foldersOf(files).flatMap((folder) => ['--include-directories', folder])
     case 'codex': {
       // Without a workspace, the settings of the user could allow Codex to write anywhere.
       const sandbox = workspace && workspace.level !== 'read' ? 'workspace-write' : 'read-only'
@@ -70,8 +70,8 @@ export async function agentArguments(
 }
 
 /** Whether an agent reads its task from its standard input. The others read it from a file (`task-file.ts`). */
-export function readsTaskAsInput(id: AgentId): boolean {
-  return id === 'claude' || id === 'codex'
+export function readsTaskAsInput(id: AgentId, executable: string): boolean {
+  return id !== 'cursor' && !isAntigravity(executable)
 }
 
 /** Whether this is Antigravity. The older Gemini program, which has the same agent id, takes other arguments. */
@@ -87,15 +87,18 @@ export function antigravityLog(logPath: string): string {
 const ANTIGRAVITY_MODES = { read: [], edit: ['--mode', 'accept-edits'], run: ['--mode', 'auto'] }
 
 function antigravityArgs(taskFile: string, { workspace, files = [], logPath }: Work): string[] {
-  // Before it reads anywhere else, it may have to ask, which nobody could answer.
-  const readable = new Set([...files, taskFile].map((file) => dirname(file)))
   return [
     '-p',
     taskInFile(taskFile),
     '--output-format',
     'json',
     ...(workspace ? ['--add-dir', workspace.path, ...ANTIGRAVITY_MODES[workspace.level]] : []),
-    ...[...readable].flatMap((folder) => ['--add-dir', folder]),
+    // Before it reads anywhere else, it may have to ask, which nobody could answer.
+    ...foldersOf([...files, taskFile]).flatMap((folder) => ['--add-dir', folder]),
     ...(logPath ? ['--log-file', antigravityLog(logPath)] : []),
   ]
+}
+
+function foldersOf(files: readonly string[]): string[] {
+  return [...new Set(files.map((file) => dirname(file)))]
 }

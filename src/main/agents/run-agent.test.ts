@@ -111,12 +111,13 @@ test('without a workspace, Claude Code works in an empty folder, and may read th
 
 /** In a script: the file to which the arguments send an agent for its task. */
 const TASK_FILE = `"$(echo "$*" | cut -d'"' -f2)"`
+const CODE = `$(tail -1 ${TASK_FILE} | cut -d' ' -f2)`
 
 test.each<[AgentId, program: string, readTask: string]>([
   ['claude', 'claude', 'cat'],
   ['codex', 'codex', 'cat'],
   ['gemini', 'agy', `cat ${TASK_FILE}`],
-  ['gemini', 'gemini', `cat ${TASK_FILE}`],
+  ['gemini', 'gemini', 'cat'],
   ['cursor', 'cursor-agent', `cat ${TASK_FILE}`],
 ])(
   'other users can’t read the task of %s (%s) among the running programs, and it gets no keys that are meant for Ombrel',
@@ -131,7 +132,7 @@ test.each<[AgentId, program: string, readTask: string]>([
     for (const workspace of [undefined, { path: folder, level: 'run' } as const]) {
       await run(id, { workspace }, task)
       const recorded = (name: string) => readFileSync(join(homedir(), name), 'utf8')
-      expect(recorded('task')).toBe(task)
+      expect(recorded('task').replace(/\n\n\[Code] \w+\n$/, '')).toBe(task)
       expect(recorded('args')).not.toMatch(/Maya|很长|\[Task]/)
       expect(recorded('env')).toContain(`HOME=${homedir()}`)
       expect(recorded('env')).not.toMatch(/OMBREL_|[mv]k-1/)
@@ -157,6 +158,23 @@ test('a task in a file is closed to other users, and gone when its agent has end
   writeTaskFile('Three')
   deleteLeftTasks()
   expect(existsSync(folder)).toBe(false)
+})
+
+test('only who has read the task file to its end has answered the task', async () => {
+  const unread = { kind: 'other' }
+  const answers: [AgentId, print: string, answerOrReason: unknown][] = [
+    ['cursor', 'echo "I can’t read this file."', unread],
+    ['gemini', `echo '{"status":"SUCCESS","response":"文件读不了。"}'`, unread],
+    ['cursor', 'echo "You’ve hit your usage limit"', { kind: 'quota', back: '', resetsAt: null }],
+    ['cursor', `printf "%s\n\nIt rains." "${CODE}"`, 'It rains.'],
+    ['cursor', `echo "I read the task. [Code] **${CODE}** It rains."`, 'I read the task.  It rains.'],
+    ['gemini', `echo "{\\"response\\":\\"${CODE} 下雨。\\"}"`, '下雨。'],
+  ]
+  for (const [id, script, expected] of answers) {
+    await install(id, script)
+    const answer = await run(id)
+    expect(answer instanceof AgentFailure ? answer.reason : answer).toEqual(expected)
+  }
 })
 
 test('the result of a run depends on the output, the exit code and the error output', async () => {
@@ -214,7 +232,7 @@ test('Antigravity’s own log is read to find out whether somebody is signed in'
 })
 
 test('an agent is stopped after its time limit, and its output so far is the answer', async () => {
-  await install('cursor', 'echo "Half of it"; sleep 30')
+  await install('cursor', `echo "${CODE} Half of it"; sleep 30`)
   expect(await run('cursor', { timeoutMs: 1000 })).toBe('Half of it')
   await install('cursor', 'sleep 30')
   expect(await run('cursor', { timeoutMs: 30 })).toEqual(
@@ -246,9 +264,9 @@ test('only silence ends an agent without a time limit, however long it works', a
 })
 
 test('an agent with too much output is stopped, and the output is cut off', async () => {
-  await install('cursor', 'head -c 600000 /dev/zero | tr "\\0" x; sleep 30')
+  await install('cursor', `printf "%s" "${CODE}"; head -c 600000 /dev/zero | tr "\\0" x; sleep 30`)
   const answer = await run('cursor')
-  expect(answer).toBe(`${'x'.repeat(512 * 1024)}\n… [output truncated]`)
+  expect(answer).toBe(`${'x'.repeat(512 * 1024 - 8)}\n… [output truncated]`)
 })
 
 /** A program that writes to a file again and again, even after the signal that asks it to end. */

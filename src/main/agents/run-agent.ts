@@ -21,7 +21,7 @@ import { startGroup } from './process-group.ts'
 import { readerArgs, readerFolder } from './reader-agent.ts'
 import { endingOf, type StopReason } from './run-ending.ts'
 import { agentLogFolder, antigravitySignedOut, writeRunLog } from './run-log.ts'
-import { deleteTaskFile, writeTaskFile } from './task-file.ts'
+import { deleteTaskFile, type TaskFile, writeTaskFile } from './task-file.ts'
 
 interface AgentRunOptions {
   /** The folder in which the agent works, and what it may do there. Without it, see `folderWithoutWorkspace`. */
@@ -142,15 +142,15 @@ export async function runAgent(
         clearTimeout(patience)
         clearInterval(progress)
         removePlaceholders()
-        if (launch.taskFile) deleteTaskFile(launch.taskFile)
+        if (launch.taskFile) deleteTaskFile(launch.taskFile.path)
       })
     output.finish()
-    const { logPath } = launch
+    const { logPath, taskFile } = launch
     const isSignedOut = usesAntigravity && logPath !== undefined && (await antigravitySignedOut(logPath))
     const isFenced = launch.program === SANDBOX_EXEC
     const tookMs = Date.now() - startedAt
     const program = { id, usesAntigravity, isFenced, isSignedOut }
-    const run = { ...program, stopReason, tookMs, exitCode, output, errors, limit }
+    const run = { ...program, taskFile, stopReason, tookMs, exitCode, output, errors, limit }
     const ending = endingOf(run)
     if (logPath) await writeRunLog(logPath, { ...launch, run, ending, task, executable, startedAt })
     if ('failure' in ending) throw ending.failure
@@ -181,7 +181,7 @@ interface Launch {
   logPath?: string
   /** The task is either the program's input or in this file. */
   input?: string
-  taskFile?: string
+  taskFile?: TaskFile
   /** Folders that have to be created before the start. */
   ownFolders: string[]
 }
@@ -199,8 +199,8 @@ async function workspaceLaunch(
   options: AgentRunOptions,
 ): Promise<Launch> {
   const { workspace, logPath, withoutFence } = options
-  const taskFile = readsTaskAsInput(id) ? undefined : writeTaskFile(task)
-  const ownArgs = await agentArguments(id, executable, options, taskFile)
+  const taskFile = readsTaskAsInput(id, executable) ? undefined : writeTaskFile(task)
+  const ownArgs = await agentArguments(id, executable, options, taskFile?.path)
   return {
     ...(taskFile ? { taskFile } : { input: task }),
     ...withFence(id, workspace, executable, ownArgs, withoutFence),

@@ -11,6 +11,7 @@ import {
 import type { AgentResult } from './output/agent-output.ts'
 import { antigravityResult } from './output/antigravity-answer.ts'
 import { claudeResult } from './output/claude-events.ts'
+import { answerToTask, type TaskFile } from './task-file.ts'
 
 const RETIRED_GEMINI = /IneligibleTier|no longer supported for Gemini|migrate to the Antigravity/i
 const FENCE_REFUSED_EXIT = 65
@@ -20,6 +21,7 @@ export type StopReason = 'timeout' | 'cancel' | 'login' | 'flood'
 
 export interface EndedRun {
   id: AgentId
+  taskFile?: TaskFile
   stopReason?: StopReason
   /** How long the agent was running. */
   tookMs: number
@@ -44,8 +46,13 @@ export function endingOf(run: EndedRun): Ending {
   const ending = run.stopReason ? stopped(run, run.stopReason) : ended(run)
   // Claude Code and Codex mark their errors. The others print them in place of an answer.
   const isMarked = run.id === 'claude' || run.id === 'codex'
-  const problem = 'answer' in ending && !isMarked && problemInPlaceOfAnswer(ending.answer)
-  return problem ? failed(ending.outcome, problem, `said in place of an answer: ${problem.kind}`) : ending
+  if (isMarked || !('answer' in ending) || !ending.answer) return ending
+  const problem = problemInPlaceOfAnswer(ending.answer)
+  if (problem) return failed(ending.outcome, problem, `said in place of an answer: ${problem.kind}`)
+  const answer = run.taskFile ? answerToTask(ending.answer, run.taskFile) : ending.answer
+  if (answer !== null) return { ...ending, answer }
+  const reason: FailureReason = run.stopReason ? timeoutOf(run) : { kind: 'other' }
+  return failed(`${ending.outcome}, without the code from its task`, run.isSignedOut ? SIGNED_OUT : reason)
 }
 
 function failed(outcome: string, reason: FailureReason, message = outcome): Ending {
@@ -67,14 +74,19 @@ function reasonIn(words: string, { limit }: EndedRun): FailureReason {
   return LOGIN_WALL.test(words) ? SIGNED_OUT : (problemIn(words) ?? limit ?? { kind: 'other' })
 }
 
-function stopped({ id, tookMs, output, limit }: EndedRun, reason: StopReason): Ending {
+function timeoutOf({ tookMs }: EndedRun): FailureReason & { kind: 'timeout' } {
+  return { kind: 'timeout', minutes: Math.max(1, Math.round(tookMs / 60_000)) }
+}
+
+function stopped(run: EndedRun, reason: StopReason): Ending {
+  const { id, output, limit } = run
   if (reason === 'cancel') return failed('cancelled', { kind: 'other' })
   if (reason === 'login') return failed('stopped: the CLI asked for a sign-in', SIGNED_OUT)
   if (reason === 'flood') return failed('stopped: endless output', limit ?? { kind: 'other' })
-  const minutes = Math.max(1, Math.round(tookMs / 60_000))
+  const timeout = timeoutOf(run)
   const partialAnswer = output.hasEvents ? (output.result?.text ?? '') : output.plain.trim()
-  if (!partialAnswer) return failed('timed out', limit ?? { kind: 'timeout', minutes })
-  console.warn(`[agents] ${id} was stopped after ${minutes} min with output in hand — using it`)
+  if (!partialAnswer) return failed('timed out', limit ?? timeout)
+  console.warn(`[agents] ${id} was stopped after ${timeout.minutes} min with output in hand — using it`)
   return { outcome: 'timed out with partial output', answer: partialAnswer }
 }
 

@@ -35,7 +35,7 @@ const OUTCOMES: Record<string, Outcome[]> = {
   ],
   schedule_task: [
     {
-      result: /^Scheduled "(.*)" \(.*\) — next run (.*)\. id:/,
+      result: /^Scheduled "(.*)" \(.*\).* — next run (.*)\. id:/,
       en: ({ args }, [, title, next]) =>
         `${isRoutine(args) ? 'Set up' : 'Reminder set'}: “${title}”, ${whenOf(args, next!, 'en')}`,
       zh: ({ args }, [, title, next]) =>

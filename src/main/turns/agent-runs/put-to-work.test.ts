@@ -81,15 +81,22 @@ test('when the agent that has taken over fails too, the card says so of that one
   expect(card!.run).toMatchObject({ agent: 'claude', error: "Claude Code didn't come through this time" })
 })
 
-test('the assistant answers in the place of an agent that fails, and says why', async () => {
-  tellAgent('codex', { fault: 'crashes' })
-  const [card, reply] = await ask('@codex why is it slow?')
-  expect(card!.run).toMatchObject({ state: 'failed' })
-  expect(reply).toMatchObject({
-    backend: 'deepseek',
-    content: expect.stringMatching(/^Codex CLI .*\n\nMy own words\.$/),
-  })
-})
+test.each([
+  ['codex', 'crashes'],
+  ['cursor-agent', 'reads only its folder'],
+] as const)(
+  'the assistant answers in the place of an agent that fails, and says so (%s %s)',
+  async (program, fault) => {
+    tellAgent(program, { fault })
+    const workspaceId = createWorkspace({ path: siteFolder(), level: 'read' }).id
+    const [card, reply] = await ask(`@${program.split('-')[0]} why is it slow?`, { workspaceId })
+    expect(card!.run).toMatchObject({ state: 'failed' })
+    expect(reply).toMatchObject({
+      backend: 'deepseek',
+      content: expect.stringMatching(/^(?:Codex CLI|Cursor Agent) didn't .*\n\nMy own words\.$/),
+    })
+  },
+)
 
 test('what is said about agents is in the language of the answer', async () => {
   tellAgent('codex', { fault: 'crashes' })
