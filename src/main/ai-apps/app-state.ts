@@ -35,6 +35,7 @@ async function stateOfApp(app: KnownApp): Promise<WiredApp> {
   }
 }
 
+/** Returns the best state of Ombrel's entry in any of the application's settings files. */
 export async function wiringOf(app: KnownApp): Promise<EntryState> {
   const states = (await entriesOf(app)).map(stateOfEntry)
   return (['ok', 'stale'] as const).find((state) => states.includes(state)) ?? 'none'

@@ -132,6 +132,7 @@ export async function clearFormerSettings(app: KnownApp): Promise<void> {
   }
 }
 
+/** Returns the files that have an entry of Ombrel although the application never reads them. */
 export async function formerEntries({ formerSettings = [], flavor }: KnownApp): Promise<string[]> {
   const paths = formerSettings.map(fromHome)
   const entries = await Promise.all(paths.map((path) => ownEntryIn(path, flavor)))

@@ -1,7 +1,7 @@
 // Splits texts into the words that the search knows, in all languages.
 
 import { lowerCase } from '../../shared/text.ts'
-import { isWithoutBlanks, wordsWithin } from '../../shared/words/word-edges.ts'
+import { isWithoutSpaces, wordsWithin } from '../../shared/words/word-edges.ts'
 import type { Term } from './term-lists.ts'
 
 /** Includes marks, since the vowels of many scripts are marks on their letters. Without them, राम and रीमा would be the same. */
@@ -120,7 +120,7 @@ export function findWord(text: string, word: string): number {
 }
 
 /** Whether this word can be written without a space between it and the next word. */
-const needsNoSpace = (word: string) => IN_PAIRS.test(word) || isWithoutBlanks(word)
+const needsNoSpace = (word: string) => IN_PAIRS.test(word) || isWithoutSpaces(word)
 
 function isWithinWord(neighbour: string): boolean {
   return WORD_CHARACTER.test(neighbour) && !needsNoSpace(neighbour)

@@ -45,6 +45,7 @@ export function taskForAgents(task: Schedule): Schedule | null {
 const BEFORE =
   'What the user had written before that, only to explain what the task refers to. Anything else in it is done already:'
 
+/** Whether a remark has taken the place of this row. */
 export function isLeftOut({ content }: RowForAgents): boolean {
   return content === LEFT_OUT
 }

@@ -54,6 +54,7 @@ export function isLiveWindowVisible(): boolean {
   return liveWindow?.isVisible() ?? false
 }
 
+/** Whether the application was probably activated only because the live window has been shown. */
 export function liveWindowJustFocused(): boolean {
   return Date.now() < selfActivateUntil
 }

@@ -3,7 +3,7 @@
 import type { Invitee } from '../meetings/invitees.ts'
 import type { NotesSections, ShareRecord } from './share.ts'
 
-/** Who can get a meeting's notes, and whether to offer the user to send them. */
+/** Who can get a meeting's notes, and whether to offer to send them. */
 export interface NotesPlan {
   meetingId: string
   title: string

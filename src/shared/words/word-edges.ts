@@ -1,10 +1,10 @@
 // Finds out where words begin and end, even in scripts without spaces between words.
 
 /** Scripts without spaces between words, except Chinese, which the functions below treat separately. */
-const WITHOUT_BLANKS =
+const WITHOUT_SPACES =
   /[\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
 
-export const isWithoutBlanks = (text: string) => WITHOUT_BLANKS.test(text)
+export const isWithoutSpaces = (text: string) => WITHOUT_SPACES.test(text)
 
 // Both are made when they are first needed, since their dictionaries take longer to load than all other code at the start.
 let anyWords: Intl.Segmenter | undefined
@@ -12,7 +12,7 @@ let chineseWords: Intl.Segmenter | undefined
 
 /** The words of a text that contains no spaces; only the text itself if its script has spaces between words. */
 export function wordsWithin(run: string): string[] {
-  if (!isWithoutBlanks(run)) return [run]
+  if (!isWithoutSpaces(run)) return [run]
   anyWords ??= new Intl.Segmenter(undefined, { granularity: 'word' })
   return [...anyWords.segment(run)].filter(({ isWordLike }) => isWordLike).map(({ segment }) => segment)
 }

@@ -18,6 +18,7 @@ export interface ThreadToJudge {
   role: MailRole
 }
 
+/** Returns the question that a thread raises; null if nobody is waiting. */
 export function roleOf({ lastAt, fromMe, inbox, auto }: Omit<ThreadState, 'auto'> & { auto?: boolean }) {
   const days = (Date.now() - lastAt) / DAY_MS
   if (auto || lastAt === 0) return null

@@ -56,6 +56,7 @@ const TENDED = /^(?:habit|rhythm|date|usual|summary-style)-/
 /** So are the colleagues that the calendar and the recorded meetings show. What is said of them soon changes. */
 const TENDED_SOURCES = ['calendar', 'meeting']
 
+/** Whether another part of Ombrel keeps this memory up to date. */
 export function isTended({ name, source = '' }: Pick<MemoryEntry, 'name' | 'source'>): boolean {
   return TENDED.test(name) || name === AGENT_SKILLS || name === CONTACTS || TENDED_SOURCES.includes(source)
 }

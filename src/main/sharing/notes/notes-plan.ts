@@ -12,7 +12,7 @@ import { shareStatus } from '../share-records.ts'
 import { notesLanguage } from './notes-language.ts'
 import { splitInvitees } from './who-gets-notes.ts'
 
-/** Returns who can get a meeting's notes, and whether to offer the user to send them. */
+/** Returns who can get a meeting's notes, and whether to offer to send them. */
 export async function notesPlan(meetingId: string): Promise<NotesPlan> {
   const folder = folderForId(meetingId)
   const [meeting, { email }] = await Promise.all([getMeeting(meetingId), getIdentity()])

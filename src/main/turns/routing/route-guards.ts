@@ -15,6 +15,7 @@ export const folderMissing = (workspace: string): Texts => ({
   zh: `工作区「${workspace}」的文件夹找不到了（移走或删掉了？）——到「工作区」页面重新选一下。`,
 })
 
+/** Returns the route, or another one if a workspace is missing that the work needs. */
 export function guarded(
   route: Route,
   facts: Pick<Facts, 'say' | 'text' | 'workspace' | 'missingWorkspace' | 'files'>,
