@@ -1,4 +1,4 @@
-// Keeps the stand-ins from running for ever: all of them end when the home folder of the test is gone.
+// Keeps the stand-ins from running forever: all of them end when the home folder of the test is gone.
 
 import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'

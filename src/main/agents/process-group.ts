@@ -30,7 +30,7 @@ const KILL_GRACE_MS = 5000
 const GIVE_UP_MS = 2000
 /**
  * The last output may arrive only after the event that the program has ended. What the program has left running may keep
- * the output open for ever.
+ * the output open forever.
  */
 const DRAIN_MS = 400
 /** How long programs that an agent has left running may take to end. */

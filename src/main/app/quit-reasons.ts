@@ -144,7 +144,7 @@ function withdrawQuestion(): void {
 const NOTES = {
   en: {
     waiting: "Your meeting notes haven't gone out yet.",
-    to: (people: number) => `They are about to be e-mailed to ${counted(people, 'person', 'people')}.`,
+    to: (people: number) => `They are about to be emailed to ${counted(people, 'person', 'people')}.`,
     buttons: ['Send and quit', "Don't send", 'Cancel'],
   },
   zh: {

@@ -1,5 +1,5 @@
 // Makes knowledge pages from texts, files and pictures that the user captures. A note at the end of a text says where
-// it comes from. `captureVia` (documents/document-page.ts) recognizes this note.
+// it comes from. `captureVia` (documents/document-page.ts) recognises this note.
 
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'

@@ -23,7 +23,7 @@ export interface Dictation {
   isLocked: boolean
   /** The local service's id for this dictation, once it is recording. */
   sessionId: string | null
-  /** Resolves to all recognized words. Set when the local service has been asked to stop. */
+  /** Resolves to all recognised words. Set when the local service has been asked to stop. */
   allWords: Promise<string> | null
   /** The user has finished before the local service had begun to record. */
   isFinishRequested: boolean
@@ -32,14 +32,14 @@ export interface Dictation {
    * application by then, so the text is only copied and not inserted.
    */
   endedByItself: boolean
-  /** The words that are recognized for sure. */
+  /** The words that are recognised for sure. */
   finished: string
   /** The end of the text, which the local service may still change. */
   unfinished: string
   lastSpeechAt: number
   /** The entry in the history, once there is one. */
   entryId: string | null
-  /** Ends the stream of recognized words. */
+  /** Ends the stream of recognised words. */
   readonly stream: AbortController
   readonly times: Times
   /** Runs after a short press of the key, in which the user can press it a second time. */
@@ -107,7 +107,7 @@ export function isForChat({ mode, key }: Dictation): boolean {
   return mode === 'ask' && key === null
 }
 
-/** Returns all words that were recognized so far. */
+/** Returns all words that were recognised so far. */
 export function wordsOf({ finished, unfinished }: Dictation): string {
   return joined(finished, unfinished)
 }

@@ -1,5 +1,5 @@
 // The connection to the local service during one dictation. The service records the microphone and streams the
-// recognized words.
+// recognised words.
 
 import type { Texts } from '../../shared/interface-language.ts'
 import { record, text, trimmed } from '../../shared/untrusted.ts'
@@ -34,7 +34,7 @@ const LONGEST_WAIT_MS = 10_000
 /** The last session that the local service has started. */
 let lastSessionId: string | null = null
 
-/** Starts the recording for a dictation, and then shows the recognized words until it ends. */
+/** Starts the recording for a dictation, and then shows the recognised words until it ends. */
 export async function startSession(dictation: Dictation): Promise<void> {
   if (runningWork.isRecording || runningWork.isStartInFlight)
     return refuseDictation(dictation, MEETING_ACTIVE)
@@ -93,7 +93,7 @@ async function openSession(dictation: Dictation): Promise<void> {
 }
 
 /**
- * Receives the recognized words while the user speaks. If that isn't possible, all words come at the end of the
+ * Receives the recognised words while the user speaks. If that isn't possible, all words come at the end of the
  * dictation.
  */
 async function followRecognition(dictation: Dictation): Promise<void> {
@@ -172,7 +172,7 @@ function handleStop(dictation: Dictation): void {
   void finishDictation(dictation)
 }
 
-/** The local service reports an error. Words that it has already recognized are used as in any other dictation. */
+/** The local service reports an error. Words that it has already recognised are used as in any other dictation. */
 function handleServiceError(dictation: Dictation, message: Texts): void {
   if (!isRecording(dictation)) return
   if (wordsOf(dictation).trim()) {

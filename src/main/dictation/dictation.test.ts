@@ -248,7 +248,7 @@ test.each<[string, string, () => unknown]>([
 test('words that only arrive after an error of the local service are saved too', async () => {
   ombrel.triggerDictation('fix')
   await untilShown('listening')
-  // This waits until Ombrel reads the stream of words, although no word has been recognized yet.
+  // This waits until Ombrel reads the stream of words, although no word has been recognised yet.
   await localService.dictate('', false)
   await localService.next({ path: '/v1/dictation/stop', json: { full_text: 'Call Lena back' } })
   await localService.endDictation('The microphone is gone')

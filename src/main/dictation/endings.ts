@@ -76,7 +76,7 @@ export function closeDictation(dictation: Dictation): void {
 }
 
 /**
- * Closes the microphone and returns all recognized words. The request is sent only once, however often this is called.
+ * Closes the microphone and returns all recognised words. The request is sent only once, however often this is called.
  */
 export async function stopListening(dictation: Dictation): Promise<string> {
   if (!dictation.sessionId) return ''

@@ -21,7 +21,7 @@ export function getDictationOverlayState(): DictationOverlayState {
   return shown
 }
 
-/** Shows the current step of a dictation and its recognized words. */
+/** Shows the current step of a dictation and its recognised words. */
 export function showProgress(dictation: Dictation): void {
   const { mode, isLocked, phase, sessionId } = dictation
   const step = phase === 'recording' ? (sessionId ? 'listening' : 'starting') : 'processing'

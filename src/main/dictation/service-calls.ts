@@ -29,7 +29,7 @@ export function askForSession(language: string): Promise<Response> {
   return post('start', { language: spoken }, AbortSignal.timeout(LONGEST_START_MS))
 }
 
-/** Closes the microphone and returns all recognized words. Empty if the local service doesn't answer. */
+/** Closes the microphone and returns all recognised words. Empty if the local service doesn't answer. */
 export async function endSession(id: string): Promise<string> {
   const response = await sendStop(id)
   if (!response) {

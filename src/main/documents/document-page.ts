@@ -1,4 +1,4 @@
-// Writes the Markdown of a knowledge page that is made from a document or a text, and recognizes such a page again.
+// Writes the Markdown of a knowledge page that is made from a document or a text, and recognises such a page again.
 
 import type { IngestSource } from '../../shared/contract/wiki.ts'
 import { formatOf } from '../../shared/documents.ts'
@@ -94,7 +94,7 @@ function asPartOfPage(text: string): string {
 const CLIPBOARD_NOTE = '\n\n---\nSaved from the clipboard on '
 
 /**
- * Removes the note that says when a text was copied. Without it, a text that is saved a second time can be recognized
+ * Removes the note that says when a text was copied. Without it, a text that is saved a second time can be recognised
  * as the same.
  */
 export function withoutCopyTime(text: string): string {

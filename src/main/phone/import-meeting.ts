@@ -108,7 +108,7 @@ export function localizeSession(phoneRecord: string, folder: string): string | n
   const local = {
     ...session,
     folder,
-    // The meeting store recognizes meetings from the phone by this mode.
+    // The meeting store recognises meetings from the phone by this mode.
     mode: 'ios',
     wiki: typeof wiki === 'string' && /^[a-z\d][a-z\d_-]{0,39}$/.test(wiki) ? wiki : USUAL_WIKI,
     // The phone may have left it open, but nothing is being recorded here.

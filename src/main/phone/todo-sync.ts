@@ -101,7 +101,7 @@ function logPublishError(error: unknown): false {
 }
 
 /**
- * A hash of the last upload, to recognize when there is nothing new. It includes the key: after a change of keys, the
+ * A hash of the last upload, to recognise when there is nothing new. It includes the key: after a change of keys, the
  * phone may not be able to read the old upload.
  */
 let published = ''
@@ -183,7 +183,7 @@ function decryptChanges(blob: Buffer, key: Buffer | null): string | null {
 
 async function deleteChanges(etag: string): Promise<void> {
   const path = `/v1/state/todos-ops?etag=${encodeURIComponent(etag)}`
-  // If this fails, the next sync fetches the same changes again and recognizes their ids.
+  // If this fails, the next sync fetches the same changes again and recognises their ids.
   const response = await gatewayFetch(path, { method: 'DELETE' }, DELETE_MS).catch(() => null)
   await response?.body?.cancel()
 }

@@ -1,4 +1,4 @@
-// Finds out what can be learned from a user's changes to a summary: how names are spelled, and what the user doesn't want in it.
+// Finds out what can be learned from a user's changes to a summary: how names are spelt, and what the user doesn't want in it.
 
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { pairsIn } from '../../../src/shared/words/terms.ts'

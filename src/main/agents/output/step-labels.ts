@@ -3,7 +3,7 @@
 import type { Texts } from '../../../shared/interface-language.ts'
 import { clip, inOneLine } from '../../../shared/text.ts'
 
-/** Tools that agents use to organize their own work, which mean nothing to the user. */
+/** Tools that agents use to organise their own work, which mean nothing to the user. */
 const HIDDEN = new Set([
   'ToolSearch',
   'TodoWrite',

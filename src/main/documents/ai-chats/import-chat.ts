@@ -31,7 +31,7 @@ export async function pickClaudeExport(): Promise<AiSessionRow[]> {
 /** Makes a page from a conversation, which `id` identifies in one of the lists. */
 export async function importAiSession(id: string): Promise<IngestResult> {
   const { dialogue, title, note } = isExportId(id) ? await exportedChat(id) : await agentSession(id)
-  // `captureVia` recognizes this note and records in the page where it comes from.
+  // `captureVia` recognises this note and records in the page where it comes from.
   const source = { kind: 'text', text: `${dialogue}\n\n---\n${note}`, title } as const
   const page = await ingestDocument({ source, wiki: captureWiki() }, { chat: assistChat })
   appendTimelineEvent('🤖', page.title)

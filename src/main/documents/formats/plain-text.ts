@@ -1,4 +1,4 @@
-// Decodes texts in UTF-8 and UTF-16, which can be recognized for sure. For all others see `legacy-encodings.ts`.
+// Decodes texts in UTF-8 and UTF-16, which can be recognised for sure. For all others see `legacy-encodings.ts`.
 
 import { isUtf8 } from 'node:buffer'
 import { markedEncoding } from '../../foundation/read-text.ts'
@@ -17,7 +17,7 @@ export function decodeAs(encoding: string, bytes: Buffer): string {
   return text.replace(/\r\n?/g, '\n')
 }
 
-/** Recognizes UTF-16 by its zeros: each digit, space and line break has one, always at even or always at odd places. */
+/** Recognises UTF-16 by its zeros: each digit, space and line break has one, always at even or always at odd places. */
 function utf16WithoutMark(bytes: Buffer): string | null {
   const zeros: [even: number, odd: number] = [0, 0]
   for (let at = bytes.indexOf(0); at >= 0; at = bytes.indexOf(0, at + 1)) zeros[at % 2]!++

@@ -94,7 +94,7 @@ async function goOver(target: ReviewedDay): Promise<boolean> {
   return true
 }
 
-/** Recorded before the model is asked, so that a day on which Ombrel crashes isn't read for ever. */
+/** Recorded before the model is asked, so that a day on which Ombrel crashes isn't read forever. */
 function beginAttempt(): void {
   const { attempts } = current()
   if (attempts >= MOST_ATTEMPTS) throw new Error('the review was interrupted too often')
