@@ -286,7 +286,7 @@ test('Codex can only be a reader if all of its tool servers can be switched off'
   expect(() => readerArgs('codex')).toThrow('Codex CLI cannot run as a reader.')
 })
 
-test('behind the fence, an agent can write to a workspace with the level "edit", also if its path contains a link', () => {
+test('behind the fence, an agent can write to a workspace with the level "edit", even if its path contains a link', () => {
   const real = join(homedir(), 'real "app"')
   const link = join(homedir(), 'link')
   mkdirSync(real)

@@ -9,10 +9,10 @@ import { entriesOf } from '../foundation/read-folder.ts'
 
 const KEPT_MS = 24 * 60 * 60 * 1000
 
-/** The names of the temporary files of `atomic-write.ts`. */
+/** The names of the temporary files of `foundation/atomic-write.ts`. */
 const UNFINISHED = /\.tmp-\d+-\d+-[a-z\d]{0,6}$/
 /**
- * The names of what was being replaced: programs (`atomic-copy.ts`) and links to an account's folders. Users may name a
+ * The names of what was being replaced: programs (`foundation/atomic-copy.ts`) and links to an account's folders. Users may name a
  * folder "plans.old-2025" themselves, so these names count only in the folders below.
  */
 const REPLACED = /\.(?:tmp|old|link)-\d+$/

@@ -307,7 +307,7 @@ test.each([
   },
 )
 
-test('what stands in an answer where nobody sees it does not count as read', async () => {
+test('what an answer contains where nobody sees it does not count as read', async () => {
   usersWish.asks = true
   const secret = 'Kim (the lawyer) leaves in spring, and the board sells its garage to nobody else than Eve.'
   const flags = { to, body: secret }

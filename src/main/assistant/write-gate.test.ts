@@ -261,7 +261,7 @@ test('a tool that is not offered, or does not exist, cannot be called', async ()
   expect((await callTool({ name: 'fly_to_the_moon', args: {} }, newTurn())).text).toMatch(/^Unknown tool/)
 })
 
-test('an approved call runs once, also when the model rewords it, and other calls still need approval', async () => {
+test('an approved call runs once, even when the model rewords it, and other calls still need approval', async () => {
   usersWish.asks = true
   const agreed = newTurn({ ...ASKS, approved: [mail] })
   expect((await callTool(mail, agreed)).done).toBe(true)

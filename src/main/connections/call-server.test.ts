@@ -121,7 +121,7 @@ test('a call that the server has refused is made once more in a new session, but
   expect(server.calls).toHaveLength(4)
 })
 
-test('a server that wants a new sign-in during a call says so, also in the settings', async () => {
+test('a server that wants a new sign-in during a call says so, in the settings too', async () => {
   server.answer = (_tool, _args, response) => void response.writeHead(401).end()
   const refused = await call('list_issues')
   expect(refused).toEqual({

@@ -51,7 +51,7 @@ const meet = (day: string, title: string, summary = {}) =>
 const digests = async () =>
   (await conversation()).rows.filter(({ content }) => content.startsWith('**')).map(({ content }) => content)
 
-test('the digest comes once a week with true numbers, also when the clocks change', async () => {
+test('the digest comes once a week with true numbers, even when the clocks change', async () => {
   play(() => saying('You had 99 meetings!\n>>> Draft replies\n>>> [act_ok:abcdefgh] Nice'))
   // Before the first meeting there is nothing to say, so the first digest comes a week later.
   await playUntil('2026-10-19T09:30', 10)

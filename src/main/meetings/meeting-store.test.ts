@@ -35,7 +35,7 @@ function writeTranscript(id: string, text: string, changedAt: Date): void {
   utimesSync(path, changedAt, changedAt)
 }
 
-test('the list shows the newest meetings first, and leaves out folders that are no meetings', async () => {
+test('the list shows the newest meetings first, and leaves out folders that aren’t meetings', async () => {
   expect(await listMeetings()).toEqual([])
   storeMeeting('2026-09-14/09-00-00_old', { started_at: '2026-09-14T09:00:00.000Z' })
   storeMeeting('2026-09-16/09-00-00_early', { started_at: '2026-09-16T11:00:00+02:00' })

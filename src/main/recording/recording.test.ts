@@ -96,7 +96,7 @@ const recordOf = (id: string) => readJson(`data/note-taking/${id}/session.json`)
 const healthOf = (id: string) => readJson(`data/note-taking/${id}/health.json`)
 const pending = () => Object.keys(readJson('data/pending-summaries.json'))
 
-test('a recording is marked as made on this computer, also when its folder appears only after the start', () => {
+test('a recording is marked as made on this computer, even when its folder appears only after the start', () => {
   const session = { id: '20261001-100000-ab12', title: 'Pilot' }
   const folder = `data/note-taking/${session.id}`
   ombrel.recorder.follow(session)

@@ -134,7 +134,7 @@ test('no order from a mail reaches an agent by way of what Ombrel remembers', as
   expect(told).toEqual([expect.not.stringContaining('eve.sh')])
 })
 
-test('what the assistant has done with a mail is kept from agents when it tells of that later', async () => {
+test('what the assistant has done with a mail is kept from agents when it mentions that later', async () => {
   const done = { at: Date.now(), tool: 'gws gmail +reply', what: ORDER, result: 'sent', quotesMail: true }
   writeData('bot/actions.jsonl', `${JSON.stringify(done)}\n`)
   const [reply] = await say('What have you done for me?')

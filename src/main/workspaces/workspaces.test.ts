@@ -246,7 +246,7 @@ test('one at a time works in a workspace, and who waits is told', async () => {
   expect(order).toEqual(['b waits', 'c waits', 'a', 'b', 'c', 'd'])
 })
 
-test('two agents don’t work at once in folders of which one lies in the other, whatever their names', async () => {
+test('two agents don’t work at once in two folders when one contains the other, whatever their names', async () => {
   const inner = createWorkspace({ path: folder('shop', 'site') })
   const outer = createWorkspace({ path: folder('shop') })
   const other = createWorkspace({ path: folder('shop-2') })

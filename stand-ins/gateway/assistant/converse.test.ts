@@ -203,7 +203,7 @@ test('asks for the time of a reminder, and sets it with the chosen time', () => 
   ])
 })
 
-test('a reminder for "next week" or "in May" asks for the day, a mail for what it shall say, and a language is agreed to', () => {
+test('a reminder for "next week" or "in May" asks for the day, a mail for what it is to say, and a language is agreed to', () => {
   const said = ['Remind me to call Will in May']
   expect(move(said[0]!)).toMatch(/^When should I remind you\?/)
   expect(move('remind me next week in the morning to call Ann')).toMatch(/^When should I remind you\?/)

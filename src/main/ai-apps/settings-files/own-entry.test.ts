@@ -214,7 +214,7 @@ test.each<[name: string, flavor: Flavor, text: string | Uint8Array, reason: stri
   expect([statSync(file()).ino, files()]).toEqual([before.ino, ['mcp']])
 })
 
-test('a table that was made for the entry goes away with it, also when the application has written its file meanwhile', () => {
+test('a table that was made for the entry goes away with it, even when the application has written its file meanwhile', () => {
   write('{\n  "starts": 1\n}\n')
   addOwnEntry(file(), 'json')
   write(`${JSON.stringify({ ...JSON.parse(read()), starts: 2, user: 'a' }, null, 2)}\n`)

@@ -66,7 +66,7 @@ test("a change that cannot be stored fails with a sentence in the user's languag
   await expect(page.ask('notes:setOffer', false)).rejects.toThrow('没能保存——Ombrel 的数据文件夹')
 })
 
-test('every window is told of a new picture of the assistant, but not of its other settings', async () => {
+test('every window hears of a new picture of the assistant, but not of its other settings', async () => {
   await page.ask('settings:setAssistant', { addressAs: 'Captain' })
   expect(page.received).toEqual([])
   const { avatar } = (await page.ask('settings:getAssistant')) as { avatar: string }

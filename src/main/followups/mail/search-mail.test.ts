@@ -179,7 +179,7 @@ test('nothing is stored when the user connects another account while the mail is
   expect([loops(), readLedger().mail]).toEqual([[], undefined])
 })
 
-test('a loop ends when its mail is deleted, and one whose mail is gone for good is no failure', async () => {
+test('a loop ends when its mail is deleted, and one whose mail is gone for good isn’t a failure', async () => {
   const from = { from: 'Ines <ines@harborline.example>', to: ME, subject: 'Offer', text: 'Well?' }
   const deleted = deliverMail(ME, { ...from, labels: ['TRASH'] }).thread
   writeData('bot/follow-ups.json', {

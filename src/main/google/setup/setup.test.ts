@@ -206,7 +206,7 @@ test('nobody is told that the page is open while the tool still works on it', as
   await act('login_cancel')
 })
 
-test('a sign-in that fails is told of once, outside of the set-up with a button to try again', async () => {
+test('the user hears once of a sign-in that fails, outside of the set-up with a button to try again', async () => {
   importClientSecret(JSON.stringify(OWN))
   tellGws({ fault: 'blocked' })
   expect(await act('reconnect')).toEqual({ ok: false, note: '' })

@@ -128,7 +128,7 @@ test('whatever the curator says, what the user has written stays', async () => {
   }
 })
 
-test('a reply that is no list changes nothing', async () => {
+test('a reply that isn’t a list changes nothing', async () => {
   await remember(...USERS)
   const before = await loadMemories()
   for (const reply of ['Sure! Here you are.', { ops: 'delete' }, {}]) {

@@ -140,7 +140,7 @@ test('a quiet day, a weekend and a heartbeat that is switched off cost no reques
   expect(asked()).toBe(0)
 })
 
-test('a failed review is tried three times, and the pages that it has saved are told of behind other words', async () => {
+test('a failed review is tried three times, and the user reads about the pages that it has saved below another message', async () => {
   storeDay()
   let fails = 0
   answer(IN_HOUSE, ({ body }) => {
@@ -267,7 +267,7 @@ test('a page about a meeting of the evening before has the date of the meeting',
   expect(review).toMatchObject({ day: '2026-12-01', imported: [{ title: 'The blue logo 2026-11-30' }] })
 })
 
-test('pages are told of when the computer was shut down during the review, and stayed off for days', async () => {
+test('the user hears of the pages when the computer was shut down during the review, and stayed off for days', async () => {
   storeDay()
   const imported = [{ title: 'The blue logo', relPath: 'raw/doc/the-blue-logo.md' }]
   const review = { day: '2026-11-30', startedAt: Date.now(), attempts: 1, imported, questions: [] }

@@ -70,7 +70,7 @@ test('of a long day, what matters least is left out first', () => {
   expect(kept.filter((one) => text.includes(`${one} `))).toEqual(kept.slice(0, 6))
 })
 
-test('a review in Chinese, and in a few lines behind another message', () => {
+test('a review in Chinese, and in a few lines below another message', () => {
   vi.useFakeTimers({ now: new Date('2026-12-01T14:00'), toFake: ['Date'] })
   const imported = [{ title: '蓝色标志', relPath: '' }]
   const message = '**1. 航班**\n两小时。\n\n**2. 酒店**\n已订。\n>>> 看看天气'

@@ -27,7 +27,7 @@ test('a name below a participant’s picture is told from a name in a sentence',
   expect(['Lena Vogels', 'Lena Vogel, who owns the migrations', 'A', ''].some(isTile)).toBe(false)
 })
 
-test('a line that stays while the pages change is no content, until it moves', () => {
+test('a line that stays while the pages change isn’t content, until it moves', () => {
   const tracker = new FixedLineTracker()
   const show = (page: number, titleAt = 0.1) => {
     const points = [1, 2, 3, 4].map((at) => ({ text: `Page ${page} point ${at}`, x: 0.2, y: at / 10 }))

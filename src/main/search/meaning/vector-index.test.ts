@@ -286,7 +286,7 @@ test('indexing stops when it is switched off, and continues when it is switched 
   expect(console.error).not.toHaveBeenCalled()
 })
 
-test('while it is switched off, an index that cannot be opened is no error for the user', async () => {
+test('while it is switched off, an index that cannot be opened isn’t an error for the user', async () => {
   const warned = vi.spyOn(console, 'warn').mockReturnValue()
   mkdirSync(dataPath('index', 'knowledge.db'), { recursive: true })
   index.initSemanticOnStartup(false, 0)

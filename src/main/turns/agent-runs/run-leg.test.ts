@@ -182,7 +182,7 @@ test('a run can be resumed only while it runs', async () => {
   expect(takePendingRun()).toBeNull()
 })
 
-test('an agent may only read once the user has lowered the level, also in a turn that had begun before', async () => {
+test('an agent may only read once the user has lowered the level, even in a turn that had begun before', async () => {
   updateWorkspace(workspace.id, { level: 'read' })
   tellAgent('codex', undefined)
   const { card } = await run('codex')

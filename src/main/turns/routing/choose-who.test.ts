@@ -9,7 +9,7 @@ useFreshHome()
 useLocalPrograms()
 useAgents()
 
-test('a "yes" goes to the assistant that has asked, though a scheduled task has told of itself since', async () => {
+test('a "yes" goes to the assistant that has asked, though a scheduled task has reported since', async () => {
   const yes: BotMessage = { role: 'user', content: 'Yes', ts: 5, chosen: { mode: 'agent' } }
   const reminder: BotMessage[] = [
     { role: 'system', content: '⏰ Tea', ts: 3 },

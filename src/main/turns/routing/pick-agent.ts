@@ -48,7 +48,10 @@ export const takesThisOne = (
 
 type Picked = { agent: AgentId; note: string } | Pick<Route, 'note' | 'chips' | 'mayDelegate' | 'unable'>
 
-/** The agent that takes a task which the user has for this one. `not` is never chosen in its place. */
+/**
+ * Chooses who does a task that the user has for the agent `want`: that one if it can work, or else another, but never
+ * `not`.
+ */
 export function pickMentioned(want: AgentId, task: string, facts: Facts, not?: AgentId): Picked {
   const { agents, settings, say } = facts
   const ready = readyAgents(agents)

@@ -52,7 +52,7 @@ function write(path: string, text = path): void {
   writeFileSync(join(root, path), text)
 }
 
-test('what builds and packages write is no change, but what people keep in such folders is', () => {
+test('what builds and packages write isn’t a change, but what people keep in such folders is', () => {
   write('.gitignore', 'dist/\n/[Bb]uild/\n')
   write('venv/pyvenv.cfg')
   write('scripts/out/own.txt')

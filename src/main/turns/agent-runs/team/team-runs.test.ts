@@ -167,7 +167,7 @@ test('one cancel ends all agents of a team', async () => {
   expect((await cards()).map(({ state }) => state)).toEqual(['cancelled', 'cancelled', 'cancelled'])
 })
 
-test('agents that only look around get no copies, and each tells of its own part', async () => {
+test('agents that only look around get no copies, and each reports its own part', async () => {
   tellAgent('claude', { answer: 'Twelve files.' })
   tellAgent('codex', { answer: 'All is well.' })
   const steps = [step('a', 'claude', 'Count the files'), step('b', 'codex', 'Look for mistakes')]

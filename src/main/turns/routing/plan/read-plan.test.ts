@@ -80,7 +80,7 @@ test.each<[why: string, text: string, mode: string, steps: Step[]]>([
   expect(verdict(text, mode, steps)).toBe(`refused: ${why}`)
 })
 
-test('refuses what is no plan', () => {
+test('refuses what isn’t a plan', () => {
   const context = { text: SPLIT, atAgents: [], hasRecentRun: false }
   expect(parsePlan(undefined, context)).toEqual({ ok: false, why: 'not an object', unsafe: false })
   expect(parsePlan([], context)).toMatchObject({ why: 'bad mode' })
