@@ -1,8 +1,6 @@
 import { mailTask } from '../../src/main/followups/mail/mail-task.ts'
 import { readThread } from '../../src/main/followups/mail/mail-thread.ts'
 import { threadsToJudge } from '../../src/main/followups/mail/mail-triage.ts'
-import { createDesk } from '../../src/platform/desk/desk.ts'
-import { useDesktop } from '../../src/platform/desktop.ts'
 import { type Figure, medians, timeOf } from './figure.ts'
 import { inFreshHome } from './fresh-home.ts'
 
@@ -22,7 +20,6 @@ const BODIES = [
 /** Measures how long the threads of a day take to be sorted and written down for the model that reads them. */
 export function measureMail(): Promise<Figure[]> {
   return inFreshHome(async () => {
-    useDesktop(createDesk())
     const threads = Array.from({ length: THREADS }, threadOf)
     const { sorting } = await medians(7, {
       sorting: timeOf(() => {

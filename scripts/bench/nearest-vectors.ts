@@ -3,8 +3,6 @@ import { DatabaseSync } from 'node:sqlite'
 import { getLoadablePath } from 'sqlite-vec'
 import { MODEL_E5 } from '../../src/main/search/meaning/embedding-models.ts'
 import { openVectorStore } from '../../src/main/search/meaning/vector-store.ts'
-import { createDesk } from '../../src/platform/desk/desk.ts'
-import { useDesktop } from '../../src/platform/desktop.ts'
 import { type Figure, medians, timeOf } from './figure.ts'
 import { inFreshHome } from './fresh-home.ts'
 
@@ -22,7 +20,6 @@ export function measureNearestVectors(): Promise<Figure[]> {
 }
 
 async function measure(home: string): Promise<Figure[]> {
-  useDesktop(createDesk())
   const store = openVectorStore(MODEL_E5)
   const bare = new DatabaseSync(join(home, 'bare.db'), { allowExtension: true })
   bare.loadExtension(getLoadablePath())

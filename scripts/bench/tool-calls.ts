@@ -4,8 +4,6 @@ import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { addServer } from '../../src/main/connections/manage-servers.ts'
 import { callTool, closeAllMcp, disconnect, ensure } from '../../src/main/connections/server-connections.ts'
-import { createDesk } from '../../src/platform/desk/desk.ts'
-import { useDesktop } from '../../src/platform/desktop.ts'
 import { OFFICE_COMMAND, startToolServers } from '../../stand-ins/tool-servers.ts'
 import { type Figure, medians, timeOf } from './figure.ts'
 import { inFreshHome } from './fresh-home.ts'
@@ -16,7 +14,6 @@ const TOOL = 'list_rooms'
 /** Measures a call of a tool server's tool. The yardstick is the protocol's own client with the same server. */
 export function measureToolCalls(): Promise<Figure[]> {
   return inFreshHome(async () => {
-    useDesktop(createDesk())
     const office = await startToolServers()
     // The core logs each of the many connections.
     const { log } = console
