@@ -48,7 +48,6 @@ export function YourAgents() {
   return (
     <Popover
       label={texts.yourTeam}
-      align="end"
       className="w-96 max-w-[calc(100vw-16px)]"
       trigger={
         <Button

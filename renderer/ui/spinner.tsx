@@ -1,17 +1,7 @@
 // Shows that something is running. For content that loads for the first time, use `Skeleton`.
 
-import { classes } from './classes.ts'
-
 /** Without a `label`, screen readers skip the spinner, so the text beside it has to say what is running. */
-export function Spinner({
-  size = 14,
-  label,
-  className,
-}: {
-  size?: number
-  label?: string
-  className?: string
-}) {
+export function Spinner({ size = 14, label }: { size?: number; label?: string }) {
   return (
     <svg
       viewBox="0 0 16 16"
@@ -24,7 +14,7 @@ export function Spinner({
       role={label ? 'img' : undefined}
       aria-label={label}
       aria-hidden={label ? undefined : true}
-      className={classes('shrink-0 animate-spin', className)}
+      className="shrink-0 animate-spin"
     >
       <circle cx="8" cy="8" r="6.5" strokeOpacity="0.2" />
       <path d="M8 1.5A6.5 6.5 0 0 1 14.5 8" />

@@ -40,10 +40,10 @@ const WORD_CHARS = 16
 const WIDE = /[\u2e80-\u9fff\uff00-\uffef]/
 
 /** Returns the end of a long question, because the actual question is usually there. */
-export function tailOfQuestion(question: string, budget = BUDGET): string {
+export function tailOfQuestion(question: string): string {
   const text = question.trim().replace(/\s+/g, ' ')
   let start = text.length
-  for (let room = budget; start > 0; start--) {
+  for (let room = BUDGET; start > 0; start--) {
     room -= WIDE.test(text[start - 1]!) ? 2 : 1
     if (room < 0) break
   }

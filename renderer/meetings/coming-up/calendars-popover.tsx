@@ -31,7 +31,6 @@ export function CalendarsPopover() {
       label={title}
       trigger={<LinkButton>{open}</LinkButton>}
       onOpen={() => void loadCalendars()}
-      align="end"
       className="w-76"
     >
       <p className="mb-2 text-sm text-muted">{intro}</p>

@@ -1,7 +1,6 @@
 // A select for small windows. The system draws its list, which may be larger than the window. In the main window, use `Select`.
 
 import { ChevronsUpDown } from 'lucide-react'
-import { classes } from '../classes.ts'
 
 interface NativeSelectProps<Value extends string> {
   /** What is chosen here, for a screen reader. */
@@ -11,7 +10,6 @@ interface NativeSelectProps<Value extends string> {
   onChange: (value: Value) => void
   disabled?: boolean
   title?: string
-  className?: string
 }
 
 export function NativeSelect<Value extends string>({
@@ -21,10 +19,9 @@ export function NativeSelect<Value extends string>({
   onChange,
   disabled,
   title,
-  className,
 }: NativeSelectProps<Value>) {
   return (
-    <span title={title} className={classes('relative inline-flex min-w-0 text-muted', className)}>
+    <span title={title} className="relative inline-flex min-w-0 text-muted">
       <select
         aria-label={label}
         value={value}

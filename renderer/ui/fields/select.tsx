@@ -14,8 +14,6 @@ interface SelectProps<Value extends string> {
   options: readonly { value: Value; label: string }[]
   onChange: (value: Value) => void
   disabled?: boolean
-  /** Shown while `value` is not among the options. */
-  placeholder?: string
   /** Without a border, for a select inside a row or a sentence. */
   quiet?: boolean
   className?: string
@@ -30,7 +28,6 @@ export function Select<Value extends string>({
   options,
   onChange,
   disabled,
-  placeholder,
   quiet,
   className,
 }: SelectProps<Value>) {
@@ -58,7 +55,7 @@ export function Select<Value extends string>({
         onPointerEnter={use}
         className={classes(
           'inline-flex h-7.5 max-w-full min-w-0 items-center justify-between rounded-md text-base transition-colors',
-          'disabled:opacity-50 data-placeholder:text-faint',
+          'disabled:opacity-50',
           quiet
             ? 'gap-1 pr-1 pl-2 text-muted hover:bg-ink/6 hover:text-ink'
             : 'gap-2 border border-line bg-card pr-1.5 pl-2.5 text-ink shadow-card hover:bg-ink/4',
@@ -67,7 +64,7 @@ export function Select<Value extends string>({
       >
         <PlainButton>
           <span className="truncate">
-            <Parts.Value placeholder={placeholder}>{options[chosen]?.label}</Parts.Value>
+            <Parts.Value>{options[chosen]?.label}</Parts.Value>
           </span>
           <ChevronsUpDown size={13} className="shrink-0 text-faint" aria-hidden />
         </PlainButton>

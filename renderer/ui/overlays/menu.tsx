@@ -123,41 +123,31 @@ interface MenuItemProps {
   onSelect: () => void
   /** Set on items that are one of several choices. */
   checked?: boolean
-  disabled?: boolean
   danger?: boolean
-  /** Shown at the end of the row, such as a shortcut or a count. */
-  trailing?: ReactNode
 }
 
-export function MenuItem({ icon, children, onSelect, checked, disabled, danger, trailing }: MenuItemProps) {
+export function MenuItem({ icon, children, onSelect, checked, danger }: MenuItemProps) {
   const { Item, CheckboxItem } = useContext(MenuParts)
   const look = classes(
-    'flex min-h-7 items-center gap-2 rounded-md px-2 py-1 outline-none data-disabled:opacity-45',
+    'flex min-h-7 items-center gap-2 rounded-md px-2 py-1 outline-none',
     danger ? 'text-danger data-highlighted:bg-danger/10' : 'data-highlighted:bg-ink/7',
   )
   const content = (
     <>
       {icon && <span className={classes('shrink-0', !danger && 'text-muted')}>{icon}</span>}
       <span className="min-w-0 flex-1 truncate">{children}</span>
-      {trailing && <span className="shrink-0 text-faint">{trailing}</span>}
     </>
   )
   if (checked === undefined) {
     return (
-      <Item className={look} disabled={disabled} onSelect={onSelect}>
+      <Item className={look} onSelect={onSelect}>
         {content}
       </Item>
     )
   }
   return (
     // The library's own items of a choice would need an element around all of them.
-    <CheckboxItem
-      role="menuitemradio"
-      className={look}
-      checked={checked}
-      disabled={disabled}
-      onSelect={onSelect}
-    >
+    <CheckboxItem role="menuitemradio" className={look} checked={checked} onSelect={onSelect}>
       {content}
       <Check size={14} className={classes('shrink-0', !checked && 'invisible')} aria-hidden />
     </CheckboxItem>

@@ -11,12 +11,11 @@ interface PopoverProps {
   /** The button that opens the panel. It must pass on its properties and its ref, as `Button` and `IconButton` do. */
   trigger: ReactElement
   onOpen?: () => void
-  align?: 'start' | 'center' | 'end'
   className?: string
   children: ReactNode
 }
 
-export function Popover({ label, trigger, onOpen, align = 'start', className, children }: PopoverProps) {
+export function Popover({ label, trigger, onOpen, className, children }: PopoverProps) {
   return (
     <Parts.Root onOpenChange={(isOpen) => isOpen && onOpen?.()}>
       <Parts.Trigger asChild>{trigger}</Parts.Trigger>
@@ -25,7 +24,7 @@ export function Popover({ label, trigger, onOpen, align = 'start', className, ch
           aria-label={label}
           onCloseAutoFocus={keepMovedFocus}
           onEscapeKeyDown={leaveOwnEscape}
-          align={align}
+          align="end"
           sideOffset={4}
           collisionPadding={8}
           className={classes(

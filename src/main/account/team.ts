@@ -30,13 +30,9 @@ export function joinTeam(linkOrToken: string): Promise<TeamResult<TeamOffer>> {
   return answerInvitation(linkOrToken, {})
 }
 
-export function teamMembers(
-  search: string,
-  offset: number,
-  limit = MEMBERS_A_PAGE,
-): Promise<TeamResult<TeamMembersPage>> {
+export function teamMembers(search: string, offset: number): Promise<TeamResult<TeamMembersPage>> {
   const from = Math.max(0, Math.floor(offset))
-  return call(`/members?q=${encodeURIComponent(search)}&offset=${from}&limit=${limit}`)
+  return call(`/members?q=${encodeURIComponent(search)}&offset=${from}&limit=${MEMBERS_A_PAGE}`)
 }
 
 export function updateTeam(patch: Record<string, unknown>): Promise<TeamResult<TeamView>> {

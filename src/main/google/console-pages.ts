@@ -45,8 +45,8 @@ function pathOf(step: string): string | null {
 /**
  * Opens the page for a step in the browser. Returns false when there is none.
  */
-export function openConsole(step: string, email = text(getGoogleSetup().email)): boolean {
-  const url = consoleUrl(step, email)
+export function openConsole(step: string): boolean {
+  const url = consoleUrl(step, text(getGoogleSetup().email))
   if (url) openExternalSafe(url)
   return url !== null
 }

@@ -210,15 +210,11 @@ export async function setMemoryAliases(
 }
 
 /** Returns whether the state of the project has changed. */
-export async function setProjectState(
-  name: string,
-  state: ProjectState,
-  by: MemoryWriter = 'gardener',
-): Promise<boolean> {
+export async function setProjectState(name: string, state: ProjectState): Promise<boolean> {
   const entry = readMemory(name)
   if (entry?.type !== 'project' || (entry.state ?? 'active') === state) return false
-  if (!(await saveMemory({ ...entry, state, by, date: 'keep' }))) return false
-  if (state === 'paused' && by === 'gardener') logChange(entry.name, 'pause', by)
+  if (!(await saveMemory({ ...entry, state, by: 'gardener', date: 'keep' }))) return false
+  if (state === 'paused') logChange(entry.name, 'pause', 'gardener')
   return true
 }
 

@@ -36,14 +36,19 @@ export async function nearestMemories(candidate: MemoryEntry, most: number): Pro
   return [...same, ...byMeaning].slice(0, most)
 }
 
+const MOST_NEIGHBOURS = 3
+
 /** Returns the memories that are most like a saved one, the most similar first. */
-export async function memoryNeighborsOf(name: string, most = 3): Promise<Neighbour[]> {
+export async function memoryNeighborsOf(name: string): Promise<Neighbour[]> {
   const memory = readMemory(name)
   if (!memory) return []
   const others = (await loadMemories()).filter((other) => other.name !== memory.name)
   const vectors = await memoryVectors()
   const vector = vectors.get(memory.name)?.vector
-  return (vector ? nearestTo(vector, others, vectors) : nearestByWords(memory, others)).slice(0, most)
+  return (vector ? nearestTo(vector, others, vectors) : nearestByWords(memory, others)).slice(
+    0,
+    MOST_NEIGHBOURS,
+  )
 }
 
 /**

@@ -20,10 +20,10 @@ const RECENCY_TILT = 0.12
 const MMR_LAMBDA = 0.5
 
 /** Returns the best pages: first those whose title was asked for, then the others by score, with a bonus for recent ones. */
-export function rankPages(candidates: Candidate[], now = Date.now()): WikiSearchHit[] {
+export function rankPages(candidates: Candidate[]): WikiSearchHit[] {
   const tilted = candidates.map((candidate) => {
     const { relPath, title } = candidate.hit
-    const tilt = 1 + RECENCY_TILT * freshness(sourceTime(relPath, title, pageTime(candidate.hit)), now)
+    const tilt = 1 + RECENCY_TILT * freshness(sourceTime(relPath, title, pageTime(candidate.hit)))
     return { ...candidate, score: candidate.score * tilt }
   })
   tilted.sort(

@@ -34,12 +34,14 @@ export const skillUsed = createHook<[skillId: string]>()
 
 let nextId = 1
 
+const LISTING_MS = 10_000
+
 /** Returns the names of the tools that the local service offers itself. */
-export async function mcpListTools(timeoutMs = 10_000): Promise<string[]> {
+export async function mcpListTools(): Promise<string[]> {
   const names: string[] = []
   let cursor: string | undefined
   for (let page = 0; page < MOST_PAGES; page++) {
-    const result = await rpc('tools/list', cursor ? { cursor } : {}, timeoutMs)
+    const result = await rpc('tools/list', cursor ? { cursor } : {}, LISTING_MS)
     for (const { name } of result?.tools ?? []) if (name && typeof name === 'string') names.push(name)
     cursor = result?.nextCursor
     if (!cursor) break

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { freshness, sourceDay, sourceTime } from './source-day.ts'
 
 const CHANGED = new Date(2026, 9, 5, 13).getTime()
@@ -21,6 +21,7 @@ test('February 31 is read as March 3, and a page without any time has no day', (
 })
 
 test('the freshness of a source halves every sixty days', () => {
+  vi.spyOn(Date, 'now').mockReturnValue(CHANGED)
   const days = (count: number) => CHANGED - count * 86_400_000
-  expect([-1, 0, 60, 120].map((age) => freshness(days(age), CHANGED))).toEqual([1, 1, 0.5, 0.25])
+  expect([-1, 0, 60, 120].map((age) => freshness(days(age)))).toEqual([1, 1, 0.5, 0.25])
 })

@@ -34,7 +34,9 @@ function dayIn(text: string): string[] | undefined {
   return DAY_IN_TEXT.exec(text)?.slice(1)
 }
 
+const HALF_LIFE_MS = 60 * DAY_MS
+
 /** How fresh a source is: 1 for today, and half as much after each half-life. */
-export function freshness(at: number, now = Date.now(), halfLifeDays = 60): number {
-  return 0.5 ** (Math.max(0, (now - at) / DAY_MS) / halfLifeDays)
+export function freshness(at: number): number {
+  return 0.5 ** (Math.max(0, Date.now() - at) / HALF_LIFE_MS)
 }

@@ -5,7 +5,7 @@
 import { aliasesIn, fieldIn, itemsIn, splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { propertiesIn } from '../../../shared/knowledge/front-properties.ts'
 import { mainHeading } from '../../../shared/knowledge/prose.ts'
-import { byCharacters } from '../../../shared/text.ts'
+import { byCharacters, withoutBlankLines } from '../../../shared/text.ts'
 import { changeFront, withItems, withLineEndsOf, withLines, withProperty } from '../edit-front-matter.ts'
 import { titleHeading } from '../title-heading.ts'
 
@@ -33,7 +33,7 @@ function layoutOf(page: string): Layout {
   const sections: Section[] = []
   for (const part of parts) {
     const [line = ''] = part.split('\n', 1)
-    const section = { title: line.trimEnd(), text: withoutBlankEdges(part.slice(line.length)) }
+    const section = { title: line.trimEnd(), text: withoutBlankLines(part.slice(line.length)) }
     const same = OWN_SECTIONS.includes(section.title.toLowerCase()) && sections.find(isTitled(section.title))
     if (same) same.text = [same.text, section.text].filter(Boolean).join('\n\n')
     else sections.push(section)
@@ -41,7 +41,7 @@ function layoutOf(page: string): Layout {
   return {
     front,
     heading: heading.trimEnd(),
-    preamble: around.map(withoutBlankEdges).filter(Boolean).join('\n\n'),
+    preamble: around.map(withoutBlankLines).filter(Boolean).join('\n\n'),
     sections,
   }
 }
@@ -51,10 +51,6 @@ function pageOf({ front, heading, preamble, sections }: Layout, before: string):
   const head = front ? `---\n${front}\n---\n\n` : ''
   const blocks = sections.map(({ title, text }) => `## ${title}\n${text && `\n${text}`}`)
   return withLineEndsOf(before, `${head}${[heading, preamble, ...blocks].filter(Boolean).join('\n\n')}\n`)
-}
-
-function withoutBlankEdges(text: string): string {
-  return text.trimEnd().replace(/^(?:[^\S\n]*\n)+/, '')
 }
 
 function isTitled(wanted: string): (section: Section) => boolean {
@@ -158,7 +154,7 @@ function withoutEntries(text: string, pattern: RegExp): { text: string; entries:
     .replace(INTRODUCTION, '')
     .replace(pattern, '')
     .replace(/\n{3,}/g, '\n\n')
-  return { text: withoutBlankEdges(rest), entries }
+  return { text: withoutBlankLines(rest), entries }
 }
 
 /** The sentence above the log entries of a new page, which has no sections yet. */
@@ -235,7 +231,7 @@ function withMore(text: string, more: string): string {
 /** Merges two logs by date. Equal entries are kept once, since one meeting may have added a line to both pages. */
 function mergeLogs(log: string, other: string): string {
   const [entries, others] = [log, other].map((text) =>
-    text.split(/^(?=- \d{4}-\d{2})/m).map(withoutBlankEdges),
+    text.split(/^(?=- \d{4}-\d{2})/m).map(withoutBlankLines),
   )
   const dayOf = (entry: string) => /^- (\d{4}\S+)/.exec(entry)?.[1] ?? ''
   return [...entries!, ...others!.filter((entry) => !entries!.includes(entry))]

@@ -37,7 +37,8 @@ uncertain: the proper nouns (people, companies, products, places) that you kept 
  * The instructions for finding a commitment. `vocabulary` is the part of the prompt with the user's own names and
  * terms.
  */
-export function extractionPrompt(vocabulary: string, now = new Date()): string {
+export function extractionPrompt(vocabulary: string): string {
+  const now = new Date()
   const time = `${localDateStamp(now)}T${timeOfDay(now)}`
   // The time stands last: everything before it is the same in each request, which the provider can then read from its
   // cache.

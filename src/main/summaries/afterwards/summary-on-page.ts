@@ -37,10 +37,10 @@ export async function copySummaryToPage(
 }
 
 /** Copies the summaries of the latest meetings to pages that lack them, and returns how many pages have changed. */
-export async function copyMissingSummaries(limit = BACKFILLED_MEETINGS): Promise<number> {
+export async function copyMissingSummaries(): Promise<number> {
   await separatePages()
   let changed = 0
-  for (const { id, status } of await listMeetings(limit)) {
+  for (const { id, status } of await listMeetings(BACKFILLED_MEETINGS)) {
     if (isLiveStatus(status)) continue
     if (await catchUp(id)) changed += 1
   }

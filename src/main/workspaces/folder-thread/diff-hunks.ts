@@ -12,8 +12,10 @@ export interface LineDiffResult {
 export const MAX_LINES = 6000
 export const TOO_LARGE: LineDiffResult = { text: '', added: 0, removed: 0, tooLarge: true }
 
-/** Compares two texts. `context` is the number of unchanged lines around each change. */
-export function unifiedDiff(before: string, after: string, context = 3): LineDiffResult {
+/** How many unchanged lines are shown around each change. */
+const CONTEXT = 3
+
+export function unifiedDiff(before: string, after: string): LineDiffResult {
   const old = splitLines(before)
   const now = splitLines(after)
   if (Math.max(old.length, now.length) > MAX_LINES) return TOO_LARGE
@@ -21,17 +23,17 @@ export function unifiedDiff(before: string, after: string, context = 3): LineDif
   if (!operations) return TOO_LARGE
   const count = (kind: DiffOp['kind']) => operations.filter((operation) => operation.kind === kind).length
   return {
-    text: hunksOf(operations, context).join('\n'),
+    text: hunksOf(operations).join('\n'),
     added: count('+'),
     removed: count('-'),
     tooLarge: false,
   }
 }
 
-function hunksOf(operations: DiffOp[], context: number): string[] {
+function hunksOf(operations: DiffOp[]): string[] {
   const lines: string[] = []
   let [old, now, next] = [0, 0, 0]
-  for (const [begin, end] of rangesOf(operations, context)) {
+  for (const [begin, end] of rangesOf(operations)) {
     pass(next, begin)
     const shown = operations.slice(begin, end)
     const oldLines = shown.filter(({ kind }) => kind !== '+').length
@@ -52,14 +54,14 @@ function hunksOf(operations: DiffOp[], context: number): string[] {
 }
 
 /** Returns which operations to show. Changes whose context would touch are shown together. */
-function rangesOf(operations: DiffOp[], context: number): [number, number][] {
+function rangesOf(operations: DiffOp[]): [number, number][] {
   const ranges: [number, number][] = []
   for (const [at, { kind }] of operations.entries()) {
     if (kind === ' ') continue
     const last = ranges.at(-1)
-    const end = Math.min(operations.length, at + 1 + context)
-    if (last && at - context <= last[1]) last[1] = end
-    else ranges.push([Math.max(0, at - context), end])
+    const end = Math.min(operations.length, at + 1 + CONTEXT)
+    if (last && at - CONTEXT <= last[1]) last[1] = end
+    else ranges.push([Math.max(0, at - CONTEXT), end])
   }
   return ranges
 }

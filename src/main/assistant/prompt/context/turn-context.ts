@@ -120,7 +120,8 @@ const DAYPARTS: [lastHour: number, name: string][] = [
 
 const MINUTE_MS = 60_000
 
-function clockLine(now = new Date()): string {
+function clockLine(): string {
+  const now = new Date()
   const [, daypart] = DAYPARTS.find(([lastHour]) => now.getHours() <= lastHour)!
   const minute = now.getTime() - (now.getTime() % MINUTE_MS)
   return `Today is ${fullDate(now)}. Local time now: ${timeOfDay(now)} (${daypart}). Current epoch ms (minute-rounded): ${minute}. ${timeZone(now)}`

@@ -43,7 +43,8 @@ export function planByRules(text: string, run: RecentRun): TeamPlan | null {
  * Whether a message to an agent is for later, as with "Tomorrow at 9, …" and "… every Friday". A time in the middle, as in "the job of
  * 9 o'clock fails", belongs to the matter.
  */
-export function isForLater(text: string, now = new Date()): boolean {
+export function isForLater(text: string): boolean {
+  const now = new Date()
   const own = coverOthersWords(parseMentions(text).stripped)
   return readTimes(own, now).some((phrase) => {
     const { index, words, time, repeats } = phrase
