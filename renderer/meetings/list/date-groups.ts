@@ -10,11 +10,8 @@ interface DateGroup {
 }
 
 /** Groups meetings under labels such as "Yesterday" or "This week". Their order stays as it is. */
-export function groupByDate(
-  meetings: MeetingListItem[],
-  language: InterfaceLanguage,
-  now = new Date(),
-): DateGroup[] {
+export function groupByDate(meetings: MeetingListItem[], language: InterfaceLanguage): DateGroup[] {
+  const now = new Date()
   const groups: DateGroup[] = []
   for (const meeting of meetings) {
     const label = dateLabel(meeting.startedAt, language, now)

@@ -6,10 +6,10 @@ import { dataPath } from '../foundation/data-folder.ts'
 import {
   confirmMemories,
   deleteMemory,
+  pauseProject,
   restoreMemory,
   saveMemory,
   setMemoryAliases,
-  setProjectState,
 } from './change-memories.ts'
 import { loadMemories, memoriesChanged, readMemory } from './memories.ts'
 
@@ -200,8 +200,7 @@ test('setting aliases, a project’s state or a confirmation leaves the rest of 
   }
   await saveMemory({ ...entry, status: 'provisional', topic: 'work' })
   await setMemoryAliases('launch', ['start'], { topic: 'life', people: ['Ann'] })
-  expect(await setProjectState('launch', 'active')).toBe(false)
-  expect(await setProjectState('launch', 'done')).toBe(true)
+  await pauseProject('launch')
   expect(await confirmMemories(['launch', 'missing', 'launch'])).toBe(1)
   expect(readMemory('launch')).toEqual({
     ...{
@@ -212,7 +211,7 @@ test('setting aliases, a project’s state or a confirmation leaves the rest of 
       expires: '2027-01-01',
       updatedAt: SEPTEMBER,
     },
-    ...{ aliases: ['start'], topic: 'work', people: ['Ann'], state: 'done' },
+    ...{ aliases: ['start'], topic: 'work', people: ['Ann'], state: 'paused' },
   })
   expect(readData('memory/MEMORY.md')).toContain('- launch [project, done, 2026-09-05] — d\n')
 })

@@ -209,13 +209,11 @@ export async function setMemoryAliases(
   })
 }
 
-/** Returns whether the state of the project has changed. */
-export async function setProjectState(name: string, state: ProjectState): Promise<boolean> {
+/** For a project that nothing was heard of for a while. */
+export async function pauseProject(name: string): Promise<void> {
   const entry = readMemory(name)
-  if (entry?.type !== 'project' || (entry.state ?? 'active') === state) return false
-  if (!(await saveMemory({ ...entry, state, by: 'gardener', date: 'keep' }))) return false
-  if (state === 'paused') logChange(entry.name, 'pause', 'gardener')
-  return true
+  if (!entry || !(await saveMemory({ ...entry, state: 'paused', by: 'gardener', date: 'keep' }))) return
+  logChange(entry.name, 'pause', 'gardener')
 }
 
 /** Writes into the files of earlier versions, and into those that the user has edited, from when their texts are. */

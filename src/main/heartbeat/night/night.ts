@@ -17,7 +17,7 @@ import { isOnlineQuick } from '../../gateway/online.ts'
 import { synthesizeEntityPages } from '../../knowledge/people-and-projects/entity-upkeep.ts'
 import { refreshAbout } from '../../memory/about-page.ts'
 import { refreshAgentSkillMemories } from '../../memory/agent-skills.ts'
-import { setProjectState } from '../../memory/change-memories.ts'
+import { pauseProject } from '../../memory/change-memories.ts'
 import { refreshHabitMemories } from '../../memory/learning/habit-memories.ts'
 import { loadMemories } from '../../memory/memories.ts'
 import { dropOutdatedProfile } from '../../memory/profile.ts'
@@ -144,7 +144,7 @@ async function pauseQuietProjects(): Promise<void> {
   const before = Date.now() - QUIET_MS
   for (const { name, type, state = 'active', status, updatedAt } of await loadMemories()) {
     const isQuiet = type === 'project' && state === 'active' && !status && updatedAt < before
-    if (isQuiet) await setProjectState(name, 'paused')
+    if (isQuiet) await pauseProject(name)
   }
 }
 
