@@ -43,7 +43,9 @@ export function ordinal(place: number): string {
 export const MONTH_NAME =
   '(?:jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)'
 
-export const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
+export const MONTH_NAMES =
+  'January February March April May June July August September October November December'.split(' ')
+export const MONTHS = MONTH_NAMES.map((name) => name.slice(0, 3))
 
 /** The number of the month that MONTH_NAME has found, from 1 for January. */
 export function monthNumber(name: string): number {

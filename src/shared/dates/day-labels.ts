@@ -4,9 +4,9 @@
 import { type InterfaceLanguage, textIn } from '../interface-language.ts'
 import { localDateStamp } from '../text.ts'
 import { pad2 } from '../two-digits.ts'
-import { CHINESE_WEEKDAYS, MONTHS, WEEKDAY_NAMES, WEEKDAYS } from './calendar-words.ts'
+import { CHINESE_WEEKDAYS, MONTH_NAMES, MONTHS, WEEKDAY_NAMES, WEEKDAYS } from './calendar-words.ts'
 
-const write = (date: Date, parts: Intl.DateTimeFormatOptions) => date.toLocaleDateString('en-US', parts)
+// Lists have thousands of these dates. `toLocaleDateString` isn't used, since it takes up to a millisecond for each.
 
 /** Reads an ISO text or milliseconds; null if there is no valid time. */
 function parsed(time: string | number | undefined): Date | null {
@@ -27,7 +27,7 @@ export function dayLabel(ts: number, language: InterfaceLanguage = 'en'): string
   if (isDay(date, 0, now)) return textIn(language, { en: 'Today', zh: '今天' })
   if (isDay(date, -1, now)) return textIn(language, { en: 'Yesterday', zh: '昨天' })
   if (language === 'zh') return calendarDateIn('zh', date.toISOString())
-  return write(date, { month: 'long', day: 'numeric', ...yearUnlessThis(date, now) })
+  return `${MONTH_NAMES[date.getMonth()]} ${date.getDate()}${yearUnlessThis(date, now)}`
 }
 
 /** "today 14:05", "tomorrow 09:00" or "Thu, Oct 9, 14:00"; in other years than this one with the year. */
@@ -50,23 +50,14 @@ export function shortWeekday(date: Date, language: InterfaceLanguage): string {
 /** "Thu, Oct 9, 14:00"; in other years than this one with the year. For language models, which always need the date. */
 export function dayAndTime(ts: number, now = new Date()): string {
   const date = new Date(ts)
-  const day = write(date, {
-    weekday: 'short',
-    month: 'short',
-    day: 'numeric',
-    ...yearUnlessThis(date, now),
-  })
-  return `${day}, ${timeOfDay(date)}`
+  return `${WEEKDAYS[date.getDay()]}, ${shortDate(ts)}${yearUnlessThis(date, now)}, ${timeOfDay(date)}`
 }
 
-function yearUnlessThis(date: Date, now: Date): Intl.DateTimeFormatOptions {
-  return date.getFullYear() === now.getFullYear() ? {} : { year: 'numeric' }
+function yearUnlessThis(date: Date, now: Date): string {
+  return date.getFullYear() === now.getFullYear() ? '' : `, ${date.getFullYear()}`
 }
 
-/**
- * "Sep 29", or a dash if there is no date. Lists have hundreds of these, and `toLocaleDateString` takes a millisecond for
- * each, so it isn't used here.
- */
+/** "Sep 29", or a dash if there is no date. */
 export function shortDate(time: string | number | undefined): string {
   const date = parsed(time)
   return date ? `${MONTHS[date.getMonth()]} ${date.getDate()}` : '—'
@@ -95,12 +86,12 @@ export function calendarDateIn(language: InterfaceLanguage, time: string | undef
 /** "Tuesday, Sep 29". */
 export function longDate(date = new Date(), language: InterfaceLanguage = 'en'): string {
   if (language === 'zh') return `${chineseDate(date)} ${weekdayName(date, 'zh')}`
-  return write(date, { weekday: 'long', month: 'short', day: 'numeric' })
+  return `${weekdayName(date, 'en')}, ${shortDate(date.getTime())}`
 }
 
 /** "Tuesday, September 29, 2026". */
 export function fullDate(date: Date): string {
-  return write(date, { weekday: 'long', month: 'long', day: 'numeric', year: 'numeric' })
+  return `${weekdayName(date, 'en')}, ${MONTH_NAMES[date.getMonth()]} ${date.getDate()}, ${date.getFullYear()}`
 }
 
 /** "Tuesday · Sep 29". */
@@ -111,18 +102,12 @@ export function weekdayAndDate(date: Date, language: InterfaceLanguage = 'en'): 
 const weekdayName = (date: Date, language: InterfaceLanguage) =>
   textIn(language, { en: WEEKDAY_NAMES[date.getDay()]!, zh: `星期${CHINESE_WEEKDAYS[date.getDay()]}` })
 
-// Making one of these takes longer than writing hundreds of dates with it, so each is made only once, when it is first needed.
-let utcDay: Intl.DateTimeFormat | undefined
-let utcWeekday: Intl.DateTimeFormat | undefined
-
 /** "Sep 29 (Tuesday)" for a stored day such as "2026-09-29". */
 export function dayWords(day: string): string {
   // `Date` reads a day without a time as midnight in UTC.
   const date = new Date(day)
   if (Number.isNaN(date.getTime())) return day
-  utcDay ??= new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', timeZone: 'UTC' })
-  utcWeekday ??= new Intl.DateTimeFormat('en-US', { weekday: 'long', timeZone: 'UTC' })
-  return `${utcDay.format(date)} (${utcWeekday.format(date)})`
+  return `${MONTHS[date.getUTCMonth()]} ${date.getUTCDate()} (${WEEKDAY_NAMES[date.getUTCDay()]})`
 }
 
 /** "14:05". */
@@ -162,5 +147,5 @@ export function messageTime(ts: number, language: InterfaceLanguage = 'en'): str
 /** "September 2026". */
 export function monthYear(date: Date, language: InterfaceLanguage = 'en'): string {
   if (language === 'zh') return `${date.getFullYear()}年${date.getMonth() + 1}月`
-  return write(date, { month: 'long', year: 'numeric' })
+  return `${MONTH_NAMES[date.getMonth()]} ${date.getFullYear()}`
 }
