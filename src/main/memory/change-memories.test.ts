@@ -189,7 +189,7 @@ test('when several changes come at once, each builds on the one before', async (
   expect(readData('memory/MEMORY.md')).toContain('- x [')
 })
 
-test('setting aliases, a project’s state or a confirmation leaves the rest of a memory and its date alone', async () => {
+test('setting aliases, pausing a project or a confirmation leaves the rest of a memory and its date alone', async () => {
   const entry = {
     name: 'launch',
     type: 'project',
@@ -213,7 +213,7 @@ test('setting aliases, a project’s state or a confirmation leaves the rest of 
     },
     ...{ aliases: ['start'], topic: 'work', people: ['Ann'], state: 'paused' },
   })
-  expect(readData('memory/MEMORY.md')).toContain('- launch [project, done, 2026-09-05] — d\n')
+  expect(readData('memory/MEMORY.md')).toContain('- launch [project, paused, 2026-09-05] — d\n')
 })
 
 test('the last version of a deleted memory is kept', async () => {
