@@ -42,6 +42,7 @@ import { copyMissingSummaries } from '../summaries/afterwards/summary-on-page.ts
 import { resumePendingSummaries, rewriteShortSummaries } from '../summaries/catch-up.ts'
 import { deleteOrphanedProgress } from '../tasks/schedules/progress-notes.ts'
 import { resumeInterruptedRun } from '../turns/agent-runs/resume-run.ts'
+import { answerLeftMessages } from '../turns/messages/user-turn.ts'
 import { liveWindowJustFocused, warmLiveWindow } from '../windows/live-window.ts'
 import { createMainWindow, focusMainWindow, getMainWindow, mainPageReady } from '../windows/main-window.ts'
 import { togglePaletteWindow } from '../windows/palette-window.ts'
@@ -194,7 +195,13 @@ function startClock(): void {
 }
 
 function resumeQuietly(): void {
-  resumeInterruptedRun().catch((error) => console.warn('[bot] an interrupted run was not resumed:', error))
+  const goOn = () =>
+    answerLeftMessages().catch((error) =>
+      console.warn('[bot] messages from before the start got no answer:', error),
+    )
+  resumeInterruptedRun(goOn).catch((error) =>
+    console.warn('[bot] an interrupted run was not resumed:', error),
+  )
 }
 
 /**

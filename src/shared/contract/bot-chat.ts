@@ -22,6 +22,8 @@ export interface BotMessage {
   files?: ChatAttachment[]
   /** The coding agents that the user's words name with an "@". */
   mentions?: AgentId[]
+  /** The assistant was at work when the user sent this, and hasn't begun with it. After a restart, it still has to. */
+  isWaiting?: boolean
   /** Belongs to a message of the user, which may wait before it is answered. */
   chosen?: AgentChoice
   /** If the user has pasted a part of the message, which somebody else may have written: the rest. */

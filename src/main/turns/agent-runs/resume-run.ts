@@ -34,13 +34,15 @@ const FAILED_AGAIN: Texts = {
   zh: '上次被打断的任务这次也没跑完——再发我一次就好，我从头来。',
 }
 
-/** To be called once after each start. */
-export async function resumeInterruptedRun(): Promise<void> {
+/** To be called once after each start. `next` is called when the task is done that was interrupted, or when there is none. */
+export async function resumeInterruptedRun(next = () => {}): Promise<void> {
   const { rows } = await conversation()
   for (const { run } of rows) if (run) await findChanges(run, rows)
   for (const { run } of rows) if (run?.copy?.adoptingSince) await finishAdoption(run.id)
   beginWhenFree(() => {
-    resumeOrTell().catch((error) => console.error(`[bot] an interrupted run is lost: ${errMsg(error)}`))
+    resumeOrTell()
+      .catch((error) => console.error(`[bot] an interrupted run is lost: ${errMsg(error)}`))
+      .finally(next)
   })
 }
 

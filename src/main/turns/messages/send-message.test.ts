@@ -16,6 +16,7 @@ import { readMemory } from '../../memory/memories.ts'
 import { takeWork } from '../../tasks/work-queue.ts'
 import { cancelTurn, clearChat, runningTurn } from '../turn-slot.ts'
 import { sendMessage } from './send-message.ts'
+import { answerLeftMessages } from './user-turn.ts'
 
 const shown: BotMessage[] = []
 const send = (event: string, payload: { message: BotMessage }) => {
@@ -109,6 +110,40 @@ test('of two messages that are sent at the same time, the model sees the first w
   await reply('Two')
   await idle()
   expect(histories()).toEqual([['First'], ['First', 'One', 'Second']])
+})
+
+test('what still waits when Ombrel ends is answered after the next start, and only once', async () => {
+  const reply = patientModel()
+  const stored = () => JSON.parse(readData('bot/conversation.json')).messages as BotMessage[]
+  await say('First')
+  await say('Second')
+  await vi.waitFor(() => expect(stored().map(({ isWaiting }) => isWaiting)).toEqual([undefined, true]))
+  await reply('One')
+  await vi.waitFor(() => expect(stored().some(({ isWaiting }) => isWaiting)).toBe(false))
+  await reply('Two')
+  await idle()
+
+  await clearChat()
+  const [hour, day] = [60 * 60_000, 24 * 60 * 60_000]
+  const left = (content: string, agoMs: number) =>
+    ({ role: 'user', content, ts: performance.timeOrigin - agoMs, isWaiting: true }) as const
+  const messages = [left('Remind me of the rent', day + hour), left('Call Ann', hour), left('Buy tea', 1)]
+  writeData('bot/conversation.json', JSON.stringify({ messages }))
+  await say('Buy tea')
+  await answerLeftMessages()
+  await reply('Bought.')
+  await reply('Called.')
+  await idle()
+  const after = (await chat()).slice(3)
+  expect(after).toEqual([
+    'user: Buy tea',
+    'system: I hadn\'t got to this when the app quit: "Remind me of the rent". Send it again if you still want it.',
+    'assistant: Bought.',
+    'assistant: Called.',
+  ])
+  await answerLeftMessages()
+  expect(runningTurn()).toBeNull()
+  expect(stored().some(({ isWaiting }) => isWaiting)).toBe(false)
 })
 
 test('a message after something unasked rates it as good, unless it complains', async () => {

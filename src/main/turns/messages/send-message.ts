@@ -14,7 +14,7 @@ import { answerApprovalChip, approvedByWords } from '../approvals/approval-chips
 import { quietly } from '../quietly.ts'
 import { parseMentions, taskIn } from '../routing/words/agent-mentions.ts'
 import { fixNameTypos } from '../routing/words/agent-names.ts'
-import { answerWhenFree } from '../turn-slot.ts'
+import { answerWhenFree, isTurnTaken } from '../turn-slot.ts'
 import { answerMessages } from './user-turn.ts'
 
 /**
@@ -118,6 +118,10 @@ export async function sendMessage({
   }
   // If the assistant has said something unasked before this message, the user didn't mind it, unless they say so here.
   quietly(() => rateOutbox(isUnwelcome(content) ? 'neg' : 'pos'))
+  if (isTurnTaken()) {
+    chat.change(row, { isWaiting: true })
+    chat.storeSoon()
+  }
   answerWhenFree(row, answerMessages)
   return row
 }

@@ -2,7 +2,8 @@
 
 import { isDeepStrictEqual } from 'node:util'
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
-import { errMsg } from '../../../shared/text.ts'
+import type { Texts } from '../../../shared/interface-language.ts'
+import { clip, errMsg } from '../../../shared/text.ts'
 import { languageForNow } from '../../assistant/conversation/requested-language.ts'
 import { type Speaking, speaking } from '../../assistant/conversation/speaking.ts'
 import { conversation } from '../../chat/conversation.ts'
@@ -39,12 +40,46 @@ export function answerMessages(messages: BotMessage[]): void {
   for (const later of messages.slice(together.length)) answerWhenFree(later, answerMessages)
 }
 
+const LONGEST_WAIT_MS = 24 * 60 * 60_000
+const GIST_CHARS = 60
+
+/** Answers the messages that were still waiting when Ombrel ended. To be called once after each start. */
+export async function answerLeftMessages(): Promise<void> {
+  const { rows } = await conversation()
+  const isNew = ({ ts }: BotMessage) => ts >= performance.timeOrigin
+  const left = rows.filter((row) => row.isWaiting && !isNew(row))
+  const sentAgain = rows.filter(isNew).map(({ content }) => content)
+  for (const row of left) {
+    const isTooOld = Date.now() - row.ts > LONGEST_WAIT_MS
+    if (!isTooOld && !sentAgain.includes(row.content)) answerWhenFree(row, answerMessages)
+    else await begunWith([row])
+    if (isTooOld) await postRow({ role: 'system', content: speaking(chatLanguage(rows)).say(tooLate(row)) })
+  }
+}
+
+function tooLate({ content }: BotMessage): Texts {
+  const gist = clip(content, GIST_CHARS)
+  return {
+    en: `I hadn't got to this when the app quit: "${gist}". Send it again if you still want it.`,
+    zh: `应用退出时这条还没轮到：「${gist}」。还需要的话再发我一次。`,
+  }
+}
+
+async function begunWith(messages: readonly BotMessage[]): Promise<void> {
+  const chat = await conversation()
+  const waited = chat.rows.filter(({ ts, isWaiting }) => isWaiting && messages.some((row) => row.ts === ts))
+  for (const row of waited) chat.change(row, { isWaiting: undefined })
+  // What the answer does must not be done twice.
+  if (waited.length > 0) await chat.store().catch(() => {})
+}
+
 async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
   const asked = messages.at(-1)!
   const chat = await conversation()
   // A message gets no answer once the user has cleared the chat.
   const isWanted = () => chat.rows.some(({ ts }) => ts === asked.ts)
   if (!isWanted()) return
+  await begunWith(messages)
   const history = historyFor(chat.rows, messages)
   const request = asOne(messages)
   const spoken = { ...turn, ...speaking(languageForNow(request.content) ?? chatLanguage(history)) }
