@@ -194,7 +194,12 @@ test('the result of a run depends on the output, the exit code and the error out
       `echo "error: unexpected argument '--json' found" >&2; exit 2`,
       { kind: 'outdated', needs: '' },
     ],
-    ['claude', 'echo "Error: sandbox required but unavailable: no bwrap" >&2; exit 1', { kind: 'sandbox' }],
+    [
+      'claude',
+      `echo "Error: sandbox required but unavailable: no bwrap" >&2
+      echo '{"type":"result","subtype":"error_during_execution","is_error":true}'; exit 1`,
+      { kind: 'sandbox' },
+    ],
     ['codex', 'kill -9 $$', { kind: 'other' }],
     ['gemini', 'echo "IneligibleTier" >&2; exit 1', { kind: 'retired' }],
     ['claude', `echo '{"type":"system"}'`, ''],

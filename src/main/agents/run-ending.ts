@@ -70,7 +70,8 @@ function ended(run: EndedRun): Ending {
   return run.exitCode === 0 ? endedSilently(run) : failedSilently(run)
 }
 
-function reasonIn(words: string, { limit }: EndedRun): FailureReason {
+function reasonIn(words: string, { limit, errors }: EndedRun): FailureReason {
+  if (/sandbox required but unavailable/i.test(errors)) return { kind: 'sandbox' }
   return LOGIN_WALL.test(words) ? SIGNED_OUT : (problemIn(words) ?? limit ?? { kind: 'other' })
 }
 
@@ -110,9 +111,6 @@ function failedSilently(run: EndedRun): Ending {
   if (isFenced && exitCode === FENCE_REFUSED_EXIT && /^sandbox-exec:/m.test(errors)) {
     console.warn(`[agents] the fence profile was refused: ${lastLines(errors, 2)}`)
     return failed('sandbox-exec refused the fence profile', { kind: 'fence' })
-  }
-  if (/sandbox required but unavailable/i.test(errors)) {
-    return failed('there is no sandbox for its commands', { kind: 'sandbox' })
   }
   if (/^error: (?:unexpected argument|unknown option)/m.test(errors)) {
     return failed('the CLI does not know an argument', { kind: 'outdated', needs: '' })
