@@ -125,7 +125,7 @@ test('an adoption that Ombrel’s end has interrupted is finished at the next st
 })
 
 /** Leaves everything as if Ombrel had ended while Codex was at work, and had been started again. */
-async function interrupt(): Promise<void> {
+async function interrupt(waiting: BotMessage[] = []): Promise<void> {
   const { id, name } = turn.workspace!
   const snapshot = await takeSnapshot(turn.workspace!)
   writeFileSync(inFolder('half.txt'), 'half done')
@@ -142,6 +142,7 @@ async function interrupt(): Promise<void> {
   const messages = [
     { role: 'user', content: 'Tidy up', ts: 1 },
     { role: 'assistant', content: '', ts: 2, interim: true, run },
+    ...waiting,
   ]
   writeData('bot/conversation.json', JSON.stringify({ messages }))
 }
@@ -254,6 +255,14 @@ test.each([
   lose()
   expect(await resume()).toEqual([
     expect.objectContaining({ role: 'system', content: expect.stringMatching(/its result was lost/) }),
+  ])
+})
+
+test('a lost task is said to be lost although a message was waiting behind it', async () => {
+  await interrupt([{ role: 'user', content: 'Call Ann', ts: 3, isWaiting: true }])
+  expect(await resume()).toMatchObject([
+    { content: 'Call Ann' },
+    { role: 'system', content: expect.stringMatching(/its result was lost/) },
   ])
 })
 

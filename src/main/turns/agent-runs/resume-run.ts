@@ -77,7 +77,7 @@ async function finishAdoption(runId: string): Promise<void> {
 async function resumeOrTell(): Promise<void> {
   const { rows } = await conversation()
   const isNew = ({ ts }: BotMessage) => ts >= performance.timeOrigin
-  const wasCutOff = rows.findLast((row) => !isNew(row))?.interim === true
+  const wasCutOff = rows.findLast((row) => !isNew(row) && !row.isWaiting)?.interim === true
   const pending = takePendingRun()
   const sinceStart = rows.filter(isNew)
   // Without its folder, the agent would look for the files elsewhere.
