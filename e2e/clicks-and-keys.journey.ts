@@ -72,6 +72,20 @@ test('a double click removes only one note, and it can be restored', async () =>
   await button('Undo').click()
 })
 
+test('after a note is written with the keyboard, Enter begins the next one', async () => {
+  const { keyboard } = ombrel.page
+  const notes = main().getByRole('article')
+  const before = await notes.count()
+  await main().getByTitle('Add a sticky note').focus()
+  for (const [at, text] of ['Buy milk', 'Feed the cat', 'Sweep the yard'].entries()) {
+    await keyboard.press('Enter')
+    await keyboard.type(text)
+    await keyboard.press('Enter')
+    await vi.waitFor(async () => expect(await notes.count()).toBe(before + at + 1))
+    await main().getByTitle('Add a sticky note').and(main().locator(':focus')).waitFor()
+  }
+})
+
 test('Ctrl+Z in the editor of a summary undoes the typing, and not what a toast offers to undo', async () => {
   await button('Meetings').click()
   await button('Design sync 0').click()

@@ -3,6 +3,7 @@ import { type RefObject, startTransition, useEffect, useState } from 'react'
 import type { Todo } from '../../src/shared/contract/todos.ts'
 import { hasUnsavedText } from '../app/inline-field.tsx'
 import { useApp } from '../app/store.ts'
+import { takeFocus } from '../ui/behaviour/keep-focus.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
 import { classes } from '../ui/classes.ts'
 import { useLanguage } from '../ui/language.ts'
@@ -140,10 +141,13 @@ const NEW_NOTE = 'new note'
 
 function NewNote({ isFirst }: { isFirst: boolean }) {
   const [isWriting, setWriting] = useState(() => hasUnsavedText(NEW_NOTE))
+  const [hasWritten, setWritten] = useState(false)
   const texts = TEXTS[useLanguage()]
   if (!isWriting) {
     return (
       <button
+        // With the keyboard, another note can be written at once. Otherwise, the note just added might get the focus.
+        ref={hasWritten ? takeFocus : null}
         type="button"
         title={texts.add}
         onClick={() => setWriting(true)}
@@ -162,7 +166,10 @@ function NewNote({ isFirst }: { isFirst: boolean }) {
         placeholder={texts.what}
         text=""
         onSave={async ({ text }) => !text.trim() || addNote(text.trim())}
-        onClose={() => setWriting(false)}
+        onClose={() => {
+          setWriting(false)
+          setWritten(true)
+        }}
       />
       <p className="mt-auto pt-2 text-xs text-muted">{texts.keys}</p>
     </div>

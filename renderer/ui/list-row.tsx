@@ -37,7 +37,8 @@ export function ListRow({
     <Row
       tabIndex={Row === 'li' ? -1 : undefined}
       className={classes(
-        'group -mx-2 flex items-start gap-1 rounded-md pr-1 -outline-offset-2 transition-colors',
+        'group -mx-2 flex items-start gap-1 rounded-md -outline-offset-2 transition-colors',
+        actions || end ? 'pr-1' : null,
         !button.disabled && 'hover:bg-ink/4',
         className,
       )}

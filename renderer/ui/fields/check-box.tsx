@@ -11,12 +11,13 @@ interface CheckBoxProps {
 
 export function CheckBox({ checked, onChange, disabled, children }: CheckBoxProps) {
   return (
-    <label className="flex items-start gap-2 py-0.75 has-disabled:opacity-50">
+    <label className="flex items-start gap-2 py-0.75 has-aria-disabled:opacity-50">
       <input
         type="checkbox"
         checked={checked}
-        disabled={disabled}
-        onChange={(event) => onChange(event.target.checked)}
+        // The browser would take the keyboard's focus away from a disabled box, with which the user may just have sent the form.
+        aria-disabled={disabled}
+        onChange={(event) => disabled || onChange(event.target.checked)}
         className="mt-0.75 size-3.5 shrink-0 accent-ink"
       />
       <span className="min-w-0">{children}</span>

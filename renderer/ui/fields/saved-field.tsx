@@ -1,5 +1,5 @@
 // A text field that stores its text with Enter, and when the user leaves it: with Tab or a click elsewhere, or by closing the screen
-// or the window. Escape brings the stored text back.
+// or the window. In a field of one line, Escape brings the stored text back; a longer text would be too much to lose by one key.
 
 import { type ComponentProps, type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { OWN_ESCAPE } from '../behaviour/own-escape.ts'
@@ -45,7 +45,7 @@ export function SavedField({ value, onSave, refused, rows, ...rest }: SavedField
   }
 
   function press(event: KeyboardEvent) {
-    if (event.key === 'Enter' && !rows) void store()
+    if (event.key === 'Enter') void store()
     if (event.key !== 'Escape' || typed === null) return
     event.preventDefault()
     keep(null)
@@ -70,8 +70,6 @@ export function SavedField({ value, onSave, refused, rows, ...rest }: SavedField
     hideLabel: true,
     value: typed ?? value,
     error: isRefused ? refused : null,
-    onKeyDown: press,
-    ...(typed !== null && OWN_ESCAPE),
   } satisfies ComponentProps<typeof TextField>
 
   if (rows) {
@@ -87,6 +85,8 @@ export function SavedField({ value, onSave, refused, rows, ...rest }: SavedField
   return (
     <TextField
       {...shared}
+      {...(typed !== null && OWN_ESCAPE)}
+      onKeyDown={press}
       onChange={(event) => keep(event.target.value)}
       onBlur={({ target }) => void store(target)}
     />
