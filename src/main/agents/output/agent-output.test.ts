@@ -31,7 +31,7 @@ test.each([
   expect(parseClaudeStreamLine(line)).toEqual(steps ? { kind: 'steps', steps } : null)
 })
 
-test('Claude Code’s changes of files, and commands that it may not run, are only told once they have succeeded', () => {
+test('what Claude Code may be refused is only told once it has succeeded', () => {
   const step = (id: string, name: string) => calls({ ...call(name, { path: id }), id })
   const ended = (id: string, is_error?: boolean) =>
     JSON.stringify({
@@ -40,7 +40,8 @@ test('Claude Code’s changes of files, and commands that it may not run, are on
     })
   const lines = [
     ...[step('a', 'Write'), step('b', 'Edit'), step('c', 'Read'), step('d', 'Bash')],
-    ...[ended('a'), ended('b', true), ended('c'), ended('d', true)],
+    ...[step('e', 'mcp__ombrel__wiki__search'), step('f', 'mcp__notes__read')],
+    ...[ended('a'), ended('b', true), ended('c'), ended('d', true), ended('e', true), ended('f')],
   ]
   const told = (mayRunCommands: boolean) =>
     lines.map(claudeEvents(mayRunCommands)).flatMap((event) => {
@@ -48,8 +49,8 @@ test('Claude Code’s changes of files, and commands that it may not run, are on
       return event?.kind === 'steps' ? event.steps.map(({ detail }) => detail) : []
     })
   expect([told(false), told(true)]).toEqual([
-    ['c', 'a'],
-    ['c', 'd', 'a'],
+    ['c', 'a', 'f'],
+    ['c', 'd', 'a', 'f'],
   ])
 })
 

@@ -12,13 +12,14 @@ import {
 const CHANGES = new Set(['Edit', 'MultiEdit', 'Write', 'NotebookEdit'])
 
 /**
- * Returns a function that reads one event of Claude Code after the other. A change of a file is only reported once it is made, and so is
- * a command that the agent may not run: otherwise the user would read of an edit in a folder that is read-only.
+ * Returns a function that reads one event of Claude Code after the other. A change of a file is only reported once it is made, and so are
+ * a command that the agent may not run and a call of a tool server: otherwise the user would read of an edit in a folder that is read-only.
  */
 export function claudeEvents(mayRunCommands: boolean): (line: string) => AgentEvent | null {
   const begun = new Map<string, AgentStep>()
   const isChange = ({ tool }: AgentStep) => CHANGES.has(tool)
-  const mayBeRefused = (step: AgentStep) => isChange(step) || (step.tool === 'Bash' && !mayRunCommands)
+  const mayBeRefused = (step: AgentStep) =>
+    isChange(step) || step.tool.startsWith('mcp__') || (step.tool === 'Bash' && !mayRunCommands)
   let hasChanged = false
   return (line) => {
     const event = parseClaudeStreamLine(line)
