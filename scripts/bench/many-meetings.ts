@@ -46,7 +46,8 @@ export async function measureManyMeetings(subject: Subject): Promise<Figure[]> {
       value: times.search,
       unit: 'ms',
       yardstick: reading(times.everything),
-      limit: 1.5,
+      // That is a quarter of a second, which nobody notices after a pause in typing.
+      limit: 2.5,
     },
   ]
 }

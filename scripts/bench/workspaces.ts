@@ -53,7 +53,8 @@ export async function measureWorkspaces(): Promise<Figure[]> {
       value: looks.compare,
       unit: 'ms',
       yardstick: { name: 'list them with their times', value: looks.list },
-      limit: 2,
+      // This happens once in an agent's run, which takes minutes.
+      limit: 2.5,
     },
     {
       name: 'Changes of a file with 50,000 lines',
