@@ -13,6 +13,7 @@ import { readStart } from '../foundation/read-text.ts'
 import { callSkill } from '../service/skills.ts'
 import { textutilToText } from './formats/older-formats.ts'
 import { plainText } from './formats/plain-text.ts'
+import { withoutRadicals } from './formats/radicals.ts'
 import { flawed } from './formats/zip-entries.ts'
 import { readInThread } from './read-in-thread.ts'
 import type { DocumentContent } from './reading-thread.ts'
@@ -63,7 +64,8 @@ async function extractFile(path: string): Promise<ExtractedSource> {
     const converted = await convertViaMarkitdown(path)
     if (converted) {
       const titleHint = converted.title || extracted.titleHint
-      return { ...extracted, titleHint, text: converted.markdown, converter: 'markitdown' }
+      const text = format.reader === 'pdf' ? withoutRadicals(converted.markdown) : converted.markdown
+      return { ...extracted, titleHint, text, converter: 'markitdown' }
     }
   }
   if (page) {

@@ -208,6 +208,18 @@ test('a Chinese PDF can be read even if it contains no font', async () => {
   expect(pageOf(relPath)).toContain(`\n\n${order}\n`)
 })
 
+test('a PDF with radicals in place of characters that look alike can be found by these', async () => {
+  const font = `<</Type/Font/Subtype/Type0/BaseFont/A/Encoding/Identity-H/ToUnicode/Identity-H/DescendantFonts[
+    <</Type/Font/Subtype/CIDFontType2/BaseFont/A/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>>>]>>`
+  const written = '⻓期借款两千万⼈⺠币，⼀⽉到账。'.repeat(4)
+  const source = file('借款.pdf', pdf(`<${Buffer.from(written, 'utf16le').swap16().toString('hex')}>`, font))
+  const read = async () => pageOf((await ingestDocument({ source, wiki: 'default' })).relPath)
+  expect(await read()).toContain('长期借款两千万人民币，一月到账。')
+  const converted = JSON.stringify({ markdown: '⻚⻅⻋⻔' })
+  answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: converted }] } } })
+  expect(await read()).toContain('页见车门')
+})
+
 test('a text that is already in Knowledge is refused, but another one with the same title is not', async () => {
   const add = (source: IngestSource, wiki = 'default', attachments?: IngestAttachment[]) =>
     ingestDocument({ source, wiki, attachments })

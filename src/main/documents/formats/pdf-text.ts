@@ -3,6 +3,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { extractText, getDocumentProxy } from 'unpdf'
+import { withoutRadicals } from './radicals.ts'
 
 /**
  * Tables that are needed for Chinese and Japanese PDFs without embedded fonts. A build has them beside the script.
@@ -19,9 +20,5 @@ export async function pdfText(bytes: Uint8Array): Promise<{ text: string; pages:
   // `verbosity: 0` keeps the library from printing warnings about unusual files.
   const document = await getDocumentProxy(bytes, { verbosity: 0, ...tables })
   const { text, totalPages } = await extractText(document, { mergePages: true })
-  // PDFs often contain ⽉ (a radical) in place of 月. They look alike, but a search for one doesn't find the other.
-  return {
-    text: text.replace(/[\u2e80-\u2fdf]/g, (sign) => sign.normalize('NFKC')).trim(),
-    pages: totalPages,
-  }
+  return { text: withoutRadicals(text).trim(), pages: totalPages }
 }
