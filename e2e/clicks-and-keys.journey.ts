@@ -202,7 +202,9 @@ test('a title is changed where it stands: Escape drops what was typed, leaving t
   const leave = () => button(/^Meetings \//).click()
   await button('季度规划 4').click()
   await title.getByRole('button').dblclick()
-  await field.fill('Draft')
+  // What is typed after a careless click must not replace the title.
+  await ombrel.page.keyboard.type(' draft')
+  expect(await field.inputValue()).toBe('季度规划 4 draft')
   await field.press('Escape')
   expect(await title.innerText()).toBe('季度规划 4')
 

@@ -27,6 +27,8 @@ interface InlineFieldProps extends Pick<ComponentProps<'input'>, 'placeholder' |
   needsEnter?: boolean
   /** Lets the user write several lines, with Shift and Enter. */
   isLong?: boolean
+  /** Selects the text, so that what is typed replaces it. Only for what a careless click doesn't open. */
+  selectsAll?: boolean
 }
 
 export function InlineField({
@@ -37,6 +39,7 @@ export function InlineField({
   onClose,
   needsEnter,
   isLong,
+  selectsAll,
   className,
   ...input
 }: InlineFieldProps) {
@@ -49,9 +52,9 @@ export function InlineField({
   const isDone = useRef(false)
 
   useEffect(() => {
-    if (isLong) putCaret(field.current!)
-    else field.current!.focus({ preventScroll: true })
-  }, [isLong])
+    putCaret(field.current!)
+    if (selectsAll) field.current!.select()
+  }, [selectsAll])
 
   function type(typed: string) {
     if (typed === begun.original) forgetEdits(id)
@@ -107,5 +110,5 @@ export function InlineField({
   } satisfies ComponentProps<'input'> & ComponentProps<'textarea'>
 
   if (isLong) return <textarea {...shared} />
-  return <input type="text" {...shared} onFocus={(event) => event.currentTarget.select()} />
+  return <input type="text" {...shared} />
 }

@@ -47,6 +47,7 @@ export function PageRow({ page, wiki, isSelected, isStop }: PageRowProps) {
           id={pageKey(page)}
           label={textIn(language, { en: `New title of ${title}`, zh: `${title} 的新标题` })}
           text={title}
+          selectsAll
           onSave={({ text }) => renamePage(page, text)}
           onClose={() => usePageActions.setState((now) => (isRenaming(page)(now) ? { renaming: null } : {}))}
           className="-mx-1 px-1 text-base font-medium"
