@@ -123,9 +123,9 @@ function localDay(time: Date): string {
 export function attendeesOf(uid: string) {
   const conversation = listConversations().find((one) => uid.startsWith(`${one.id}@`))
   const me = account()
-  return (conversation?.people ?? []).map(({ name, email }) => ({
-    display_name: name === 'me' ? (me?.name ?? '') : name,
-    email: name === 'me' ? (me?.email ?? '') : email,
+  return [...(conversation && me ? [me] : []), ...(conversation?.people ?? [])].map(({ name, email }) => ({
+    display_name: name,
+    email,
     participation_status: 'accepted',
   }))
 }
