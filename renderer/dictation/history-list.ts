@@ -5,6 +5,7 @@ import type { DictationHistoryEntry } from '../../src/shared/contract/history.ts
 import { dayLabel } from '../../src/shared/dates/day-labels.ts'
 import { dayOf } from '../../src/shared/dates/days.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
+import { asSearched } from '../../src/shared/words/searchable.ts'
 import { createKnownList } from '../app/known-list.ts'
 import { ombrel } from '../ombrel.ts'
 import { languageNow } from '../ui/language.ts'
@@ -43,13 +44,13 @@ export function findEntries(
   query: string,
   language: InterfaceLanguage,
 ): HistoryItem[] {
-  const needle = query.trim().toLowerCase()
+  const needle = asSearched(query.trim())
   const found: HistoryItem[] = []
   let lastDay: string | null = null
   for (const entry of entries) {
     const { mode, raw, result, ts } = entry
     if (filter !== 'all' && mode !== filter) continue
-    if (needle && ![raw, result].some((text) => text.toLowerCase().includes(needle))) continue
+    if (needle && ![raw, result].some((text) => asSearched(text).includes(needle))) continue
     const day = dayOf(ts)
     found.push(day === lastDay ? { entry } : { entry, day: dayLabel(ts, language) })
     lastDay = day

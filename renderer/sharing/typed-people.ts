@@ -3,6 +3,7 @@
 import { textIn } from '../../src/shared/interface-language.ts'
 import { mailboxesIn } from '../../src/shared/mail-addresses.ts'
 import { isEmailAddress } from '../../src/shared/meetings/invitees.ts'
+import { asSearched } from '../../src/shared/words/searchable.ts'
 import { ombrel } from '../ombrel.ts'
 import { languageNow } from '../ui/language.ts'
 import type { Person } from './people-names.ts'
@@ -95,5 +96,5 @@ function piecesOf(text: string): string[] {
 
 /** Whether the name or the address contains the typed text. */
 export function matches({ name, email }: Person, query: string): boolean {
-  return name.toLowerCase().includes(query) || email.includes(query)
+  return asSearched(name).includes(asSearched(query)) || email.includes(query)
 }

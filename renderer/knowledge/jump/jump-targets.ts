@@ -2,6 +2,7 @@
 
 import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { pageKey } from '../../../src/shared/knowledge/page-place.ts'
+import { asSearched } from '../../../src/shared/words/searchable.ts'
 
 const MOST_RECENT = 10
 const MOST_FOUND = 12
@@ -12,10 +13,11 @@ export function recentPages(pages: WikiPageMeta[], keys: string[]): WikiPageMeta
   return keys.flatMap((key) => byKey.get(key) ?? []).slice(0, MOST_RECENT)
 }
 
-/** Returns the pages whose titles match `sought`, which is in small letters: the best first, and the latest of equal ones first. */
-export function findByTitle(pages: WikiPageMeta[], sought: string): WikiPageMeta[] {
+/** Returns the pages whose titles match what was typed: the best first, and the latest of equal ones first. */
+export function findByTitle(pages: WikiPageMeta[], typed: string): WikiPageMeta[] {
+  const sought = asSearched(typed)
   return pages
-    .map((page) => ({ page, score: fuzzyScore(page.title.toLowerCase(), sought) }))
+    .map((page) => ({ page, score: fuzzyScore(asSearched(page.title), sought) }))
     .filter(({ score }) => score > 0)
     .sort((a, b) => b.score - a.score || b.page.mtime - a.page.mtime)
     .slice(0, MOST_FOUND)
@@ -23,7 +25,7 @@ export function findByTitle(pages: WikiPageMeta[], sought: string): WikiPageMeta
 }
 
 /**
- * Returns how well a title matches what was typed, both in small letters; 0 if it doesn't. Titles that contain the typed text as it
+ * Returns how well a title matches what was typed, both as `asSearched` returns them; 0 if it doesn't. Titles that contain the typed text as it
  * is score highest. Others must contain its characters in the same order, and score more if these follow each other or begin words.
  */
 export function fuzzyScore(title: string, typed: string): number {

@@ -39,7 +39,7 @@ export function QuickSwitcher({ pages, recents, onPick, onClose }: QuickSwitcher
   const language = useLanguage()
   const texts = TEXTS[language]
   const [typed, setTyped] = useState('')
-  const sought = typed.trim().toLowerCase()
+  const sought = typed.trim()
   const found = useMemo(
     () => (sought ? findByTitle(pages, sought) : recentPages(pages, recents)),
     [pages, recents, sought],

@@ -1,6 +1,7 @@
 import { useMemo, useRef } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { pageKey } from '../../../src/shared/knowledge/page-place.ts'
+import { asSearched } from '../../../src/shared/words/searchable.ts'
 import { autoLinkEntities, linkCitations } from '../../markdown/links/add-links.ts'
 import { LongMarkdown } from '../../markdown/long-markdown.tsx'
 import { classes } from '../../ui/classes.ts'
@@ -48,11 +49,11 @@ const SHOWN_MS = 1600
 
 /** Scrolls to the first place with the word, and marks the word for a moment. Returns false if the text doesn't contain it. */
 function flashWord(text: HTMLElement, word: string): boolean {
-  const sought = word.toLowerCase()
+  const sought = asSearched(word)
   const runs = document.createTreeWalker(text, NodeFilter.SHOW_TEXT)
   for (let run = runs.nextNode(); run; run = runs.nextNode()) {
     const { data, length, parentElement } = run as Text
-    const at = data.toLowerCase().indexOf(sought)
+    const at = asSearched(data).indexOf(sought)
     if (at < 0) continue
     parentElement!.scrollIntoView({ block: 'center' })
     const place = new Range()

@@ -1,6 +1,7 @@
 import type { MeetingListItem, MeetingSearchHit } from '../../../src/shared/contract/meetings.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
+import { asSearched } from '../../../src/shared/words/searchable.ts'
 
 export type Kind = 'all' | 'meeting' | 'note'
 
@@ -27,9 +28,9 @@ export function filterMeetings(
 ): MeetingListItem[] {
   // Without voice notes the user can't choose a kind, so an earlier choice must not hide anything.
   const isChosen = kind !== 'all' && hasVoiceNotes(meetings)
-  const sought = query.toLowerCase()
+  const sought = asSearched(query)
   const matches = ({ title, participants }: MeetingListItem) =>
-    [title, shownTitle(title, language), ...participants].some((text) => text.toLowerCase().includes(sought))
+    [title, shownTitle(title, language), ...participants].some((text) => asSearched(text).includes(sought))
   return meetings.filter(
     (meeting) =>
       (!isChosen || (meeting.kind === 'note') === (kind === 'note')) && (!sought || matches(meeting)),

@@ -61,9 +61,9 @@ test('a meeting is found by the name that the user has given a speaker, and by o
   const said = '## Speaker 1  _(00:01 – 00:04)_\n\nHello\n\n## Speaker 2  _(00:05 – 00:09)_\n\n税要交\n'
   storeMeeting(id, {}, { 'transcript.md': said })
   nameSpeaker(id, 'Speaker 2', '林娜')
-  nameSpeaker(id, 'Speaker 1', 'Oda')
-  const snippet = 'Oda: Hello 林娜: 税要交…'
-  for (const query of ['oda', '林娜', '林', '税'])
+  nameSpeaker(id, 'Speaker 1', 'Öda')
+  const snippet = 'Öda: Hello 林娜: 税要交…'
+  for (const query of ['öda', 'oda', '林娜', '林', '税'])
     expect(await searchMeetings(query)).toEqual([{ id, snippet }])
   for (const query of ['Speaker 2', '山']) expect(await searchMeetings(query)).toEqual([])
 })

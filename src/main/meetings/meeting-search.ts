@@ -5,7 +5,7 @@ import { displaySpeaker, speakerBefore } from '../../shared/meetings/display-spe
 import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'
 import { escapeRe } from '../../shared/text.ts'
 import { record } from '../../shared/untrusted.ts'
-import { isSearchable } from '../../shared/words/searchable.ts'
+import { asSearched, isSearchable } from '../../shared/words/searchable.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readText } from '../foundation/read-text.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
@@ -25,9 +25,8 @@ let newestSearch = 0
  * it does.
  */
 export async function searchMeetings(query: string): Promise<MeetingSearchHit[]> {
-  const sought = query.trim()
-  if (!isSearchable(sought)) return []
-  const pattern = new RegExp(escapeRe(sought), 'i')
+  if (!isSearchable(query)) return []
+  const sought = soughtText(query.trim())
   const found: MeetingListItem[] = []
   const snippets = new Map<string, string>()
   const language = resolveUiLanguage()
@@ -38,7 +37,7 @@ export async function searchMeetings(query: string): Promise<MeetingSearchHit[]>
     // The user has typed on, and a newer search is running.
     if (search !== newestSearch) break
     const folder = folderForId(id)
-    const snippet = findIn(folder, pattern, language)
+    const snippet = findIn(folder, sought, language)
     const meeting = snippet && (await readListItem(id, folder))
     if (meeting) {
       found.push(meeting)
@@ -49,16 +48,34 @@ export async function searchMeetings(query: string): Promise<MeetingSearchHit[]>
   return sortByStart(found).map(({ id }) => ({ id, snippet: snippets.get(id)! }))
 }
 
-function findIn(folder: string, pattern: RegExp, language: InterfaceLanguage): string | null {
-  for (const text of textsToSearch(folder, pattern, language)) {
-    const found = pattern.exec(text)
-    if (found) return snippetAround(text, found.index, found[0].length)
+interface Sought {
+  text: string
+  /** Matches the bytes of all files that can contain the text. null if these can't tell. */
+  bytes: RegExp | null
+}
+
+/** ASCII text can be found without decoding a file, which would take much longer than reading it. */
+function soughtText(typed: string): Sought {
+  const text = asSearched(typed)
+  const isAscii = /^[\x20-\x7e]*$/.test(text)
+  // A letter with a mark, as in "Müller", has two bytes. With the flag "i", this would take three times as long.
+  const bytes = escapeRe(text).replace(
+    /[a-z]/g,
+    (letter) => `(?:[${letter}${letter.toUpperCase()}]|[\xc3-\xc5][\x80-\xbf])`,
+  )
+  return { text, bytes: isAscii ? new RegExp(bytes) : null }
+}
+
+function findIn(folder: string, sought: Sought, language: InterfaceLanguage): string | null {
+  for (const text of textsToSearch(folder, sought, language)) {
+    const at = asSearched(text).indexOf(sought.text)
+    if (at >= 0) return snippetAround(text, at, sought.text.length)
   }
   return null
 }
 
-function* textsToSearch(folder: string, pattern: RegExp, language: InterfaceLanguage): Generator<string> {
-  yield readTranscriptWith(pattern, folder, language)
+function* textsToSearch(folder: string, sought: Sought, language: InterfaceLanguage): Generator<string> {
+  yield readTranscriptWith(sought, folder, language)
   yield asRead(textsOfSummary(readText(summaryPath(folder))), language)
   yield asRead(textsOfSummary(readText(serviceSummaryPath(folder))), language)
   yield asRead(readText(plainSummaryPath(folder)), language)
@@ -80,17 +97,14 @@ function asRead(markdown: string, language: InterfaceLanguage, named: Transcript
     .join('\n')
 }
 
-/** Returns the transcript with the speakers' names if it contains the pattern, or else an empty text. */
-function readTranscriptWith(pattern: RegExp, folder: string, language: InterfaceLanguage): string {
+/** Returns the transcript with the speakers' names if it contains the text, or else an empty text. */
+function readTranscriptWith({ text, bytes }: Sought, folder: string, language: InterfaceLanguage): string {
   try {
-    const bytes = readFileSync(transcriptPath(folder))
-    const isNamed = namesBeside(folder).some((name) => pattern.test(name))
-    // ASCII text can be found without decoding the file. Decoding a Chinese transcript takes much longer than reading
-    // it.
-    const isAscii = /^[\x20-\x7e]*$/.test(pattern.source)
-    if (!isNamed && isAscii && !pattern.test(bytes.toString('latin1'))) return ''
-    const transcript = bytes.toString()
-    if (!isNamed && !pattern.test(transcript)) return ''
+    const written = readFileSync(transcriptPath(folder))
+    const isNamed = namesBeside(folder).some((name) => asSearched(name).includes(text))
+    if (!isNamed && bytes && !bytes.test(written.toString('latin1'))) return ''
+    const transcript = written.toString()
+    if (!isNamed && !asSearched(transcript).includes(text)) return ''
     const headers = transcript.split('\n').flatMap((line) => parseHeader(line) ?? [])
     return asRead(transcript, language, applySpeakerNames(folder, headers))
   } catch {

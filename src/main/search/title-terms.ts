@@ -1,5 +1,5 @@
-import { lowerCase } from '../../shared/text.ts'
 import { hasChinese } from '../../shared/words/language-of-text.ts'
+import { asSearched } from '../../shared/words/searchable.ts'
 
 /** English words that say nothing about the wanted page. */
 const FILLER = new Set(
@@ -15,7 +15,7 @@ const CJK_FILLER =
 
 /** Returns the words that the title of the wanted page must have. For "who is Ann?", this is "ann". */
 export function titleTerms(query: string): string[] {
-  const pieces = lowerCase(query).split(/\s+/).filter(Boolean)
+  const pieces = asSearched(query).split(/\s+/).filter(Boolean)
   const terms = pieces
     .map(bare)
     .map((piece) => (hasChinese(piece) ? bare(piece.replace(CJK_FILLER, '')) : piece))
@@ -29,9 +29,9 @@ export function titleTerms(query: string): string[] {
  */
 export function titleFit(question: string): (title: string) => number {
   const sought = titleTerms(question)
-  const whole = lowerCase(question).trim()
+  const whole = asSearched(question).trim()
   return (written) => {
-    const title = lowerCase(written)
+    const title = asSearched(written)
     if (!sought.every((term) => title.includes(term))) return 0
     if (title.trim() === whole) return 4
     const words = titleTerms(title)
@@ -52,7 +52,7 @@ export function withoutFiller(question: string): string {
 export function tellingWords(question: string): string {
   const isTelling = (piece: string) => {
     const word = bare(piece)
-    return word !== '' && (!FILLER.has(lowerCase(word)) || /^[A-Z]{2,}$/.test(word))
+    return word !== '' && (!FILLER.has(asSearched(word)) || /^[A-Z]{2,}$/.test(word))
   }
   return question.split(/\s+/).filter(isTelling).join(' ')
 }

@@ -80,12 +80,21 @@ test('words that look the same are found, in whatever way their letters are stor
   page('work/wiki/plan.md', '# İSTANBUL PLANI\nKIŞ')
   page('work/wiki/people/ilker.md', '# İlker Kaya')
   page('work/raw/doc/a.md', 'İlker Kaya geldi')
-  const sought = { größe: 'Müller', müller: 'Müller', 'istanbul planı': 'plan', kış: 'plan' }
+  const sought = {
+    größe: 'Müller',
+    müller: 'Müller',
+    muller: 'Müller',
+    raume: 'Müller',
+    'istanbul planı': 'plan',
+    kış: 'plan',
+  }
   for (const [query, name] of Object.entries(sought))
     for (const form of ['NFC', 'NFD'])
       expect(await found(query.normalize(form))).toEqual([`work/wiki/${name.normalize('NFD')}.md`])
-  const [{ snippet, matchStart, matchLen }] = (await searchWikiPages('räume')) as [WikiSearchHit]
-  expect(snippet.slice(matchStart, matchStart + matchLen)).toBe('Räume')
+  for (const query of ['räume', 'raume']) {
+    const [{ snippet, matchStart, matchLen }] = (await searchWikiPages(query)) as [WikiSearchHit]
+    expect(snippet.slice(matchStart, matchStart + matchLen)).toBe('Räume')
+  }
   expect(await found('İlker')).toEqual(['work/wiki/people/ilker.md', 'work/raw/doc/a.md'])
 })
 

@@ -4,7 +4,8 @@ import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
 import type { WikiPageMeta, WikiSearchHit } from '../../shared/contract/wiki.ts'
 import { inTime } from '../../shared/in-time.ts'
 import { splitFrontmatter, stripFrontmatter } from '../../shared/knowledge/front-matter.ts'
-import { excerpt, inOneLine, lowerCase } from '../../shared/text.ts'
+import { excerpt, inOneLine } from '../../shared/text.ts'
+import { asSearched } from '../../shared/words/searchable.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { pageText } from '../knowledge/page-text.ts'
 import { combineRankings, placeValue } from './combine-rankings.ts'
@@ -149,7 +150,7 @@ interface Place {
 
 /** Returns the position of the word that counts most. If it is missing, returns the beginning of the text, with length 0. */
 function placeOf({ word, begin, end, hits }: KeywordHit, content: string): Place {
-  const at = findWord(lowerCase(content.slice(begin, end)), word)
+  const at = findWord(asSearched(content.slice(begin, end)), word)
   return at < 0 ? { at: begin, length: 0, hits } : { at: begin + at, length: word.length, hits }
 }
 
@@ -172,7 +173,7 @@ const MARKED_WORDS = 50
 
 /** Returns the first word of the question after the beginning of the passage. If there is none, returns that beginning. */
 function firstOf(words: string[], content: string, from = splitFrontmatter(content).head.length): Place {
-  const text = lowerCase(content.slice(from, from + PASSAGE_REACH))
+  const text = asSearched(content.slice(from, from + PASSAGE_REACH))
   const places = words.map((word) => ({ at: findWord(text, word), length: word.length }))
   const [found] = places.filter(({ at }) => at >= 0).sort((one, other) => one.at - other.at)
   return found ? { at: from + found.at, length: found.length } : { at: from, length: 0 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { lowerCase } from '../../shared/text.ts'
+import { asSearched } from '../../shared/words/searchable.ts'
 import { tokenize, wordOf } from './words.ts'
 
 test.each([
@@ -11,7 +11,7 @@ test.each([
   ['ประชุมพรุ่งนี้', ['ประชุม', 'พรุ่ง', 'นี้']],
   ['الميزانية وميزانية للميزانية ولد', ['ميزانية', 'ميزانية', 'ميزانية', 'ولد']],
   ['राम और रीमा', ['राम', 'और', 'रीमा']],
-  ['Jose\u0301 café', ['josé', 'café']],
+  ['Jose\u0301 café Łódź Søren', ['jose', 'cafe', 'lodz', 'soren']],
   ['㐀鿿 \uf900山﨑', ['㐀鿿', '\u8c48山', '﨑']],
   ['İstanbul ISI ısı', ['istanbul', 'isi', 'isi']],
   ['ΣΥΝΟΨΗ σύνοψη', ['συνοψη', 'συνοψη']],
@@ -23,7 +23,7 @@ test.each([
   ['… !', []],
 ])('the words of "%s"', (text, words) => {
   expect(tokenize(text).map(wordOf)).toEqual(words)
-  expect(lowerCase(text)).toHaveLength(text.length)
+  expect(asSearched(text)).toHaveLength(text.length)
 })
 
 test('a long text without spaces has all its words', () => {

@@ -1,6 +1,6 @@
 // Splits texts into the words that the search knows, in all languages.
 
-import { lowerCase } from '../../shared/text.ts'
+import { asSearched } from '../../shared/words/searchable.ts'
 import { isWithoutSpaces, wordsWithin } from '../../shared/words/word-edges.ts'
 import type { Term } from './term-lists.ts'
 
@@ -49,7 +49,7 @@ export function tokenize(text: string): Term[] {
 }
 
 function inUsualForm(text: string): string {
-  return lowerCase(text.normalize('NFC').replace(OTHER_WIDTH, (run) => run.normalize('NFKC')))
+  return asSearched(text.normalize('NFC').replace(OTHER_WIDTH, (run) => run.normalize('NFKC')))
 }
 
 const RUN_OF_PAIRS = /[\u3400-\u9fff]{2,}|[\uac00-\ud7a3]{2,}/g
@@ -106,7 +106,7 @@ export function wordOf(term: Term): string {
 const WORD_CHARACTER = /[\p{L}\p{M}\p{N}_]/u
 
 /**
- * Returns the position of a word in a text, or -1. Both must be in lower case. Prefers a separate word, so that "ann" isn't found
+ * Returns the position of a word in a text, or -1. Both must be as `asSearched` returns them. Prefers a separate word, so that "ann" isn't found
  * in "planning" when it also occurs by itself.
  */
 export function findWord(text: string, word: string): number {

@@ -1,3 +1,4 @@
+import { lowerCase } from '../text.ts'
 import { EAST_ASIAN } from './east-asian.ts'
 
 const EAST_ASIAN_CHARACTER = new RegExp(`[${EAST_ASIAN}]`)
@@ -6,4 +7,21 @@ const EAST_ASIAN_CHARACTER = new RegExp(`[${EAST_ASIAN}]`)
 export function isSearchable(typed: string): boolean {
   const query = typed.trim()
   return query.length > 1 || EAST_ASIAN_CHARACTER.test(query)
+}
+
+/** The letters of European languages that have marks, each with its plain form. */
+const PLAIN_FORMS = new Map(
+  Array.from(
+    'àáâãäåçèéêëìíîïñòóôõöøùúûüýÿāăąćĉċčďēĕėęěĝğġģĥĩīĭįĵķĺļľłńņňōŏőŕŗřśŝşšţťũūŭůűųŵŷźżž',
+    (letter) => [letter, { ø: 'o', ł: 'l' }[letter] ?? letter.normalize('NFD')[0]!],
+  ),
+)
+const MARKED_LETTER = new RegExp(`[${[...PLAIN_FORMS.keys()].join('')}]`, 'g')
+
+/**
+ * The text as searches compare it: in lower case and without the marks of letters, since many people type "Muller" for "Müller". Each
+ * character keeps its place.
+ */
+export function asSearched(text: string): string {
+  return lowerCase(text).replace(MARKED_LETTER, (letter) => PLAIN_FORMS.get(letter)!)
 }

@@ -1,6 +1,6 @@
 import type { MeetingRecord } from '../../../../src/shared/contract/meetings.ts'
 import { transcriptMarkdown } from '../../../../src/shared/meetings/transcript-markdown.ts'
-import { lowerCase } from '../../../../src/shared/text.ts'
+import { asSearched } from '../../../../src/shared/words/searchable.ts'
 
 /** Returns the whole transcript with the current names of the speakers. The raw transcript still has their first names. */
 export function wholeTranscript({
@@ -15,10 +15,10 @@ export interface TextPart {
   isMarked: boolean
 }
 
-/** Splits a text at each place where `needle` was found, which must be in lower case. */
+/** Splits a text at each place where `needle` was found, which must be as `asSearched` returns it. */
 export function highlightText(text: string, needle: string): TextPart[] {
   if (!needle) return [{ text, isMarked: false }]
-  const searched = lowerCase(text)
+  const searched = asSearched(text)
   const parts: TextPart[] = []
   let end = 0
   for (let at = searched.indexOf(needle); at >= 0; at = searched.indexOf(needle, end)) {

@@ -2,7 +2,7 @@ import { ChevronDown, Search } from 'lucide-react'
 import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import type { TranscriptSegment } from '../../../../src/shared/contract/meetings.ts'
 import { displaySpeaker } from '../../../../src/shared/meetings/display-speaker.ts'
-import { lowerCase } from '../../../../src/shared/text.ts'
+import { asSearched } from '../../../../src/shared/words/searchable.ts'
 import { CopyIconButton } from '../../../app/copy-button.tsx'
 import { segmentHeight, transcriptSegmentKey } from '../../../transcript/segment-key.ts'
 import { momentOf } from '../../../transcript/segment-times.ts'
@@ -85,9 +85,9 @@ interface OpenTranscriptProps extends Pick<TranscriptProps, 'scroller'> {
 function OpenTranscript({ segments, scroller }: OpenTranscriptProps) {
   const texts = TEXTS[useLanguage()]
   const find = usePage((page) => page.transcriptFind)
-  const needle = lowerCase(find.trim())
+  const needle = asSearched(find.trim())
   const firstHit = useMemo(
-    () => (needle ? segments.findIndex(({ text }) => lowerCase(text).includes(needle)) : -1),
+    () => (needle ? segments.findIndex(({ text }) => asSearched(text).includes(needle)) : -1),
     [segments, needle],
   )
   const lines = useRef<LongListHandle>(null)

@@ -5,8 +5,9 @@ import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import { type DateWindow, dateWindow } from '../../../shared/dates/date-window.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
-import { excerpt, inOneLine, lowerCase } from '../../../shared/text.ts'
+import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
+import { asSearched } from '../../../shared/words/searchable.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { loadMemories } from '../../memory/memories.ts'
 import { isSensitive, sensitiveQuery } from '../../memory/private-topics.ts'
@@ -51,11 +52,11 @@ async function memoriesAbout(query: string, window: DateWindow | null, turn: Tur
   const isWanted = (memory: MemoryEntry) =>
     memory.name !== AGENT_SKILLS && (mayShowPrivate || !isSensitive(memory))
   const memories = await loadMemories()
-  const sought = lowerCase(query)
+  const sought = asSearched(query)
   const literal = memories.filter(
     (memory) =>
       isWanted(memory) &&
-      lowerCase([memory.name, memory.description, memory.body].join('\n')).includes(sought),
+      asSearched([memory.name, memory.description, memory.body].join('\n')).includes(sought),
   )
   const ranked = await rankForQuery(query, memories, MOST_SHOWN, window, isWanted)
   const shown = [...new Set([...literal, ...ranked.memories])].slice(0, MOST_SHOWN)
@@ -78,8 +79,8 @@ const LEAD_CHARS = 80
 function partAbout(query: string, { body, description }: MemoryEntry): string {
   if (!body) return description
   if (body.length <= PART_CHARS) return inOneLine(body)
-  const said = lowerCase(body)
-  const places = [lowerCase(query), ...tokenize(query).map(wordOf)].map((word) => findWord(said, word))
+  const said = asSearched(body)
+  const places = [asSearched(query), ...tokenize(query).map(wordOf)].map((word) => findWord(said, word))
   const start = Math.max(0, (places.find((at) => at >= 0) ?? 0) - LEAD_CHARS)
   return inOneLine(excerpt(body, start, start + PART_CHARS))
 }
