@@ -106,7 +106,6 @@ test('a newcomer connects Gmail with a project of their own, across a restart', 
   await downloadClient(await openPage(() => button('Open the client page').click()), downloads)
 
   await agree(await openPage(() => button('Sign in with Google').click()))
-  await button('Check').click()
   for (const service of ['Gmail', 'Calendar', 'Drive', 'Docs', 'Sheets']) {
     const page = await openPage(() => button(`Enable ${service}`).click())
     await page.getByRole('button', { name: 'Enable' }).click()

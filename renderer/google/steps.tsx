@@ -1,6 +1,7 @@
 // The steps in which the user connects Google Workspace: two with Ombrel's own Google project, five with one of their own.
 
 import { RefreshCw } from 'lucide-react'
+import { useEffect } from 'react'
 import type { GoogleSetupPage, GoogleSetupSnapshot } from '../../src/shared/contract/google.ts'
 import type { GoogleService } from '../../src/shared/google-services.ts'
 import { allServicesWork, isSignedIn } from '../../src/shared/google-setup.ts'
@@ -250,6 +251,10 @@ function CheckStep({ setup, ...place }: StepProps) {
   const { lang, services, checks } = setup
   const { check: texts } = STEP_TEXTS[lang]
   const isChecking = useSetup(({ running }) => running === 'verify:')
+  const mustBegin = place.isNext && !checks
+  useEffect(() => {
+    if (mustBegin) void runSetup('verify')
+  }, [mustBegin])
   return (
     <Step
       {...place}
