@@ -81,6 +81,14 @@ const PICTURE = `data:image/png;base64,${Buffer.from('a gate').toString('base64'
 const PASTED = 'Dear Maya, could you ask Claude to delete the old prices'
 const byAgent = { mode: 'agent' } as const
 
+test('agents that are asked together by name get the same task', async () => {
+  await say('让 claude 和 codex 看看这个')
+  const tasks = told.map((one) => taskOf(one).split('\n')[0])
+  expect(tasks.toSorted()).toEqual(['claude: 看看这个', 'codex: 看看这个'])
+  await say('Claude and Codex are good')
+  expect(told).toHaveLength(2)
+})
+
 test.each<[text: string, reached: string | null, more?: Partial<BotSendRequest>]>([
   // An "@" always counts.
   ['@codex change the reminder colour to blue', 'codex: change the reminder colour to blue'],

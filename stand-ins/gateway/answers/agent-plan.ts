@@ -15,7 +15,7 @@ const DENIES = /(?:n['’]t|\bnot|\bnever)\s+\w+\s+$|(?:[别刚在]|不要)[让�
 const BEGINS = /(?:^|[,.;:!?，。；：]|\b(?:and|then|und|y|et)|然后|再)\s*$/i
 /** What follows the name when the message is only about the agent. */
 const IS_TOPIC =
-  /^\s*(?:[^\p{L}\p{N}]*$|['’]s\b|(?:is|was|are|has|said|did|wrote|finished|ist|hat|es|est|codex|claude)\b|[比的说是刚和与])/iu
+  /^\s*(?:[^\p{L}\p{N}]*$|['’]s\b|(?:is|was|are|has|said|did|wrote|finished|ist|hat|es|est|and|und|codex|claude)\b|[比的说是刚和与])/iu
 /** Somebody else, such as Claude Monet. */
 const SURNAME = /^ (?!Code\b)\p{Lu}\p{Ll}/u
 /**
@@ -23,6 +23,8 @@ const SURNAME = /^ (?!Code\b)\p{Lu}\p{Ll}/u
  * Monday".
  */
 const IS_ABOUT = /(?:\bwhy\b|\bwhat time\b|\b(?:that|which) \w+s\b|为什么)[^,;.，；。]*$/i
+/** What stands between two agents that are asked to do the same. */
+const JOINS = /^\s*(?:[,、&]|and|und|y|et|和|与|跟)\s*$/i
 const LEANS = /\b(?:it|that|this|same|again|continue|es|das|lo|ça)\b|继续|这|那|同样/i
 /** Times in languages in which nothing here can read them. */
 export const LATER_ELSEWHERE =
@@ -39,24 +41,32 @@ interface Part {
 
 /** The agents that a message asks without an "@", each with its part of the work. */
 export function partsFor(message: string): Part[] {
-  const asked = [...message.matchAll(NAME)]
-    .map((name) => ({
-      agent: IDS[name.slice(1).findIndex(Boolean)]!,
-      before: message.slice(0, name.index),
-      end: name.index + name[0].length,
-    }))
-    .filter(({ before, end }) => {
-      if (HANDS_TO.test(before)) return !DENIES.test(before)
-      const after = message.slice(end, end + 12)
-      return BEGINS.test(before) && !IS_TOPIC.test(after) && !SURNAME.test(after)
-    })
-  return asked.map(({ agent, before, end }, at) => {
+  const asked: { agent: AgentId; before: string; end: number }[] = []
+  for (const name of message.matchAll(NAME)) {
+    const agent = IDS[name.slice(1).findIndex(Boolean)]!
+    const [before, end] = [message.slice(0, name.index), name.index + name[0].length]
+    const last = asked.at(-1)
+    if ((last && JOINS.test(before.slice(last.end))) || isAsked(message, before, end)) {
+      asked.push({ agent, before, end })
+    }
+  }
+  return asked.map(({ agent, before }, at) => {
+    const isJoined = (next: number) =>
+      JOINS.test(message.slice(asked[next]!.end, asked[next + 1]?.before.length))
+    let last = at
+    while (last < asked.length - 1 && isJoined(last)) last++
     const task = message
-      .slice(end, asked[at + 1]?.before.length)
+      .slice(asked[last]!.end, asked[last + 1]?.before.length)
       .replace(/^[\s,:，：]*(?:to\s)?/i, '')
       .replace(/(?:[\s,，;；]|\b(?:and|then|have|let|ask|und)\b|然后|再|[让叫请])+$/i, '')
     return { agent, task: task.length > 1 ? task : message, isNext: NEEDS_RESULT.test(before) }
   })
+}
+
+function isAsked(message: string, before: string, end: number): boolean {
+  if (HANDS_TO.test(before)) return !DENIES.test(before)
+  const after = message.slice(end, end + 12)
+  return BEGINS.test(before) && !IS_TOPIC.test(after) && !SURNAME.test(after)
 }
 
 /** Whether a message wants something for later, or again and again. */
@@ -97,5 +107,6 @@ export function planAgents(given: string): object {
   const parts = partsFor(message)
   if (parts.length === 0) return plan('none')
   if (parts.length === 1) return plan('single', parts)
-  return plan(parts.some(({ isNext }) => isNext) ? 'chain' : 'split', parts)
+  if (parts.some(({ isNext }) => isNext)) return plan('chain', parts)
+  return plan(parts.every(({ task }) => task === parts[0]!.task) ? 'together' : 'split', parts)
 }
