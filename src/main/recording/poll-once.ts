@@ -25,7 +25,7 @@ import { microphoneOf } from './microphone.ts'
 import { dismissFailedStart, forgetPendingStart, pendingStart } from './pending-start.ts'
 import { perRecording, type Recording, recorder } from './recorder.ts'
 import { notifyBySystem } from './recording-notices.ts'
-import { autoStartScreenText } from './screen/screen-reader.ts'
+import { autoStartScreenText, resumeScreenText } from './screen/screen-reader.ts'
 import { watchSilence } from './silence-watch.ts'
 import { tellSharing } from './speakers/screen-sharing.ts'
 import { areNamesMissing, nameSpeakers, trackSpeakers } from './speakers/track-speakers.ts'
@@ -103,6 +103,7 @@ const greet = perRecording((recording) => {
   hidePopover()
   showLiveWindow(null, { focus: false })
   makeRoomForPage(id)
+  void resumeScreenText(id)
   if (recorder.claimLateStart(recording)) {
     console.log(`[recording] late start registered by the daemon — claimed as our own: ${id}`)
     void autoStartScreenText(id)

@@ -450,6 +450,23 @@ test('what was begun for a recording ends with it when the local service crashes
   expect(await ombrel.screenTextState(id)).toMatchObject({ on: false })
 })
 
+test('after a restart in the middle of a recording, its screen is read on, unless the user has switched that off', async () => {
+  const id = await record()
+  const isRead = async () => (await ombrel.screenTextState(id)).on
+  const restart = async () => {
+    ombrel.endScreenReading('quit')
+    ombrel = await openOmbrel()
+    await ombrel.pollOnce()
+  }
+  await vi.waitFor(async () => expect(await isRead()).toBe(true))
+  await restart()
+  await vi.waitFor(async () => expect(await isRead()).toBe(true))
+  await ombrel.setScreenText(id, false)
+  await restart()
+  await realTime(100)
+  expect(await isRead()).toBe(false)
+})
+
 test('pages are told when the local service is away and when it is back, and then the missing summary is written', async () => {
   const id = await record()
   await localService.say('We offer the pilot for sixteen and a half thousand euros. '.repeat(4))

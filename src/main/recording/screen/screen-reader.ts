@@ -4,13 +4,26 @@
 import type { ActiveSession } from '../../../shared/contract/recording.ts'
 import type { ScreenTextState } from '../../../shared/contract/screen-text.ts'
 import { errMsg } from '../../../shared/text.ts'
+import { text } from '../../../shared/untrusted.ts'
+import { dataPath } from '../../foundation/data-folder.ts'
 import { readSetting } from '../../foundation/settings.ts'
+import { stateFile } from '../../foundation/state-file.ts'
 import { ensureScreenPermission, maySeeScreen } from '../../foundation/system/screen-access.ts'
+import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { folderForId, readSession } from '../../meetings/meeting-folders.ts'
 import { getActiveSession } from '../../service/active-session.ts'
 import { recorder } from '../recorder.ts'
 import { NewLines } from './new-lines.ts'
 import { allowFront, beginReading, endReading, type Reading } from './screen-reading.ts'
+
+/**
+ * The meeting whose screen was read last, unless the user has switched that off. If Ombrel ends in the middle of the meeting, the next
+ * start goes on reading.
+ */
+const wasRead = stateFile(
+  () => dataPath('data', 'screen-reading.json'),
+  ({ meeting }) => ({ meeting: text(meeting) }),
+)
 
 let latest: Reading | null = null
 /**
@@ -54,6 +67,7 @@ export async function setScreenText(
   const reading = readingOf(sessionId)
   if (!on) {
     if (isReadingWanted(sessionId)) wantedMeeting = null
+    if (wasRead.read().meeting === sessionId) remember('')
     if (reading) endReading(reading, 'switched off')
     return screenTextState(sessionId)
   }
@@ -72,7 +86,12 @@ export async function setScreenText(
   })
   latest = begun
   recording.ended.on(() => endReading(begun, 'recording ended'))
+  remember(sessionId)
   return begun.state
+}
+
+function remember(meeting: string): void {
+  tryOrLog('[screenText] not stored whether reading is on:', () => wasRead.write({ meeting }))
 }
 
 /** Whether the screen may be read. A user who has refused once is not asked again. */
@@ -89,7 +108,15 @@ async function isAllowed(quiet: boolean): Promise<boolean> {
 
 /** Begins to read the screen of a recording that has just begun, if the settings say so. */
 export async function autoStartScreenText(sessionId: string): Promise<void> {
-  if (!readSetting('readScreen')) return
+  if (readSetting('readScreen')) await beginUnasked(sessionId)
+}
+
+/** Goes on reading the screen of a recording during which Ombrel, or only the local service, was away. */
+export async function resumeScreenText(sessionId: string): Promise<void> {
+  if (wasRead.read().meeting === sessionId) await beginUnasked(sessionId)
+}
+
+async function beginUnasked(sessionId: string): Promise<void> {
   await setScreenText(sessionId, true, { quiet: true }).catch((error) =>
     console.warn('[screenText] not begun:', errMsg(error)),
   )
@@ -99,6 +126,7 @@ export async function autoStartScreenText(sessionId: string): Promise<void> {
 export async function applyScreenReading(isWanted: boolean): Promise<void> {
   if (!isWanted) {
     wantedMeeting = null
+    remember('')
     endScreenReading('off in the settings')
     return
   }
