@@ -39,7 +39,7 @@ export function setRunningWork(changes: Partial<RunningWork>): void {
 
 /** The kinds of work that take a while and can't simply be repeated, and what the user reads while Ombrel waits. */
 const DESCRIPTIONS = {
-  answer: { en: 'The assistant is still at work', zh: '助手还在忙' },
+  answer: { en: 'The assistant is still at work', zh: '助理还在忙' },
   dictation: { en: 'A dictation is still running', zh: '听写还在进行' },
   document: { en: 'A document is still being added to Knowledge', zh: '还有文档正在加入知识库' },
   export: { en: 'Your data is still being exported', zh: '你的数据还在导出' },
