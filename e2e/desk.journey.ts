@@ -345,10 +345,9 @@ test('a dialog is answered by its buttons or by Escape, and the core learns of a
 })
 
 test('files can be chosen with the keyboard, and a file from the browser reaches the core as a copy', async () => {
-  const chosen = desk.dialogs.openFiles({
-    title: 'Attach',
-    filters: [{ name: 'Documents', extensions: ['pdf'] }],
-  })
+  const ask = () =>
+    desk.dialogs.openFiles({ title: 'Attach', filters: [{ name: 'Documents', extensions: ['pdf'] }] })
+  const chosen = ask()
   const path = page.getByLabel('Folder', { exact: true })
   await path.fill(join(folder, 'files'))
   await path.press('Enter')
@@ -361,7 +360,19 @@ test('files can be chosen with the keyboard, and a file from the browser reaches
   const named = `document.activeElement.getAttribute('aria-activedescendant')`
   expect(await page.evaluate(`document.getElementById(${named}).textContent`)).toContain('offer.pdf')
   await page.keyboard.press('Enter')
-  expect(await chosen).toEqual([join(folder, 'files', 'Offers', 'offer.pdf')])
+  const offer = join(folder, 'files', 'Offers', 'offer.pdf')
+  expect(await chosen).toEqual([offer])
+
+  // The path of a file can be typed or pasted, and a choice in the list counts more than a wrong path.
+  const chosenAgain = ask()
+  await page.getByRole('option', { name: 'offer.pdf' }).waitFor()
+  await path.fill(offer)
+  await path.press('Enter')
+  await page.getByRole('option', { name: 'offer.pdf', selected: true }).waitFor()
+  await path.fill('/no/such/place')
+  await page.getByRole('option', { name: 'offer.pdf' }).click()
+  await page.getByRole('button', { name: 'Open', exact: true }).click()
+  expect(await chosenAgain).toEqual([offer])
 
   await shown
     .locator('#file')

@@ -11,15 +11,15 @@ import type { FolderEntry, FolderView } from './wire.ts'
 
 let lastFolder: string | null = null
 
-/** Reads a folder; without a path, the one that was opened last. "~" stands for the home folder. */
+/** Reads a folder, also by the path of a file in it; without a path, the one that was opened last. "~" stands for the home folder. */
 export async function openFolder(asked: string): Promise<FolderView> {
   if (!asked) return openPath(lastFolder ?? homedir()).catch(() => openPath(homedir()))
-  return openPath(
-    resolve(
-      homedir(),
-      asked.replace(/^~(?=$|[/\\])/, () => homedir()),
-    ),
+  const path = resolve(
+    homedir(),
+    asked.replace(/^~(?=$|[/\\])/, () => homedir()),
   )
+  const facts = await promises.stat(path).catch(() => null)
+  return facts?.isFile() ? { ...(await openPath(dirname(path))), chosen: basename(path) } : openPath(path)
 }
 
 async function openPath(path: string): Promise<FolderView> {

@@ -1,6 +1,6 @@
 // The messages between the core and the desk's page, which use one socket.
 
-import type { InterfaceLanguage } from '../../shared/interface-language.ts'
+import type { InterfaceLanguage, Texts } from '../../shared/interface-language.ts'
 import type { FileFilter, PictureType, Point, Question, Rectangle, WindowOptions } from '../desktop.ts'
 
 export interface WindowView {
@@ -150,4 +150,9 @@ export interface FolderView {
   parent: string | null
   home: string
   entries: FolderEntry[]
+  /** The name of the file whose path was asked for. */
+  chosen?: string
 }
+
+/** What the file dialog gets when it asks for a folder. */
+export type FolderAnswer = FolderView | { refusal: Texts }

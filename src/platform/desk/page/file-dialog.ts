@@ -97,6 +97,7 @@ export function createFileDialog(
     folderName.hidden = true
     newFolder.hidden = !mayCreateFolder
     list.show(folder.entries)
+    if (folder.chosen) list.choose(folder.chosen)
     if (!isSaving) list.element.focus()
   }
 
@@ -117,6 +118,8 @@ export function createFileDialog(
 
   function choiceChanged(): void {
     const [entry] = list.chosen()
+    // What the user chooses counts, and no longer a path that they have typed before.
+    if (entry) path.value = folder!.path
     if (isSaving && entry && !entry.isFolder) name.value = entry.name
     showChoice()
   }

@@ -19,6 +19,7 @@ export interface FileList {
   element: HTMLElement
   show(entries: FolderEntry[]): void
   chosen(): FolderEntry[]
+  choose(name: string): void
 }
 
 /** A list of the entries of a folder, in which the user chooses with the pointer or the keyboard. */
@@ -100,6 +101,7 @@ export function createFileList(wishes: Wishes): FileList {
   return {
     element: list,
     chosen: () => [...chosen],
+    choose: (name) => choose(entries.find((entry) => entry.name === name)),
     show(newEntries) {
       entries = newEntries
       chosen = new Set()

@@ -1,7 +1,8 @@
 // Asks the core for the folders of the machine on which it runs.
 
-import type { FolderView } from '../wire.ts'
+import type { FolderAnswer, FolderView } from '../wire.ts'
 import { withKey } from './key.ts'
+import { say } from './words.ts'
 
 /** Reads a folder. An empty path stands for the folder that was opened last. */
 export function openFolder(path: string): Promise<FolderView> {
@@ -15,7 +16,9 @@ export function createFolder(parent: string, name: string): Promise<FolderView> 
 async function read(address: string, method: string): Promise<FolderView> {
   const answer = await fetch(withKey(address), { method })
   if (!answer.ok) throw new Error(await answer.text())
-  return answer.json()
+  const found: FolderAnswer = await answer.json()
+  if ('refusal' in found) throw new Error(say(found.refusal))
+  return found
 }
 
 export function pathIn(folder: FolderView, name: string): string {

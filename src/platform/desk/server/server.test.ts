@@ -155,11 +155,10 @@ test.each([
 
 test.each([
   ['GET', '?path=/no/such/place', 'There is no folder “/no/such/place” — check how it is written.'],
-  ['GET', `?path=${import.meta.filename}`, '“server.test.ts” is a file — open the folder that it lies in.'],
   ['POST', '?in=/&name=tmp', '“tmp” is here already — choose another name.'],
 ])("explains in a sentence why a folder can't be read or made: %s %s", async (method, query, sentence) => {
-  const answer = await ask(admitted(`/files/folder${query}`), { method, headers: { origin } })
-  expect(answer).toMatchObject({ status: 500, text: sentence })
+  const { text } = await ask(admitted(`/files/folder${query}`), { method, headers: { origin } })
+  expect(JSON.parse(text).refusal.en).toBe(sentence)
 })
 
 test('stores each dropped file in a folder of its own, whatever its name, and deletes it when it is old', async () => {

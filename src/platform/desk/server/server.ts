@@ -8,7 +8,8 @@ import { extname, join, resolve, sep } from 'node:path'
 import type { WebSocketServer } from 'ws'
 import { errMsg } from '../../../shared/text.ts'
 import { createFolder, keepDroppedFile, openFolder } from '../files.ts'
-import { type DeskState, MESSAGE_BYTES } from '../wire.ts'
+import { FolderRefusal } from '../folder-refusals.ts'
+import { type DeskState, type FolderAnswer, type FolderView, MESSAGE_BYTES } from '../wire.ts'
 import { type Admission, createAdmission } from './admission.ts'
 import type { Browser } from './browser.ts'
 import type { Place } from './desk-place.ts'
@@ -206,8 +207,12 @@ function script({ deskFolder }: ServedDesk, name: 'main' | 'frame'): string {
   return readFileSync(join(deskFolder, `${name}.js`), 'utf8')
 }
 
-async function replyFolder(response: ServerResponse, opening: Promise<object>): Promise<void> {
-  reply(response, 200, TYPES['.json']!, JSON.stringify(await opening))
+async function replyFolder(response: ServerResponse, opening: Promise<FolderView>): Promise<void> {
+  const answer: FolderAnswer = await opening.catch((error) => {
+    if (error instanceof FolderRefusal) return { refusal: error.texts }
+    throw error
+  })
+  reply(response, 200, TYPES['.json']!, JSON.stringify(answer))
 }
 
 function reply(response: ServerResponse, status: number, type: string, content: string | Buffer): void {
