@@ -171,21 +171,23 @@ test('neither the page nor the e-mail contains parts that the user has not chose
 })
 
 test.each([
-  ['Wichtige Diskussionspunkte', 'Offene Fragen', 'Entscheidungen'],
-  ['主な議論点', '未解決の課題', '決定事項'],
-  ['討論要點', '待解決問題', '決議'],
-  ['النقاط الرئيسية', 'الأسئلة المفتوحة', 'القرارات'],
+  ['Wichtige Diskussionspunkte', 'Offene Fragen', 'Entscheidungen', 'Nach Person'],
+  ['主な議論点', '未解決の課題', '決定事項', '参加者別'],
+  ['討論要點', '待解決問題', '決議', '每人要點'],
+  ['النقاط الرئيسية', 'الأسئلة المفتوحة', 'القرارات', 'حسب الشخص'],
 ])(
-  'decisions and open questions are found in a summary with the heading “%s”',
-  async (points, open, decisions) => {
-    const summary = `Recap\n\n## ${points}\n- **Rent**: up\n\n## ${decisions}\n- Go\n\n## ${open}\n- When?`
+  'the sections of a summary with the heading “%s” are told apart',
+  async (points, open, decisions, byPerson) => {
+    const people = `## ${byPerson}\n- **Bo Lind**\n  - Asks the landlord`
+    const summary = `Recap\n\n## ${points}\n- **Rent**: up\n\n${people}\n\n## ${decisions}\n- Go\n\n## ${open}\n- When?`
     storeMeeting(ID, SESSION, { 'finalize.json': { summary } })
     const { markdown, email } = await buildNotes(ID, { ...NONE, decisions: true }, '')
     expect(email).toMatchObject({ summary: [], decisions: ['Go'], open_questions: ['When?'] })
     expect(markdown).not.toContain('Rent')
-    const others = (await buildNotes(ID, { ...NONE, summary: true }, '')).markdown
-    expect(others).toContain('Rent')
-    expect(others).not.toMatch(/Go|When/)
+    const others = await buildNotes(ID, { ...NONE, summary: true }, '')
+    expect(others.email.by_person).toEqual([{ name: 'Bo Lind', items: ['Asks the landlord'] }])
+    expect(others.markdown).toContain('Rent')
+    expect(others.markdown).not.toMatch(/Go|When/)
   },
 )
 

@@ -36,7 +36,13 @@ export const DECISIONS = headingPattern(
 export const KEY_POINTS = headingPattern(
   'key (?:discussion )?points|讨论要点|要点|主要讨论|核心讨论|討論要點|重點討論',
 )
-export const BY_PERSON = headingPattern('by person|每人要点|每人|按人|各人|每人要點')
+export const BY_PERSON = headingPattern(
+  'by (?:person|participant)|每人要点|每人|按人|各人(?:要點)?|每人要點|(?:人|人物|参加者|発言者)(?:別|ごと)|(?:인물|사람|참석자|참가자|개인)별',
+  '(?:beiträge )?(?:nach|pro|je) (?:person(?:en)?|teilnehmer)|par (?:personne|participant)|por (?:persona|pessoa|participante)',
+  'per (?:persona|partecipante|persoon|deelnemer|orang|individu)|по (?:участникам|людям|персонам)|theo (?:từng )?(?:người|cá nhân)',
+  'berdasarkan orang|mengikut (?:orang|individu)|(?:ayon sa|bawat) tao|حسب (?:الشخص|الأشخاص|المشاركين)|व्यक्ति(?: के अनुसार|वार)',
+  '(?:แยก)?ตามบุคคล|รายบุคคล',
+)
 export const OPEN_QUESTIONS = headingPattern(
   'open (?:question|item)s?|待定(?:事项)?|待解决|遗留问题|未决问题|问题|待定事項|待解決(?:問題)?|未決(?:事項|問題)|未解決(?:事項|の(?:質問|課題|問題))',
   '미해결 (?:질문|사항)|미결 ?사항|offene (?:fragen|punkte)|questions (?:ouvertes|en suspens)|points ouverts',
