@@ -8,6 +8,11 @@ test.each([
   ['I will think about it', false],
   ['You get the offer on the 5th', true],
   ['You got the offer last week', false],
+  ['Ich schicke Ihnen das Angebot bis Freitag', true],
+  ['Je vous envoie le contrat la semaine prochaine', true],
+  ['来週見積もりを送ります', true],
+  ['내일까지 견적을 보내겠습니다', true],
+  ['Das war ein langer Tag', false],
   // The first is too short, the second too long for one spoken sentence.
   [' 约会吗 ', false],
   [`tomorrow ${'x'.repeat(392)}`, false],

@@ -2,10 +2,12 @@
 
 import type { LiveActionSuggestion } from '../contract/live-actions.ts'
 import { readTimes, type TimePhrase } from '../dates/read-times.ts'
+import { LANGS } from '../languages.ts'
 import { localDateStamp } from '../text.ts'
 import { CHINESE_CHARACTER, HAN } from '../words/east-asian.ts'
 import { tellsApart, withoutDates } from '../words/particulars.ts'
 import { likenessOf, pairsIn } from '../words/terms.ts'
+import { WORD_CHARACTER } from '../words/word-edges.ts'
 
 const LEAST_CHARS = 6
 const MOST_CHARS = 400
@@ -17,7 +19,34 @@ const TRIGGER =
 export function mayHoldAction(line: string): boolean {
   const { length } = line.trim()
   if (length < LEAST_CHARS || length > MOST_CHARS) return false
-  return TRIGGER.test(line) || readTimes(line).some(isAhead)
+  return TRIGGER.test(line) || readTimes(line).some(isAhead) || namesDayInOtherLanguage(line)
+}
+
+const DAY_MS = 24 * 60 * 60 * 1000
+
+/** Is made when it is first needed, since the names of so many languages take longer to load than all other code here. */
+let otherDays: RegExp | undefined
+
+/**
+ * Whether a line names a day to come in one of the languages that `readTimes` doesn't know, such as "morgen" or "la semaine
+ * prochaine". Only a model can tell more about such a line.
+ */
+export function namesDayInOtherLanguage(line: string): boolean {
+  otherDays ??= new RegExp(`(?<!${WORD_CHARACTER})(?:${daysToCome().join('|')})(?!${WORD_CHARACTER})`, 'iv')
+  return otherDays.test(line)
+}
+
+function daysToCome(): string[] {
+  const others = LANGS.filter((code) => !['en', 'zh', 'yue'].includes(code))
+  return others.flatMap((language) => {
+    const ahead = new Intl.RelativeTimeFormat(language, { numeric: 'auto' })
+    const weekday = new Intl.DateTimeFormat(language, { weekday: 'long' })
+    return [
+      ...[1, 2].map((days) => ahead.format(days, 'day')),
+      ...(['week', 'month'] as const).map((unit) => ahead.format(1, unit)),
+      ...Array.from({ length: 7 }, (_, day) => weekday.format(day * DAY_MS)),
+    ]
+  })
 }
 
 function isAhead({ to, said }: TimePhrase): boolean {

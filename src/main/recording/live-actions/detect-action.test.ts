@@ -100,6 +100,7 @@ test.each([
   ['others say it to each other', 'Karin will book a room tomorrow', 'system', false],
   ['others say it to the user', "Karin will book a room for us, let's meet tomorrow", 'system', true],
   ['others say it to the user', '我明天发给您', 'system', true],
+  ['others say it in a third language', 'Schicken Sie mir das Angebot bitte morgen', 'system', true],
   ['nobody takes anything on', 'That was a long day', 'mic', false],
 ])('whether a model is asked when %s: %s', async (_, text, channel, isAsked) => {
   plan({ type: 'none' })

@@ -2,7 +2,11 @@
 // the same thing is suggested only once: too many cards would disturb the user in the middle of a conversation.
 
 import type { LiveActionInput, LiveActionSuggestion } from '../../../shared/contract/live-actions.ts'
-import { isSameMatter, mayHoldAction } from '../../../shared/meetings/live-action-rules.ts'
+import {
+  isSameMatter,
+  mayHoldAction,
+  namesDayInOtherLanguage,
+} from '../../../shared/meetings/live-action-rules.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { modelFailure } from '../../gateway/model-failure.ts'
@@ -36,7 +40,7 @@ export async function detectLiveAction(input: LiveActionInput): Promise<LiveActi
   if (!recording) return null
   const own = await ownNames(recording.id).catch(() => [])
   const speaker = speakerOf(input, own)
-  if (speaker !== 'You' && !ADDRESSES_USER.test(text)) {
+  if (speaker !== 'You' && !ADDRESSES_USER.test(text) && !namesDayInOtherLanguage(text)) {
     logDecision('live-actions', { kind: 'skipped', reason: 'other-not-addressing', speaker, text })
     return null
   }
