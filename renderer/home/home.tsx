@@ -58,7 +58,12 @@ function Header() {
 function CaptureStrip() {
   const language = useLanguage()
   const stats = useLastKnown((known) => known.stats)
-  useRecordingEffect(() => keepAnswer('stats', ombrel.home.captureStats()))
+  useRecordingEffect(() => {
+    const load = () => keepAnswer('stats', ombrel.home.captureStats())
+    load()
+    // A recording in which nobody has spoken is deleted when its summary would be written.
+    return ombrel.meetings.onSummaryUpdated(load)
+  })
   const line = stats && captureLine(stats, language)
   return line && <p>{line}</p>
 }
