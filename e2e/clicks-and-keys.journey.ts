@@ -86,6 +86,25 @@ test('after a note is written with the keyboard, Enter begins the next one', asy
   }
 })
 
+test('a note that is still being stored when the user comes back is not in its box again', async () => {
+  const body = main().locator('body')
+  await body.evaluate(`
+    window.addTodo = ombrel.todos.add
+    ombrel.todos.add = async (text) => {
+      await new Promise((go) => { window.storeNote = go })
+      return window.addTodo(text)
+    }
+  `)
+  const add = main().getByTitle('Add a sticky note')
+  await add.click()
+  await ombrel.page.keyboard.type('Lock the shed')
+  await button('Home').click()
+  await button('To-dos').click()
+  await add.waitFor()
+  await body.evaluate('ombrel.todos.add = window.addTodo; window.storeNote()')
+  await main().getByRole('article').filter({ hasText: 'Lock the shed' }).waitFor()
+})
+
 test('Ctrl+Z in the editor of a summary undoes the typing, and not what a toast offers to undo', async () => {
   await button('Meetings').click()
   await button('Design sync 0').click()

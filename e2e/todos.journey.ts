@@ -76,9 +76,9 @@ test('a deleted reminder can be restored and then rings, and a paused routine st
 
   await ombrel.quit()
   await ombrel.start()
-  await ombrel.goTo('To-dos')
+  // Home shows the note, too.
   expect(await editor.inputValue()).toBe('Call home on Sunday')
-  await editor.press('Enter')
+  await ombrel.goTo('To-dos')
   await main.getByRole('article').getByText('Call home on Sunday').waitFor()
   await row('喝水').getByText('last day 09:00 monthly · paused').waitFor()
   expect(await row('Call Lena').count()).toBe(0)

@@ -10,8 +10,12 @@ import { type Edit, rememberEdits } from './unsaved-edits.ts'
 
 const { keepEdits, forgetEdits, unsavedEdits } = rememberEdits<Edit>('ombrel.inlineEdits')
 
+/** The fields whose text is being stored. If the user leaves the screen and comes back meanwhile, it must not be stored twice. */
+const beingStored = new Set<string>()
+const unsavedEdit = (id: string) => (beingStored.has(id) ? {} : unsavedEdits(id))
+
 /** Whether the field with this `id` has a text that isn't stored. */
-export const hasUnsavedText = (id: string) => unsavedEdits(id).text !== undefined
+export const hasUnsavedText = (id: string) => unsavedEdit(id).text !== undefined
 
 interface InlineFieldProps extends Pick<ComponentProps<'input'>, 'placeholder' | 'maxLength' | 'className'> {
   /** Names the text among all that are edited in this way. */
@@ -43,7 +47,7 @@ export function InlineField({
   className,
   ...input
 }: InlineFieldProps) {
-  const [begun] = useState<Edit>(() => ({ original: text, text, ...unsavedEdits(id) }))
+  const [begun] = useState<Edit>(() => ({ original: text, text, ...unsavedEdit(id) }))
   const [isSaving, setSaving] = useState(false)
   /** The text that could not be stored. It isn't sent again each time the user leaves the field. */
   const [refused, setRefused] = useState<string | null>(null)
@@ -72,11 +76,14 @@ export function InlineField({
     if (typed === begun.original) return close()
     isDone.current = true
     setSaving(true)
+    beingStored.add(id)
     const isStored = await onSave({ ...begun, text: typed })
+    beingStored.delete(id)
     setSaving(false)
     isDone.current = false
     if (!isStored) return setRefused(typed)
-    forgetEdits(id)
+    // The user may have begun the next text.
+    if (unsavedEdits(id).text === typed) forgetEdits(id)
     close()
   }
 
