@@ -12,6 +12,7 @@ test.each([
   ['…r) for it, [[Kes…', '…for it, Kes…'],
   ['…strel|the plan]] and [a page](https://a.exa…', '…the plan and a page…'],
   ['| item | cost | | --- | :-: | | gates | 40,000 |', 'item cost gates 40,000'],
+  ['| 月份 | 目标 | |---|:-:| | 1月 | beta |', '月份 目标 1月 beta'],
   ['- [ ] ask Ann - [x] 我们把**预算**提高', 'ask Ann - 我们把预算提高'],
   ['summary:start -->  ## Summary Ann said <!-- hm --> yes. <!-- omb', 'Summary Ann said yes.'],
   ['…七成。  ## Key points  - 司机说好用  ## Full text  [反馈.pdf](a.pdf)', '…七成。 司机说好用 反馈.pdf'],

@@ -26,7 +26,7 @@ const MARKS = [
   // The same line when the name in it is what was searched for.
   /(?<=^…?|\s)Meetings (?:with|about) (?=\p{Script=Han})/dgu,
   // Marks of headings, lines, the borders of tables and checkboxes.
-  /(?<=^…?|\s)(?:#{1,6}|:?-{3,}:?|:-+:?|\||\[[ xX]\])(?=\s|$)/dg,
+  /(?<=^…?|\s)(?:#{1,6}|\|(?::?-+:?\|)+|:?-{3,}:?|:-+:?|\||\[[ xX]\])(?=\s|$)/dg,
   // Marks of lists and quotes. After a single space they may be a dash or a sign, so two spaces are required.
   /(?<=^…?|\s\s)[-*+>](?=\s)/dg,
   // Between digits, an asterisk is a sign.
