@@ -39,6 +39,8 @@ const NO_EXPORT: Texts = {
 export async function listExport(path: string): Promise<AiSessionRow[]> {
   try {
     const { conversations } = await loadExport(path)
+    // ChatGPT also exports a conversations.json, which has another form.
+    if (conversations.length === 0) throw new Error('The file has no conversations of the Claude chat.')
     return conversations.map(({ row }) => row).sort((one, other) => other.mtime - one.mtime)
   } catch (error) {
     throw new ErrorForUser(NO_EXPORT, { cause: error })

@@ -144,7 +144,8 @@ test('the conversations of an export are listed, and the file is read again afte
   expect((await importAiSession(rows[1]!.id)).title).toBe('Newer')
   await expect(importAiSession(rows[0]!.id)).rejects.toThrow('Conversation not found in the export file.')
 
-  for (const broken of ['{"users": []}', '[{"uuid": "u1", "chat_messages": [', '']) {
+  const fromElsewhere = '[{"conversation_id": "u1", "title": "Budget", "mapping": {}}]'
+  for (const broken of [fromElsewhere, '{"users": []}', '[{"uuid": "u1", "chat_messages": [', '']) {
     writeFileSync(path, broken)
     await expect(pickClaudeExport()).rejects.toThrow("That file isn't a readable conversations.json export.")
   }
