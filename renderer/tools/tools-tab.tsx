@@ -203,13 +203,15 @@ function wantedTool(): ToolEntry | undefined {
   return TOOLS.find(({ id }) => id === toolsConnect)
 }
 
+/** Tools that are called so come before those whose description has the words. */
 function findTools(query: string, filter: Filter, known: Connections): ToolEntry[] {
   const words = query.trim().toLowerCase()
+  const isCalledSo = ({ name }: ToolEntry) => name.toLowerCase().includes(words)
   return TOOLS.filter(
     (tool) =>
-      [tool.name, ...Object.values(tool.description)].join(' ').toLowerCase().includes(words) &&
+      (isCalledSo(tool) || Object.values(tool.description).join(' ').toLowerCase().includes(words)) &&
       (filter === 'all' || (filter === 'connected' ? isConnected(tool, known) : tool.category === filter)),
-  )
+  ).sort((one, other) => Number(isCalledSo(other)) - Number(isCalledSo(one)))
 }
 
 /**
