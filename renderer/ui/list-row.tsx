@@ -13,7 +13,7 @@ interface ListRowProps {
   children: ReactNode
   /** What a click unfolds below the text; null while it is folded. Leave it out if a click does something else. */
   details?: ReactNode
-  /** Buttons that show only while the pointer or the focus is in the row. */
+  /** Buttons that show only while the pointer is in the row, or the user goes through it with the keyboard. */
   actions?: ReactNode
   /** Stands at the end of the row in any case. */
   end?: ReactNode
@@ -54,7 +54,7 @@ export function ListRow({
         {unfolds && <div id={id}>{details}</div>}
       </div>
       {actions && (
-        <span className="mt-1 flex shrink-0 opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
+        <span className="mt-1 flex shrink-0 opacity-0 focus-within:opacity-100 group-hover:opacity-100 group-focus-visible:opacity-100 group-has-focus-visible:opacity-100">
           {actions}
         </span>
       )}
