@@ -20,7 +20,7 @@ const named = (value: string, en = languageName(value)): Choice => ({
 export const DICTATION_LANGS: readonly Choice[] = [
   {
     value: 'mixed',
-    label: { en: 'Mixed (Chinese + English)', zh: '中英混合' },
+    label: { en: languageName('mixed'), zh: languageName('mixed', 'zh') },
     short: { en: '中 + English', zh: '中英混合' },
   },
   { ...named('zh'), label: { en: languageName('zh'), zh: '普通话' } },

@@ -4,9 +4,15 @@ import { chipName, cleanExtras, englishName, languageName, summaryPair } from '.
 
 test('finds the names of a language by its code, however the code is written', () => {
   const listed = (language: InterfaceLanguage) =>
-    ['zh-TW', 'EN_us', 'yue', 'sv'].map((code) => languageName(code, language))
-  expect(listed('en')).toEqual(['Mandarin (中文)', 'English', 'Cantonese (粤语)', 'sv'])
-  expect(listed('zh')).toEqual(['普通话', 'English', '粤语', 'sv'])
+    ['zh-TW', 'EN_us', 'yue', 'mixed', 'sv'].map((code) => languageName(code, language))
+  expect(listed('en')).toEqual([
+    'Mandarin (中文)',
+    'English',
+    'Cantonese (粤语)',
+    'Mixed (Chinese + English)',
+    'sv',
+  ])
+  expect(listed('zh')).toEqual(['普通话', 'English', '粤语', '中英混合', 'sv'])
   expect(['yue-HK', 'ms', 'ko', 'sv'].map(chipName)).toEqual(['粵語', 'Melayu', '한국어', 'sv'])
   expect(['tl', 'fil', 'pt-BR', 'zh_CN', 'zh-Hans', 'Sv-SE', 'constructor'].map(englishName)).toEqual([
     'Filipino',

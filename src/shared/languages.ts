@@ -1,7 +1,7 @@
 // The languages that Ombrel knows: their names, which of them can be spoken in a meeting, and in which of them its summary can
 // be written.
 
-import type { InterfaceLanguage } from './interface-language.ts'
+import { type InterfaceLanguage, textIn } from './interface-language.ts'
 
 interface Language {
   /** The name in the language itself. */
@@ -62,8 +62,12 @@ export const SUMMARY_LANGS: readonly { code: string; label: string }[] =
     .split(' ')
     .map((code) => ({ code, label: ownName(code) }))
 
+/** What a recording has as its language when people speak both. */
+const MIXED = { en: 'Mixed (Chinese + English)', zh: '中英混合' }
+
 /** The name for a list of spoken languages. An unknown code is returned as it is. */
 export function languageName(code: string, language: InterfaceLanguage = 'en'): string {
+  if (code === 'mixed') return textIn(language, MIXED)
   const { name, listed = name } = LANGUAGES.get(baseLanguage(code)) ?? { name: code }
   if (language === 'en') return listed
   return baseLanguage(code) === 'zh' ? '普通话' : name
