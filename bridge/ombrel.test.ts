@@ -23,34 +23,40 @@ function listeningBridge() {
   return { bridge, asked, listeners, push }
 }
 
-// The numbers show when a request or an event is lost. They change when one is added or removed on purpose.
-const REQUESTS = 283
-const EVENTS = 48
+/** The channels that the files of a folder name, each with its file. */
+function channelsIn(folder: string, pattern: RegExp) {
+  return readdirSync(folder).flatMap((file) =>
+    Array.from(readFileSync(`${folder}/${file}`, 'utf8').matchAll(pattern), ([, channel]) => ({
+      file,
+      channel: channel!,
+    })),
+  )
+}
+
+const REQUEST = /^ {2}'(\w+:\w+)': (?!\[)/gm
+const EVENT = /^ {2}'([\w:-]+)': \[/gm
+
+const CONTRACT = 'src/shared/contract'
 
 test('every request and event is in the bridge', () => {
   const { bridge, asked, listeners } = listeningBridge()
   for (const group of Object.values(bridge)) {
     for (const method of Object.values(group)) (method as (value: unknown) => unknown)(() => {})
   }
-  const requests = new Set(asked.map(([channel]) => channel))
-  expect(requests.size).toBe(REQUESTS)
-  expect(listeners.size).toBe(EVENTS)
+  const inContract = (pattern: RegExp) => new Set(channelsIn(CONTRACT, pattern).map(({ channel }) => channel))
+  expect(new Set(asked.map(([channel]) => channel))).toEqual(inContract(REQUEST))
+  expect(new Set(listeners.keys())).toEqual(inContract(EVENT))
 })
 
-test.each(['src/shared/contract', 'src/main/app/requests'])(
-  'each request in %s is in a file that is named by the beginning of its channel',
-  (folder) => {
-    const found = readdirSync(folder).flatMap((file) => {
-      const requests = readFileSync(`${folder}/${file}`, 'utf8').matchAll(/^ {2}'(\w+):\w+': (?!\[)/gm)
-      return Array.from(requests, ([, family]) => ({
-        file,
-        family: family!.replace(/[A-Z]/g, '-$&').toLowerCase(),
-      }))
+test('each request is in files that are named by the beginning of its channel', () => {
+  const misplaced = [CONTRACT, 'src/main/app/requests']
+    .flatMap((folder) => channelsIn(folder, REQUEST))
+    .filter(({ file, channel }) => {
+      const family = channel.split(':')[0]!.replace(/[A-Z]/g, '-$&').toLowerCase()
+      return !/^[-.]/.test(file.replace(family, ''))
     })
-    expect(found).toHaveLength(REQUESTS)
-    expect(found.filter(({ file, family }) => !/^[-.]/.test(file.replace(family, '')))).toEqual([])
-  },
-)
+  expect(misplaced).toEqual([])
+})
 
 test('methods pack their arguments as the handlers read them', () => {
   const { bridge, asked } = listeningBridge()

@@ -4,7 +4,6 @@ import { Check, CircleAlert } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
 import type { WiredApp } from '../../../src/shared/contract/agents.ts'
 import { ombrel } from '../../ombrel.ts'
-import { takeFocus } from '../../ui/behaviour/keep-focus.ts'
 import { Button } from '../../ui/button.tsx'
 import { CheckBox } from '../../ui/fields/check-box.tsx'
 import { useLanguage } from '../../ui/language.ts'
@@ -69,7 +68,8 @@ export function ConnectOffer({ agents, onClose }: { agents: WiredApp[]; onClose:
 
   async function connect(event: FormEvent) {
     event.preventDefault()
-    if (isRunning || outcome) return
+    if (isRunning) return
+    if (outcome) return close()
     markOffered()
     setRunning(true)
     leaveOut(offered.filter(({ id }) => !checked.has(id)))
@@ -190,8 +190,7 @@ function Footer({ form, count, isRunning, outcome, onClose }: FooterProps) {
         <p role="status" className="mr-auto text-sm text-pretty text-muted">
           {outcome.hasFailed ? texts.someFailed : texts.restart}
         </p>
-        {/* The check boxes can't have the focus any more. */}
-        <Button ref={takeFocus} variant="primary" onClick={onClose}>
+        <Button type="submit" form={form} variant="primary">
           {outcome.hasFailed ? texts.close : texts.done}
         </Button>
       </>
