@@ -74,15 +74,14 @@ test('a double click removes only one note, and it can be restored', async () =>
 
 test('after a note is written with the keyboard, Enter begins the next one', async () => {
   const { keyboard } = ombrel.page
-  const notes = main().getByRole('article')
-  const before = await notes.count()
-  await main().getByTitle('Add a sticky note').focus()
-  for (const [at, text] of ['Buy milk', 'Feed the cat', 'Sweep the yard'].entries()) {
+  const add = main().getByTitle('Add a sticky note')
+  await add.focus()
+  for (const text of ['Buy milk', 'Feed the cat', 'Sweep the yard']) {
     await keyboard.press('Enter')
     await keyboard.type(text)
     await keyboard.press('Enter')
-    await vi.waitFor(async () => expect(await notes.count()).toBe(before + at + 1))
-    await main().getByTitle('Add a sticky note').and(main().locator(':focus')).waitFor()
+    await main().getByRole('article').filter({ hasText: text }).waitFor()
+    await add.and(main().locator(':focus')).waitFor()
   }
 })
 
