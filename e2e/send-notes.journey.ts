@@ -59,12 +59,18 @@ test('sending notes can be undone, and after a quit or a crash they are not sent
   await main.getByRole('combobox', { name: 'Email in' }).click()
   await main.getByRole('option', { name: '中文' }).click()
   await main.getByRole('button', { name: 'Remove Priya Nair' }).click()
-  await main.getByRole('button', { name: 'Send to 1 person' }).click()
+  // Each comma adds an address, and the next one can be typed at once.
+  await main.getByRole('button', { name: 'Add', exact: true }).click()
+  await page.keyboard.type('bo@kite.example, eva@kite.example,uli@kite.example')
+  await main.getByRole('button', { name: 'Send to 4 people' }).click()
   await main.getByText('Shared with Tomas').waitFor()
   // The stand-in for the language model can't translate, so the subject says "not translated".
   const subject = '会议纪要: Harborline pilot: scope, price and start（未翻译）'
   expect(await mail()).toEqual([
+    ['bo@kite.example', subject],
+    ['eva@kite.example', subject],
     ['maya@northpine.example', subject],
     ['tomas.berg@northpine.example', subject],
+    ['uli@kite.example', subject],
   ])
 })

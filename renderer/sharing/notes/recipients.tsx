@@ -1,9 +1,10 @@
 import { Plus } from 'lucide-react'
-import { useState } from 'react'
+import { type KeyboardEvent, useState } from 'react'
 import { useStore } from 'zustand'
 import type { NotesPlan } from '../../../src/shared/contract/notes.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import { BETWEEN_NAMES } from '../../../src/shared/interface-language.ts'
+import { focusAtOnce } from '../../ui/behaviour/keep-focus.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
 import { useLanguage } from '../../ui/language.ts'
@@ -60,6 +61,8 @@ export function Recipients({ plan, form, variant }: RecipientsProps) {
   const isPending = useStore(form.store, (sending) => sending.pending !== null)
   const isAdding = useStore(form.store, (sending) => sending.isAdding)
   const [isUnfolded, setUnfolded] = useState(false)
+  /** Enter or a comma has closed the field, and the user may type on with the next address. */
+  const [mayGoOn, setMayGoOn] = useState(false)
   const language = useLanguage()
   const texts = TEXTS[language]
   const least = countUnfolded(recipients.length, FOLD_AT[variant])
@@ -109,9 +112,16 @@ export function Recipients({ plan, form, variant }: RecipientsProps) {
         {!isPending && (
           <li className={classes(isAdding && 'min-w-52 flex-1')}>
             {isAdding ? (
-              <AddField plan={plan} form={form} />
+              <AddField plan={plan} form={form} onClose={setMayGoOn} />
             ) : (
-              <Button variant="quiet" size="sm" icon={<Plus size={13} />} onClick={form.openField}>
+              <Button
+                ref={mayGoOn ? focusAtOnce : undefined}
+                variant="quiet"
+                size="sm"
+                icon={<Plus size={13} />}
+                onClick={form.openField}
+                onKeyDown={(event) => isTyped(event) && form.openField()}
+              >
                 {texts.add}
               </Button>
             )}
@@ -137,6 +147,9 @@ export function Recipients({ plan, form, variant }: RecipientsProps) {
     </section>
   )
 }
+
+/** Whether the key writes a character. The field that opens then gets it. */
+const isTyped = ({ key, ctrlKey, metaKey }: KeyboardEvent) => /^\S$/u.test(key) && !ctrlKey && !metaKey
 
 interface RecipientProps {
   person: Person
@@ -171,11 +184,21 @@ function Recipient({ person, isOutside, hasAddress, onRemove }: RecipientProps) 
   )
 }
 
-function AddField({ plan, form }: { plan: NotesPlan; form: NotesForm }) {
+interface AddFieldProps {
+  plan: NotesPlan
+  form: NotesForm
+  onClose: (isByKey: boolean) => void
+}
+
+function AddField({ plan, form, onClose }: AddFieldProps) {
   const texts = TEXTS[useLanguage()]
   const text = useStore(form.store, (sending) => sending.text)
   const colleagues = useStore(form.store, (sending) => sending.colleagues)
   const recipients = useStore(form.store, (sending) => sending.recipients)
+  const close = (isByKey: boolean) => {
+    onClose(isByKey)
+    form.closeField()
+  }
   return (
     <AddressBox
       label={texts.addSomebody}
@@ -185,8 +208,8 @@ function AddField({ plan, form }: { plan: NotesPlan; form: NotesForm }) {
       suggestions={suggestionsFor(plan, { text, colleagues, recipients })}
       onPick={form.pick}
       isName={isPartOfName(text)}
-      onEnter={form.closeField}
-      onLeave={form.closeField}
+      onEnter={() => close(true)}
+      onLeave={() => close(false)}
       onEscape={form.cancelField}
       autoFocus
       opensOnFocus
