@@ -129,6 +129,16 @@ test.each<[what: string, ends: 'well' | 'badly' | 'never', isOver: boolean]>([
   expect([hasEnded(), present.desk.seat.dialogs()]).toEqual([isOver, []])
 })
 
+test('Ombrel quits by itself when the summary is written before the user has answered', async () => {
+  const written = Promise.withResolvers<void>()
+  void ombrel.whileWriting('2026-12-01/12-00-00_budget', () => written.promise)
+  quit()
+  expect(question().question.message).toBe('Ombrel is still writing a meeting summary.')
+  written.resolve()
+  await vi.waitUntil(hasEnded)
+  expect(present.desk.seat.dialogs()).toEqual([])
+})
+
 test('quitting waits for a dictation, a share and a summary that run together, with one question at a time', async () => {
   writeSummary()
   const sharing = Promise.withResolvers<void>()

@@ -65,9 +65,10 @@ const REASONS: readonly Reason[] = [
       en: 'It usually takes under a minute. If you quit now, the summary is finished the next time Ombrel opens.',
       zh: '通常不到一分钟。如果现在退出，下次打开 Ombrel 时会接着写完。',
     },
-    async settle(reason) {
-      await askToWait(reason)
-      return false
+    settle(reason) {
+      // Once the summary is written, there is nothing left to ask. If it has failed, the next start tries again.
+      const isOver = waitForEnd(reason.kinds).then(() => true)
+      return Promise.race([isOver, askToWait(reason).then(() => false)])
     },
   },
 ]
