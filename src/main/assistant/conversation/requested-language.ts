@@ -39,6 +39,8 @@ const englishNames = (lang: KnownLang) => [englishName(lang), OTHER_NAMES[lang]]
 
 const ENGLISH_NAME = `\\b(?:${KNOWN.map(englishNames).join('|')})\\b`
 const CHINESE_NAME = `(?:${Object.values(CHINESE_NAMES).join('|')})`
+/** Who speaks both languages also writes "reply in 中文" and 用 English 回答. */
+const EITHER_NAME = `(?:${ENGLISH_NAME}|${CHINESE_NAME})`
 
 /** Words which show that another text should be in that language, such as a mail, and not the reply. */
 const CONTENT_TASK =
@@ -64,9 +66,9 @@ const CHINESE_END =
  * such as "yesterday's meeting was in English" or "客户用英文回答的".
  */
 const REQUESTS = [
-  `${ENGLISH_OPENING}(?:reply|respond|answer|talk|chat|communicate|converse|write back|continue|switch|stick|keep|speak|use)${LINKING}(?<name>${ENGLISH_NAME})${ENGLISH_END}`,
+  `${ENGLISH_OPENING}(?:reply|respond|answer|talk|chat|communicate|converse|write back|continue|switch|stick|keep|speak|use)${LINKING}(?<name>${EITHER_NAME})${ENGLISH_END}`,
   `(?:in\\s)?(?<name>${ENGLISH_NAME})\\splease`,
-  `${CHINESE_OPENING}(?:改?用|[说說讲講]|[换換][成回]|[切换換]到)\\s?(?<name>${CHINESE_NAME})(?:${TELLS})?${CHINESE_END}`,
+  `${CHINESE_OPENING}(?:${TELLS}[都就]?)?(?:改?用|[说說讲講]|[换換][成回]|[切换換]到)\\s?(?<name>${EITHER_NAME})(?:\\s?${TELLS})?${CHINESE_END}`,
   `${CHINESE_OPENING}(?<name>${CHINESE_NAME})${TELLS}${CHINESE_END}`,
 ].map((pattern) => new RegExp(`^${pattern}$`, 'i'))
 const ONLY_A_LANGUAGE = new RegExp(`^(?:in\\s)?(?<name>${ENGLISH_NAME})$`, 'i')
@@ -112,9 +114,9 @@ export function isOnlyALanguage(message: string): boolean {
 const TELLING = '(?:summari[sz]e|sum|explain|describe|list|tell me|give me|show me)'
 /** Requests for one answer in a language, such as "Sum it up in English" or "用英文总结一下". */
 const TASKS = [
-  `^${ENGLISH_OPENING}${TELLING}\\s(?:.*\\s)?(?<!\\b(?:is|was|were|are|held|written|recorded)\\s)in\\s(?<name>${ENGLISH_NAME})${ENGLISH_END}$`,
+  `^${ENGLISH_OPENING}${TELLING}\\s(?:.*\\s)?(?<!\\b(?:is|was|were|are|held|written|recorded)\\s)in\\s(?<name>${EITHER_NAME})${ENGLISH_END}$`,
   `^${ENGLISH_OPENING}${TELLING}\\s.*\\sand\\s(?:reply|respond|answer)${LINKING}(?<name>${ENGLISH_NAME})${ENGLISH_END}$`,
-  `用\\s?(?<name>${CHINESE_NAME})(?:[来來再帮幫给給我]|[简簡][单單短])*(?:[总總][结結]|概括|[归歸][纳納]|解[释釋]|介[绍紹]|[说說][明]|列|告[诉訴]我)(?![过過了]?的)`,
+  `用\\s?(?<name>${EITHER_NAME})\\s?(?:[来來再帮幫给給我]|[简簡][单單短])*(?:[总總][结結]|概括|[归歸][纳納]|解[释釋]|介[绍紹]|[说說][明]|列|告[诉訴]我)(?![过過了]?的)`,
 ].map((pattern) => new RegExp(pattern, 'i'))
 
 /** The language in which the user wants the answer to this message alone. */
