@@ -1,19 +1,13 @@
-// The default settings that the core and the pages must agree on.
+// The groups of settings that pages can change, with their defaults.
 
-import type {
-  AssistantSettings,
-  DictationSettings,
-  RecordingConsentSettings,
-  WhoIsSpeakingSettings,
-} from './contract/settings.ts'
-
-export const WHO_IS_SPEAKING_DEFAULTS: WhoIsSpeakingSettings = {
+export const WHO_IS_SPEAKING_DEFAULTS = {
   enabled: true,
+  /** The user's own name in meetings. */
   selfName: '',
   appleReminders: true,
 }
 
-export const RECORDING_CONSENT_DEFAULTS: RecordingConsentSettings = {
+export const RECORDING_CONSENT_DEFAULTS = {
   consentNotice: true,
   consentEveryTime: false,
   consentAcknowledged: false,
@@ -22,7 +16,7 @@ export const RECORDING_CONSENT_DEFAULTS: RecordingConsentSettings = {
   calendarNudge: true,
 }
 
-export const DICTATION_DEFAULTS: DictationSettings = {
+export const DICTATION_DEFAULTS = {
   enabled: true,
   language: 'mixed',
   fixHotkey: 'fn',
@@ -32,7 +26,7 @@ export const DICTATION_DEFAULTS: DictationSettings = {
   translateTarget: 'auto',
 }
 
-export const ASSISTANT_DEFAULTS: AssistantSettings = {
+export const ASSISTANT_DEFAULTS = {
   defaultAgent: 'auto',
   agentTeam: true,
   quotaPolicy: 'switch',

@@ -24,6 +24,12 @@ function withDefault<Value>(usual: Value): (stored: unknown) => Value {
   }
 }
 
+/** The settings of a group that is stored field by field. */
+function eachWithDefault<Group extends object>(usual: Group) {
+  const settings = Object.entries(usual).map(([name, value]) => [name, withDefault(value)])
+  return Object.fromEntries(settings) as { [Name in keyof Group]: (stored: unknown) => Group[Name] }
+}
+
 const HEARTBEAT_DEFAULTS: HeartbeatSettings & { approvals: boolean } = {
   enabled: true,
   intervalMin: 30,
@@ -44,12 +50,7 @@ export const OF_PERSON = {
   /** The language that meetings are usually held in; null until the user has chosen one. */
   defaultLanguage: (stored) => (typeof stored === 'string' && stored.trim() ? stored : null),
   meetingLanguagePromptSkipped: withDefault(false),
-  consentNotice: withDefault(RECORDING_CONSENT_DEFAULTS.consentNotice),
-  consentEveryTime: withDefault(RECORDING_CONSENT_DEFAULTS.consentEveryTime),
-  consentAcknowledged: withDefault(RECORDING_CONSENT_DEFAULTS.consentAcknowledged),
-  readScreen: withDefault(RECORDING_CONSENT_DEFAULTS.readScreen),
-  autoDetect: withDefault(RECORDING_CONSENT_DEFAULTS.autoDetect),
-  calendarNudge: withDefault(RECORDING_CONSENT_DEFAULTS.calendarNudge),
+  ...eachWithDefault(RECORDING_CONSENT_DEFAULTS),
   dictation: withDefault(DICTATION_DEFAULTS),
   whoIsSpeaking: (stored) => {
     const settings = withDefault(WHO_IS_SPEAKING_DEFAULTS)(stored)

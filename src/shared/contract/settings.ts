@@ -1,45 +1,20 @@
 // The settings.
 
+import type {
+  ASSISTANT_DEFAULTS,
+  DICTATION_DEFAULTS,
+  RECORDING_CONSENT_DEFAULTS,
+  WHO_IS_SPEAKING_DEFAULTS,
+} from '../defaults.ts'
 import type { InterfaceLanguage } from '../interface-language.ts'
 
 /** The contents of the settings file. A missing key means that the default applies. */
 export type DesktopSettings = Record<string, unknown>
 
-export interface DictationSettings {
-  enabled: boolean
-  language: string
-  fixHotkey: string
-  askHotkey: string
-  toggleHotkey: string
-  journal: boolean
-  translateTarget: string
-}
-
-export interface WhoIsSpeakingSettings {
-  enabled: boolean
-  /** The user's own name in meetings. */
-  selfName: string
-  appleReminders: boolean
-}
-
-export interface RecordingConsentSettings {
-  consentNotice: boolean
-  consentEveryTime: boolean
-  consentAcknowledged: boolean
-  readScreen: boolean
-  autoDetect: boolean
-  calendarNudge: boolean
-}
-
-export interface AssistantSettings {
-  defaultAgent: string
-  agentTeam: boolean
-  quotaPolicy: string
-  personaTone: string
-  addressAs: string
-  personaNotes: string
-  avatar: string
-}
+export type DictationSettings = typeof DICTATION_DEFAULTS
+export type WhoIsSpeakingSettings = typeof WHO_IS_SPEAKING_DEFAULTS
+export type RecordingConsentSettings = typeof RECORDING_CONSENT_DEFAULTS
+export type AssistantSettings = typeof ASSISTANT_DEFAULTS
 
 export interface UiLanguage {
   setting: InterfaceLanguage | 'auto'
