@@ -56,11 +56,17 @@ async function extractFile(path: string): Promise<ExtractedSource> {
   const format = formatOf(name)
   const extracted = { sourceLabel: name, titleHint: basename(name, extname(name)) }
 
-  if (format?.reader === 'text') return { ...extracted, ...(await readTextFile(path, name)) }
+  if (!format) {
+    throw new ErrorForUser({
+      en: `Unsupported file type "${extname(name).toLowerCase() || name}" — try ${DOC_FORMATS_LABEL}`,
+      zh: `不支持「${extname(name).toLowerCase() || name}」文件——可以添加 ${DOC_FORMATS_LABEL}`,
+    })
+  }
+  if (format.reader === 'text') return { ...extracted, ...(await readTextFile(path, name)) }
 
-  const page = format?.reader === 'html' ? await readWebPage(path) : null
+  const page = format.reader === 'html' ? await readWebPage(path) : null
   // The converter can't read a page that unpacks itself in the browser: it would only see the script that does that.
-  if (!page?.isBundled && format?.isConverted) {
+  if (!page?.isBundled && format.isConverted) {
     const converted = await convertViaMarkitdown(path)
     if (converted) {
       const titleHint = converted.title || extracted.titleHint
@@ -68,16 +74,15 @@ async function extractFile(path: string): Promise<ExtractedSource> {
       return { ...extracted, titleHint, text, converter: 'markitdown' }
     }
   }
-  if (page) {
-    if (!page.text) {
-      throw new ErrorForUser({
-        en: 'No text could be extracted from this web page.',
-        zh: '这个网页里提取不出文字。',
-      })
-    }
-    return { ...extracted, titleHint: page.title || extracted.titleHint, text: page.text }
-  }
-  switch (format?.reader) {
+  switch (format.reader) {
+    case 'html':
+      if (!page?.text) {
+        throw new ErrorForUser({
+          en: 'No text could be extracted from this web page.',
+          zh: '这个网页里提取不出文字。',
+        })
+      }
+      return { ...extracted, titleHint: page.title || extracted.titleHint, text: page.text }
     case 'pdf':
       return { ...extracted, text: await readPdf(path) }
     case 'docx':
@@ -90,11 +95,6 @@ async function extractFile(path: string): Promise<ExtractedSource> {
       throw new ErrorForUser({
         en: `Couldn't read “${name}” — check that Ombrel's background service is running, or save it as a PDF and add that.`,
         zh: `读不出「${name}」——请确认 Ombrel 的后台服务在运行，或者把它存成 PDF 再添加。`,
-      })
-    default:
-      throw new ErrorForUser({
-        en: `Unsupported file type "${extname(name).toLowerCase() || name}" — try ${DOC_FORMATS_LABEL}`,
-        zh: `不支持「${extname(name).toLowerCase() || name}」文件——可以添加 ${DOC_FORMATS_LABEL}`,
       })
   }
 }

@@ -6,6 +6,12 @@ import { openPanel, whenLoaded } from './page-window.ts'
 import { BANNER, bannerPlace } from './window-places.ts'
 import { workAreaAt } from './work-area.ts'
 
+const OFFERS: Record<OfferToRecord['kind'], true> = { meeting: true, calendar: true, ended: true }
+
+export function isOfferToRecord(card: BannerPayload): card is OfferToRecord {
+  return card.kind in OFFERS
+}
+
 const NO_BANNER: BannerPayload = { kind: 'meeting', app: '' }
 
 let banner: DesktopWindow | null = null
@@ -66,8 +72,7 @@ export function closeBanner(card = getBannerPayload()): void {
 
 /** Closes all offers to record, since a recording has begun. */
 export function closeOffersToRecord(): void {
-  const offers: Record<OfferToRecord['kind'], true> = { meeting: true, calendar: true, ended: true }
-  closeCards(({ kind }) => kind in offers)
+  closeCards(isOfferToRecord)
 }
 
 function closeCards(isOver: (card: BannerPayload) => boolean): void {

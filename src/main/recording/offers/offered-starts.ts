@@ -9,7 +9,13 @@ import { isWithin } from '../../foundation/is-within.ts'
 import { openExternalSafe } from '../../foundation/network/links.ts'
 import { runningWork } from '../../foundation/running-work.ts'
 import { meetingDefaults } from '../../memory/learning/habits.ts'
-import { closeBanner, getBannerPayload, hideOffer, showOfferAgain } from '../../windows/banner-window.ts'
+import {
+  closeBanner,
+  getBannerPayload,
+  hideOffer,
+  isOfferToRecord,
+  showOfferAgain,
+} from '../../windows/banner-window.ts'
 import { showLiveWindow } from '../../windows/live-window.ts'
 import { hidePopover } from '../../windows/popover.ts'
 import { recordAgain } from '../silence-cards.ts'
@@ -26,17 +32,12 @@ interface EventToRecord {
 /** Does what the button of the banner says. When the recording could not be started, the banner comes back. */
 export async function startFromBanner(): Promise<StartResult> {
   const card = getBannerPayload()
-  switch (card.kind) {
-    case 'silence':
-      snoozeSilenceWrapUp()
-      return { ok: true }
-    case 'reminder':
-    case 'notes':
-      // These have no such button: they have just covered the card that was clicked, which shows again after them.
-      return { ok: false, cancelled: true }
-    default:
-      return acceptOffer(card)
+  if (card.kind === 'silence') {
+    snoozeSilenceWrapUp()
+    return { ok: true }
   }
+  // Other cards have no such button: this one has just covered the card that was clicked, which shows again after it.
+  return isOfferToRecord(card) ? acceptOffer(card) : { ok: false, cancelled: true }
 }
 
 async function acceptOffer(offer: OfferToRecord): Promise<StartResult> {
