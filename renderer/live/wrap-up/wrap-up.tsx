@@ -107,17 +107,18 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
       <NotesCard offer={offer} />
       <NotesSaveError />
       <footer className="flex shrink-0 items-center gap-2 border-t border-line py-3 pr-4 pl-1">
+        {!discarded && (
+          <Button variant="quiet" title={texts.openPageMore} onClick={wrapUp.openPage}>
+            {texts.openPage}
+          </Button>
+        )}
+        {/* Comes with the summary, so it stands where it moves no button under the pointer. */}
         {!loading && meeting && (meeting.summary?.trim() || actions.length > 0) && (
           <CopyButton
             variant="quiet"
             title={texts.copyMore}
             getText={() => wrapUpMarkdown(meeting, notesOf(meeting.id))}
           />
-        )}
-        {!discarded && (
-          <Button variant="quiet" title={texts.openPageMore} onClick={wrapUp.openPage}>
-            {texts.openPage}
-          </Button>
         )}
         <Button variant={offer.isWaiting ? 'secondary' : 'primary'} className="ml-auto" onClick={finish}>
           {texts.finish}
