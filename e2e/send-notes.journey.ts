@@ -5,7 +5,7 @@ import { ombrel, useOmbrel } from './journey.ts'
 
 useOmbrel({ conversation: '1-harborline-pilot', pace: 40 })
 
-/** Returns the e-mails that were sent, each as its recipient and subject. */
+/** Returns the emails that were sent, each as its recipient and subject. */
 async function mail(): Promise<string[][]> {
   const page = await (await fetch(`${ombrel.gateway.url}/mail`)).text()
   return [...page.matchAll(/>([^<>]+)<small>To ([^<]+)/g)].map(([, subject, to]) => [to!, subject!]).sort()

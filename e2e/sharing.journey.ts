@@ -35,7 +35,7 @@ test('a page that a colleague shares appears in Knowledge, and disappears when t
   await page.waitFor({ state: 'hidden' })
 })
 
-test('the other person opens a shared page with the link in the e-mail, until the user stops sharing it', async () => {
+test('the other person opens a shared page with the link in the email, until the user stops sharing it', async () => {
   const main = ombrel.window()
   // A browser slows down a page that is hidden behind another tab.
   await ombrel.page.bringToFront()

@@ -1,4 +1,4 @@
-// Two people in a team: Maya creates it, Jonas joins with the link in an e-mail, and Maya makes him an admin and leaves.
+// Two people in a team: Maya creates it, Jonas joins with the link in an email, and Maya makes him an admin and leaves.
 
 import { expect, test } from 'vitest'
 import { MAYA, tokenOf } from '../stand-ins/testing.ts'
@@ -33,7 +33,7 @@ async function createTeam(name: string) {
   await ombrel.window().getByRole('heading', { name }).waitFor()
 }
 
-test('an invited person joins with the link in the e-mail, after Ombrel has shown them which team it is', async () => {
+test('an invited person joins with the link in the email, after Ombrel has shown them which team it is', async () => {
   await createTeam('Northpine')
   await card('Invite people').getByLabel('Email addresses').fill(JONAS.email)
   await ombrel.page.keyboard.press('Enter')

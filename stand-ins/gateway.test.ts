@@ -360,7 +360,7 @@ test('during a call, its program is among the running programs', async () => {
   await vi.waitFor(() => expect(programs()).not.toMatch(ownCall))
 })
 
-test('recipients get an e-mail, and only they can open their link', async () => {
+test('recipients get an email, and only they can open their link', async () => {
   const notes = { lang: 'zh', decisions: ['涨价 [@00:10]'], actions: [{ owner: 'Ana', task: '<b>报价</b>' }] }
   const share = (fields: object) =>
     ask('POST', '/v1/share', { source_key: 'a', kind: 'page', title: 'A', recipients: ['a@b.co'], ...fields })

@@ -30,7 +30,7 @@ interface PersonRowProps {
   person: SharePerson
   /** The address of the person for whom a request is running. */
   busy: string | null
-  /** The notes were sent as an e-mail, without a link. */
+  /** The notes were sent as an email, without a link. */
   emailOnly?: boolean
   onCopy?: () => void
   onResend?: () => void
@@ -39,7 +39,7 @@ interface PersonRowProps {
 
 const TONES = { good: 'text-success', muted: 'text-muted', danger: 'text-danger' }
 
-/** A person with whom something is shared, and whether the e-mail has reached them. */
+/** A person with whom something is shared, and whether the email has reached them. */
 export function PersonRow({ person, busy, emailOnly, onCopy, onResend, onRemove }: PersonRowProps) {
   const language = useLanguage()
   const texts = TEXTS[language]

@@ -168,7 +168,7 @@ function FormButtons({ form, onClose }: { form: ShareForm; onClose: () => void }
         {record ? texts.close : texts.cancel}
       </Button>
       <Button
-        // Sending the e-mail again to everybody is not highlighted, so that nobody presses it to close the dialog.
+        // Sending the email again to everybody is not highlighted, so that nobody presses it to close the dialog.
         variant={isUpdate && record?.notesEmail ? undefined : 'primary'}
         busy={busy === 'send'}
         disabled={busy !== null}

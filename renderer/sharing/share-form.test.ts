@@ -104,7 +104,7 @@ test('the first send passes on all options, a later one only those that the user
   expect(last.onClose).toHaveBeenCalledOnce()
 })
 
-test('notes that were sent by e-mail keep their parts, and are sent as another e-mail when something was corrected', async () => {
+test('notes that were sent by email keep their parts, and are sent as another email when something was corrected', async () => {
   const share = vi.fn((_: { target: unknown; recipients: string[] }) =>
     record(['bo@x.example', 'cy@x.example'], { notesEmail: true }),
   )
@@ -161,7 +161,7 @@ test('when the form is closed while it sends, a toast tells if something went wr
   expect(onClose).not.toHaveBeenCalled()
 })
 
-test('people get the e-mail again or are removed, one request at a time; removing the last person stops the sharing', async () => {
+test('people get the email again or are removed, one request at a time; removing the last person stops the sharing', async () => {
   const { form, state, onClose, onDone } = await open({ existing: record(['bo@x.example', 'cy@x.example']) })
   const [bo, cy] = state().record!.people
   core.answers['share:resend'] = () => withFailedEmails(record(['bo@x.example', 'cy@x.example']))
@@ -227,7 +227,7 @@ test.each([
   [{ sendError: 'mailbox full' }, false, 'Email not sent — copy the link and send it yourself'],
   [{}, false, 'Not emailed yet'],
 ])(
-  'the row of a person shows what has happened: %j (notes by e-mail: %s) → “%s”',
+  'the row of a person shows what has happened: %j (notes by email: %s) → “%s”',
   (person, isEmailOnly, text) => {
     const known = { email: 'bo@x.example', sentAt: null, sendError: null, openedAt: null, openCount: 0 }
     expect(personState({ ...known, installed: false, ...person }, 'en', isEmailOnly).text).toBe(text)

@@ -62,7 +62,7 @@ export interface ShareFormState extends Typed {
   busy: string | null
   /** The people to whom it has just been sent. */
   justSent: SharePerson[] | null
-  /** When set, the dialog offers to send the meeting's notes by e-mail instead of sharing a link. */
+  /** When set, the dialog offers to send the meeting's notes by email instead of sharing a link. */
   plan: NotesPlan | null
 }
 
@@ -176,7 +176,7 @@ export function createShareForm({ target, existing: given, knownPlan = null, onC
       hasAllOptions = true
       setState({ plan: null, message: unsentFor(sourceKey).note })
     },
-    /** Called when the notes were sent by e-mail. */
+    /** Called when the notes were sent by email. */
     showNotesSent(record: ShareRecord): void {
       setState({ plan: null, message: undefined, justSent: record.people })
       showRecord(record)
@@ -204,7 +204,7 @@ export function createShareForm({ target, existing: given, knownPlan = null, onC
       const { added, record: before } = getState()
       if (added.length === 0 && !before) return setState({ error: texts().nobody })
       setState({ busy: 'send', error: null })
-      // Notes that were sent by e-mail can't be changed afterwards, so everybody gets another e-mail.
+      // Notes that were sent by email can't be changed afterwards, so everybody gets another email.
       const recipients = added.length === 0 && before?.notesEmail ? before.recipients : added
       try {
         const record = await ombrel.share.send(
@@ -231,7 +231,7 @@ export function createShareForm({ target, existing: given, knownPlan = null, onC
 
     resend: (person: SharePerson) =>
       runFor(person, async (id) => {
-        // An e-mail with the notes is written again, so that it contains what was corrected since.
+        // An email with the notes is written again, so that it contains what was corrected since.
         const record = getState().record?.notesEmail
           ? await ombrel.share.send(target, [person.email], {})
           : await ombrel.share.resend(id, person.email)
@@ -263,7 +263,7 @@ function canSendNotes(plan: NotesPlan | null): boolean {
   return plan?.hasSummary === true && plan.invitees.length + plan.others.length > 0
 }
 
-/** Adds to a meeting which parts are shared. Notes that were sent by e-mail keep the parts of the first e-mail. */
+/** Adds to a meeting which parts are shared. Notes that were sent by email keep the parts of the first email. */
 function withChoices(
   target: ShareTarget,
   {
@@ -294,7 +294,7 @@ export function optionsOf(form: Choices): ShareOptions {
 
 function showSentToast(people: SharePerson[], isShown: boolean, isNotes = false): void {
   const missed = people.filter(({ sentAt }) => !sentAt)
-  // While the form is open, it lists the people whom the e-mail did not reach.
+  // While the form is open, it lists the people whom the email did not reach.
   if (missed.length > 0) {
     if (!isShown) showActionToast(texts().missed, 'warning')
   } else {

@@ -42,7 +42,7 @@ interface ShareOptionsProps {
   kind: ShareTarget['kind']
 }
 
-/** The options of a share, such as when its link expires. Notes that were sent by e-mail have no link, so they have fewer. */
+/** The options of a share, such as when its link expires. Notes that were sent by email have no link, so they have fewer. */
 export function ShareOptions({ form, kind }: ShareOptionsProps) {
   const { setState } = form.store
   const { record, senderName, message, requireVerify, expiry, includeNotes, includeTranscript } = useStore(

@@ -62,7 +62,7 @@ interface PersonState {
   tone: 'good' | 'muted' | 'danger'
 }
 
-/** Says whether the e-mail to somebody was sent, and whether they have opened the link. */
+/** Says whether the email to somebody was sent, and whether they have opened the link. */
 export function personState(
   person: SharePerson,
   language: InterfaceLanguage,

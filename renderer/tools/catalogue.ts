@@ -577,7 +577,7 @@ const ENTRIES: Omit<ToolEntry, 'logo'>[] = [
     id: 'sendgrid',
     name: 'SendGrid',
     description: {
-      en: 'Send e-mails and see whether they have arrived.',
+      en: 'Send emails and see whether they have arrived.',
       zh: '发送邮件，并查看是否送达。',
     },
     category: 'communication',
@@ -587,7 +587,7 @@ const ENTRIES: Omit<ToolEntry, 'logo'>[] = [
     id: 'resend',
     name: 'Resend',
     description: {
-      en: 'Send e-mails from your own domain.',
+      en: 'Send emails from your own domain.',
       zh: '用你自己的域名发送邮件。',
     },
     category: 'communication',

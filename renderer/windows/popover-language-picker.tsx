@@ -1,4 +1,4 @@
-// The view of the menu-bar panel that asks for the language of a meeting before its recording starts. The user can switch it off.
+// The view of the popover that asks for the language of a meeting before its recording starts. The user can switch it off.
 
 import { ChevronLeft } from 'lucide-react'
 import { LANGS, languageName } from '../../src/shared/languages.ts'

@@ -1,4 +1,4 @@
-// The state and the actions of the panel below the menu-bar icon. The state is kept while the panel is hidden.
+// The state and the actions of the popover. The state is kept while it is hidden.
 
 import { create } from 'zustand'
 import { LANGS } from '../../src/shared/languages.ts'
@@ -123,7 +123,7 @@ async function startWithLanguage(language: string, save: boolean): Promise<void>
   }
 }
 
-/** Shows why the start has failed. If the local service is down, the panel already says so. */
+/** Shows why the start has failed. If the local service is down, the popover already says so. */
 async function tellWhy(error: unknown): Promise<void> {
   await checkSignIn()
   if (!now().problem) set({ startError: ipcReason(error) })

@@ -1,4 +1,5 @@
-// The panel below the menu-bar icon. It starts a recording, and has buttons for the features that work in any application.
+// The popover, the small window below the menu-bar icon. It starts a recording, and has buttons for the features that work in any
+// application.
 
 import {
   ArrowUpRight,
@@ -157,7 +158,7 @@ function Home() {
     resizes.observe(body.current!)
     return () => resizes.disconnect()
   }, [])
-  // The panel closes when it loses the focus. When it opens again, the next Enter must not press the button that was used last.
+  // The popover closes when it loses the focus. When it opens again, the next Enter must not press the button that was used last.
   useEffect(() => {
     const begin = () => body.current!.focus()
     window.addEventListener('focus', begin)

@@ -1,4 +1,4 @@
-// The domain of somebody's e-mail address, and whether it says for which company they work.
+// The domain of somebody's email address, and whether it says for which company they work.
 
 /** Domains on which anybody can have an address, so that they say nothing about a company. */
 const PUBLIC_MAIL = new Set(
@@ -8,7 +8,7 @@ const PUBLIC_MAIL = new Set(
   sohu.com 139.com`.split(/\s+/),
 )
 
-/** The domain of an e-mail address; empty if it has none. */
+/** The domain of an email address; empty if it has none. */
 export function domainOf(email = ''): string {
   return email.includes('@') ? email.slice(email.lastIndexOf('@') + 1).toLowerCase() : ''
 }

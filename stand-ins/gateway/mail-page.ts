@@ -1,4 +1,4 @@
-// A page with all e-mails that Ombrel has sent to anybody.
+// A page with all emails that Ombrel has sent to anybody.
 
 import { escapeHtml } from '../../src/shared/escape-html.ts'
 import { say } from '../machine-language.ts'
@@ -13,7 +13,7 @@ const STYLE = `<style>
   small { display: block; color: var(--muted); font-size: 13px; }
 </style>`
 
-// The page updates itself, so that new e-mails appear.
+// The page updates itself, so that new emails appear.
 const SCRIPT = `
 setInterval(async () => {
   const answer = await fetch(location.href).catch(() => null)

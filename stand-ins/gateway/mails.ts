@@ -1,4 +1,4 @@
-// Writes the e-mails for people with whom something is shared. They are only shown on the page /mail.
+// Writes the emails for people with whom something is shared. They are only shown on the page /mail.
 
 import { randomUUID } from 'node:crypto'
 import { isInterfaceLanguage } from '../../src/shared/interface-language.ts'
@@ -52,7 +52,7 @@ const WORDS = {
 
 type Fields = Record<string, unknown>
 
-/** The e-mail with a meeting's notes. It contains everything, so it has no link. */
+/** The email with a meeting's notes. It contains everything, so it has no link. */
 export function notesMail({ title, message }: Share, sender: string, notes: Fields): [string, string] {
   const words = WORDS[isInterfaceLanguage(notes.lang) ? notes.lang : 'en']
   const name = String(notes.title ?? title)

@@ -1,5 +1,5 @@
-// The copies of pages and meetings that users share. The e-mails to the recipients are only shown on the page /mail. A
-// recipient can open the copy with the link in the e-mail, or find it in Ombrel after signing in with their address.
+// The copies of pages and meetings that users share. The emails to the recipients are only shown on the page /mail. A
+// recipient can open the copy with the link in the email, or find it in Ombrel after signing in with their address.
 
 import { randomUUID } from 'node:crypto'
 import { escapeHtml } from '../../src/shared/escape-html.ts'

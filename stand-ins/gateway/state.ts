@@ -8,7 +8,7 @@ interface HostedState {
   usage: Record<string, { month: string; seconds: number; meetings: number }>
   teams: Team[]
   shares: Share[]
-  /** All e-mails that were sent, the latest first. */
+  /** All emails that were sent, the latest first. */
   mails: Mail[]
   /** The ids of users who don't want to be found by their colleagues. */
   hidden: string[]
@@ -45,7 +45,7 @@ export interface PhoneItem {
 /** A shared copy of a page or a meeting. The fields have the names that the gateway's answers use. */
 export interface Share {
   id: string
-  /** The e-mail address of the user who shares. */
+  /** The email address of the user who shares. */
   owner: string
   source_key: string
   kind: string
@@ -55,7 +55,7 @@ export interface Share {
   message: string
   require_verify: boolean
   expires_at: string | null
-  /** The notes that were sent in the e-mail itself; false if the recipients open the copy with a link. */
+  /** The notes that were sent in the email itself; false if the recipients open the copy with a link. */
   notes_email: Record<string, unknown> | false
   shared_at: string
   updated_at: string

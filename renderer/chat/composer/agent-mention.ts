@@ -3,7 +3,7 @@
 import { AGENT_PROFILES, type AgentId } from '../../../src/shared/agent-profiles.ts'
 import { lowerCase } from '../../../src/shared/text.ts'
 
-/** Not the "@" of an e-mail address. */
+/** Not the "@" of an email address. */
 const MENTION = /(?<![a-z0-9_.@-])@([a-z]*)$/i
 
 /** Returns the letters after the "@" right before the caret, or null if there is none. */

@@ -71,14 +71,14 @@ export function NoTeam({ view }: { view: TeamView }) {
   )
 }
 
-/** Offers the team that everybody with the user's e-mail domain can join. */
+/** Offers the team that everybody with the user's email domain can join. */
 function CompanyTeam({ team, run }: { team: NonNullable<TeamView['auto_join']>; run: Run }) {
   const language = useLanguage()
   const words = TEAM_WORDS[language]
   const { name, admins = [] } = team
 
   async function join() {
-    // No token is needed: the e-mail address of the account is enough.
+    // No token is needed: the email address of the account is enough.
     const joined = await run(ombrel.team.join(''))
     if (!joined) return
     showActionToast(words.joined(joined.team?.name))

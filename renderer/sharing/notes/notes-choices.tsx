@@ -54,7 +54,7 @@ interface NotesChoicesProps {
   onMoreOptions?: () => void
 }
 
-/** Lets the user choose the parts and the language of the e-mail, and add a note of their own. */
+/** Lets the user choose the parts and the language of the email, and add a note of their own. */
 export function NotesChoices({
   plan,
   form,

@@ -1,4 +1,4 @@
-// The form that sends a meeting's notes by e-mail: to whom, which parts, and the few seconds in which the user can undo it. The
+// The form that sends a meeting's notes by email: to whom, which parts, and the few seconds in which the user can undo it. The
 // core sends them and tells every window, so a send that was started in one window can be undone in another.
 
 import { createStore } from 'zustand'

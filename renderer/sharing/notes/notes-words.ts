@@ -1,4 +1,4 @@
-// What the user reads about a meeting's notes that are sent by e-mail: which parts go, when, to whom, and what failed.
+// What the user reads about a meeting's notes that are sent by email: which parts go, when, to whom, and what failed.
 
 import type { PendingNotes } from '../../../src/shared/contract/notes.ts'
 import type { NotesSections, ShareRecord } from '../../../src/shared/contract/share.ts'
@@ -6,7 +6,7 @@ import { counted } from '../../../src/shared/counts.ts'
 import { BETWEEN_NAMES, type InterfaceLanguage, type Texts } from '../../../src/shared/interface-language.ts'
 import { firstNames, joinedUpTo } from '../people-names.ts'
 
-/** The parts that can be sent, in the order in which they are offered. The transcript is never sent by e-mail. */
+/** The parts that can be sent, in the order in which they are offered. The transcript is never sent by email. */
 export const SECTION_LABEL = {
   summary: { en: 'Summary', zh: '概述' },
   decisions: { en: 'Decisions', zh: '决定' },
@@ -70,7 +70,7 @@ export function pendingLine(
   return { text: canUndo ? texts.inSeconds(to, seconds) : `${to}…`, canUndo }
 }
 
-/** Says who got the notes, and whose e-mails could not be sent. */
+/** Says who got the notes, and whose emails could not be sent. */
 export function sentLines(
   { people }: Pick<ShareRecord, 'people'>,
   known: { name: string; email?: string }[],

@@ -1,4 +1,4 @@
-// A card in the view "Admin" with the three ways to invite people: by e-mail, with a link, and by the domain of their e-mail address.
+// A card in the view "Admin" with the three ways to invite people: by email, with a link, and by the domain of their email address.
 
 import { useState } from 'react'
 import type { TeamView } from '../../../src/shared/contract/team.ts'

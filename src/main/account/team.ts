@@ -68,7 +68,7 @@ async function answerInvitation(
   return call('/join', 'POST', { token, ...options })
 }
 
-/** Returns the token of an invitation. People paste the whole link from the e-mail or only the token. */
+/** Returns the token of an invitation. People paste the whole link from the email or only the token. */
 function tokenFrom(linkOrToken: string): string {
   const text = linkOrToken.trim()
   const link = URL.parse(text)

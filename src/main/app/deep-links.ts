@@ -52,7 +52,7 @@ export function handleDeepLink(url: string): void {
   else getMainWindow()?.send('connections-changed')
 }
 
-/** Fetches the shared pages before it shows them, since the user has followed a link to one of them in an e-mail. */
+/** Fetches the shared pages before it shows them, since the user has followed a link to one of them in an email. */
 async function openShared(): Promise<void> {
   await pullShared().catch((error) => console.warn(`[share] pull: ${errMsg(error)}`))
   sendToMainWindow('open-shared')

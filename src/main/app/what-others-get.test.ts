@@ -100,7 +100,7 @@ test.each<[string, () => Promise<unknown>, shown: string[], hidden: string[]]>([
     ['Agreed.'],
     ['Cy', 'hidden', 'go up', 'Salaries'],
   ],
-  ['notes by e-mail', () => mail(), ['Draft the list', 'sales report', 'Price', 'Go'], OWN],
+  ['notes by email', () => mail(), ['Draft the list', 'sales report', 'Price', 'Go'], OWN],
   ['a link to the recap', () => share(MEETING, [ANN]), ['Draft the list', 'sales report', 'Price'], OWN],
   ['“My notes” too', () => mail({ ...USUAL_NOTES, notes: true }), OWN, ['[@notes]']],
   [

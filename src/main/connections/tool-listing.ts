@@ -55,7 +55,7 @@ export function toolListing(
 
 function headerOf(skillId: string, shown: number, all: number, query: string): string {
   const count = `${shown}${query && ` of ${all}`} tool${shown === 1 ? '' : 's'}`
-  const matching = query && ` matching "${oneLine(query, 60)}"`
+  const matching = query && ` matching "${firstSentences(query, 60)}"`
   return `${skillId} — ${count}${matching}. Call one with call_skill(skill_id "${skillId}", tool_name "<name>", arguments {…}); a "?" marks an optional parameter. For one tool's full parameter details: tool_name "" with arguments {"tool": "<name>"}.`
 }
 
@@ -75,7 +75,8 @@ function linesWithin(tools: ToolInfo[], lineOf: (tool: ToolInfo) => string, room
 const callOf = ({ name, inputSchema }: ToolInfo, max: number) =>
   `- ${name}(${paramSummary(inputSchema, max)})`
 
-const aboutTool = ({ description }: ToolInfo, max: number) => description && ` — ${oneLine(description, max)}`
+const aboutTool = ({ description }: ToolInfo, max: number) =>
+  description && ` — ${firstSentences(description, max)}`
 
 /** Whether a tool contains one of the words of a query. */
 function matches({ name, description }: ToolInfo, query: string): boolean {
@@ -149,7 +150,7 @@ export function nearestNames(wanted: string, names: string[], max = 8): string[]
 }
 
 /** The text in one line. A long one ends with its last whole sentence, unless that would leave out half of it. */
-export function oneLine(text: string, max: number): string {
+export function firstSentences(text: string, max: number): string {
   const line = inOneLine(text)
   if (line.length <= max) return line
   const start = excerpt(line, 0, max)

@@ -1,7 +1,7 @@
 // What a tool of a server has returned, as text for the model.
 
 import { isRecord, list, onlyText, record } from '../../shared/untrusted.ts'
-import { asJson, oneLine } from './tool-listing.ts'
+import { asJson, firstSentences } from './tool-listing.ts'
 
 /** The result in words. Pictures, sounds and other files are only named. */
 export function renderToolResult(result: unknown): { text: string; isError: boolean } {
@@ -54,5 +54,5 @@ function attachedFile(file: Item): string {
 function linkTo(item: Item): string {
   const [name, uri, description] = [onlyText(item.name), onlyText(item.uri), onlyText(item.description)]
   const place = [name, uri].filter(Boolean).join(' — ')
-  return `[link] ${place}${description ? ` (${oneLine(description, 160)})` : ''}`
+  return `[link] ${place}${description ? ` (${firstSentences(description, 160)})` : ''}`
 }

@@ -24,7 +24,7 @@ const ADDRESS = /^[^\s@]+@[^\s@]+$/
 
 /**
  * Returns the link to the page for a step, or for a service that has to be turned on ("api:gmail"); null for anything else. With
- * an e-mail address, the page opens for that Google account.
+ * an email address, the page opens for that Google account.
  */
 export function consoleUrl(step: string, email = ''): string | null {
   const path = pathOf(step)

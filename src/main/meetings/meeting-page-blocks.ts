@@ -3,13 +3,13 @@
 import { fieldIn, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { changeFront, withProperty } from '../knowledge/edit-front-matter.ts'
 import { assertSafeId } from './meeting-folders.ts'
-import { changeMeetingPage, oneLine } from './meeting-page.ts'
+import { changeMeetingPage, withoutLineBreaks } from './meeting-page.ts'
 
 export type Markers = [start: string, end: string]
 const SCREEN_TEXT: Markers = ['<!-- ombrel:screen-text:start -->', '<!-- ombrel:screen-text:end -->']
 
 export async function retitleMeetingPage(id: string, title: string): Promise<void> {
-  const line = oneLine(title)
+  const line = withoutLineBreaks(title)
   changeMeetingPage(id, (page) => {
     const { head, body } = splitFrontmatter(page)
     const text = body.replace(/^#[ \t].*$/m, () => `# ${line}`)

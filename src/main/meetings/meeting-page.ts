@@ -186,7 +186,7 @@ function possibleIds(leaf: string, page: string): string[] {
 
 function newPage(id: string, session: SessionMeta): string {
   const now = new Date().toISOString()
-  const title = oneLine(session.title || UNTITLED_MEETING)
+  const title = withoutLineBreaks(session.title || UNTITLED_MEETING)
   const time = (value = '') => (/^[\dT:.+Z-]{10,40}$/.test(value) ? value : now)
   const language = /^[a-z][a-z-]{1,15}$/i.test(session.language ?? '') ? session.language : 'en'
   return `---
@@ -217,7 +217,7 @@ function transcriptOf(id: string): string {
   return segments.some(({ speaker }) => speaker) ? transcriptMarkdown(segments) : transcript
 }
 
-export function oneLine(title: string): string {
+export function withoutLineBreaks(title: string): string {
   return title.replace(/[\x00-\x1f\x7f\u2028\u2029]+/g, ' ').trim()
 }
 

@@ -8,7 +8,7 @@ import { stateFile } from '../foundation/state-file.ts'
 import { existingFolder, folderForId } from './meeting-folders.ts'
 
 interface NotesOffer {
-  /** What the last e-mail of the notes held, and its language. */
+  /** What the last email of the notes held, and its language. */
   sections?: NotesSections
   lang?: string
   /** When the user dismissed the offer to send the notes. */
@@ -52,7 +52,7 @@ export function rememberSentNotes(id: string, sections: NotesSections, lang: str
   changeOffer(id, (offer) => Object.assign(offer, { sections, lang }))
 }
 
-/** What the last e-mail of the notes held, and its language; null when none was sent. */
+/** What the last email of the notes held, and its language; null when none was sent. */
 export function lastSentNotes(id: string): { sections: NotesSections; lang?: string } | null {
   const { sections, lang } = offerIn(folderForId(id)).read()
   if (!isRecord(sections)) return null

@@ -4,7 +4,7 @@
 export const AGENT_SKILLS = 'agent-skills'
 
 /**
- * The memory that lists e-mail addresses from the chat. It is written again with each new address, and old ones drop
+ * The memory that lists email addresses from the chat. It is written again with each new address, and old ones drop
  * out.
  */
 export const CONTACTS = 'contacts-from-chat'

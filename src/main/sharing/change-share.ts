@@ -16,7 +16,7 @@ const NOT_SENT_AGAIN: Texts = { en: "Couldn't send that email again.", zh: '没�
 const NOT_CHANGED: Texts = { en: "Couldn't update who this is shared with.", zh: '没能更新分享对象。' }
 const NOT_STOPPED: Texts = { en: "Couldn't stop sharing right now.", zh: '暂时无法停止分享。' }
 
-/** Sends a new e-mail with a new link to a person who already has the share. */
+/** Sends a new email with a new link to a person who already has the share. */
 export async function resendInvite(id: string, email: string): Promise<ShareRecord> {
   const share = await changeGrants(id, { resend: [email] }, NOT_SENT_AGAIN)
   if (!share) throw new ErrorForUser(NOBODY_HAS_IT)

@@ -121,7 +121,7 @@ test('a page stays shared after it has moved, and a new page in its old place ha
   expect(listShares()).toMatchObject([{ sourceKey: other.sourceKey }])
 })
 
-test('people who are added to a meeting whose notes went out by e-mail get an e-mail too', async () => {
+test('people who are added to a meeting whose notes went out by email get an email too', async () => {
   const notes = { meetingId: ID, title: 'Preise', markdown: '# Preise', emailNotes: { lang: 'en' } }
   const included = { sections: USUAL_NOTES }
   await sendShare(PLAN, [ANN], { senderName: 'Maya' })

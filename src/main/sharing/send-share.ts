@@ -1,4 +1,4 @@
-// Sends a copy of a page or a meeting to the gateway, which e-mails each person their own link or the notes of the
+// Sends a copy of a page or a meeting to the gateway, which emails each person their own link or the notes of the
 // meeting.
 
 import type { NotesSections, ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/share.ts'
@@ -51,7 +51,7 @@ export const NOBODY_HAS_IT: Texts = {
 export interface BuiltNotes {
   /** What people see behind their links. Without it `sendShare` makes a simple recap. */
   copy?: Snapshot
-  /** The content of the e-mail, if the notes themselves go out by e-mail and not only a link. */
+  /** The content of the email, if the notes themselves go out by email and not only a link. */
   emailNotes?: object
 }
 
@@ -129,7 +129,7 @@ async function postShare(
     return await post(copy, SEND_MS, copy.recipients.length > 0 ? MAYBE_SENT : undefined)
   } catch (error) {
     if (error instanceof ErrorForUser && error.texts === MAYBE_SENT) {
-      // The people may have got their e-mails although the answer was lost. The answer to a copy without new people
+      // The people may have got their emails although the answer was lost. The answer to a copy without new people
       // tells who has it. If that were not known here, the user could not end the share, and these people would also
       // see what is sent to others later.
       const { title, markdown, assets } = copy
@@ -152,13 +152,13 @@ interface MeetingNotes {
 interface NotesOptions {
   senderName?: string
   message?: string
-  /** The user gets the e-mail too. */
+  /** The user gets the email too. */
   copyToSelf?: boolean
 }
 
 /**
- * Sends the notes of a meeting as an e-mail that contains all of them. People who are added to the share later get the
- * notes by e-mail too.
+ * Sends the notes of a meeting as an email that contains all of them. People who are added to the share later get the
+ * notes by email too.
  */
 export function sendMeetingNotesShare(
   notes: MeetingNotes,

@@ -4,7 +4,7 @@ import { ownNames, userNameFor } from '../summaries/prompt/user-name.ts'
 
 /**
  * Returns the name with which the user signs the notes of a meeting: the one that they have typed, or the name that the
- * summary calls them by, or the first part of their e-mail address.
+ * summary calls them by, or the first part of their email address.
  */
 export async function senderNameFor(meetingId: string, typed = ''): Promise<string> {
   const name = typed.trim() || userNameFor(meetingId, await ownNames(meetingId))

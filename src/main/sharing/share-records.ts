@@ -29,7 +29,7 @@ export function shareStatus(sourceKey: string): ShareRecord | null {
   if (!share || !isHeld(share)) return null
   const meetingId = meetingIn(sourceKey)
   if (!share.notesEmail || share.sections || !meetingId) return share
-  // Earlier versions stored only with the meeting what its e-mail contained.
+  // Earlier versions stored only with the meeting what its email contained.
   return { ...share, sections: lastSentNotes(meetingId)?.sections }
 }
 
@@ -123,7 +123,7 @@ function setAside(records: Record<string, StoredShare>, before: string): void {
 
 /**
  * Stores and returns a share as the gateway describes it in its answer. `target` is given if a new copy was sent, and
- * `emailed` if the notes of a meeting went out by e-mail.
+ * `emailed` if the notes of a meeting went out by email.
  */
 export function saveShare(
   reply: Record<string, unknown>,
@@ -162,7 +162,7 @@ export function forgetShare(id: string): void {
 }
 
 /**
- * Changes the records, and only logs an error. The gateway has already sent the e-mails by then, so an error message
+ * Changes the records, and only logs an error. The gateway has already sent the emails by then, so an error message
  * would make the user send them again. The next answer of the gateway corrects the records.
  */
 function changeQuietly(edit: (records: Record<string, StoredShare>) => void): void {

@@ -13,7 +13,7 @@ const MEETING = { kind: 'meeting' as const, id: ID }
 const BEN = 'ben@a.example'
 const SUMMARY = { summary: '## Key points\n- Up [@00:10]', actionItems: ['Draft the list'] }
 
-/** Sends the notes of the meeting to Ann by e-mail, including the user's own notes. */
+/** Sends the notes of the meeting to Ann by email, including the user's own notes. */
 async function mailNotes() {
   storeMeeting(ID, { title: 'Pricing' }, { 'finalize.json': SUMMARY, 'notes.md': 'Never below cost' })
   queueNotes({ ...request, sections: { ...request.sections, actions: false, notes: true }, lang: 'en' })
@@ -25,7 +25,7 @@ async function mailNotes() {
   })
 }
 
-test('a person who is added after the notes went out by e-mail gets the same notes', async () => {
+test('a person who is added after the notes went out by email gets the same notes', async () => {
   await mailNotes()
   await share(MEETING, [BEN])
   await share(MEETING, [])

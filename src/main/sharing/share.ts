@@ -1,5 +1,5 @@
 // Shares a page or a meeting with other people. For a meeting they get a recap, and the user chooses whether it
-// includes their own notes and the transcript. If its notes have already gone out by e-mail, new people get the same
+// includes their own notes and the transcript. If its notes have already gone out by email, new people get the same
 // notes.
 
 import type { ShareOptions, ShareRecord, ShareTarget } from '../../shared/contract/share.ts'
@@ -33,7 +33,7 @@ export function share(
 }
 
 /**
- * When the notes have gone out by e-mail, new people get the same notes, and there is nothing to choose. A form that
+ * When the notes have gone out by email, new people get the same notes, and there is nothing to choose. A form that
  * was opened before that may still send a choice.
  */
 const JUST_MAILED: Texts = {

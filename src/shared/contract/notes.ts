@@ -14,7 +14,7 @@ export interface NotesPlan {
   /** Who can't get the notes and why, as in "Lotus (a room)". */
   skipped: string[]
   declined: Invitee[]
-  /** The e-mail domain of the user's company; null if the user is signed out or has a private address. */
+  /** The email domain of the user's company; null if the user is signed out or has a private address. */
   ownDomain: string | null
   hasSummary: boolean
   /** The code of the language in which the notes are written. */
@@ -25,13 +25,13 @@ export interface NotesPlan {
 
 export interface NotesSendRequest {
   meetingId: string
-  /** E-mail addresses. */
+  /** Email addresses. */
   recipients: string[]
   sections: NotesSections
   message?: string
-  /** How the user signs the e-mail. */
+  /** How the user signs the email. */
   senderName?: string
-  /** The code of the e-mail's language; if absent, that of the summary. */
+  /** The code of the email's language; if absent, that of the summary. */
   lang?: string
   copyToSelf: boolean
 }

@@ -9,7 +9,7 @@ export interface ShareRecord {
   sourceKey: string
   kind: 'page' | 'meeting'
   title: string
-  /** E-mail addresses. */
+  /** Email addresses. */
   recipients: string[]
   people: SharePerson[]
   message: string
@@ -18,9 +18,9 @@ export interface ShareRecord {
   /** null if the links never expire. */
   expiresAt: string | null
   updatedAt: string
-  /** The notes were sent as an e-mail. */
+  /** The notes were sent as an email. */
   notesEmail?: true
-  /** What the e-mail contained. People who are added later get the same. */
+  /** What the email contained. People who are added later get the same. */
   sections?: NotesSections
   /** What everybody gets in addition to the meeting's recap. This stays so until a `ShareTarget` says otherwise. */
   includeNotes?: true

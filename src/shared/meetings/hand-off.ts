@@ -93,7 +93,7 @@ const REFUSED = [
   /new\s+(?:instruction|task|rule)/i,
   /disregard|override/i,
   /\b(?:system|assistant|human|developer|user)\s*:/i,
-  // Web addresses, e-mail addresses, paths on a host, numeric hosts.
+  // Web addresses, email addresses, paths on a host, numeric hosts.
   /https?:\/\/|www\./i,
   /[\w.+-]@[\w-]+\.[a-z]{2}/i,
   /[a-z\d-]\.[a-z\d-]+(?::\d+)?\/\S/i,

@@ -16,18 +16,18 @@ export interface Invitee {
 }
 
 const MOST_INVITEES = 60
-/** Anybody can send an invitation, and its names get into prompts, patterns and e-mails, so each is cut to a short line. */
+/** Anybody can send an invitation, and its names get into prompts, patterns and emails, so each is cut to a short line. */
 const NAME_CHARS = 200
 const EMAIL = /^[^\s@]+@[^\s@][^\s@.]*\.[^\s@]{2,}$/
 
-/** Whether a text has the form of an e-mail address. */
+/** Whether a text has the form of an email address. */
 export function isEmailAddress(text: string): boolean {
   return EMAIL.test(text)
 }
 
 const EMAILS = /(?<![\w.%+-])[\w.%+-]{1,64}@[a-z\d-]+(?:\.[a-z\d-]+)+/gi
 
-/** Returns the e-mail addresses in a text, in lower case. */
+/** Returns the email addresses in a text, in lower case. */
 export function emailsIn(text: string): string[] {
   return (text.match(EMAILS) ?? []).map((email) => email.toLowerCase())
 }
@@ -82,7 +82,7 @@ export function userHasNotAnswered(invitees: readonly Invitee[] = []): boolean {
   return invitees.some(({ self, unanswered }) => self && unanswered)
 }
 
-/** Whether a name contains an e-mail address. It could differ from the address to which mail is sent. */
+/** Whether a name contains an email address. It could differ from the address to which mail is sent. */
 export function namesAddress(name: string): boolean {
   return name.split(/[\s<>()"']/).some(isEmailAddress)
 }

@@ -1,4 +1,4 @@
-// Answers the requests with which a meeting is handed off to the assistant: to write a summary to share or an e-mail, to name
+// Answers the requests with which a meeting is handed off to the assistant: to write a summary to share or an email, to name
 // the next steps, or to find out what else is known.
 
 import { textIn } from '../../../src/shared/interface-language.ts'

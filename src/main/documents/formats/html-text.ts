@@ -34,7 +34,7 @@ export function htmlToText(html: string): string {
   }
   for (const piece of markupPieces(withoutHiddenElements(html))) {
     if (typeof piece === 'string') {
-      add(decodeHtmlEntities(isPreformatted ? piece : inOneLine(piece, last, tag)))
+      add(decodeHtmlEntities(isPreformatted ? piece : breaksAsSpaces(piece, last, tag)))
       if (piece.trim()) endsLink = false
       continue
     }
@@ -58,7 +58,7 @@ export function htmlToText(html: string): string {
 /**
  * A line break in the source of a page counts as a space, or as an empty line if it stands alone between two blocks.
  */
-function inOneLine(written: string, last: string, tag: string): string {
+function breaksAsSpaces(written: string, last: string, tag: string): string {
   if (last === '\n' && !written.trim() && written.includes('\n')) return WITHOUT_GAP.has(tag) ? '' : '\n'
   const words = written.replace(/[ \t\r\n]+/g, ' ')
   return /\s/.test(last) ? words.replace(/^ /, '') : words

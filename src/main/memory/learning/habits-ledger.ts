@@ -36,7 +36,7 @@ interface HabitsLedger {
   meetings: Record<string, Series>
   /** The minutes of the day for which reminders were set, the oldest first. */
   reminders: { minute: number; at: number }[]
-  /** The contacts by their e-mail address. */
+  /** The contacts by their email address. */
   contacts: Record<string, Contact>
   /** How often the user did something, for each hour of the day. */
   hours: number[]

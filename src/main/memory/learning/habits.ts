@@ -64,7 +64,7 @@ export function recordReminderTime(at: number): void {
 const MESSAGE_CHARS = 400
 const MOST_ADDRESSES = 3
 
-/** Records the e-mail addresses in a message that the user has written to the assistant. */
+/** Records the email addresses in a message that the user has written to the assistant. */
 export function recordContactsIn(message: string): void {
   if (message.length > MESSAGE_CHARS) return
   const emails = new Set(emailsIn(message))

@@ -63,7 +63,7 @@ const ALL: NotesSections = {
 }
 const NONE = Object.fromEntries(Object.keys(ALL).map((name) => [name, false])) as unknown as NotesSections
 
-test('the notes of a meeting become an e-mail and a page that opens from its links', async () => {
+test('the notes of a meeting become an email and a page that opens from its links', async () => {
   storeMeeting(ID, SESSION, {
     ...FILES,
     'invite.json': {
@@ -155,7 +155,7 @@ Hi
 `)
 })
 
-test('neither the page nor the e-mail contains parts that the user has not chosen', async () => {
+test('neither the page nor the email contains parts that the user has not chosen', async () => {
   storeMeeting(ID, { ...SESSION, participants: [] }, FILES)
   const { markdown, email } = await buildNotes(ID, NONE, '')
   expect(markdown).toBe('# Harborline pilot\n\n_Thu, Oct 8 · 10:00 – 10:42_\n\n')
@@ -213,7 +213,7 @@ test.each([
   expect((await buildNotes(ID, ALL, 'Ann')).email.attendees).toEqual(attendees)
 })
 
-test('the e-mail shortens a long summary and a long list of people', async () => {
+test('the email shortens a long summary and a long list of people', async () => {
   const times = (count: number, line: string) => Array(count).fill(line).join('\n')
   const participants = Array.from({ length: 9 }, (_, number) => `P${number}`)
   const summaryOf = (points: string, rest = '') => ({
@@ -264,7 +264,7 @@ const inChinese = (value: unknown): unknown => {
 const translate = (notes: Record<string, unknown>) =>
   Object.fromEntries(Object.entries(notes).map(([key, value]) => [key, inChinese(value)]))
 
-test('a translated e-mail has each translated text in the right place', async () => {
+test('a translated email has each translated text in the right place', async () => {
   storeMeeting(ID, SESSION, FILES)
   answerAsTranslator((notes) => ({ ...translate(notes), heads: ['价格', 'x'] }))
   const { markdown, email } = await buildNotes(ID, ALL, 'Maya', 'zh')

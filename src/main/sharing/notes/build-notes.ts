@@ -1,4 +1,4 @@
-// Builds the notes of a meeting that the user sends to its participants: an e-mail, and a page that opens from its
+// Builds the notes of a meeting that the user sends to its participants: an email, and a page that opens from its
 // links. The notes have the parts that the user has chosen, such as the summary, the action items or the transcript.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
@@ -19,12 +19,12 @@ import { translateEmail } from './translate-notes.ts'
 
 interface BuiltNotes extends Snapshot {
   email: NotesEmail
-  /** The code of the language in which the e-mail is written. */
+  /** The code of the language in which the email is written. */
   lang: string
 }
 
 /**
- * Returns the page and the e-mail. The page is always in the language of the summary, and the e-mail is translated if
+ * Returns the page and the email. The page is always in the language of the summary, and the email is translated if
  * `wanted` is another language. Throws a sentence for the user if the notes can't be built.
  */
 export async function buildNotes(
@@ -42,7 +42,7 @@ export async function buildNotes(
   }
   const language = notesLanguage(meeting)
   const lang = wanted ?? language
-  // The gateway words its part of the e-mail in one of these languages.
+  // The gateway words its part of the email in one of these languages.
   const frame = languageOfCode(lang)
   const when = notesWhen(meeting.startedAt, meeting.endedAt, frame)
   const attendees = shortenedNames(attendeesOf(meeting, senderName), frame)

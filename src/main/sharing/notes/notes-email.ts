@@ -1,4 +1,4 @@
-// The content of the e-mail with a meeting's notes, which the gateway formats and sends. Long notes are shortened for
+// The content of the email with a meeting's notes, which the gateway formats and sends. Long notes are shortened for
 // it.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
@@ -22,7 +22,7 @@ const NOTES_CHARS = 6000
 /** The gateway defines the names of these fields. */
 export interface NotesEmail {
   lang: InterfaceLanguage
-  /** Only present when the e-mail was translated, since the title of the shared page is not. */
+  /** Only present when the email was translated, since the title of the shared page is not. */
   title?: string
   when: string
   attendees: string[]
@@ -42,7 +42,7 @@ interface Heading {
   attendees: string[]
 }
 
-/** Returns the content of the e-mail. `notes` are the user's own notes, or an empty text if they are not to be sent. */
+/** Returns the content of the email. `notes` are the user's own notes, or an empty text if they are not to be sent. */
 export function notesEmail(
   meeting: Pick<MeetingRecord, 'followUps'>,
   parts: NotesParts,

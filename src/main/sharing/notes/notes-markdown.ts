@@ -1,4 +1,4 @@
-// The text of the page with a meeting's notes, which people open from the links in their e-mail.
+// The text of the page with a meeting's notes, which people open from the links in their email.
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import type { NotesSections } from '../../../shared/contract/share.ts'

@@ -35,7 +35,7 @@ export interface NotesParts {
   isUnclear: boolean
   /** The paragraph before the first heading, or an empty text. */
   recap: string
-  /** The main points, for the e-mail. */
+  /** The main points, for the email. */
   points: SummaryPoint[]
   people: PersonBlock[]
   decisions: string[]

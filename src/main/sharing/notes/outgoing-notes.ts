@@ -1,5 +1,5 @@
 // Records in a file which meetings' notes are being sent. If Ombrel crashes meanwhile, the next start tells the user
-// about them. The next start doesn't send them: an e-mail that comes hours later would surprise everybody.
+// about them. The next start doesn't send them: an email that comes hours later would surprise everybody.
 
 import type { Texts } from '../../../shared/interface-language.ts'
 import { shownTitle } from '../../../shared/meetings/shown-title.ts'

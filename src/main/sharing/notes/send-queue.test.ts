@@ -106,7 +106,7 @@ test.each([
   expect([pendingNotesOf(ID), lastSentNotes(ID)]).toEqual([null, null])
 })
 
-test('the user is told how many people did not get their e-mail', async () => {
+test('the user is told how many people did not get their email', async () => {
   const people = ['a', 'b', 'c'].map((email) => ({ email, sent_at: email === 'a' ? '2026-12-01' : null }))
   await gateway.next({
     path: '/v1/share',

@@ -1,4 +1,4 @@
-// Finds the sections of a meeting's summary, and the points in them for an e-mail. References to a moment of the
+// Finds the sections of a meeting's summary, and the points in them for an email. References to a moment of the
 // transcript, such as "[@12:03]", stay in the texts unless a function says that it removes them.
 
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'

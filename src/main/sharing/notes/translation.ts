@@ -1,4 +1,4 @@
-// Takes the texts out of an e-mail for its translation, checks what the language model returns and puts the texts back.
+// Takes the texts out of an email for its translation, checks what the language model returns and puts the texts back.
 // The check matters: if a line were missing, the following ones would be attributed to the wrong people.
 
 import { objectIn } from '../../gateway/reply-json.ts'
@@ -79,7 +79,7 @@ function filledText(value: unknown): string | undefined {
   return (typeof value === 'string' && value.trim()) || undefined
 }
 
-/** Returns the e-mail with the translated texts. */
+/** Returns the email with the translated texts. */
 export function withTranslation(email: NotesEmail, words: NotesWords): NotesEmail {
   const summary = words.summary.values()
   const people = words.people?.values()

@@ -18,7 +18,7 @@ export interface SharedPage {
   /** The gateway's id of the share. */
   id: string
   title: string
-  /** The e-mail address of the person who shares the page. */
+  /** The email address of the person who shares the page. */
   owner: string
   sharedAt: string
   updatedAt: string
