@@ -12,6 +12,10 @@ export default defineConfig({
   test: {
     // What the core logs is of interest only where a test fails.
     silent: 'passed-only',
+    // Many tests start real programs, which takes a while: only an unusual one is named.
+    slowTestThreshold: 20_000,
+    // Otherwise, Node warns of its own storage whenever a test stands in for that of a browser.
+    execArgv: ['--no-experimental-webstorage'],
     globalSetup: 'src/testing/run-setup/run-folder.ts',
     projects: [
       {
