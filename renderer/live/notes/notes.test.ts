@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
 import { installFakeStorage } from '../../testing/fake-storage.ts'
 
@@ -171,6 +172,45 @@ test.each([
   expect(notes()).toBe(after)
   expect(disk[MONDAY]).toBe(after)
 })
+
+/** After a failed save, the core has the notes only in its memory. */
+const keepInMemory = () => {
+  failSaves()
+  core.answers['recording:readNotes'] = (id) => (id === MONDAY ? 'Budget' : '')
+  core.answers['meetings:get'] = (id) => ({ id }) as MeetingRecord
+}
+const reopen = async (id: string) => {
+  await loadPage()
+  keepInMemory()
+  await open(id)
+}
+
+test.each([
+  ['its window is loaded again', () => reopen(MONDAY)],
+  ['another meeting begins', () => reopen(TUESDAY)],
+  [
+    'another window writes, too',
+    () => core.push('recording:notesChanged', { id: MONDAY, text: 'Budget, Leo' }),
+  ],
+])(
+  'notes that the core could not store are sent until they are on the disk, also when %s',
+  async (_, meanwhile) => {
+    pad.followNotes()
+    await open(MONDAY)
+    keepInMemory()
+    pad.onTextChange('Budget')
+    await pad.flushNotes()
+    await meanwhile()
+    pad.keepSavingNotes()
+    await vi.advanceTimersByTimeAsync(20_000)
+    allowSaves()
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(disk[MONDAY]).toMatch(/^Budget/)
+    const asked = core.asked.length
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(core.asked).toHaveLength(asked)
+  },
+)
 
 test('unsaved notes of an earlier meeting are saved later, unless that meeting was deleted', async () => {
   await open(MONDAY)

@@ -104,7 +104,7 @@ function takeChanged({ id, text }: { id: string; text: string }): void {
   if (together === notes) return
   if (together === text) {
     useNotes.setState({ notes: text })
-    forgetNotes(id)
+    if (hasUnsaved(id)) keepNotes(id, text, [text])
   } else {
     onNotesChange(together)
   }
@@ -131,15 +131,22 @@ async function save(): Promise<boolean> {
 }
 
 async function store(meetingId: string, notes: string): Promise<boolean> {
+  if (!hasUnsaved(meetingId) && mayBeStored(meetingId).every((text) => text === notes)) return true
   try {
-    const isStored = mayBeStored(meetingId).every((text) => text === notes)
-    if (!isStored) takeChanged({ id: meetingId, text: await sendNotes(meetingId, notes) })
+    const text = await sendNotes(meetingId, notes)
+    if (unsavedNotes(meetingId).text === notes) forgetNotes(meetingId)
+    takeChanged({ id: meetingId, text })
+    return true
   } catch {
     return false
   }
-  if (unsavedNotes(meetingId).text === notes) forgetNotes(meetingId)
-  return true
 }
+
+/**
+ * Whether notes are kept here that no save has confirmed. They are sent even if the core has the same text: after a failed save, it
+ * has that only in its memory.
+ */
+const hasUnsaved = (meetingId: string) => unsavedNotes(meetingId).text !== undefined
 
 /** Loads the stored notes and adds what was typed in the meantime below them. Returns whether all of it is saved. */
 async function load(meetingId: string): Promise<boolean> {
@@ -154,8 +161,7 @@ async function load(meetingId: string): Promise<boolean> {
   takeNotes(meetingId, stored, '')
   const notes = appendNotes(withUnsaved(meetingId, stored), now.notes)
   useNotes.setState({ notes, isLoaded: true })
-  if (notes === stored) forgetNotes(meetingId)
-  else keepNotes(meetingId, notes, [stored])
+  if (notes !== stored || hasUnsaved(meetingId)) keepNotes(meetingId, notes, [stored])
   forgetNotes(null)
   return save()
 }
