@@ -56,9 +56,9 @@ test('the digest comes once a week with true numbers, even when the clocks chang
   // Before the first meeting there is nothing to say, so the first digest comes a week later.
   await playUntil('2026-10-19T09:30', 10)
   meet('2026-10-21', 'Sync')
-  const waitingOn = ['Lena: the contract [@10:00]']
-  meet('2026-10-22', 'Review', { actionItems: ['Send the offer'], waitingOn })
-  await addActionTodo('2026-10-22/1000_review', itemKey('Send the offer'))
+  const waitingOn = ['Lena: the contract by tomorrow [@10:00]']
+  meet('2026-10-22', 'Review', { actionItems: ['Send the offer today'], waitingOn })
+  await addActionTodo('2026-10-22/1000_review', itemKey('Send the offer today'))
   await playUntil('2026-10-26T12:00', 10)
   expect(asked).toEqual(['Mon Oct 26 09:00'])
   expect(await digests()).toEqual(['**Your week:** 2 meetings\n\nYou had 99 meetings!'])
@@ -69,8 +69,8 @@ test('the digest comes once a week with true numbers, even when the clocks chang
   expect(questions().at(-1)!.split('\n')).toEqual(
     expect.arrayContaining([
       '> MEETINGS (2): Review | Sync',
-      '> - [Review] Send the offer',
-      '> - [Review] Lena: the contract',
+      '> - [Review] Send the offer on Oct 22',
+      '> - [Review] Lena: the contract by Oct 23',
     ]),
   )
   // Nothing happens in the next week, but the offer is still to be sent.

@@ -20,6 +20,7 @@ import { stateFile } from '../foundation/state-file.ts'
 import { assistChat } from '../gateway/models.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
 import { resolveSummary } from '../meetings/summary/summary-source.ts'
+import { lineNow } from '../tasks/action-items.ts'
 import { listOpenTodos } from '../tasks/todos.ts'
 import { wasRefused } from '../turns/turn-failure.ts'
 import { createBackOff } from './back-off.ts'
@@ -105,17 +106,22 @@ function latestDue(now: Date): number {
 
 async function openActions(): Promise<string[]> {
   const actions = await listUnansweredActions(ACTION_MEETINGS, MOST_ACTIONS)
-  return actions.map(({ meetingTitle, text }) => `- [${inOneLine(meetingTitle)}] ${inOneLine(text)}`)
+  return actions.map(
+    ({ meetingTitle, text, startedAt }) =>
+      `- [${inOneLine(meetingTitle)}] ${lineNow(inOneLine(text), startedAt)}`,
+  )
 }
 
 /** What others have promised the user in the meetings of the week and not done yet, as far as the user has said. */
 function waitingOn({ meetings }: Week): string[] {
   return meetings
     .slice(0, WAITING_MEETINGS)
-    .flatMap(({ id, wiki, title }) => {
+    .flatMap(({ id, wiki, title, startedAt }) => {
       const isClosed = closedLinesOf(id)
       const open = resolveSummary(id, wiki).waitingOn.filter((item) => !isClosed(item))
-      return open.map((item) => `- [${inOneLine(title)}] ${inOneLine(stripAnchors(item))}`)
+      return open.map(
+        (item) => `- [${inOneLine(title)}] ${lineNow(inOneLine(stripAnchors(item)), startedAt)}`,
+      )
     })
     .slice(0, MOST_WAITING)
 }

@@ -4,6 +4,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ActionPicks, MeetingListItem, OpenAction, PickedTodo } from '../../shared/contract/meetings.ts'
 import type { Todo } from '../../shared/contract/todos.ts'
+import { retold } from '../../shared/dates/retold.ts'
 import { itemKey } from '../../shared/meetings/action-key.ts'
 import { isLive } from '../../shared/meetings/meeting-status.ts'
 import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'
@@ -48,6 +49,12 @@ export async function listOpenActions(
     if (!done && isOffered && !muted.has(nudgeKey(action))) open.push(action)
   }
   return open
+}
+
+/** Words a line of a meeting's summary for today: in it, "tomorrow" is the day after the meeting. */
+export function lineNow(line: string, meetingStart = '', now = new Date()): string {
+  const start = new Date(meetingStart)
+  return Number.isNaN(start.getTime()) ? line : retold(line, start, now)
 }
 
 async function* actionItems(limitMeetings: number): AsyncGenerator<ActionItemRow> {

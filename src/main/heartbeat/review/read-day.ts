@@ -13,6 +13,7 @@ import { journalLinesSince } from '../../knowledge/journal.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { listMemories } from '../../memory/memories.ts'
 import { isSensitive } from '../../memory/private-topics.ts'
+import { lineNow } from '../../tasks/action-items.ts'
 import { readSchedules } from '../../tasks/schedules/schedule-store.ts'
 import { dueSuffix, listOpenTodos } from '../../tasks/todos.ts'
 import { unaskedLanguage } from '../unasked-turn.ts'
@@ -57,7 +58,7 @@ export async function readDay(day: string, span: Span): Promise<Day> {
     ? ''
     : dayText({
         MEETINGS: meetings.lines,
-        'OPEN ACTIONS (all recent meetings)': await orElse([], openActions),
+        'OPEN ACTIONS (all recent meetings)': await orElse([], () => openActions(day)),
         'JOURNAL (day page timeline)': journal,
         CHAT: chat.lines,
         DICTATIONS: dictations.lines,
@@ -98,9 +99,12 @@ function journalLine(entry: string): string {
   return line(entry, 200) + (SAVED_BY_REVIEW.test(entry) ? '  (already saved by an earlier review)' : '')
 }
 
-async function openActions(): Promise<string[]> {
+async function openActions(day: string): Promise<string[]> {
   const actions = await listUnansweredActions()
-  return actions.map(({ meetingTitle, text }) => `- [${line(meetingTitle, 40)}] ${line(text, 140)}`)
+  return actions.map(
+    ({ meetingTitle, text, startedAt }) =>
+      `- [${line(meetingTitle, 40)}] ${line(lineNow(text, startedAt, new Date(atLocal(day))), 140)}`,
+  )
 }
 
 /** Whether a to-do, a task or the title of a page can be told. */
