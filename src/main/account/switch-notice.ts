@@ -1,4 +1,4 @@
-// A text about a change of the account, which a page shows after the restart.
+// A text about the user's data, which a page shows after the start: mostly that another account is open.
 
 import { readSetting, tryChangeSettings } from '../foundation/settings.ts'
 

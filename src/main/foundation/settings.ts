@@ -81,6 +81,11 @@ function fileOf(name: string): SettingsFile {
   return Object.hasOwn(OF_PERSON, name) ? files.person : files.machine
 }
 
+/** Returns false while some settings can't be read. All in their file then have their defaults. */
+export function settingsAreWhole(): boolean {
+  return Object.values(files).every((file) => file.isWhole())
+}
+
 /** Returns the settings as they are stored. A missing key means its default. */
 export function storedSettings(): DesktopSettings {
   return { ...settingsOf(files.machine, files.machine.read()), ...files.person.read() }
