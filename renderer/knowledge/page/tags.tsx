@@ -1,5 +1,6 @@
 import { Plus, X } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { asSearched } from '../../../src/shared/words/searchable.ts'
 import { takeFocus } from '../../ui/behaviour/keep-focus.ts'
 import { Button } from '../../ui/button.tsx'
 import { SuggestBox } from '../../ui/fields/suggest-box.tsx'
@@ -76,7 +77,7 @@ function TagInput({ suggestions, onAdd, onClose }: TagInputProps) {
   const texts = TEXTS[useLanguage()]
   const [text, setText] = useState('')
   const typed = text.trim()
-  const fitting = typed ? suggestions.filter((tag) => tag.includes(typed.toLowerCase())) : []
+  const fitting = typed ? suggestions.filter((tag) => asSearched(tag).includes(asSearched(typed))) : []
 
   function add(tag: string) {
     setText('')
