@@ -68,6 +68,17 @@ test('a reminder is set, with a copy in Apple Reminders if the user wants that',
   expect(copies()).toHaveLength(2)
 })
 
+test('what is promised in two meetings for the same time has one reminder', async () => {
+  await run({})
+  expect((await run({})).message).toBe('Reminder set · Mon 09:00')
+  await run({ whenISO: '2026-10-12T10:00' })
+  expect(reminders()).toEqual([
+    'Send Ines the plan @ 2026-10-12 09:00',
+    'Send Ines the plan @ 2026-10-12 10:00',
+  ])
+  expect(copies()).toHaveLength(2)
+})
+
 test.each([{ type: 'todo' as const }, { whenISO: null }])(
   'a suggestion without a time becomes a to-do: %o',
   async (changes) => {

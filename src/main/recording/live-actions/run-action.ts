@@ -1,5 +1,6 @@
 // Carries out a suggestion that the user has accepted on its card: sets a reminder, adds a to-do, or both.
 
+import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
 import type { LiveActionResult, LiveActionSuggestion } from '../../../shared/contract/live-actions.ts'
 import { chineseDate, dayAndTime, shortWeekday, timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { atLocal, dayOf, momentOf, shiftDay } from '../../../shared/dates/days.ts'
@@ -10,7 +11,7 @@ import { errMsg } from '../../../shared/text.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { readSetting } from '../../foundation/settings.ts'
 import { callSkill } from '../../service/skills.ts'
-import { createSchedule } from '../../tasks/schedules/schedules.ts'
+import { createSchedule, listSchedules } from '../../tasks/schedules/schedules.ts'
 import { addTodo } from '../../tasks/todos.ts'
 import { recorder } from '../recorder.ts'
 
@@ -92,16 +93,14 @@ async function carryOut(suggestion: LiveActionSuggestion, texts: Phrases): Promi
   }
   if (!at || at < Date.now() - LATE_MS) return { ok: false, message: texts.badTime }
   if (type === 'remind') {
-    remindOf(title, at)
-    const copied = await copyToReminders(title, whenISO, texts)
+    const copied = remindOf(title, at) ? await copyToReminders(title, whenISO, texts) : ''
     return { ok: true, message: texts.reminderSet(whenWords(at, texts)) + copied }
   }
   const invite = texts.invite(title)
   // The to-do is added before the reminder: when the reminder fails and the user tries again, an equal to-do is not
   // added twice.
   addTodo(invite, { quotesOthers: true })
-  remindOf(title, at)
-  const copied = await copyToReminders(invite, whenISO, texts)
+  const copied = remindOf(title, at) ? await copyToReminders(invite, whenISO, texts) : ''
   return { ok: true, message: texts.meetingSet(whenWords(at, texts), copied) }
 }
 
@@ -115,20 +114,24 @@ async function followUp(
   const isAhead = promisedFor && promisedFor >= Date.now() + FOLLOW_UP_LEAD_MS
   const at = isAhead ? promisedFor : atLocal(shiftDay(dayOf(Date.now()), 1), FOLLOW_UP_MINUTES)
   const title = texts.followUp(who, promised)
-  remindOf(title, at)
-  const copied = await copyToReminders(title, new Date(at).toISOString(), texts)
+  const copied = remindOf(title, at) ? await copyToReminders(title, new Date(at).toISOString(), texts) : ''
   return { ok: true, message: texts.followUpSet(whenWords(at, texts)) + copied }
 }
 
 /**
  * Creates a reminder that only shows its title, worded for the moment when it rings. The assistant is not asked to do
- * anything, since the words come from a transcript and not from the user.
+ * anything, since the words come from a transcript and not from the user. Returns false if there is such a reminder already:
+ * people promise the same thing in several meetings.
  */
-function remindOf(title: string, at: number): void {
+function remindOf(title: string, at: number): boolean {
   // A time that has just passed still gets its reminder.
   const spec = { kind: 'once', at: Math.max(at, Date.now() + 1000) }
   const words = retold(title, new Date(), new Date(spec.at))
+  const isSame = (known: Schedule) =>
+    known.enabled && known.title === words && known.spec.kind === 'once' && known.spec.at === spec.at
+  if (listSchedules().some(isSame)) return false
   createSchedule({ title: words, instruction: reminderOf(words), spec, origin: 'model', quotesOthers: true })
+  return true
 }
 
 function whenWords(at: number, { time }: Phrases): string {
