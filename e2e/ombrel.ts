@@ -162,8 +162,10 @@ export async function startCore(
     cwd: root,
     env: { ...process.env, ...environment },
     detached: true,
-    stdio: ['ignore', 'pipe', 'inherit'],
+    stdio: ['ignore', 'pipe', 'pipe'],
   })
+  // Printed by this process, it is shown only when a test fails.
+  core.stderr!.setEncoding('utf8').on('data', console.error)
   endWithTests(core)
   const link = await new Promise<string>((resolve, reject) => {
     let output = ''

@@ -2,7 +2,7 @@
 
 import { spawnSync } from 'node:child_process'
 import { existsSync, lstatSync, readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { dataPath } from '../src/main/foundation/data-folder.ts'
 import { readEndpointFile } from '../src/main/service/endpoint-file.ts'
 import { makeOwnFolder } from '../src/testing/own-folder.ts'
@@ -14,9 +14,11 @@ interface Count {
 }
 
 const total: Count = { passed: 0, failed: 0 }
+const failures: string[] = []
 
 function check(name: string, program: string, args: string[]): void {
   const { status } = spawnSync(program, args, { stdio: 'inherit' })
+  if (status !== 0) failures.push(`${name}: npx ${[program, ...args].join(' ')}`)
   count(name, status === 0 ? { passed: 1, failed: 0 } : { passed: 0, failed: 1 })
 }
 
@@ -33,7 +35,10 @@ function tests(project: 'unit' | 'journeys'): void {
 /** Reads how many tests have passed and failed. A run that failed for another reason, such as a crash, counts as one failure. */
 function readCount(report: string, isClean: boolean): Count {
   try {
-    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'))
+    const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'))
+    for (const { name, status } of testResults) {
+      if (status === 'failed') failures.push(`tests: npx vitest run ${relative('', name)}`)
+    }
     return { passed: numPassedTests, failed: Math.max(numFailedTests, isClean ? 0 : 1) }
   } catch {
     return { passed: 0, failed: 1 }
@@ -93,5 +98,6 @@ tests('journeys')
 if (wasInUse) console.log("- your own data: can't be checked while Ombrel changes it")
 else checkOwnData(begin, wasThere)
 
+if (failures.length > 0) console.log(`To see a failure again:\n${failures.join('\n')}`)
 console.log(`${total.passed} passed, ${total.failed} failed`)
 process.exit(total.failed === 0 ? 0 : 1)
