@@ -18,7 +18,7 @@ import { linesOf, markdownOf } from './meetings/page/editing/summary-lines.ts'
 import { screenTextBody, screenTextPreview } from './meetings/page/transcript/on-screen-text.ts'
 import { highlightText } from './meetings/page/transcript/transcript-text.ts'
 import { installFakeCore } from './testing/fake-core.ts'
-import { momentOf } from './transcript/segment-times.ts'
+import { startLabel } from './transcript/segment-times.ts'
 
 const { answers } = installFakeCore({})
 const { loadPreview } = await import('./markdown/links/page-preview.ts')
@@ -56,7 +56,7 @@ testReadingTime({
   'a chart': (text) => parseSpec(text, 'en'),
   'a reply': (text) => [splitReply(text), [text, `[connect:${text}`, `[setup]${text}`].map(readChip)],
   'the text of a screen': (text) => [screenTextPreview(text, 'en'), screenTextBody(text)],
-  'a transcript': (text) => [highlightText(text, 'a'), momentOf(text)],
+  'a transcript': (text) => [highlightText(text, 'a'), startLabel(text)],
   'what was said': (text) => [isQuestionLine(text), isQuestionLine(`吗${text}a`)],
   'key figures': splitKeyFigures,
   'an answer in a meeting': (text) => [withRefs(`a\nSOURCES: ${text}`, [], []), tailOfQuestion(text)],

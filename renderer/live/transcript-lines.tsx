@@ -6,7 +6,7 @@ import { textIn } from '../../src/shared/interface-language.ts'
 import { displaySpeaker, speakerBefore } from '../../src/shared/meetings/display-speaker.ts'
 import { lateScreen } from '../app/late-screen.tsx'
 import { segmentHeight, transcriptSegmentKey } from '../transcript/segment-key.ts'
-import { momentOf } from '../transcript/segment-times.ts'
+import { startLabel } from '../transcript/segment-times.ts'
 import { useFollowEnd } from '../ui/behaviour/follow-end.ts'
 import { classes } from '../ui/classes.ts'
 import { useLanguage } from '../ui/language.ts'
@@ -70,7 +70,7 @@ export function TranscriptLines({ segments }: { segments: TranscriptSegment[] })
                 wanted?.index === index && 'bg-accent/12',
               )}
             >
-              <Moment time={momentOf(segment.time)} />
+              <Moment time={startLabel(segment.time)} />
               <NewSpeaker segment={segment} before={segments[index - 1]} />
               {segment.text}
               <Suspense>

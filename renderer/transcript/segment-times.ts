@@ -8,7 +8,7 @@ export function segmentStart(segTime = ''): string {
 }
 
 /** Returns the beginning of a segment as people read it, such as "00:02"; empty if the segment has no time. */
-export function momentOf(segTime: string | undefined): string {
+export function startLabel(segTime: string | undefined): string {
   const seconds = anchorSeconds(segmentStart(segTime))
   return Number.isNaN(seconds) ? '' : momentLabel(seconds)
 }

@@ -3,7 +3,12 @@ import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { addServer } from '../../src/main/connections/manage-servers.ts'
-import { callTool, closeAllMcp, disconnect, ensure } from '../../src/main/connections/server-connections.ts'
+import {
+  callServerTool,
+  closeAllMcp,
+  disconnect,
+  ensure,
+} from '../../src/main/connections/server-connections.ts'
 import { OFFICE_COMMAND, startToolServers } from '../../stand-ins/tool-servers.ts'
 import { type Figure, medians, timeOf } from './figure.ts'
 import { inFreshHome } from './fresh-home.ts'
@@ -40,7 +45,7 @@ async function compare(kind: string, server: object, newTransport: () => Transpo
   const times = await medians(15, {
     async ours() {
       await ensure(id)
-      const time = await timeFor(async () => callTool(await ensure(id), TOOL, {}))
+      const time = await timeFor(async () => callServerTool(await ensure(id), TOOL, {}))
       await disconnect(id)
       return time
     },

@@ -5,7 +5,7 @@ import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { languageNow, useLanguage } from '../../ui/language.ts'
-import { dayOf, type JournalDay, neighbours } from './journal-rules.ts'
+import { dayOfJournal, type JournalDay, neighbours } from './journal-rules.ts'
 
 const TEXTS = {
   en: {
@@ -35,7 +35,7 @@ const TEXTS = {
 /** Buttons that lead from the page of one day in the journal to others. */
 export function JournalDays({ page, days }: { page: PagePlace; days: JournalDay[] }) {
   const texts = TEXTS[useLanguage()]
-  const day = dayOf(page.relPath)
+  const day = dayOfJournal(page.relPath)
   if (!day) return null
   const { before, after } = neighbours(days, { wiki: page.wiki, day })
   const open = (other?: string) => () => useApp.getState().openWikiPage(page.wiki, `raw/journal/${other}.md`)

@@ -8,7 +8,7 @@ export interface JournalDay {
 }
 
 /** Returns the day of a journal page, such as "2026-09-29"; undefined for other pages. */
-export function dayOf(relPath: string): string | undefined {
+export function dayOfJournal(relPath: string): string | undefined {
   return /^raw\/journal\/(\d{4}-\d{2}-\d{2})\.md$/.exec(relPath)?.[1]
 }
 
@@ -16,7 +16,7 @@ export function dayOf(relPath: string): string | undefined {
 export function journalDaysIn(pages: WikiPageMeta[]): JournalDay[] {
   return pages
     .flatMap(({ wiki, relPath }) => {
-      const day = dayOf(relPath)
+      const day = dayOfJournal(relPath)
       return day ? [{ wiki, day }] : []
     })
     .sort((one, other) => byCharacters(one.day, other.day))

@@ -1,7 +1,7 @@
 // The model ends each answer with a line that names its sources. These functions turn that line into buttons for the user.
 
 import type { TranscriptSegment } from '../../../src/shared/contract/meetings.ts'
-import { momentOf, segmentIndexAt } from '../../transcript/segment-times.ts'
+import { segmentIndexAt, startLabel } from '../../transcript/segment-times.ts'
 import type { AskRef } from './ask-sources.ts'
 
 const MOST_REFS = 4
@@ -28,7 +28,7 @@ export function withRefs(
     const excerpt = offered.find((ref) => ref.id.toLowerCase() === id)
     if (excerpt) refs.set(id, excerpt)
     else if (MOMENT.test(token) && segmentIndexAt(segments, token) >= 0) {
-      refs.set(id, { kind: 'time', id: token, at: token, title: momentOf(token) })
+      refs.set(id, { kind: 'time', id: token, at: token, title: startLabel(token) })
     }
   }
   return { answer: text.slice(0, lastLine).trim(), refs: [...refs.values()].slice(0, MOST_REFS) }

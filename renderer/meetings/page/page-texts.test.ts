@@ -5,7 +5,7 @@ import type { MeetingHealth } from '../../../src/shared/contract/meetings.ts'
 import { itemKey } from '../../../src/shared/meetings/action-key.ts'
 import { displaySpeaker } from '../../../src/shared/meetings/display-speaker.ts'
 import { meetingRecord } from '../../testing/meeting-record.ts'
-import { momentOf, segmentIndexAt } from '../../transcript/segment-times.ts'
+import { segmentIndexAt, startLabel } from '../../transcript/segment-times.ts'
 import { actionItemsMarkdown, meetingActionCandidates } from './actions/action-candidates.ts'
 import { healthLines } from './health-lines.ts'
 import { minutesFilename, minutesMarkdown } from './minutes-markdown.ts'
@@ -144,7 +144,7 @@ test('names the speakers in the transcript, and when they speak', () => {
     { channel: 'mic', speaker: 'Mia' },
   ]
   expect(speakers.map((segment) => displaySpeaker(segment))).toEqual(['You', 'Others', 'Room', 'Mia'])
-  expect(['00:05 – 00:09', '05:12', '1:02:10 - 1:02:20', undefined].map(momentOf)).toEqual([
+  expect(['00:05 – 00:09', '05:12', '1:02:10 - 1:02:20', undefined].map(startLabel)).toEqual([
     '00:05',
     '05:12',
     '1:02:10',

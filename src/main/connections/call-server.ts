@@ -8,7 +8,7 @@ import { hasFlooded } from './flood-limit.ts'
 import { fingerprint, type LiveConnection } from './open-server.ts'
 import { CONNECTION_CLOSED, factsOf, INVALID_PARAMETERS, REQUEST_TIMED_OUT } from './protocol-library.ts'
 import {
-  callTool,
+  callServerTool,
   closeIfSilent,
   connectionOf,
   disconnect,
@@ -131,11 +131,11 @@ async function makeCall(
 ): Promise<McpCallResult> {
   let used = connection
   try {
-    const result = await callTool(used, tool.name, args).catch(async (error) => {
+    const result = await callServerTool(used, tool.name, args).catch(async (error) => {
       if (!isSessionGone(error)) throw error
       await disconnect(cfg.id, used)
       used = await ensure(cfg.id)
-      return callTool(used, tool.name, args)
+      return callServerTool(used, tool.name, args)
     })
     const { text, isError } = renderToolResult(result)
     // What a tool has found is the user's own, and the assistant may write it into a file: there, a password can be any word.

@@ -16,7 +16,7 @@ import { startToolServer } from '../../testing/tool-server.ts'
 import { changeSettings } from '../foundation/settings.ts'
 import { callExternal } from './call-server.ts'
 import { addServer, listServers, removeServer, setServerEnabled, updateServer } from './manage-servers.ts'
-import { callTool, closeAllMcp, disconnect, ensure, testServer } from './server-connections.ts'
+import { callServerTool, closeAllMcp, disconnect, ensure, testServer } from './server-connections.ts'
 
 useFreshHome()
 useBareDesktop({ keychain: { isAvailable: () => false } })
@@ -73,7 +73,7 @@ test('servers with a command, an address and the older stream of events list the
     })
     const connection = await ensure(id)
     expect(connection.tools[0]).toMatchObject({ name: 'list_rooms', readOnly: true, openWorld: false })
-    const booked = await callTool(connection, 'book_room', { room: 'Harbour', time: 'at noon' })
+    const booked = await callServerTool(connection, 'book_room', { room: 'Harbour', time: 'at noon' })
     expect(booked).toEqual({ content: [{ type: 'text', text: 'Harbour is booked for at noon.' }] })
   }
   expect(listServers().map(({ connected, toolCount }) => ({ connected, toolCount }))).toEqual(
@@ -205,7 +205,7 @@ test('a new tool is known as soon as the server announces it, also while the lis
   )
   const connection = await ensure(id)
   expect(connection.tools).toHaveLength(1)
-  void callTool(connection, 'grow', {}).catch(() => {})
+  void callServerTool(connection, 'grow', {}).catch(() => {})
   await vi.waitFor(() => expect(connection.tools).toHaveLength(2), 900)
   await vi.waitFor(() => expect(connection.tools).toHaveLength(3), 5000)
 })
@@ -227,7 +227,7 @@ test.each([
     longestMs = Math.max(longestMs, workedMs())
     workedMs = processorTime()
   }, 5)
-  await expect(callTool(connection, 'echo', {})).rejects.toThrow('Connection closed')
+  await expect(callServerTool(connection, 'echo', {})).rejects.toThrow('Connection closed')
   clearInterval(others)
   expect(Math.max(longestMs, workedMs())).toBeLessThan(400)
   expect(listServers()[0]!.connected).toBe(false)
@@ -244,7 +244,9 @@ test('a short compressed answer can’t become an endless one, and no long list 
       return undefined
     }
     const { id } = addServer({ name: `Bomb ${index}`, url: server.url })
-    await expect(callTool(await ensure(id), 'any', {})).rejects.toThrow(/Connection closed|far too long/)
+    await expect(callServerTool(await ensure(id), 'any', {})).rejects.toThrow(
+      /Connection closed|far too long/,
+    )
   }
   server.close()
 })
@@ -258,7 +260,9 @@ test('an answer of countless tiny values is cut off before it holds up others, a
     return say({ id: message.id, result: answer(message.params.name) })
   }`)
   for (const used of [id, addServer({ name: 'Address', url: server.url }).id]) {
-    expect(await callTool(await ensure(used), 'text', {})).toMatchObject({ x: expect.stringMatching(/^\[/) })
+    expect(await callServerTool(await ensure(used), 'text', {})).toMatchObject({
+      x: expect.stringMatching(/^\[/),
+    })
     expect(await callExternal(`mcp:${used}`, 'echo', {})).toMatchObject({
       isUnsure: true,
       text: expect.stringContaining('Ask for less at a time. It may or may not have gone through'),
@@ -331,7 +335,7 @@ test('a server with an address that answers without end, and breaks its stream o
   const connection = await ensure(id)
   await new Promise((wait) => setTimeout(wait, 1500))
   expect(streams).toBeLessThan(4)
-  await expect(callTool(connection, 'any', {})).rejects.toThrow()
+  await expect(callServerTool(connection, 'any', {})).rejects.toThrow()
   expect(listServers()[0]!.connected).toBe(false)
   hostile.closeAllConnections()
   hostile.close()

@@ -148,7 +148,7 @@ export function connectionOf(id: string): LiveConnection | undefined {
 }
 
 /** Calls a tool of a server. Returns what the server has sent, whatever that is. */
-export async function callTool(
+export async function callServerTool(
   connection: LiveConnection,
   name: string,
   args: Record<string, unknown>,

@@ -28,7 +28,7 @@ import { parseTranscript, transcriptPath } from './transcript.ts'
 
 const FOLDER = 'raw/meetings/'
 
-export function isMeetingPage(relPath: string): boolean {
+export function isRecordOfMeeting(relPath: string): boolean {
   return relPath.startsWith(FOLDER)
 }
 
@@ -37,7 +37,7 @@ export function isMeetingPage(relPath: string): boolean {
  * neither.
  */
 export function startOfRecord(relPath: string, body: string): number {
-  const start = isMeetingPage(relPath) ? body.search(/^## (?:Transcript|On screen)/m) : -1
+  const start = isRecordOfMeeting(relPath) ? body.search(/^## (?:Transcript|On screen)/m) : -1
   return start < 0 ? Number.POSITIVE_INFINITY : start
 }
 

@@ -1,7 +1,7 @@
 // Ranks texts by the words of a question (BM25): rare words count more than common ones, and a word counts more in a
 // short text than in a long one.
 
-import { createTermLists, type Term, textIn, timesIn } from './term-lists.ts'
+import { createTermLists, type Term, textNumberIn, timesIn } from './term-lists.ts'
 
 const K1 = 1.2
 const B = 0.75
@@ -48,14 +48,14 @@ export function createKeywordRanking(): KeywordRanking {
 
   function rarity(entries: Uint32Array): number {
     let having = entries.length
-    if (removed > 0) for (const entry of entries) if (lengths[textIn(entry)] === 0) having--
+    if (removed > 0) for (const entry of entries) if (lengths[textNumberIn(entry)] === 0) having--
     return rarityOf(having, lengths.length - removed)
   }
 
   /** Returns a function that says how much an entry of a list counts. */
   function weighing(): (entry: number) => number {
     const weigh = weighingFor(lengths.length - removed, totalLength)
-    return (entry) => weigh(timesIn(entry), lengths[textIn(entry)]!)
+    return (entry) => weigh(timesIn(entry), lengths[textNumberIn(entry)]!)
   }
 
   return {
@@ -81,7 +81,7 @@ export function createKeywordRanking(): KeywordRanking {
       })
       for (const { entries, weight } of sought) {
         for (const entry of entries) {
-          const text = textIn(entry)
+          const text = textNumberIn(entry)
           if (lengths[text] === 0) continue
           scores[text]! += weight * weigh(entry)
           occurrences[text]! += timesIn(entry)
@@ -109,9 +109,9 @@ function entryOf(entries: Uint32Array, text: number): number | undefined {
   let to = entries.length
   while (from < to) {
     const middle = (from + to) >>> 1
-    if (textIn(entries[middle]!) < text) from = middle + 1
+    if (textNumberIn(entries[middle]!) < text) from = middle + 1
     else to = middle
   }
   const entry = entries[from]
-  return entry !== undefined && textIn(entry) === text ? entry : undefined
+  return entry !== undefined && textNumberIn(entry) === text ? entry : undefined
 }

@@ -15,7 +15,7 @@ export interface TermLists {
 /** An entry is the number of a text, followed by how often the term occurs there. These bits count up to 1023. */
 const TIMES_BITS = 10
 const MOST_TIMES = 2 ** TIMES_BITS - 1
-export const textIn = (entry: number) => entry >>> TIMES_BITS
+export const textNumberIn = (entry: number) => entry >>> TIMES_BITS
 export const timesIn = (entry: number) => entry & MOST_TIMES
 
 export function createTermLists(): TermLists {
@@ -43,7 +43,7 @@ export function createTermLists(): TermLists {
       const length = rows[row + LENGTH]!
       if (length > 0) {
         const last = room.read(rows[row + PLACE]!, length - 1)
-        if (textIn(last) === text) {
+        if (textNumberIn(last) === text) {
           if (timesIn(last) < MOST_TIMES) room.write(rows[row + PLACE]!, length - 1, last + 1)
           return
         }

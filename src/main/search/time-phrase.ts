@@ -1,7 +1,7 @@
 // Finds phrases such as "last week" in a question, which say when something was written rather than what it says.
 
 import type { WikiPageMeta } from '../../shared/contract/wiki.ts'
-import { type DateWindow, dateWindow, isWithin, pastDays } from '../../shared/dates/date-window.ts'
+import { type DateWindow, dateWindow, isInWindow, pastDays } from '../../shared/dates/date-window.ts'
 import { startOf } from '../../shared/dates/days.ts'
 import { pageTime, sourceTime } from '../../shared/dates/source-day.ts'
 import { inOneLine } from '../../shared/text.ts'
@@ -36,5 +36,5 @@ export function askedTime(query: string, now = Date.now()): AskedTime | null {
 /** Whether a page was written at that time, or is about one of these days. */
 export function isPageFrom(time: Pick<DateWindow, 'from' | 'to'>, page: WikiPageMeta): boolean {
   const written = pageTime(page)
-  return isWithin(time, written) || isWithin(time, sourceTime(page.relPath, page.title, written))
+  return isInWindow(time, written) || isInWindow(time, sourceTime(page.relPath, page.title, written))
 }

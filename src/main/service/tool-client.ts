@@ -55,7 +55,7 @@ export async function mcpToolCall(
   args: Record<string, unknown>,
   timeoutMs = 30_000,
 ): Promise<{ text: string; isError: boolean }> {
-  const answer = await callTool(name, args, timeoutMs)
+  const answer = await callServiceTool(name, args, timeoutMs)
   if (name === 'ombrel__call' && !answer.isError && typeof args.skill_id === 'string' && args.tool_name) {
     skillUsed.emit(args.skill_id)
   }
@@ -65,7 +65,7 @@ export async function mcpToolCall(
 /**
  * Calls a tool. An error that the tool reports is returned as its answer. Throws only when the call didn't get through.
  */
-export async function callTool(
+export async function callServiceTool(
   name: string,
   args: Record<string, unknown>,
   timeoutMs: number,

@@ -10,7 +10,7 @@ import { isPlaceholderSpeaker } from './placeholder-speakers.ts'
 
 export type Recorded = Pick<MeetingListItem, 'id' | 'title' | 'startedAt' | 'participants' | 'preview'>
 
-export const startOf = ({ startedAt }: Recorded) => Date.parse(startedAt)
+export const startTime = ({ startedAt }: Recorded) => Date.parse(startedAt)
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
@@ -29,7 +29,7 @@ export function fitOf(meeting: Recorded, asked: Set<string>, names: string[], no
   const { title, preview = '', participants } = meeting
   const named = names.filter((name) => [title, ...participants].some((text) => mentionsName(text, name)))
   const topic = sharedTerms(asked, `${title} ${preview}`)
-  const age = now - startOf(meeting)
+  const age = now - startTime(meeting)
   const recency = age <= DAY_MS ? 1 : age <= 7 * DAY_MS ? 0.5 : 0
   return {
     meeting,

@@ -1,7 +1,7 @@
 // Finds the recorded meetings that a message refers to, by their days, their people and their titles. The assistant asks for them
 // in the chat, and so does a question that is asked during a meeting.
 
-import { dateWindow, isWithin, pastDays, withoutDays } from '../dates/date-window.ts'
+import { dateWindow, isInWindow, pastDays, withoutDays } from '../dates/date-window.ts'
 import { dayOf } from '../dates/days.ts'
 import { seriesKey } from '../text.ts'
 import { mentionsName } from '../words/mentions.ts'
@@ -11,7 +11,7 @@ import {
   namesIn,
   type Recorded,
   sharedTerms,
-  startOf,
+  startTime,
   topicAsked,
   topicOf,
 } from './meeting-fit.ts'
@@ -65,11 +65,11 @@ export function whichMeetings(
   if (spokenOf === null && !days) return null
   const newestFirst = meetings
     .filter(({ id, startedAt }) => id !== running?.id && !Number.isNaN(Date.parse(startedAt)))
-    .sort((one, other) => startOf(other) - startOf(one))
+    .sort((one, other) => startTime(other) - startTime(one))
   const names = namesIn(message, newestFirst)
   const topic = topicAsked(message)
   const fits = newestFirst.map((meeting) => fitOf(meeting, topic, names, now))
-  const fromThen = days ? fits.filter(({ meeting }) => days.have(startOf(meeting))) : fits
+  const fromThen = days ? fits.filter(({ meeting }) => days.have(startTime(meeting))) : fits
   // "Yesterday's design review" doesn't say that this was a meeting.
   const isTitled = days !== null && !days.areToday && fromThen.some(({ said }) => said > 1)
   if (fits.length === 0 || (spokenOf === null && !isTitled)) return null
@@ -125,7 +125,7 @@ function oneMeant(
   newestFirst: Fit[],
 ): MeantMeetings {
   const isJustNow = !days && saysJustNow(message)
-  const justNow = newestFirst.filter(({ meeting }) => isJustNow && now - startOf(meeting) <= JUST_NOW_MS)
+  const justNow = newestFirst.filter(({ meeting }) => isJustNow && now - startTime(meeting) <= JUST_NOW_MS)
   const narrowedBy = days?.hint ?? (justNow.length > 0 ? 'the last few hours' : '')
   const pool = justNow.length > 0 ? justNow : newestFirst
   if (pool.length === 1)
@@ -147,7 +147,7 @@ function oneMeant(
   const meant = calledSo.length === 1 ? calledSo[0] : isBest && best
   if (meant) return these([meant], [narrowedBy, ...meant.why].filter(Boolean).join(', '))
 
-  const ofLastDay = pool.filter(({ meeting }) => now - startOf(meeting) <= DAY_MS)
+  const ofLastDay = pool.filter(({ meeting }) => now - startTime(meeting) <= DAY_MS)
   if (!narrowedBy && names.length === 0 && best.score <= 1.5 && ofLastDay.length === 1) {
     return these(ofLastDay, 'the only meeting of the last day')
   }
@@ -177,7 +177,7 @@ function daysIn(message: string, now: number): Days | null {
   const [phrase] = pastDays(message, now)
   const isWeekdayNow = phrase?.said.weekday !== undefined && phrase.from === dayOf(now)
   return {
-    have: (at) => isWithin(window, at) || (isWeekdayNow && isWithin(window, at + 7 * DAY_MS)),
+    have: (at) => isInWindow(window, at) || (isWeekdayNow && isInWindow(window, at + 7 * DAY_MS)),
     hint: window.hint,
     areToday: window.hint === 'today',
   }

@@ -5,7 +5,7 @@ import { displaySpeaker } from '../../../../src/shared/meetings/display-speaker.
 import { asSearched } from '../../../../src/shared/words/searchable.ts'
 import { CopyIconButton } from '../../../app/copy-button.tsx'
 import { segmentHeight, transcriptSegmentKey } from '../../../transcript/segment-key.ts'
-import { momentOf } from '../../../transcript/segment-times.ts'
+import { startLabel } from '../../../transcript/segment-times.ts'
 import { classes } from '../../../ui/classes.ts'
 import { TextField } from '../../../ui/fields/field.tsx'
 import { useLanguage } from '../../../ui/language.ts'
@@ -140,7 +140,7 @@ function OpenTranscript({ segments, scroller }: OpenTranscriptProps) {
             return (
               <div className="flex gap-2 py-1 text-read select-none">
                 <span className="w-12 shrink-0 text-sm leading-[inherit] text-faint tabular-nums">
-                  {momentOf(segment.time)}
+                  {startLabel(segment.time)}
                 </span>
                 <div className="min-w-0 flex-1">
                   {(!before || displaySpeaker(before) !== speaker) && (

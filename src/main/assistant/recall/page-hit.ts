@@ -5,7 +5,7 @@ import { pageTime, sourceDay } from '../../../shared/dates/source-day.ts'
 import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
-import { isMeetingPage, startOfRecord } from '../../meetings/meeting-page.ts'
+import { isRecordOfMeeting, startOfRecord } from '../../meetings/meeting-page.ts'
 
 export const dayOfHit = (hit: WikiSearchHit) => sourceDay(hit.relPath, hit.title, pageTime(hit))
 
@@ -13,7 +13,7 @@ export const isShared = ({ wiki }: WikiSearchHit) => wiki === SHARED_WIKI
 
 /** Whether the words that were found were said or shown in a meeting, and not written in its summary. */
 export async function isFromRecord(hit: WikiSearchHit): Promise<boolean> {
-  if (!isMeetingPage(hit.relPath)) return false
+  if (!isRecordOfMeeting(hit.relPath)) return false
   const { body } = splitFrontmatter((await readWikiPage(hit.wiki, hit.relPath)).content)
   // The snippet also shows the text around the words that were found, so its end may already belong to the record.
   return placeOf(hit, body) + hit.snippet.length >= startOfRecord(hit.relPath, body)

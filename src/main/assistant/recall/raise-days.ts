@@ -1,4 +1,4 @@
-import { type DateWindow, isWithin } from '../../../shared/dates/date-window.ts'
+import { type DateWindow, isInWindow } from '../../../shared/dates/date-window.ts'
 
 /** If nothing was found from the days that a question names, this many of their latest items stand in. */
 const STANDING_IN = 3
@@ -10,7 +10,7 @@ export function raiseDays<Item extends { at: number }>(
   window: DateWindow | null,
 ): Item[] {
   if (!window) return found
-  const isFromThen = ({ at }: Item) => isWithin(window, at)
+  const isFromThen = ({ at }: Item) => isInWindow(window, at)
   const { true: fromThen, false: others = [] } = Object.groupBy(found, (item) => `${isFromThen(item)}`)
   return [...(fromThen ?? latestFirst.filter(isFromThen).slice(0, STANDING_IN)), ...others]
 }
