@@ -9,8 +9,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
 import { writeData } from '../src/testing/stored-meeting.ts'
 import { tellAgent } from '../stand-ins/testing.ts'
-import { say } from './in-chat.ts'
-import { ombrel, useOmbrel } from './journey.ts'
+import { main, ombrel, say, useOmbrel } from './journey.ts'
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
@@ -46,7 +45,6 @@ beforeAll(async () => {
   await ombrel.page.reload()
 })
 
-const main = () => ombrel.window()
 const button = (name: string | RegExp, window = main()) =>
   window.getByRole('button', { name, exact: true }).first()
 const press = (key: string) => ombrel.page.keyboard.press(key)

@@ -5,8 +5,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import type { Ombrel as Bridge } from '../bridge/ombrel.ts'
 import { tellAgent } from '../stand-ins/testing.ts'
-import { row, say } from './in-chat.ts'
-import { ombrel, useOmbrel } from './journey.ts'
+import { ombrel, row, say, useOmbrel } from './journey.ts'
 
 useOmbrel()
 

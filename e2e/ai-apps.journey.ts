@@ -3,7 +3,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
-import { ombrel, useOmbrel } from './journey.ts'
+import { button, main, ombrel, useOmbrel } from './journey.ts'
 
 const CURSOR = '.cursor/mcp.json'
 const CODEX = '.codex/config.toml'
@@ -24,8 +24,6 @@ beforeAll(async () => {
   await ombrel.page.reload()
 })
 
-const main = () => ombrel.window()
-const button = (name: string) => main().getByRole('button', { name, exact: true })
 const read = (path: string) => readFileSync(join(ombrel.home, path), 'utf8')
 
 async function openAgents() {

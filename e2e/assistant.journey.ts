@@ -3,8 +3,7 @@
 
 import { beforeAll, expect, test } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
-import { row, say } from './in-chat.ts'
-import { ombrel, useOmbrel } from './journey.ts'
+import { ombrel, row, say, useOmbrel } from './journey.ts'
 
 useOmbrel()
 beforeAll(async () => {

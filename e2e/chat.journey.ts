@@ -5,8 +5,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { listMeetings } from '../src/main/meetings/meeting-store.ts'
 import { writeData } from '../src/testing/stored-meeting.ts'
-import { row } from './in-chat.ts'
-import { ombrel, useOmbrel } from './journey.ts'
+import { ombrel, row, useOmbrel } from './journey.ts'
 
 useOmbrel()
 

@@ -6,16 +6,13 @@ import type { Locator } from 'playwright-core'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
 import { writeData } from '../src/testing/stored-meeting.ts'
-import { ombrel, useOmbrel } from './journey.ts'
+import { button, main, ombrel, useOmbrel } from './journey.ts'
 
 let ids: string[]
 useOmbrel()
 beforeAll(async () => {
   ids = makeMeetings(ombrel.home, 6)
 })
-
-const main = () => ombrel.window()
-const button = (name: string | RegExp) => main().getByRole('button', { name, exact: true })
 
 test('a double click on "Delete" or "Regenerate" does only what one click does', async () => {
   await button('Meetings').click()

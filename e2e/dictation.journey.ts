@@ -3,7 +3,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, test, vi } from 'vitest'
-import { ombrel, useOmbrel } from './journey.ts'
+import { button, ombrel, useOmbrel } from './journey.ts'
 
 useOmbrel()
 beforeAll(async () => {
@@ -13,13 +13,12 @@ beforeAll(async () => {
   await ombrel.window().locator('body').evaluate('ombrel.startup.status()')
 })
 
-const view = (name: string) => ombrel.window().getByRole('button', { name, exact: true })
 const pill = (text: string) => ombrel.window('dictation').getByText(text)
 const composer = () => ombrel.window().getByRole('textbox')
 
 test('a tap on Control begins and ends a dictation, and its text is inserted even if stopping it fails', async () => {
   const { keyboard } = ombrel.page
-  await view('Chat').click()
+  await button('Chat').click()
   await composer().fill('Tell Lena: ')
   // Control as part of a shortcut doesn't count as a tap.
   await keyboard.press('Control+End')
@@ -38,7 +37,7 @@ test('a tap on Control begins and ends a dictation, and its text is inserted eve
 test('when there is no field to type in, the text is copied to the clipboard', async () => {
   const { page } = ombrel
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
-  await view('Home').click()
+  await button('Home').click()
   await page.keyboard.press('Control')
   await ombrel.localService().dictate('See you at noon')
   await page.keyboard.press('Control')
@@ -50,7 +49,7 @@ test('when there is no field to type in, the text is copied to the clipboard', a
 test('a dictation whose translation has failed can be translated later, from the history', async () => {
   const { gateway } = ombrel
   await gateway.next({ path: '/v1/', having: 'transcribed from one language', status: 500, times: 2 })
-  await view('Home').click()
+  await button('Home').click()
   await ombrel
     .window()
     .getByRole('button', { name: /^Translate/ })
@@ -64,7 +63,7 @@ test('a dictation whose translation has failed can be translated later, from the
   await insert.click()
   await pill("Couldn't translate that — try again").waitFor()
 
-  await view('Dictation').click()
+  await button('Dictation').click()
   const row = ombrel.window().getByRole('listitem').filter({ hasText: "Couldn't translate that" })
   await gateway.say('试点什么时候开始？', 'transcribed from one language')
   await row.getByRole('button', { name: 'Retry' }).click()
@@ -73,11 +72,11 @@ test('a dictation whose translation has failed can be translated later, from the
 
 test('what the user has switched off is not offered', async () => {
   const main = ombrel.window()
-  await view('Settings').click()
+  await button('Settings').click()
   await main.getByRole('switch', { name: 'Enabled' }).click()
   await main.getByRole('switch', { name: 'Agent team' }).click()
 
-  await view('Home').click()
+  await button('Home').click()
   await main.getByText('Dictation is turned off').waitFor()
   expect(
     await main
@@ -85,9 +84,9 @@ test('what the user has switched off is not offered', async () => {
       .first()
       .isDisabled(),
   ).toBe(true)
-  await view('Workspaces').click()
+  await button('Workspaces').click()
   await main.getByText('The team is switched off').waitFor()
-  expect(await view('New workspace').count()).toBe(0)
+  expect(await button('New workspace').count()).toBe(0)
 
   await ombrel.page.getByRole('button', { name: 'Ombrel in the menu bar' }).click()
   const popover = ombrel.window('popover')

@@ -3,11 +3,10 @@
 import { appendFile, mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { ombrel, useOmbrel } from './journey.ts'
+import { button, ombrel, useOmbrel } from './journey.ts'
 
 useOmbrel()
 
-const button = (name: string) => ombrel.window().getByRole('button', { name, exact: true })
 const row = (text: string) =>
   ombrel.window().getByRole('dialog').getByRole('listitem').filter({ hasText: text })
 

@@ -5,8 +5,7 @@ import { cpSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { storeGoogleSession } from '../stand-ins/testing.ts'
-import { row } from './in-chat.ts'
-import { ombrel, useOmbrel } from './journey.ts'
+import { ombrel, row, useOmbrel } from './journey.ts'
 
 useOmbrel()
 

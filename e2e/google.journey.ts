@@ -5,8 +5,7 @@ import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 import { tellGws } from '../stand-ins/testing.ts'
-import { row, say } from './in-chat.ts'
-import { ombrel, useOmbrel } from './journey.ts'
+import { ombrel, row, say, useOmbrel } from './journey.ts'
 
 useOmbrel()
 

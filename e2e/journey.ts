@@ -1,5 +1,6 @@
-// Runs one application for all tests of a journey.
+// Runs one application for all tests of a journey, and does what journeys often do in its main window.
 
+import type { FrameLocator, Locator } from 'playwright-core'
 import { afterAll, beforeAll } from 'vitest'
 import { type Ombrel, type Options, startOmbrel } from './ombrel.ts'
 import { signIn } from './signing-in.ts'
@@ -14,4 +15,21 @@ export function useOmbrel(options?: Options): void {
     await signIn(ombrel)
   })
   afterAll(() => ombrel?.close())
+}
+
+export const main = (): FrameLocator => ombrel.window()
+
+export function button(name: string | RegExp): Locator {
+  return main().getByRole('button', { name, exact: true })
+}
+
+/** The rows of a list, or of the chat, with a text. */
+export function row(text: string | RegExp): Locator {
+  return main().getByRole('listitem').filter({ hasText: text })
+}
+
+/** Sends a message in the chat, which must be open. */
+export async function say(text: string): Promise<void> {
+  await main().getByRole('textbox', { name: 'Message' }).fill(text)
+  await ombrel.page.keyboard.press('Enter')
 }

@@ -6,13 +6,11 @@ import { expect, test } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
 import { timeOfDay } from '../src/shared/dates/day-labels.ts'
 import { localDateStamp } from '../src/shared/text.ts'
-import { ombrel, useOmbrel } from './journey.ts'
+import { ombrel, row, useOmbrel } from './journey.ts'
 
 const MINUTE_MS = 60_000
 
 useOmbrel({ hasLateClock: true })
-
-const row = (text: string) => ombrel.window().getByRole('listitem').filter({ hasText: text })
 
 /** Makes the clock of the page as slow as that of the core. */
 async function setPageBack(): Promise<void> {

@@ -3,17 +3,14 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { say } from './in-chat.ts'
-import { ombrel, useOmbrel } from './journey.ts'
+import { button, main, ombrel, say, useOmbrel } from './journey.ts'
 
 useOmbrel()
 
-const main = () => ombrel.window()
 const card = (name: string) =>
   main()
     .getByRole('listitem')
     .filter({ has: main().getByRole('heading', { name, exact: true }) })
-const button = (name: string) => main().getByRole('button', { name, exact: true })
 
 async function openTools() {
   await main().getByRole('button', { name: 'Account menu' }).click()

@@ -4,8 +4,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { tellAgent } from '../stand-ins/testing.ts'
-import { say } from './in-chat.ts'
-import { ombrel, useOmbrel } from './journey.ts'
+import { ombrel, say, useOmbrel } from './journey.ts'
 
 useOmbrel()
 
