@@ -27,12 +27,13 @@ import { pageDeleted, pageMoved, pagesChanged } from '../knowledge/pages.ts'
 import { invalidateEntities } from '../knowledge/people-and-projects/entities.ts'
 import { followMovedParts } from '../knowledge/people-and-projects/written-parts.ts'
 import { pagesOfMeeting } from '../meetings/meeting-page.ts'
-import { meetingDeleted, meetingRenamed } from '../meetings/meeting-store.ts'
+import { brokenOffFound, meetingDeleted, meetingRenamed } from '../meetings/meeting-store.ts'
 import { actionsReworded } from '../meetings/rename-speaker.ts'
 import { recordReminderTime, recordSkillUsed } from '../memory/learning/habits.ts'
 import { memoriesChanged } from '../memory/memories.ts'
 import { scheduleVectorUpdate } from '../memory/memory-vectors.ts'
 import { scheduleTodosPublish } from '../phone/todo-sync.ts'
+import { explainBrokenOff } from '../recording/unexpected-end.ts'
 import { scheduleSemanticIndex } from '../search/meaning/vector-index.ts'
 import { followNewTitle } from '../search/rename-page.ts'
 import { helperStreamOpened } from '../service/audio-helper.ts'
@@ -68,6 +69,7 @@ export function connectRooms(): void {
   actionsReworded.on(updateActionKeysOfLoops)
   agentsChanged.on((agents) => pushToAll('bot:agentsChanged', agents))
   assistantFree.on(runQueue)
+  brokenOffFound.on(explainBrokenOff)
   connectionsChanged.on(broadcastConnectionsChanged)
   helperStreamOpened.on(rearmService)
   loginEnded.on(tellSignIn)

@@ -23,6 +23,11 @@ export function storeHealth(id: string, health: RecordingHealthRecord): void {
   healthIn(existingFolder(id)).write({ ...health })
 }
 
+/** Adds that the recording broke off to what is stored. */
+export function storeBrokenEnd(id: string, endedAt: string | undefined): void {
+  healthIn(existingFolder(id)).change((health) => Object.assign(health, { endedUnexpectedly: true, endedAt }))
+}
+
 /** Returns null when nothing went wrong. */
 export function readMeetingHealth(folder: string, session: SessionMeta): MeetingHealth | null {
   const seen = healthIn(folder).read()

@@ -37,13 +37,16 @@ import { isRecordedHere } from './recorded-here.ts'
 import { readScreenText } from './screen-text-file.ts'
 import { shownSelfNames, storedSpeakers } from './speakers/shown-names.ts'
 import { applySpeakerNames, PLACEHOLDER_NAME, withSpeakerNames } from './speakers/speaker-names.ts'
-import { isEmptyStart, isOrphanedStart, mendRecord } from './stray-starts.ts'
+import { hasUtterances, isEmptyStart, isOrphanedStart, mendRecord } from './stray-starts.ts'
 import { summaryGlance } from './summary/summary-glance.ts'
 import { resolveSummary } from './summary/summary-source.ts'
 import { parseTranscript, transcriptPath } from './transcript.ts'
 
 /** Called when a meeting has been deleted, so that other rooms delete what they keep about it. */
 export const meetingDeleted = createHook<[id: string]>()
+
+/** Called when it turns out that the recording of a meeting broke off earlier, and nobody has noticed. */
+export const brokenOffFound = createHook<[id: string]>()
 
 const DATE_FOLDER = /^\d{4}-\d{2}-\d{2}$/
 /** The first versions had no folder for the day, and named the folders of meetings like this. */
@@ -116,6 +119,7 @@ export async function readListItem(id: string, folder: string): Promise<MeetingL
   if (isOrphaned && closeSessionOnDisk(id, 'orphaned_start')) {
     console.warn(`[sessions] ${id}: closed an orphaned "recording" session the daemon never listed`)
     Object.assign(session, readSession(folder))
+    if (isRecordedHere(folder) && hasUtterances(folder)) brokenOffFound.emit(id)
   }
   return {
     ...listItem(id, folder, session),

@@ -131,7 +131,7 @@ function isForgotten(id: string, session: Pick<SessionMeta, 'started_at'>): bool
   return age > START_GRACE_MS && !mayBeRecorded(id)
 }
 
-function hasUtterances(folder: string): boolean {
+export function hasUtterances(folder: string): boolean {
   return mayHold(transcriptPath(folder), /^## /m)
 }
 

@@ -436,6 +436,25 @@ test('when the local service crashes, the recording counts as ended after a whil
   expect(pending()).toEqual([])
 })
 
+test('when the computer stops in the middle of a recording, the user hears of that after the next start, and the summary follows', async () => {
+  const id = await record()
+  await localService.say('We sign on Friday.')
+  await localService.loseMeeting()
+  ombrel = await openOmbrel()
+  ombrel.brokenOffFound.on(ombrel.explainBrokenOff)
+  await ombrel.pollOnce()
+  expect(await ombrel.listMeetings()).toMatchObject([{ id, status: 'recording' }])
+
+  await later(4 * 60_000)
+  expect(await ombrel.getMeeting(id)).toMatchObject({
+    status: 'closed',
+    health: { endedUnexpectedly: true, endedAt: recordOf(id).ended_at },
+  })
+  await ombrel.listMeetings()
+  expect(ombrel.notices()).toEqual([expect.stringMatching(/^"Pilot" was still being recorded when/)])
+  expect(pending()).toEqual([id])
+})
+
 test('what was begun for a recording ends with it when the local service crashes', async () => {
   const id = await record()
   closeWindow('live')

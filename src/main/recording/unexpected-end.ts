@@ -7,7 +7,9 @@ import { shownTitle } from '../../shared/meetings/shown-title.ts'
 import { delay } from '../foundation/delay.ts'
 import { SITE_URL } from '../foundation/network/addresses.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
 import { reportError } from '../gateway/error-reports.ts'
+import { storeBrokenEnd } from '../meetings/health.ts'
 import {
   closeSessionOnDisk,
   folderForId,
@@ -48,6 +50,18 @@ export async function explainEnd(recording: Recording, knownReason?: 'daemon_los
   if (isCleanEnd(reason)) tellRegularEnd(recording, reason)
   // A user who was told that the local service is away hears of that as the reason for the end, too.
   else recordFailure(recording, reason || (healthOf(recording).record.daemonLost ? 'daemon_lost' : ''))
+  queueSummary(id)
+}
+
+/**
+ * Does what belongs to the end of a recording that broke off together with Ombrel, for example when the computer lost its
+ * power.
+ */
+export function explainBrokenOff(id: string): void {
+  const { title = '', ended_at: endedAt } = readSession(folderForId(id)) ?? {}
+  tryOrLog(`[recording] ${id}: its end is not noted`, () => storeBrokenEnd(id, endedAt))
+  const language = resolveUiLanguage()
+  tellAboutRecording({ text: TEXTS[language].brokenOff(shownTitle(title, language)), meetingId: id })
   queueSummary(id)
 }
 
@@ -106,6 +120,8 @@ const TEXTS = {
   en: {
     endedByAssistant: (title: string) =>
       `An AI assistant connected to Ombrel ended "${title}". Everything captured is saved and the notes are on their way.`,
+    brokenOff: (title: string) =>
+      `"${title}" was still being recorded when Ombrel or the computer stopped. Everything up to then is saved, and the notes are on their way.`,
     serviceLost: (title: string) =>
       `Recording of "${title}" stopped — Ombrel's background service went offline mid-meeting. Everything captured so far is saved, and the notes follow once it's back.`,
     unreachable: (title: string) =>
@@ -116,6 +132,8 @@ const TEXTS = {
   zh: {
     endedByAssistant: (title: string) =>
       `连接到 Ombrel 的一个 AI 助手结束了「${title}」。录到的内容都已保存，纪要马上就好。`,
+    brokenOff: (title: string) =>
+      `「${title}」还在录音时，Ombrel 或电脑停了。在那之前的内容都已保存，纪要马上就好。`,
     serviceLost: (title: string) =>
       `「${title}」的录音停了——会议中 Ombrel 的后台服务断开了。已经录到的内容都已保存，服务恢复后就会写纪要。`,
     unreachable: (title: string) =>
