@@ -22,13 +22,11 @@ import { sessionPath } from '../service/session-path.ts'
 import { getServiceStatus } from '../service/supervision/supervision.ts'
 import { closeOffersToRecord } from '../windows/banner-window.ts'
 import { showLiveWindow } from '../windows/live-window.ts'
-import { sendToMainWindowQuiet } from '../windows/main-window.ts'
-import { nudgePermission } from '../windows/permission-nudge.ts'
 import { confirmRecordingStart } from './consent-notice.ts'
 import { failPendingStart, forgetPendingStart, showFailedStart, showPendingStart } from './pending-start.ts'
 import { ensureDataSpace, waitForAudioHelper, waitForRecorderRuntime } from './readiness.ts'
 import { pollWanted, recorder } from './recorder.ts'
-import { startRefused } from './recording-notices.ts'
+import { startRefused, tellMicFailure, tellOnlyMic } from './recording-notices.ts'
 import { autoStartScreenText } from './screen/screen-reader.ts'
 import { NO_CONNECTION, NOT_ALLOWED, startFailure } from './start-failure.ts'
 import { type StartAnswer, startSession } from './start-session.ts'
@@ -138,56 +136,23 @@ function begin(answer: StartAnswer, title: string, options: RecordingStartOption
   const { meetingType, source, language } = options
   const { sessionId: id, captureMode, sourcesFailed } = answer
   const systemAudioOk = captureMode !== 'mic_only'
-  for (const kind of ['system', 'mic']) {
-    const failed = sourcesFailed.find((source) => source.kind === kind)
-    if (!failed) continue
-    console.warn(`[recording] ${kind} source failed at start: ${failed.code} ${failed.message}`)
-    if (kind === 'mic') tellMicFailure(failed.message)
+  for (const { kind, code, message } of sourcesFailed) {
+    console.warn(`[recording] ${kind} source failed at start: ${code} ${message}`)
   }
+  const micFailure = sourcesFailed.find(({ kind }) => kind === 'mic')
+  if (micFailure) tellMicFailure(micFailure.message)
 
-  const hasMicFailed = sourcesFailed.some(({ kind }) => kind === 'mic')
-  recorder.begin({ id, title, language, systemAudioOk }, { hasMicFailed })
+  recorder.begin({ id, title, language, systemAudioOk }, { hasMicFailed: micFailure !== undefined })
   closeOffersToRecord()
   void autoStartScreenText(id)
   forgetPendingStart()
-  if (!systemAudioOk) {
-    nudgePermission(
-      'rec-system-audio',
-      textIn(resolveUiLanguage(), {
-        en: "Recording your mic only — the call's other side isn't captured. Enable system audio in Settings → Privacy & permissions.",
-        zh: '只录到了你的麦克风——没录到通话的另一侧。请在「设置 → 隐私与权限」中打开系统录音。',
-      }),
-    )
-  }
+  if (!systemAudioOk) tellOnlyMic()
   if (meetingType && meetingType !== 'general') void storeMeetingType(id, meetingType)
   if (meetingType !== 'memo') setTimeout(findEventOfRecording, INVITE_DELAY_MS, id, title).unref()
   recordActivity()
   // Only the setup form counts as a choice of the user: other starts reuse what was chosen before.
   if (source === 'setup') saveMeetingSetup(options)
   pollWanted.emit()
-}
-
-const MIC_FAILURES = {
-  en: {
-    missing:
-      'No microphone was found — connect one, or pick an input in System Settings → Sound. Only the other side of the call is being captured; end and restart once it is there.',
-    busy: "Couldn't open your microphone — another app may be using it (a Bluetooth headset in call mode does this), or Ombrel may not have microphone access yet (Settings → Privacy & permissions). Only the other side of the call is being captured; end and restart once it's free.",
-  },
-  zh: {
-    missing:
-      '没有找到麦克风——请接上一个，或在「系统设置 → 声音」里选择输入设备。现在只录下了对方的声音；接好后请结束并重新开始。',
-    busy: '打不开你的麦克风——可能有别的应用在用（蓝牙耳机在通话模式时就会这样），也可能 Ombrel 还没有麦克风权限（设置 → 隐私与权限）。现在只录下了对方的声音；麦克风空出来后请结束并重新开始。',
-  },
-}
-
-function tellMicFailure(message: string): void {
-  const isMissing = /no (?:input |such )?device|not found/i.test(message)
-  const isForbidden = /denied|permission|authoriz/i.test(message)
-  const { missing, busy } = MIC_FAILURES[resolveUiLanguage()]
-  sendToMainWindowQuiet('recording:notice', {
-    text: isMissing ? missing : busy,
-    ...(isForbidden && { action: 'settings' as const }),
-  })
 }
 
 /** Ends a recording and has its summary written. Throws when the recording may still be running. */
