@@ -5,9 +5,9 @@ import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { addServer } from '../../src/main/connections/manage-servers.ts'
 import {
   callServerTool,
-  closeAllMcp,
+  connectTo,
   disconnect,
-  ensure,
+  disconnectAll,
 } from '../../src/main/connections/server-connections.ts'
 import { OFFICE_COMMAND, startToolServers } from '../../stand-ins/tool-servers.ts'
 import { type Figure, medians, timeOf } from './figure.ts'
@@ -33,7 +33,7 @@ export function measureToolCalls(): Promise<Figure[]> {
       ]
     } finally {
       console.log = log
-      closeAllMcp()
+      disconnectAll()
       await office.close()
     }
   })
@@ -44,8 +44,8 @@ async function compare(kind: string, server: object, newTransport: () => Transpo
   // A new connection in each round: how fast two programs talk also depends on the processors on which they happen to run.
   const times = await medians(15, {
     async ours() {
-      await ensure(id)
-      const time = await timeFor(async () => callServerTool(await ensure(id), TOOL, {}))
+      await connectTo(id)
+      const time = await timeFor(async () => callServerTool(await connectTo(id), TOOL, {}))
       await disconnect(id)
       return time
     },

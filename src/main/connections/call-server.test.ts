@@ -4,7 +4,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { said, startToolServer } from '../../testing/tool-server.ts'
 import { callExternal, externalCallKind } from './call-server.ts'
 import { addServer, listServers, setServerEnabled } from './manage-servers.ts'
-import { closeAllMcp, ensure, testResult } from './server-connections.ts'
+import { connectTo, disconnectAll, testResult } from './server-connections.ts'
 import { connectedLine, discoverBlock } from './server-discovery.ts'
 
 useFreshHome()
@@ -24,7 +24,7 @@ beforeEach(() => {
   server.calls = []
   addServer({ name: 'Tracker', url: server.url, headers: { Authorization: 'Bearer secret-123' } })
 })
-afterEach(closeAllMcp)
+afterEach(disconnectAll)
 
 const call = (tool: string, args = {}) => callExternal('mcp:tracker', tool, args)
 
@@ -36,7 +36,7 @@ test('the model can list the tools of a server, read about one of them, and call
       /^mcp:tracker — 3 tools\.[\s\S]*\n- create_issue\(title: string, team\?: string\)/,
     ),
   })
-  expect(testResult(await ensure('tracker'))).toMatchObject({
+  expect(testResult(await connectTo('tracker'))).toMatchObject({
     tools: [{ description: 'Lists issues.' }, {}, {}],
   })
   expect((await call('', { query: 'issue' })).text).toContain('2 of 3 tools')
@@ -149,7 +149,7 @@ test('the model learns which servers there are, without waiting for those that i
   )
   expect(await discoverBlock('weather')).toBe('')
   expect(await discoverBlock('建个工单')).toContain('mcp:tracker')
-  closeAllMcp()
+  disconnectAll()
   expect(connectedLine()).toContain('mcp:tracker (Tracker): list_issues, create_issue')
 
   addServer({ name: 'Broken', command: 'no-such-program' })

@@ -11,8 +11,8 @@ import {
   callServerTool,
   closeIfSilent,
   connectionOf,
+  connectTo,
   disconnect,
-  ensure,
   recordFailure,
 } from './server-connections.ts'
 import { entryOf, type McpServerConfig, readEntries } from './server-list.ts'
@@ -65,7 +65,7 @@ export function detailsOfServer(skillId: string): string | undefined {
 
 /** Connects to the server, so that `externalCallKind` knows what it says about its tools. */
 export async function readyExternal(skillId: string): Promise<void> {
-  await ensure(serverIdOf(skillId)).catch(() => {})
+  await connectTo(serverIdOf(skillId)).catch(() => {})
 }
 
 /** What a call does, as far as that can be told before it runs. `said` is what the user has written. */
@@ -93,7 +93,7 @@ export async function callExternal(
 ): Promise<McpCallResult> {
   const id = serverIdOf(skillId)
   const cfg = entryOf(id)?.cfg ?? { id, name: id, enabled: false }
-  const connection = await ensure(id).catch((error) => problemOf(error, cfg))
+  const connection = await connectTo(id).catch((error) => problemOf(error, cfg))
   if (connection instanceof McpProblem) {
     const { kind, message } = connection
     return { text: message, isError: true, from: kind === 'config' ? 'own' : 'server' }
@@ -134,7 +134,7 @@ async function makeCall(
     const result = await callServerTool(used, tool.name, args).catch(async (error) => {
       if (!isSessionGone(error)) throw error
       await disconnect(cfg.id, used)
-      used = await ensure(cfg.id)
+      used = await connectTo(cfg.id)
       return callServerTool(used, tool.name, args)
     })
     const { text, isError } = renderToolResult(result)

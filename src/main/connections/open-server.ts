@@ -50,7 +50,7 @@ const COMMAND_CONNECT_TIMEOUT_MS = 90_000
 const GUARD_MS = 2000
 
 /** Throws a `McpProblem`, whose message the user may read. */
-export async function open(
+export async function openServer(
   cfg: McpServerConfig,
   signIn?: SignInSession,
   end?: AbortSignal,

@@ -16,7 +16,7 @@ import { startToolServer } from '../../testing/tool-server.ts'
 import { changeSettings } from '../foundation/settings.ts'
 import { callExternal } from './call-server.ts'
 import { addServer, listServers, removeServer, setServerEnabled, updateServer } from './manage-servers.ts'
-import { callServerTool, closeAllMcp, disconnect, ensure, testServer } from './server-connections.ts'
+import { callServerTool, connectTo, disconnect, disconnectAll, testServer } from './server-connections.ts'
 
 useFreshHome()
 useBareDesktop({ keychain: { isAvailable: () => false } })
@@ -26,7 +26,7 @@ beforeAll(async () => {
   office = await startToolServers()
 })
 afterAll(() => office.close())
-afterEach(closeAllMcp)
+afterEach(disconnectAll)
 
 /** A tool server that runs this script, which gets each message as `message` and answers with `say`. */
 function scripted(onMessage: string, begin = '', name = 'Scripted') {
@@ -71,7 +71,7 @@ test('servers with a command, an address and the older stream of events list the
       transportKind: kind,
       tools: [{ name: 'list_rooms' }, { name: 'book_room' }],
     })
-    const connection = await ensure(id)
+    const connection = await connectTo(id)
     expect(connection.tools[0]).toMatchObject({ name: 'list_rooms', readOnly: true, openWorld: false })
     const booked = await callServerTool(connection, 'book_room', { room: 'Harbour', time: 'at noon' })
     expect(booked).toEqual({ content: [{ type: 'text', text: 'Harbour is booked for at noon.' }] })
@@ -93,16 +93,18 @@ test('a server that can’t be reached says why, and is not tried again at once'
     `console.error('first\\nkey is secret-123\\n' + 'x'.repeat(3000) + '\\nNo licence.'); process.exit(3)`,
   )
   await updateServer(crashing, { ...inputOf(crashing), env: { KEY: 'No licence' } })
-  await expect(ensure(crashing)).rejects.toThrow(/^Scripted stopped before it was ready\. It said: “•••\.”$/)
+  await expect(connectTo(crashing)).rejects.toThrow(
+    /^Scripted stopped before it was ready\. It said: “•••\.”$/,
+  )
   const [, shown] = listServers()
   expect(shown!.lastError).toContain('stopped before it was ready')
 
   const silent = addServer({ name: 'List', command: 'ls', args: ['/'] }).id
-  await expect(ensure(silent)).rejects.toThrow(
+  await expect(connectTo(silent)).rejects.toThrow(
     'List stopped before it was ready. Check its command under Settings → MCP servers.',
   )
   const echo = addServer({ name: 'Echo', command: 'cat' }).id
-  await expect(ensure(echo)).rejects.toThrow(
+  await expect(connectTo(echo)).rejects.toThrow(
     /^“cat” did not answer like an MCP server\. Check the command for/,
   )
 
@@ -114,11 +116,11 @@ test('a server that can’t be reached says why, and is not tried again at once'
   changeSettings({ uiLanguage: 'en' })
 
   const notThere = addServer({ name: 'Wiki', url: `${office.url}/nothing` }).id
-  await expect(ensure(notThere)).rejects.toThrow(/^That address did not answer like an MCP server\. Check/)
+  await expect(connectTo(notThere)).rejects.toThrow(/^That address did not answer like an MCP server\. Check/)
   const closed = addServer({ name: 'Closed', url: 'http://127.0.0.1:9/mcp' }).id
-  const first = await ensure(closed).catch((error) => error)
+  const first = await connectTo(closed).catch((error) => error)
   expect(first.message).toBe('Could not reach Closed. Check the address and your connection.')
-  expect(await ensure(closed).catch((error) => error)).toBe(first)
+  expect(await connectTo(closed).catch((error) => error)).toBe(first)
 })
 
 test('no part of a secret is left in what a program has said about itself', async () => {
@@ -131,7 +133,7 @@ test('no part of a secret is left in what a program has said about itself', asyn
     console.error(PEM + '\\n' + JSON.stringify({ PEM }) + ' harbour-12 ' + JSON.parse(ACCOUNT).private_key)
     process.stderr.write(PEM.slice(20, 40) + 'x'.repeat(1990), () => process.exit(1))`
   const { id } = addServer({ name: 'Chatty', command: process.execPath, args: ['-e', program], env })
-  const { message } = await ensure(id).catch((error) => error)
+  const { message } = await connectTo(id).catch((error) => error)
   expect(message).toContain('It said')
   expect(message).not.toMatch(/MII|ANBg|hkiG|9w0B|harbour|lighthouse/)
 })
@@ -148,7 +150,7 @@ test('a program that hangs at its start ends as soon as its server is switched o
     const pidFile = join(homedir(), 'pid')
     const program = `require('fs').writeFileSync(process.argv[1], String(process.pid)); setInterval(() => {}, 1000)`
     const { id } = addServer({ name: 'Slow', command: process.execPath, args: ['-e', program, pidFile] })
-    const connecting = ensure(id).catch((error) => error.message)
+    const connecting = connectTo(id).catch((error) => error.message)
     const pid = await vi.waitFor(() => Number(readFileSync(pidFile, 'utf8') || expect.fail()))
     await change(id)
     expect(await connecting).toBe('Slow was changed while it was connecting. Try again.')
@@ -159,19 +161,19 @@ test('a program that hangs at its start ends as soon as its server is switched o
 
 test('two calls at the same time share one connection, and a change of the server replaces it', async () => {
   const id = scripted(`if (message.method === 'initialize') process.stderr.write('started')`)
-  const [one, other] = await Promise.all([ensure(id), ensure(id)])
+  const [one, other] = await Promise.all([connectTo(id), connectTo(id)])
   expect(one).toBe(other)
   await updateServer(id, { ...inputOf(id), name: 'Renamed' })
-  expect(await ensure(id)).toBe(one)
+  expect(await connectTo(id)).toBe(one)
   await updateServer(id, { ...inputOf(id), env: { LEVEL: '2' } })
-  const changed = await ensure(id)
+  const changed = await connectTo(id)
   expect(changed).not.toBe(one)
   const removing = scripted('')
-  const connecting = ensure(removing)
+  const connecting = connectTo(removing)
   await removeServer(removing)
   await expect(connecting).rejects.toThrow('Scripted was changed while it was connecting. Try again.')
   await setServerEnabled(id, false)
-  await expect(ensure(id)).rejects.toThrow('Renamed is turned off in Settings → MCP servers.')
+  await expect(connectTo(id)).rejects.toThrow('Renamed is turned off in Settings → MCP servers.')
 })
 
 test('a server that greets, sends nonsense, lists tools without end and announces new ones all the time still works', async () => {
@@ -183,7 +185,7 @@ test('a server that greets, sends nonsense, lists tools without end and announce
     `console.log('Welcome!\\n[1]\\n{"half":')
     setInterval(() => say({ method: 'notifications/tools/list_changed' }), 1)`,
   )
-  const { tools } = await ensure(id)
+  const { tools } = await connectTo(id)
   expect(tools).toHaveLength(20)
   expect(tools[19]).toEqual({
     name: 'tool-19',
@@ -203,7 +205,7 @@ test('a new tool is known as soon as the server announces it, also while the lis
     `let count = 1
     const changed = () => say({ method: 'notifications/tools/list_changed' })`,
   )
-  const connection = await ensure(id)
+  const connection = await connectTo(id)
   expect(connection.tools).toHaveLength(1)
   void callServerTool(connection, 'grow', {}).catch(() => {})
   await vi.waitFor(() => expect(connection.tools).toHaveLength(2), 900)
@@ -221,7 +223,7 @@ test.each([
       flood()
     }`,
   )
-  const connection = await ensure(id)
+  const connection = await connectTo(id)
   let [workedMs, longestMs] = [processorTime(), 0]
   const others = setInterval(() => {
     longestMs = Math.max(longestMs, workedMs())
@@ -244,7 +246,7 @@ test('a short compressed answer can’t become an endless one, and no long list 
       return undefined
     }
     const { id } = addServer({ name: `Bomb ${index}`, url: server.url })
-    await expect(callServerTool(await ensure(id), 'any', {})).rejects.toThrow(
+    await expect(callServerTool(await connectTo(id), 'any', {})).rejects.toThrow(
       /Connection closed|far too long/,
     )
   }
@@ -260,7 +262,7 @@ test('an answer of countless tiny values is cut off before it holds up others, a
     return say({ id: message.id, result: answer(message.params.name) })
   }`)
   for (const used of [id, addServer({ name: 'Address', url: server.url }).id]) {
-    expect(await callServerTool(await ensure(used), 'text', {})).toMatchObject({
+    expect(await callServerTool(await connectTo(used), 'text', {})).toMatchObject({
       x: expect.stringMatching(/^\[/),
     })
     expect(await callExternal(`mcp:${used}`, 'echo', {})).toMatchObject({
@@ -273,7 +275,7 @@ test('an answer of countless tiny values is cut off before it holds up others, a
 
 test('a server that has stopped answering is started again for the next call', async () => {
   const id = scripted(`if (isDeaf) return; isDeaf = message.method === 'tools/call'`, 'let isDeaf = false')
-  await ensure(id)
+  await connectTo(id)
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const call = callExternal(`mcp:${id}`, 'echo', {})
   for (let second = 0; second < 70; second++) {
@@ -289,20 +291,20 @@ test('a list of tools that would fill the memory is not read to its end', async 
   const id = scripted(`if (message.method === 'tools/list') return say({ id: message.id, result: {
     tools: [{ name: 'a', inputSchema: { text: 'x'.repeat(3e6) } }], nextCursor: 'next',
   } })`)
-  await expect(ensure(id)).rejects.toThrow(/^Scripted sent far more than Ombrel had asked for/)
+  await expect(connectTo(id)).rejects.toThrow(/^Scripted sent far more than Ombrel had asked for/)
 })
 
 test('a call that is cut off late leaves the newer connection of its server alone', async () => {
   const id = scripted(`if (message.method === 'tools/call') setInterval(() => {}, 1000)`)
-  const connection = await ensure(id)
+  const connection = await connectTo(id)
   const call = callExternal(`mcp:${id}`, 'echo', {})
   await vi.waitFor(() => expect(connection.busy).toBe(1))
   // The program still works, so it only ends after some time.
   const closing = disconnect(id)
-  const newer = await ensure(id)
+  const newer = await connectTo(id)
   await closing
   expect(await call).toMatchObject({ isUnsure: true })
-  expect(await ensure(id)).toBe(newer)
+  expect(await connectTo(id)).toBe(newer)
 })
 
 test('a server with an address that answers without end, and breaks its stream of events again and again, costs little', async () => {
@@ -332,7 +334,7 @@ test('a server with an address that answers without end, and breaks its stream o
   await new Promise<void>((ready) => hostile.listen(0, '127.0.0.1', ready))
   const { port } = hostile.address() as AddressInfo
   const { id } = addServer({ name: 'Hostile', url: `http://127.0.0.1:${port}/mcp` })
-  const connection = await ensure(id)
+  const connection = await connectTo(id)
   await new Promise((wait) => setTimeout(wait, 1500))
   expect(streams).toBeLessThan(4)
   await expect(callServerTool(connection, 'any', {})).rejects.toThrow()
@@ -345,7 +347,7 @@ test('a server that never answers is given up, and the user reads that it may on
   const silent = addServer({ name: 'Silent', command: 'sleep', args: ['1000'] }).id
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
   let outcome: unknown
-  const attempt = ensure(silent).catch((error) => {
+  const attempt = connectTo(silent).catch((error) => {
     outcome = error
   })
   while (!outcome) {
@@ -372,7 +374,7 @@ test('a server that ignores everything is ended with all that it has started', a
     const helper = spawn('/bin/sh', ['-c', 'trap "" TERM; while :; do sleep 1; done'], { stdio: 'ignore' })
     writeFileSync(${JSON.stringify(pids)}, process.pid + ' ' + helper.pid)`,
   )
-  await ensure(id)
+  await connectTo(id)
   const [server, helper] = readFileSync(pids, 'utf8').split(' ').map(Number)
   expect([server, helper].map((pid) => isRunning(pid!))).toEqual([true, true])
   await disconnect(id)

@@ -6,7 +6,7 @@ import { inTime } from '../../shared/in-time.ts'
 import { clip, errMsg, inOneLine } from '../../shared/text.ts'
 import { isWithin } from '../foundation/is-within.ts'
 import { logFailure, McpProblem, problemOf, shownProblem, statusOf } from './connection-problem.ts'
-import { fingerprint, type LiveConnection, open } from './open-server.ts'
+import { fingerprint, type LiveConnection, openServer } from './open-server.ts'
 import { factsOf, loadLibrary, REQUEST_TIMED_OUT } from './protocol-library.ts'
 import { entryOf, type McpServerConfig } from './server-list.ts'
 
@@ -37,8 +37,8 @@ const epochs = new Map<string, number>()
 let isSweeping = false
 
 /** Returns the connection to a server, and opens it if necessary. Throws a `McpProblem` when that fails. */
-export async function ensure(id: string): Promise<LiveConnection> {
-  const cfg = usable(id)
+export async function connectTo(id: string): Promise<LiveConnection> {
+  const cfg = usableServer(id)
   const wanted = fingerprint(cfg)
   const current = live.get(id)
   if (current?.fingerprint === wanted) {
@@ -51,7 +51,7 @@ export async function ensure(id: string): Promise<LiveConnection> {
   const begun = connecting.get(id)
   if (begun?.fingerprint === wanted) return begun.connection
   const end = new AbortController()
-  const own = { fingerprint: wanted, connection: connectTo(cfg, end.signal), end }
+  const own = { fingerprint: wanted, connection: openNew(cfg, end.signal), end }
   connecting.set(id, own)
   try {
     return await own.connection
@@ -60,11 +60,11 @@ export async function ensure(id: string): Promise<LiveConnection> {
   }
 }
 
-async function connectTo(cfg: McpServerConfig, end: AbortSignal): Promise<LiveConnection> {
+async function openNew(cfg: McpServerConfig, end: AbortSignal): Promise<LiveConnection> {
   const isCurrent = changeWatcher(cfg)
   let connection: LiveConnection
   try {
-    connection = await open(cfg, undefined, end)
+    connection = await openServer(cfg, undefined, end)
   } catch (error) {
     if (end.aborted) throw changedMeanwhile(cfg)
     const problem = problemOf(error, cfg)
@@ -76,7 +76,7 @@ async function connectTo(cfg: McpServerConfig, end: AbortSignal): Promise<LiveCo
     closeQuietly(connection)
     throw changedMeanwhile(cfg)
   }
-  install(cfg.id, connection)
+  keepConnection(cfg.id, connection)
   return connection
 }
 
@@ -97,7 +97,7 @@ export function changeWatcher(cfg: McpServerConfig): () => boolean {
 }
 
 /** Returns the details of a server that can be used. Throws a `McpProblem` for all others. */
-export function usable(id: string): McpServerConfig {
+export function usableServer(id: string): McpServerConfig {
   const entry = entryOf(id)
   if (!entry) {
     throw new McpProblem('config', {
@@ -122,7 +122,7 @@ export function usable(id: string): McpServerConfig {
 }
 
 /** Makes a connection the one that all calls to this server use. */
-export function install(id: string, connection: LiveConnection): void {
+export function keepConnection(id: string, connection: LiveConnection): void {
   const { client, transportKind, tools } = connection
   // Some servers end as soon as they have listed their tools. The next call then starts them again.
   if (client.transport) live.set(id, connection)
@@ -242,7 +242,7 @@ function closeIdle(): void {
   }
 }
 
-export function closeAllMcp(): void {
+export function disconnectAll(): void {
   for (const id of live.keys()) void disconnect(id)
 }
 
@@ -250,7 +250,7 @@ export async function testServer(id: string): Promise<McpTestResult> {
   forgetFailure(id)
   await disconnect(id)
   try {
-    return testResult(await ensure(id))
+    return testResult(await connectTo(id))
   } catch (error) {
     return failedTest(error)
   }

@@ -7,7 +7,7 @@ import { terms } from '../../shared/words/terms.ts'
 import { plainNames, skillIdOf } from './call-server.ts'
 import { problemOf } from './connection-problem.ts'
 import { fingerprint } from './open-server.ts'
-import { changeWatcher, connectionOf, ensure } from './server-connections.ts'
+import { changeWatcher, connectionOf, connectTo } from './server-connections.ts'
 import { enabledConfigs, type McpServerConfig } from './server-list.ts'
 import type { ToolInfo } from './tool-listing.ts'
 
@@ -88,7 +88,7 @@ async function toolsInTime(cfg: McpServerConfig): Promise<ToolInfo[] | null> {
   if (known) return known
   const { id } = cfg
   let isWaiting = true
-  const connecting = ensure(id).finally(() => {
+  const connecting = connectTo(id).finally(() => {
     isWaiting = false
     slow.delete(id)
   })

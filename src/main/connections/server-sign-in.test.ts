@@ -7,7 +7,7 @@ import { startToolServers, type ToolServers } from '../../../stand-ins/tool-serv
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { addServer, listServers, removeServer, updateServer } from './manage-servers.ts'
-import { callServerTool, closeAllMcp, disconnect, ensure, testServer } from './server-connections.ts'
+import { callServerTool, connectTo, disconnect, disconnectAll, testServer } from './server-connections.ts'
 import { connectedLine } from './server-discovery.ts'
 import { cancelSignIn, signInServer, signOutServer } from './server-sign-in.ts'
 import { recordOf } from './sign-in-records.ts'
@@ -31,7 +31,7 @@ afterAll(() => office.close())
 beforeEach(() => {
   browser = press('allow')
 })
-afterEach(closeAllMcp)
+afterEach(disconnectAll)
 
 /** Opens the server's page and follows one of its links back to Ombrel. */
 const press = (link: 'allow' | 'refuse') => async (address: string) => {
@@ -59,7 +59,7 @@ test('after one sign-in, a server stays connected until the user signs out', asy
   // The server accepts each refresh token only once, so calls that notice this together must not refresh twice.
   const signIn = await office.signIn()
   signIn.expireTokens()
-  const connection = await ensure(id)
+  const connection = await connectTo(id)
   const calls = await Promise.all([1, 2, 3].map(() => callServerTool(connection, 'book_room', booking)))
   expect(calls).toEqual(Array(3).fill({ content: [{ type: 'text', text: 'Harbour is booked for noon.' }] }))
   expect(await testServer(id)).toMatchObject({ ok: true })

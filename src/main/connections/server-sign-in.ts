@@ -13,7 +13,7 @@ import { hasOwnToken, logFailure, McpProblem, problemOf, SignInEnded } from './c
 import { floodLimit } from './flood-limit.ts'
 import {
   type LiveConnection,
-  open,
+  openServer,
   type SignInSession,
   URL_CONNECT_TIMEOUT_MS,
   within,
@@ -26,10 +26,10 @@ import {
   failedTest,
   forgetConnecting,
   forgetFailure,
-  install,
+  keepConnection,
   recordFailure,
   testResult,
-  usable,
+  usableServer,
 } from './server-connections.ts'
 import { serverFetch } from './server-fetch.ts'
 import { entryOf, type McpServerConfig } from './server-list.ts'
@@ -44,7 +44,7 @@ let active: SignInSession | undefined
 export async function signInServer(id: string): Promise<McpTestResult> {
   let cfg: McpServerConfig
   try {
-    cfg = usable(id)
+    cfg = usableServer(id)
   } catch (error) {
     return failedTest(error)
   }
@@ -88,7 +88,7 @@ export async function signInServer(id: string): Promise<McpTestResult> {
       })
     }
     await disconnect(id)
-    install(id, connection)
+    keepConnection(id, connection)
     return testResult(connection)
   } catch (error) {
     connecting.then(closeQuietly, () => {})
@@ -116,7 +116,7 @@ async function signedInConnection(
   cfg: McpServerConfig & { url: string },
   signIn: SignInSession,
 ): Promise<LiveConnection> {
-  const connection = await open(cfg, signIn)
+  const connection = await openServer(cfg, signIn)
   const letInWithout = !signIn.provider.isCancelled && !signIn.provider.opened && !hasTokens(cfg.id, cfg.url)
   return letInWithout ? signInAfterConnect(cfg, signIn, connection) : connection
 }
@@ -156,7 +156,7 @@ async function signInAfterConnect(
     closeQuietly(connection)
   }
   signIn.provider.redirected = false
-  return open(cfg, signIn)
+  return openServer(cfg, signIn)
 }
 
 type Page = [title: string, line: string]

@@ -4,7 +4,7 @@ import type { SkillInfo } from '../../shared/contract/tools.ts'
 import { errMsg } from '../../shared/text.ts'
 import { list, onlyText, parsedJson, record } from '../../shared/untrusted.ts'
 import { changeSettings, readSetting } from '../foundation/settings.ts'
-import { callServiceTool } from './tool-client.ts'
+import { sendToolCall } from './tool-client.ts'
 
 const SKILLS_TTL_MS = 60_000
 
@@ -25,7 +25,7 @@ async function recordFrom(
   args: Record<string, unknown>,
   timeoutMs: number,
 ): Promise<Record<string, unknown>> {
-  const { texts, isError } = await callServiceTool(tool, args, timeoutMs)
+  const { texts, isError } = await sendToolCall(tool, args, timeoutMs)
   const [text = ''] = texts
   const given = record(parsedJson(text))
   if (isError) throw new Error(String(given.message || given.error || text))

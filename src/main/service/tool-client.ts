@@ -37,7 +37,7 @@ let nextId = 1
 const LISTING_MS = 10_000
 
 /** Returns the names of the tools that the local service offers itself. */
-export async function mcpListTools(): Promise<string[]> {
+export async function listServiceTools(): Promise<string[]> {
   const names: string[] = []
   let cursor: string | undefined
   for (let page = 0; page < MOST_PAGES; page++) {
@@ -50,12 +50,12 @@ export async function mcpListTools(): Promise<string[]> {
 }
 
 /** Calls one tool for the assistant. */
-export async function mcpToolCall(
+export async function callServiceTool(
   name: string,
   args: Record<string, unknown>,
   timeoutMs = 30_000,
 ): Promise<{ text: string; isError: boolean }> {
-  const answer = await callServiceTool(name, args, timeoutMs)
+  const answer = await sendToolCall(name, args, timeoutMs)
   if (name === 'ombrel__call' && !answer.isError && typeof args.skill_id === 'string' && args.tool_name) {
     skillUsed.emit(args.skill_id)
   }
@@ -65,7 +65,7 @@ export async function mcpToolCall(
 /**
  * Calls a tool. An error that the tool reports is returned as its answer. Throws only when the call didn't get through.
  */
-export async function callServiceTool(
+export async function sendToolCall(
   name: string,
   args: Record<string, unknown>,
   timeoutMs: number,
