@@ -1,6 +1,7 @@
 // Finds a place for each node of the graph, step by step: all nodes push each other away, links pull theirs together, and the steps
 // get smaller and smaller.
 
+import { clamp } from '../../../src/shared/clamp.ts'
 import type { KnowledgeGraph } from '../../../src/shared/contract/wiki.ts'
 import { type Body, repel } from './repulsion.ts'
 
@@ -71,8 +72,4 @@ export function moveNodes(layout: Layout): void {
     node.y = clamp(node.y + node.vy * heat, EDGE, height - EDGE)
   }
   layout.heat = Math.max(COLD, heat * COOLING)
-}
-
-export function clamp(value: number, least: number, most: number): number {
-  return Math.min(Math.max(value, least), most)
 }

@@ -1,6 +1,7 @@
 // Which part of the graph is in view. The nodes lie on a plane that can be larger than the canvas that shows it.
 
-import { clamp, type Layout, type Node } from './layout.ts'
+import { clamp } from '../../../src/shared/clamp.ts'
+import type { Layout, Node } from './layout.ts'
 
 export interface View {
   scale: number

@@ -2,6 +2,7 @@
 // typing, and Enter picks the highlighted item.
 
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useId, useState } from 'react'
+import { clamp } from '../../../src/shared/clamp.ts'
 import { OWN_ESCAPE } from '../behaviour/own-escape.ts'
 import { classes } from '../classes.ts'
 
@@ -77,7 +78,7 @@ export function useSuggestions<Item>({
   }
   function move(step: number) {
     const isAbove = highlighted < 0 && step < 0
-    if (!isAbove) highlight(Math.min(Math.max(0, highlighted + step), items.length - 1))
+    if (!isAbove) highlight(clamp(highlighted + step, 0, items.length - 1))
   }
 
   function press(event: KeyboardEvent) {

@@ -4,6 +4,7 @@
 import type { FileHandle } from 'node:fs/promises'
 import { promisify } from 'node:util'
 import { constants, crc32, deflateRaw, deflateRawSync, type ZlibOptions } from 'node:zlib'
+import { clamp } from '../../shared/clamp.ts'
 
 export interface ZipEntry {
   /** The path in the archive, with slashes. The name of a folder ends with one. */
@@ -191,7 +192,7 @@ function commonFields({ method, modified, crc, size, packedSize }: Written, isLa
 
 /** The format only knows the years from 1980 to 2107, and only every other second. */
 function dosTime(date: Date): Field[] {
-  const year = Math.min(127, Math.max(0, date.getFullYear() - 1980))
+  const year = clamp(date.getFullYear() - 1980, 0, 127)
   return [
     [(date.getHours() << 11) | (date.getMinutes() << 5) | (date.getSeconds() >> 1), 2],
     [(year << 9) | ((date.getMonth() + 1) << 5) | date.getDate(), 2],

@@ -1,6 +1,7 @@
 // The record that describes a tool of the assistant. It contains everything about the tool: no other module knows tools
 // by name.
 
+import { clamp } from '../../shared/clamp.ts'
 import type { InterfaceLanguage, Texts } from '../../shared/interface-language.ts'
 import { excerpt } from '../../shared/text.ts'
 import { number, parsedJson, record, trimmed } from '../../shared/untrusted.ts'
@@ -144,5 +145,5 @@ export function asDeclared(args: Args, { parameters }: Tool): Args {
 
 /** Reads a number from 1 to `most` that the model has given. Returns `usual` if there is none. */
 export function howMany(wanted: unknown, usual: number, most: number): number {
-  return Math.min(Math.max(Math.round(number(wanted)) || usual, 1), most)
+  return clamp(Math.round(number(wanted)) || usual, 1, most)
 }

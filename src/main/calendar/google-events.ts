@@ -1,3 +1,4 @@
+import { clamp } from '../../shared/clamp.ts'
 import type { CalendarEvent } from '../../shared/contract/calendar.ts'
 import { byStart } from '../../shared/dates/event-times.ts'
 import { type Invitee, userHasDeclined } from '../../shared/meetings/invitees.ts'
@@ -59,7 +60,7 @@ function eventsOf(calendarId: string, days: number): Promise<FoundEvents> {
     timeMax: new Date(now + days * DAY_MS).toISOString(),
     singleEvents: true,
     orderBy: 'startTime',
-    maxResults: Math.min(2500, Math.max(100, days * 15)),
+    maxResults: clamp(days * 15, 100, 2500),
   }
   return askCalendar('gws', 'run', {
     service: 'calendar',

@@ -1,5 +1,6 @@
 // Returns the user's events of the next days, from the calendar that they have chosen.
 
+import { clamp } from '../../shared/clamp.ts'
 import type {
   CalendarChoice,
   CalendarEvent,
@@ -61,7 +62,7 @@ export async function getUpcomingCopies(
 
 /** Returns the events of up to sixty days, copies included, and always asks the calendar again. */
 export async function fetchEvents(days: number): Promise<UpcomingResult> {
-  return fetchSource(readSetting('calendar').source, Math.min(MOST_DAYS, Math.max(1, Math.trunc(days))))
+  return fetchSource(readSetting('calendar').source, clamp(Math.trunc(days), 1, MOST_DAYS))
 }
 
 async function fetchSource(source: CalendarSource, days: number): Promise<UpcomingResult> {

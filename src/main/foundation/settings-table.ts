@@ -1,6 +1,7 @@
 // All settings, with a function for each that reads what is stored and returns the default when that is missing or makes
 // no sense.
 
+import { clamp } from '../../shared/clamp.ts'
 import type { CalendarSource } from '../../shared/contract/calendar.ts'
 import type { HeartbeatSettings } from '../../shared/contract/heartbeat.ts'
 import type { AssistantSettings, UiLanguage } from '../../shared/contract/settings.ts'
@@ -69,7 +70,7 @@ export const OF_PERSON = {
     const settings = withDefault(HEARTBEAT_DEFAULTS)(stored)
     return {
       ...settings,
-      intervalMin: Math.min(240, Math.max(15, settings.intervalMin)),
+      intervalMin: clamp(settings.intervalMin, 15, 240),
       followUps: ['shadow', 'live'].includes(settings.followUps) ? settings.followUps : 'off',
     }
   },

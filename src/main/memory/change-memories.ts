@@ -2,6 +2,7 @@
 // that when two changes come at once, the second sees the result of the first.
 
 import { rmSync } from 'node:fs'
+import { clamp } from '../../shared/clamp.ts'
 import type { MemoryEntry, MemoryVersion, ProjectState } from '../../shared/contract/bot-memory.ts'
 import { mayQuoteMail } from '../../shared/memory-source.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
@@ -143,7 +144,7 @@ function statusOf(
 function dateOf(before: number, date: MemorySaveInput['date']): number {
   const now = Date.now()
   const wanted = date === 'keep' ? before : Number(date)
-  return wanted > 0 ? Math.round(Math.min(now, Math.max(before, wanted))) : now
+  return wanted > 0 ? Math.round(clamp(wanted, before, now)) : now
 }
 
 export function versionNow({ name, updatedAt }: MemoryEntry): MemoryVersion {

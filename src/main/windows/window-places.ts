@@ -2,6 +2,7 @@
 // `main-window.ts`.
 
 import type { Display, Point, Rectangle } from '../../platform/desktop.ts'
+import { clamp } from '../../shared/clamp.ts'
 
 export const POPOVER = { width: 360, height: 262 }
 export const LIVE = { width: 430, height: 644 }
@@ -31,12 +32,12 @@ function centredAcross(area: Rectangle, width: number): number {
 export function popoverPlace(area: Rectangle, icon: Rectangle | null): Point {
   if (!icon) return { x: right(area) - POPOVER.width - EDGE, y: area.y + EDGE }
   const centred = Math.round(icon.x + icon.width / 2 - POPOVER.width / 2)
-  const x = Math.min(Math.max(centred, area.x + EDGE), right(area) - POPOVER.width - EDGE)
+  const x = clamp(centred, area.x + EDGE, right(area) - POPOVER.width - EDGE)
   return { x, y: Math.round(bottom(icon) + 4) }
 }
 
 export function popoverHeight(asked: number): number {
-  return Math.min(600, Math.max(160, Math.round(asked)))
+  return clamp(Math.round(asked), 160, 600)
 }
 
 export function livePlace(area: Rectangle): Point {

@@ -1,3 +1,4 @@
+import { clamp } from '../../shared/clamp.ts'
 import type { Display, Point, Rectangle } from '../desktop.ts'
 
 const MENU_BAR_HEIGHT = 28
@@ -64,8 +65,4 @@ function distance(area: Rectangle, point: Point): number {
     point.x - clamp(point.x, area.x, area.x + area.width),
     point.y - clamp(point.y, area.y, area.y + area.height),
   )
-}
-
-export function clamp(value: number, low: number, high: number): number {
-  return Math.min(Math.max(value, low), high)
 }

@@ -1,5 +1,6 @@
 // Gets the text out of Word and PowerPoint files, which are zip archives with XML files.
 
+import { clamp } from '../../../shared/clamp.ts'
 import { attribute, decodeXmlEntities, type Tag, withoutGaps } from './markup.ts'
 import { linksIn, numbered, visiblePieces } from './office-parts.ts'
 import { zipEntries } from './zip-entries.ts'
@@ -100,7 +101,7 @@ const columnCount = attribute('val')
 const MOST_COLUMNS = 63
 
 function columnsOf(tag: Tag): number {
-  return Math.min(MOST_COLUMNS, Math.max(1, Math.floor(Number(columnCount(tag))) || 1))
+  return clamp(Math.floor(Number(columnCount(tag))) || 1, 1, MOST_COLUMNS)
 }
 
 const SLIDE = /^ppt\/slides\/slide(\d+)\.xml$/

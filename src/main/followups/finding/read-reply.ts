@@ -1,5 +1,6 @@
 // Reads the loops out of a model's reply. Everything is checked, since the reply may have any form.
 
+import { clamp } from '../../../shared/clamp.ts'
 import { isDay, minutesOf, shiftDay, timeOfMinutes } from '../../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { list, onlyText, record, trimmed } from '../../../shared/untrusted.ts'
@@ -46,7 +47,7 @@ export function readFoundLoops(
 
 function asFoundLoop(row: Record<string, unknown>, today: string): FoundLoop | null {
   const what = line(row.what)
-  const confidence = Math.min(Math.max(numberOr(row.confidence, USUAL_CONFIDENCE), 0), 1)
+  const confidence = clamp(numberOr(row.confidence, USUAL_CONFIDENCE), 0, 1)
   if (what.length < SHORTEST_WHAT || what.length > LONGEST_LINE || confidence < LEAST_CONFIDENCE) return null
 
   const quote = excerpt(line(row.quote), 0, QUOTE_CHARS)
@@ -59,7 +60,7 @@ function asFoundLoop(row: Record<string, unknown>, today: string): FoundLoop | n
     who: otherPeople(row.who),
     ...dueOf(row, today),
     origin: row.origin === 'inferred' ? 'inferred' : 'explicit',
-    stakes: Math.min(Math.max(Math.round(numberOr(row.stakes, 2)), 1), 3) as Stakes,
+    stakes: clamp(Math.round(numberOr(row.stakes, 2)), 1, 3) as Stakes,
     confidence,
     ...(quote && { quote }),
     ...(LOOP_ID.test(sameAs) && { sameAs }),

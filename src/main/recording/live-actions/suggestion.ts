@@ -1,3 +1,4 @@
+import { clamp } from '../../../shared/clamp.ts'
 import type { LiveActionSuggestion } from '../../../shared/contract/live-actions.ts'
 import { momentOf } from '../../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
@@ -57,7 +58,7 @@ export function timing(
 }
 
 export function readConfidence(value: unknown, usual: number): number {
-  return typeof value === 'number' && Number.isFinite(value) ? Math.min(Math.max(value, 0), 1) : usual
+  return typeof value === 'number' && Number.isFinite(value) ? clamp(value, 0, 1) : usual
 }
 
 /** Returns names that the speech recognition may have got wrong. */

@@ -1,8 +1,8 @@
 // Takes a picture of the screen. The browser asks the user which screen or window to show, and then they drag over the part that
 // they want.
 
+import { clamp } from '../../../shared/clamp.ts'
 import type { Point, Rectangle } from '../../desktop.ts'
-import { clamp } from '../geometry.ts'
 import { element } from './element.ts'
 import { bytesOf, newCanvas } from './pictures.ts'
 import { say } from './words.ts'

@@ -1,8 +1,8 @@
 // Draws the windows at the places that the core has for them, and lets the user move and resize them.
 
+import { clamp } from '../../../shared/clamp.ts'
 import type { Point, Rectangle } from '../../desktop.ts'
 import { addressIn } from '../../page-address.ts'
-import { clamp } from '../geometry.ts'
 import type { Report, WindowView } from '../wire.ts'
 import { element } from './element.ts'
 import { labelled, say } from './words.ts'
