@@ -52,6 +52,7 @@ async function openOmbrel() {
     ...(await import('./start-polling.ts')),
     ...(await import('../meetings/meeting-store.ts')),
     ...(await import('../meetings/rename-speaker.ts')),
+    ...(await import('../summaries/catch-up.ts')),
     ...(await import('../knowledge/vocabulary.ts')),
     ...(await import('../windows/live-window.ts')),
     ...(await import('../windows/banner-window.ts')),
@@ -443,16 +444,20 @@ test('when the computer stops in the middle of a recording, the user hears of th
   ombrel = await openOmbrel()
   ombrel.brokenOffFound.on(ombrel.explainBrokenOff)
   await ombrel.pollOnce()
-  expect(await ombrel.listMeetings()).toMatchObject([{ id, status: 'recording' }])
+  await ombrel.resumePendingSummaries()
+  expect(recordOf(id).status).toBe('recording')
 
-  await later(4 * 60_000)
+  for (let minutes = 0; minutes < 5; minutes += 0.25) await later(15_000)
+  await vi.waitFor(() =>
+    expect(ombrel.notices()).toEqual([expect.stringMatching(/^"Pilot" was still being recorded when/)]),
+  )
   expect(await ombrel.getMeeting(id)).toMatchObject({
     status: 'closed',
     health: { endedUnexpectedly: true, endedAt: recordOf(id).ended_at },
   })
-  await ombrel.listMeetings()
-  expect(ombrel.notices()).toEqual([expect.stringMatching(/^"Pilot" was still being recorded when/)])
-  expect(pending()).toEqual([id])
+  await vi.waitFor(() =>
+    expect(readJson(`data/note-taking/${id}/finalize.json`)).toMatchObject({ tooShort: true }),
+  )
 })
 
 test('what was begun for a recording ends with it when the local service crashes', async () => {

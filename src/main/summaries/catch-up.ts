@@ -2,11 +2,14 @@
 // out too short.
 
 import type { MeetingListItem, MeetingRecord } from '../../shared/contract/meetings.ts'
+import { isLive } from '../../shared/meetings/meeting-status.ts'
 import type { ModelFailure } from '../../shared/model-failure.ts'
 import { errMsg } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { getMeeting, listMeetings, stillRecording } from '../meetings/meeting-store.ts'
+import { isRecordedHere } from '../meetings/recorded-here.ts'
 import type { StoredSummary } from '../meetings/summary/summary-file.ts'
+import { isListed } from '../service/active-session.ts'
 import { copySummaryToPage } from './afterwards/summary-on-page.ts'
 import { whileWriting } from './being-written.ts'
 import { ensureSummary, isSummaryUnderWay } from './ensure-summary.ts'
@@ -48,14 +51,19 @@ export function lacksSummary({ hasTranscript, summaryState }: MeetingListItem): 
   return hasTranscript && (summaryState === 'none' || summaryState === 'draft')
 }
 
+/** After this time, it is certain whether a meeting is being recorded whose record says so. */
+const RECORD_SETTLES_MS = 4 * 60_000
+
 /**
  * Marks meetings that ended while Ombrel was closed, and those of which a quit has left only a draft, as waiting for
- * their summary.
+ * their summary. A meeting that broke off a moment ago may still look as if it were running, so it is looked at again.
  */
 async function markUnfinished(): Promise<void> {
   const pending = readPending()
   for (const meeting of await listMeetings(CHECKED_FOR_UNFINISHED)) {
     const { id, startedAt, endedAt = startedAt } = meeting
+    if (isLive(meeting) && !isListed(id) && isRecordedHere(meeting.folder))
+      setTimeout(resumePendingSummaries, RECORD_SETTLES_MS).unref()
     const isRecent = Date.now() - Date.parse(endedAt) < RECENT_MS
     if (lacksSummary(meeting) && isRecent && !(id in pending) && !stillRecording(meeting))
       markSummaryPending(id)
