@@ -1,4 +1,4 @@
-// Draws the pictures in renderer/avatar/animals: node scripts/draw-animals.ts
+// Draws the pictures in renderer/avatar/animals: npx node scripts/draw-animals.ts
 
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'

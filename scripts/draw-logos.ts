@@ -1,4 +1,4 @@
-// Writes the pictures in renderer/tools/pictures and renderer/tools/ai-apps/pictures: node scripts/draw-logos.ts
+// Writes the pictures in renderer/tools/pictures and renderer/tools/ai-apps/pictures: npx node scripts/draw-logos.ts
 // They come from the package `simple-icons` and are stored here, so that no outside service learns which tools the user looks at.
 
 import { mkdirSync, writeFileSync } from 'node:fs'

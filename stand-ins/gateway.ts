@@ -1,5 +1,5 @@
 // The stand-in for all hosted services of Ombrel: the gateway with its language models, the web site and the vault of
-// credentials. It can be started alone with: node stand-ins/gateway.ts
+// credentials. It can be started alone with: npx node stand-ins/gateway.ts
 
 import { accountRoutes } from './gateway/account.ts'
 import { callRoutes } from './gateway/call.ts'

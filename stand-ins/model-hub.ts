@@ -1,5 +1,5 @@
 // The stand-in for the hub from which Ombrel downloads the models for its search by meaning. It can be started alone with:
-// node stand-ins/model-hub.ts
+// npx node stand-ins/model-hub.ts
 
 import { createHash } from 'node:crypto'
 import { embeddingModel } from './model-hub/tiny-model.ts'

@@ -1,5 +1,5 @@
 // Fills a new home folder with what a busy person has after using Ombrel for three years, or for one month:
-// node scripts/bench/make-used-home.ts <home> [years|month]
+// npx node scripts/bench/make-used-home.ts <home> [years|month]
 //
 // Making such a folder takes up to a minute. It is then kept and copied, until the day ends or the code that makes it changes.
 // To start Ombrel with this folder, name the model hub that its vectors belong to. The hub doesn't have to run:

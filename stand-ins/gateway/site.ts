@@ -122,7 +122,10 @@ export const siteRoutes = (toolServersUrl?: string): Routes => ({
     toolServersUrl
       ? { status: 302, headers: { Location: toolServersUrl } }
       : html(
-          page('Tool servers', '<h1>Tool servers</h1><p>Start them with: node stand-ins/tool-servers.ts</p>'),
+          page(
+            'Tool servers',
+            '<h1>Tool servers</h1><p>Start them with: npx node stand-ins/tool-servers.ts</p>',
+          ),
         ),
   ...Object.fromEntries(
     Object.entries(PAGES[MACHINE_LANGUAGE]).map(([path, [title, text]]) => [
