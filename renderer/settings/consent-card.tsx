@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import type { RecordingConsentSettings } from '../../src/shared/contract/settings.ts'
 import { RECORDING_CONSENT_DEFAULTS } from '../../src/shared/defaults.ts'
 import { RECORD_KEYS } from '../../src/shared/global-keys.ts'
 import { recordingConsent } from '../app/recording/recording-consent.ts'
@@ -20,7 +21,7 @@ const notesOffer = createSavedSettings({
   },
 })
 
-type Choice = 'consentNotice' | 'consentEveryTime' | 'readScreen' | 'autoDetect' | 'calendarNudge'
+type Choice = Exclude<keyof RecordingConsentSettings, 'consentAcknowledged'>
 
 const TEXTS = {
   en: {
