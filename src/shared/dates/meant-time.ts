@@ -48,11 +48,12 @@ function daysOf(said: Said, now: Date, looksBack: boolean, clock?: number): Days
 
 const dayAt = (year: number, month: number, date: number) => dayOf(new Date(year, month, date).getTime())
 
-/** A month after January 31 is February 28. */
-function inMonths(now: Date, months: number, date: number): string {
-  const [year, month] = [now.getFullYear(), now.getMonth() + months]
-  return dayAt(year, month, Math.min(date, new Date(year, month + 1, 0).getDate()))
-}
+/** A month after January 31 is February 28, and so is February 30, which somebody may write for the end of the month. */
+const dateIn = (year: number, month: number, date: number) =>
+  dayAt(year, month, Math.min(date, new Date(year, month + 1, 0).getDate()))
+
+const inMonths = (now: Date, months: number, date: number) =>
+  dateIn(now.getFullYear(), now.getMonth() + months, date)
 
 /** The day itself, or what the words count from it, as "the last 7 days" and "a week from Friday". */
 function period({ later, since }: Said, day: string): Days {
@@ -78,7 +79,7 @@ function datesOf(said: Said, now: Date, looksBack: boolean): Days | null {
       return partOf(said, named ?? nearest, said.month - 1, looksBack)
     }
     const days = (named ? [named] : [year - 1, year, year + 1]).map((inYear) =>
-      dayAt(inYear, said.month! - 1, said.date!),
+      dateIn(inYear, said.month! - 1, said.date!),
     )
     // Looking ahead, a day of the last week still counts. Looking back, tomorrow does.
     const nearest = looksBack
