@@ -41,7 +41,7 @@ import { identityRead } from '../service/local-service.ts'
 import { skillUsed } from '../service/tool-client.ts'
 import { offerNotes } from '../sharing/notes/notes-banner.ts'
 import { followMovedPage, keepShareOfDeleted } from '../sharing/share-records.ts'
-import { dropLineOfDeleted, retitleMeetingLines } from '../summaries/afterwards/meeting-lines.ts'
+import { dropLinesOfDeleted, retitleMeetingLines } from '../summaries/afterwards/meeting-lines.ts'
 import { resumePendingSummaries } from '../summaries/catch-up.ts'
 import { summaryReady } from '../summaries/summary-events.ts'
 import { refreshMeetingWrapUp } from '../summaries/wrap-up-card.ts'
@@ -75,7 +75,7 @@ export function connectRooms(): void {
   loginEnded.on(tellSignIn)
   meetingDeleted.on(deleteMeetingNudges)
   meetingDeleted.on(dropDeletedMeeting)
-  meetingDeleted.on(dropLineOfDeleted)
+  meetingDeleted.on(dropLinesOfDeleted)
   meetingDeleted.on((id) => keepShareOfDeleted({ kind: 'meeting', id }))
   meetingRenamed.on(renameTodoOrigin)
   meetingRenamed.on(retitleMeetingLines)

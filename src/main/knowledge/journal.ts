@@ -61,15 +61,35 @@ export function withoutEvents(text: string): string {
 
 /** Changes the name with which an event of this moment begins. */
 export function renameTimelineEvent(icon: string, from: string, to: string, at: Date): void {
+  const nameAt = openingOf(icon, at).length
+  changeEvent(icon, from, at, (lines, place) => {
+    const line = lines[place]!
+    return lines.with(place, line.slice(0, nameAt) + to + line.slice(nameAt + from.length))
+  })
+}
+
+/** Deletes the event of this moment with this name, unless the user has written something below it. */
+export function deleteTimelineEvent(icon: string, name: string, at: Date): void {
+  changeEvent(icon, name, at, (lines, place) =>
+    lines[place + 1]?.startsWith('  ') ? lines : lines.toSpliced(place, 1),
+  )
+}
+
+const openingOf = (icon: string, at: Date) => `- **${timeOfDay(at)}** — ${icon} `
+
+/** Changes the lines of the page on which an event is. `place` is that of its line. */
+function changeEvent(
+  icon: string,
+  name: string,
+  at: Date,
+  change: (lines: string[], place: number) => string[],
+): void {
   const path = resolveWikiPath(COMMON_WIKI, pageOf(at))
   if (!existsSync(path)) return
-  const opening = `- **${timeOfDay(at)}** — ${icon} `
-  const isEvent = (line: string) => line === opening + from || line.startsWith(`${opening}${from} — `)
+  const beginning = openingOf(icon, at) + name
   const lines = readToChange(path).split('\n')
-  const place = lines.findIndex(isEvent)
-  if (place < 0) return
-  const renamed = opening + to + lines[place]!.slice(opening.length + from.length)
-  writeFileAtomicSync(path, lines.with(place, renamed).join('\n'))
+  const place = lines.findIndex((line) => line === beginning || line.startsWith(`${beginning} — `))
+  if (place >= 0) writeFileAtomicSync(path, change(lines, place).join('\n'))
 }
 
 /** Returns the first line of each entry since this moment, and before `until`, the oldest first. */

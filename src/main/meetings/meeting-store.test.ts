@@ -183,7 +183,7 @@ test('deleting a meeting removes its folder and its pages, and tells the other r
   await deleteMeeting(ID)
   expect(readdirSync(folderOf('2026-09-16'))).toEqual(['11-00-00_next'])
   expect(pages.map((page) => existsSync(dataPath(page)))).toEqual([false, false, true])
-  expect(gone.mock.calls).toEqual([[ID]])
+  expect(gone.mock.calls).toEqual([[ID, expect.objectContaining({ title: 'Sync' })]])
   forget()
 
   await expect(deleteMeeting(ID)).rejects.toThrow('Meeting not found')

@@ -42,8 +42,8 @@ import { summaryGlance } from './summary/summary-glance.ts'
 import { resolveSummary } from './summary/summary-source.ts'
 import { parseTranscript, transcriptPath } from './transcript.ts'
 
-/** Called when a meeting has been deleted, so that other rooms delete what they keep about it. */
-export const meetingDeleted = createHook<[id: string]>()
+/** Called when a meeting has been deleted, with its last record, so that other rooms delete what they keep about it. */
+export const meetingDeleted = createHook<[id: string, session: SessionMeta]>()
 
 /** Called when it turns out that the recording of a meeting broke off earlier, and nobody has noticed. */
 export const brokenOffFound = createHook<[id: string]>()
@@ -258,7 +258,7 @@ export async function deleteMeeting(id: string): Promise<void> {
       console.warn(`[sessions] ${id}: Knowledge page not removed: ${errMsg(error)}`),
     )
   }
-  meetingDeleted.emit(id)
+  meetingDeleted.emit(id, session)
 }
 
 /**

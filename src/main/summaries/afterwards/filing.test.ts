@@ -4,11 +4,12 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
+import { invalidateEntities } from '../../knowledge/people-and-projects/entities.ts'
 import { vocabularyItems } from '../../knowledge/vocabulary.ts'
 import { loadMemories } from '../../memory/memories.ts'
 import { parseSummaryReply } from '../model/reply.ts'
 import { fileSummary } from './filing.ts'
-import { dropLineOfDeleted } from './meeting-lines.ts'
+import { dropLinesOfDeleted } from './meeting-lines.ts'
 
 useFreshHome()
 useBareDesktop()
@@ -195,10 +196,27 @@ test('a line or a page that the user has deleted does not come back, nor does a 
   expect(page('people/ana.md')).toBe('# Ana\n- 2026-03-02 — Weekly sync: Next.\n')
   expect(() => page('people/tom.md')).toThrow('ENOENT')
 
-  dropLineOfDeleted(ID)
+  await dropLinesOfDeleted(ID, {})
   for (const day of [9, 16]) await file(day, { entities: [GATE] })
   expect(page('projects/gate.md')).toContain('2026-03-16 — ')
   expect(page('projects/gate.md')).not.toContain('Polished')
+})
+
+test('a deleted meeting is no longer mentioned, except where the user has written about it', async () => {
+  const startedAt = '2026-03-01T09:00:00'
+  const people = ['Ana', 'Tom', 'Kim']
+  await file(1, { summary: 'The price.' }, { id: ID, title: 'Secret talks', people, startedAt })
+  await file(1, { summary: 'The price.' }, { title: 'Open talks', people, startedAt })
+  const tom = page('people/tom.md').replace('Secret talks: The price.', 'Secret talks: we agreed')
+  writeData('wiki/default/wiki/people/tom.md', tom)
+
+  invalidateEntities()
+  await dropLinesOfDeleted(ID, { title: 'Secret talks', started_at: startedAt })
+  for (const path of ['wiki/people/ana.md', 'wiki/people/kim.md', 'raw/journal/2026-03-01.md']) {
+    expect(readData(`wiki/default/${path}`)).toContain('Open talks')
+    expect(readData(`wiki/default/${path}`)).not.toContain('Secret talks')
+  }
+  expect(page('people/tom.md')).toBe(tom)
 })
 
 test('only words that were really said are added to the vocabulary', async () => {

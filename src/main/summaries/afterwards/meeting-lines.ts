@@ -13,12 +13,12 @@ import { dataPath } from '../../foundation/data-folder.ts'
 import { givingWay } from '../../foundation/give-way.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import { changePage } from '../../knowledge/change-pages.ts'
-import { renameTimelineEvent } from '../../knowledge/journal.ts'
+import { deleteTimelineEvent, renameTimelineEvent } from '../../knowledge/journal.ts'
 import { listEntities } from '../../knowledge/people-and-projects/entities.ts'
 import type { FindEarlier } from '../../knowledge/people-and-projects/entity-layout.ts'
 import { addToLog, createEntityPage } from '../../knowledge/people-and-projects/entity-page.ts'
 import { slugify } from '../../knowledge/wikis.ts'
-import { folderForId, readSession } from '../../meetings/meeting-folders.ts'
+import { folderForId, readSession, type SessionMeta } from '../../meetings/meeting-folders.ts'
 import { attempt } from '../model/attempt.ts'
 import type { MeetingEntity } from '../model/reply.ts'
 import { addToCandidate, changeCandidates, type DatedLine } from './project-candidates.ts'
@@ -134,11 +134,31 @@ export async function retitleMeetingLines(id: string, from: string, to: string):
     }
     return lines.with(at, line)
   }
-  changeCandidates(retitled)
+  await changeEverywhere(retitled)
+}
+
+/**
+ * Removes what a deleted meeting has left on pages and in the journal, and what a project's page would get later. A line that the user
+ * has changed stays.
+ */
+export async function dropLinesOfDeleted(
+  id: string,
+  { title = '', started_at = '' }: Pick<SessionMeta, 'title' | 'started_at'>,
+): Promise<void> {
+  const key = lastLines.read()[id]
+  if (!key) return
+  const start = eventLocalDate(started_at)
+  if (start) attempt(() => deleteTimelineEvent(MEETING_ICON, inOneLine(title), start))
+  await changeEverywhere((lines) => lines.filter((line) => itemKey(line) !== key))
+}
+
+/** Changes the lines of all pages of people and projects, and those that wait for the page of a project. */
+async function changeEverywhere(change: (lines: string[]) => string[]): Promise<void> {
+  attempt(() => changeCandidates(change))
+  const changeText = (page: string) => change(page.split('\n')).join('\n')
   const giveWay = givingWay()
   for (const { wiki, relPath } of await listEntities()) {
-    const change = (page: string) => retitled(page.split('\n')).join('\n')
-    if (wiki !== SHARED_WIKI) attempt(() => changePage({ wiki, relPath, change, isMinor: true }))
+    if (wiki !== SHARED_WIKI) attempt(() => changePage({ wiki, relPath, change: changeText, isMinor: true }))
     await giveWay()
   }
 }
@@ -166,13 +186,6 @@ export function appendProjectPages(
   for (const project of onePerPage(projects, ({ name }) => name)) {
     attempt(() => leaveLine(line, 'project', project.name, known, () => addToCandidate(project, line)))
   }
-}
-
-/** The page of a project that gets one later must not mention a meeting that was deleted. */
-export function dropLineOfDeleted(id: string): void {
-  const key = lastLines.read()[id]
-  if (!key) return
-  attempt(() => changeCandidates((lines) => lines.filter((line) => itemKey(line) !== key)))
 }
 
 /**
