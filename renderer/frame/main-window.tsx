@@ -24,7 +24,7 @@ const STAGES = {
   frame: Frame,
 }
 
-export function MainApp() {
+export function MainWindow() {
   const screen = useApp(gate)
   const Screen = STAGES[screen]
   useEffect(followCore, [])

@@ -5,7 +5,7 @@ import { useApp } from '../app/store.ts'
 import { useToday } from '../ui/behaviour/use-now.ts'
 import { Button } from '../ui/button.tsx'
 import { useLanguage } from '../ui/language.ts'
-import { Section } from '../ui/titled-section.tsx'
+import { TitledSection } from '../ui/titled-section.tsx'
 import {
   ageLabel,
   type Commitment,
@@ -56,7 +56,7 @@ export function Commitments() {
   const older = items.length - fresh.length
   const hidden = fresh.length - COLLAPSED_COMMITMENTS
   return (
-    <Section label={texts.title}>
+    <TitledSection label={texts.title}>
       <ul>
         {fresh.slice(0, isExpanded ? undefined : COLLAPSED_COMMITMENTS).map((item) => (
           <CommitmentRow key={item.id} item={item} />
@@ -68,7 +68,7 @@ export function Commitments() {
           {isExpanded ? texts.less : texts.more(hidden)}
         </Button>
       )}
-    </Section>
+    </TitledSection>
   )
 }
 

@@ -12,7 +12,7 @@ import { useToday } from '../ui/behaviour/use-now.ts'
 import { Chip } from '../ui/chip.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { Skeleton } from '../ui/skeleton.tsx'
-import { Section } from '../ui/titled-section.tsx'
+import { TitledSection } from '../ui/titled-section.tsx'
 import { keepAnswer, useLastKnown } from './last-known.ts'
 import { TextLink } from './text-link.tsx'
 import { useRecordingEffect } from './use-recording-effect.ts'
@@ -54,9 +54,12 @@ export function RecentMeetings() {
   })
 
   return (
-    <Section label={texts.title} aside={<TextLink onClick={() => setView('meetings')}>{texts.all}</TextLink>}>
+    <TitledSection
+      label={texts.title}
+      aside={<TextLink onClick={() => setView('meetings')}>{texts.all}</TextLink>}
+    >
       {meetings ? <MeetingList meetings={meetings} /> : hasFailed ? <Failure /> : <Loading />}
-    </Section>
+    </TitledSection>
   )
 }
 

@@ -7,7 +7,7 @@ import { Button } from '../ui/button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { ListFailure } from '../ui/list-failure.tsx'
 import { Skeleton } from '../ui/skeleton.tsx'
-import { Section } from '../ui/titled-section.tsx'
+import { TitledSection } from '../ui/titled-section.tsx'
 import { type Kind, toggleForm, useAddForm } from './add-form.ts'
 import { AddSchedule } from './add-schedule.tsx'
 import { ScheduleRow } from './schedule-row.tsx'
@@ -87,7 +87,7 @@ export function ScheduleSection({ kind }: { kind: Kind }) {
   }
 
   return (
-    <Section
+    <TitledSection
       label={label}
       icon={<Icon size={15} aria-hidden className="text-muted" />}
       aside={
@@ -108,7 +108,7 @@ export function ScheduleSection({ kind }: { kind: Kind }) {
     >
       {isOpen && <AddSchedule kind={kind} opener={opener} />}
       {list()}
-    </Section>
+    </TitledSection>
   )
 }
 

@@ -9,7 +9,7 @@ import { classes } from '../ui/classes.ts'
 import { useLanguage } from '../ui/language.ts'
 import { ListFailure } from '../ui/list-failure.tsx'
 import { NOTE_COLORS } from '../ui/note-colors.ts'
-import { Section } from '../ui/titled-section.tsx'
+import { TitledSection } from '../ui/titled-section.tsx'
 import { Note, PadNote } from './note.tsx'
 import { NoteBox } from './note-box.tsx'
 import { stripNotes } from './note-dates.ts'
@@ -80,7 +80,7 @@ function Strip({ todos }: { todos: Todo[] }) {
   const { shown, more } = stripNotes(todos, now)
   if (!shown.length) return null
   return (
-    <Section label={texts.pad} aside={texts.rest}>
+    <TitledSection label={texts.pad} aside={texts.rest}>
       <div className={GRID}>
         {shown.map((todo) => (
           <Note key={todo.id} todo={todo} now={now} isBrief />
@@ -95,7 +95,7 @@ function Strip({ todos }: { todos: Todo[] }) {
           <ArrowRight size={13} aria-hidden />
         </button>
       </div>
-    </Section>
+    </TitledSection>
   )
 }
 
@@ -121,7 +121,7 @@ function WholePad({ todos, scroller }: WholePadProps) {
     return () => timers.forEach(clearTimeout)
   }, [])
   return (
-    <Section
+    <TitledSection
       label={texts.pad}
       icon={<StickyNote size={15} aria-hidden className="text-muted" />}
       aside={texts.about}
@@ -133,7 +133,7 @@ function WholePad({ todos, scroller }: WholePadProps) {
         ))}
         <NewNote isFirst={todos?.length === 0} />
       </div>
-    </Section>
+    </TitledSection>
   )
 }
 

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 
 /** A part of a screen with a heading. `aside` stands to the right of it. */
-export function Section({
+export function TitledSection({
   label,
   icon,
   aside,

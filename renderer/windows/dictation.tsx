@@ -35,7 +35,7 @@ const TEXTS = {
   },
 }
 
-export function DictationOverlay() {
+export function DictationWindow() {
   const state = useOverlayState()
   if (state.phase === 'hidden') return null
   return (

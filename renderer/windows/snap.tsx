@@ -31,7 +31,7 @@ const TEXTS = {
   },
 }
 
-export function SnapActions() {
+export function SnapWindow() {
   const texts = TEXTS[useLanguage()]
   const { preview, isAnswered } = useSnap()
   useEffect(followSnaps, [])
