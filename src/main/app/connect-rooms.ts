@@ -44,7 +44,7 @@ import { followMovedPage, keepShareOfDeleted } from '../sharing/share-records.ts
 import { dropLinesOfDeleted, retitleMeetingLines } from '../summaries/afterwards/meeting-lines.ts'
 import { resumePendingSummaries } from '../summaries/catch-up.ts'
 import { summaryReady } from '../summaries/summary-events.ts'
-import { refreshMeetingWrapUp } from '../summaries/wrap-up-card.ts'
+import { clearWrapUpOfDeleted, refreshMeetingWrapUp } from '../summaries/wrap-up-card.ts'
 import { updateActionKeys } from '../tasks/action-items.ts'
 import { actionTicked } from '../tasks/action-ticks.ts'
 import { deleteMeetingNudges } from '../tasks/commitment-nudges.ts'
@@ -73,6 +73,7 @@ export function connectRooms(): void {
   connectionsChanged.on(broadcastConnectionsChanged)
   helperStreamOpened.on(rearmService)
   loginEnded.on(tellSignIn)
+  meetingDeleted.on(clearWrapUpOfDeleted)
   meetingDeleted.on(deleteMeetingNudges)
   meetingDeleted.on(dropDeletedMeeting)
   meetingDeleted.on(dropLinesOfDeleted)

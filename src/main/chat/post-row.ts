@@ -12,7 +12,7 @@ export async function postRow(message: NewMessage): Promise<BotMessage> {
 
 export type AssistantWords = Pick<
   BotMessage,
-  'content' | 'suggestions' | 'sources' | 'asksGoAhead' | 'quotesMail'
+  'content' | 'suggestions' | 'sources' | 'asksGoAhead' | 'quotesMail' | 'meetingId'
 > & {
   /** The agent that did the work, if it speaks in place of the assistant. */
   by?: BotMessage['backend']
@@ -28,6 +28,7 @@ export function assistantRow({
   asksGoAhead,
   quotesOthers,
   quotesMail,
+  meetingId,
   by = 'deepseek',
 }: AssistantWords): NewMessage {
   return {
@@ -39,5 +40,6 @@ export function assistantRow({
     ...(asksGoAhead && { asksGoAhead }),
     quotesOthers,
     ...(quotesMail && { quotesMail }),
+    ...(meetingId && { meetingId }),
   }
 }

@@ -5,7 +5,7 @@ import { useLocalPrograms } from '../../testing/local-programs.ts'
 import { talk } from '../../testing/models.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { conversation } from '../chat/conversation.ts'
-import { postMeetingWrapUp, refreshMeetingWrapUp, wrapUpCard } from './wrap-up-card.ts'
+import { clearWrapUpOfDeleted, postMeetingWrapUp, refreshMeetingWrapUp, wrapUpCard } from './wrap-up-card.ts'
 
 const pushed: [event: string, payload: unknown][] = []
 const page = { send: (...event: [string, unknown]) => pushed.push(event) }
@@ -92,6 +92,20 @@ test.each([
     expect(edits()).toBe(1)
   },
 )
+
+test('the card of a deleted meeting no longer has its summary, and other cards stay', async () => {
+  const ids = ['deleted', 'kept'].map((name) => `2026-10-05/09-00-00_${name}`)
+  for (const id of ids) {
+    store(id, { summary: `The ${id.slice(20)} one.` })
+    await postMeetingWrapUp(id, { staysHere: true })
+  }
+  await clearWrapUpOfDeleted(ids[0]!)
+  expect(await cards()).toEqual([
+    '📝 This meeting has been deleted.',
+    expect.stringContaining('The kept one.'),
+  ])
+  expect(edits()).toBe(1)
+})
 
 test('a recording that was not kept has no card in the chat', async () => {
   await postMeetingWrapUp('2026-10-05/09-00-00_gone')

@@ -2,6 +2,7 @@
 // final is updated once it is, so that the chat has one card for each meeting.
 
 import { splitChips } from '../../shared/chat/chips.ts'
+import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { isAutoMeetingTitle } from '../../shared/meetings/meeting-titles.ts'
 import { shownTitle } from '../../shared/meetings/shown-title.ts'
@@ -9,7 +10,7 @@ import { stripMoments } from '../../shared/meetings/summary-anchors.ts'
 import { type ModelFailure, noSummaryText } from '../../shared/model-failure.ts'
 import { inOneLine } from '../../shared/text.ts'
 import { languageOfText } from '../../shared/words/language-of-text.ts'
-import { conversation } from '../chat/conversation.ts'
+import { type Conversation, conversation } from '../chat/conversation.ts'
 import { escapeMarkdown } from '../chat/escape-markdown.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
@@ -26,12 +27,14 @@ const TEXTS = {
     tooShort: '(Too little was said to summarize — the full transcript is in the meeting page.)',
     soon: 'The summary isn’t written yet. It will appear here.',
     items: '**Action items:**',
+    deleted: '📝 This meeting has been deleted.',
   },
   zh: {
     head: (title: string) => `📝 会议已结束：**${title}**`,
     tooShort: '（说话内容太少，没有生成总结——完整转写在会议详情里。）',
     soon: '纪要还没写好，写好后会出现在这里。',
     items: '**待办：**',
+    deleted: '📝 这场会议已删除。',
   },
 }
 
@@ -83,7 +86,10 @@ export async function postMeetingWrapUp(id: string, { staysHere = false } = {}):
 }
 
 export async function postWrapUpCard(meeting: MeetingRecord, failure?: ModelFailure): Promise<void> {
-  const row = await postAssistantNotice(wrapUpCard(meeting, failure), { quotesOthers: true })
+  const row = await postAssistantNotice(wrapUpCard(meeting, failure), {
+    quotesOthers: true,
+    meetingId: meeting.id,
+  })
   if (!row || isFinal(meeting)) return
   unfinished.set(meeting.id, row.ts)
   // The final summary may have come while the card was being posted.
@@ -101,8 +107,18 @@ export async function refreshMeetingWrapUp(id: string): Promise<void> {
   if (!meeting || !isFinal(meeting) || !unfinished.delete(id)) return
   const chat = await conversation()
   const row = chat.rows.find((other) => other.ts === ts && other.role === 'assistant')
-  const content = wrapUpCard(meeting)
-  if (!row || row.content === content) return
+  if (row) await rewrite(chat, row, wrapUpCard(meeting))
+}
+
+/** The chat doesn't keep the summary of a meeting that the user has deleted. */
+export async function clearWrapUpOfDeleted(id: string): Promise<void> {
+  const chat = await conversation()
+  const row = chat.rows.find(({ meetingId }) => meetingId === id)
+  if (row) await rewrite(chat, row, TEXTS[languageOfText(row.content)].deleted)
+}
+
+async function rewrite(chat: Conversation, row: BotMessage, content: string): Promise<void> {
+  if (row.content === content) return
   chat.change(row, { content })
   pushToAll('bot:edited', { ts: row.ts, content })
   await chat.store()

@@ -50,6 +50,8 @@ export interface BotMessage {
   quotesOthers?: boolean
   /** The row may repeat what is in the user's mail. Coding agents don't get to read such rows, since they have tools. */
   quotesMail?: boolean
+  /** The id of the meeting whose summary the row shows. */
+  meetingId?: string
   feedback?: 'up' | 'down'
 }
 
