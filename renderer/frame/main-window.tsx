@@ -24,7 +24,7 @@ const STAGES = {
   frame: Frame,
 }
 
-export function MainWindow() {
+export function MainApp() {
   const screen = useApp(gate)
   const Screen = STAGES[screen]
   useEffect(followCore, [])

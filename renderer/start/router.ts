@@ -13,7 +13,7 @@ export interface Route {
 
 const MAIN_WINDOW: Route = {
   label: 'Ombrel',
-  load: async () => (await import('../frame/main-window.tsx')).MainWindow,
+  load: async () => (await import('../frame/main-window.tsx')).MainApp,
 }
 
 const ROUTES = new Map<string, Route>([
@@ -45,7 +45,7 @@ const ROUTES = new Map<string, Route>([
     {
       label: 'the notice',
       compact: true,
-      load: async () => (await import('../windows/consent.tsx')).ConsentWindow,
+      load: async () => (await import('../windows/consent.tsx')).ConsentNoticeWindow,
     },
   ],
   [
@@ -53,7 +53,7 @@ const ROUTES = new Map<string, Route>([
     {
       label: 'dictation',
       compact: true,
-      load: async () => (await import('../windows/dictation.tsx')).DictationWindow,
+      load: async () => (await import('../windows/dictation.tsx')).DictationOverlay,
     },
   ],
   [
@@ -61,7 +61,7 @@ const ROUTES = new Map<string, Route>([
     {
       label: 'the snap',
       compact: true,
-      load: async () => (await import('../windows/snap.tsx')).SnapWindow,
+      load: async () => (await import('../windows/snap.tsx')).SnapActions,
     },
   ],
   [
@@ -69,7 +69,7 @@ const ROUTES = new Map<string, Route>([
     {
       label: 'the palette',
       compact: true,
-      load: async () => (await import('../windows/palette.tsx')).PaletteWindow,
+      load: async () => (await import('../windows/palette.tsx')).PaletteView,
     },
   ],
 ])

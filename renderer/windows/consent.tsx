@@ -96,7 +96,7 @@ const TEXTS = {
   },
 }
 
-export function ConsentWindow() {
+export function ConsentNoticeWindow() {
   const [payload, setPayload] = useState<ConsentPayload | null>(null)
   const [showings, setShowings] = useState(0)
   const [everyTime, setEveryTime] = useState(false)

@@ -35,7 +35,7 @@ const TEXTS = {
   },
 }
 
-export function DictationWindow() {
+export function DictationOverlay() {
   const state = useOverlayState()
   if (state.phase === 'hidden') return null
   return (

@@ -76,7 +76,7 @@ const actionsIn = (texts: (typeof TEXTS)['en']): Row[] => [
   askRow(texts.ask, { kind: 'ask' }, texts.openChat),
 ]
 
-export function PaletteWindow() {
+export function PaletteView() {
   const { typed, hits, openings } = usePalette()
   const language = useLanguage()
   const texts = TEXTS[language]

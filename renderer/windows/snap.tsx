@@ -31,7 +31,7 @@ const TEXTS = {
   },
 }
 
-export function SnapWindow() {
+export function SnapActions() {
   const texts = TEXTS[useLanguage()]
   const { preview, isAnswered } = useSnap()
   useEffect(followSnaps, [])

@@ -5,9 +5,9 @@ import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js'
 import { addServer } from '../../src/main/connections/manage-servers.ts'
 import {
   callServerTool,
+  closeAllMcp,
   connectTo,
   disconnect,
-  disconnectAll,
 } from '../../src/main/connections/server-connections.ts'
 import { OFFICE_COMMAND, startToolServers } from '../../stand-ins/tool-servers.ts'
 import { type Figure, medians, timeOf } from './figure.ts'
@@ -33,7 +33,7 @@ export function measureToolCalls(): Promise<Figure[]> {
       ]
     } finally {
       console.log = log
-      disconnectAll()
+      closeAllMcp()
       await office.close()
     }
   })

@@ -8,7 +8,7 @@ import { isRecord, list, parsedJson, record } from '../../shared/untrusted.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { readSetting } from '../foundation/settings.ts'
 import { OWN_SERVER } from '../service/supervision/service-binary.ts'
-import { listServiceTools } from '../service/tool-client.ts'
+import { mcpListTools } from '../service/tool-client.ts'
 import { mayChangeAppsUnasked } from './app-state.ts'
 import { addMember, removeMember, replaceValue } from './settings-files/json-member.ts'
 import { memberOf, readJsonObject, valueIn } from './settings-files/json-settings.ts'
@@ -83,7 +83,7 @@ async function allowReading(
   if (!mayChangeAppsUnasked()) return
   try {
     // The tools are asked for first, so that no rule is lost that the user allows in the meantime.
-    const tools = (await listServiceTools()).filter((tool) => READ_ONLY.test(tool))
+    const tools = (await mcpListTools()).filter((tool) => READ_ONLY.test(tool))
     if (tools.length === 0) return
     const result = rewriteFile(path, (text) => withRules(text, rulesFor(tools)), { backup: false })
     if (!result.ok) console.warn(`[agents] ${agent} permissions stay as they are: ${result.error}`)

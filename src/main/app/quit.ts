@@ -1,5 +1,5 @@
 import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
-import { disconnectAll } from '../connections/server-connections.ts'
+import { closeAllMcp } from '../connections/server-connections.ts'
 import { cancelSignIn } from '../connections/server-sign-in.ts'
 import { stopDictationForQuit } from '../dictation/dictation.ts'
 import { runningWork } from '../foundation/running-work.ts'
@@ -23,7 +23,7 @@ export function watchQuit(): void {
   desktop.on('will-quit', closeLocalSearch)
   desktop.on('will-quit', closeHelperStream)
   desktop.on('will-quit', cancelSignIn)
-  desktop.on('will-quit', disconnectAll)
+  desktop.on('will-quit', closeAllMcp)
   desktop.on('will-quit', () => desktop.shortcuts.unregisterAll())
   desktop.on('will-quit', stopMonitorForQuit)
   desktop.on('will-quit', () => endScreenReading('quit'))

@@ -3,7 +3,7 @@ import { errMsg } from '../../shared/text.ts'
 import { delay } from '../foundation/delay.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
-import { callServiceTool } from '../service/tool-client.ts'
+import { mcpToolCall } from '../service/tool-client.ts'
 import { friendlyError, isNotReady, readAnswer, refusal } from './calendar-answer.ts'
 
 const EVENTS_TIMEOUT_MS = 60_000
@@ -18,7 +18,7 @@ export async function askCalendar(
   args: Record<string, unknown>,
 ): Promise<FoundEvents> {
   const call = { skill_id: skill, tool_name: tool, arguments: args }
-  const ask = () => callServiceTool('ombrel__call', call, EVENTS_TIMEOUT_MS)
+  const ask = () => mcpToolCall('ombrel__call', call, EVENTS_TIMEOUT_MS)
   try {
     let reply = await ask()
     if (reply.isError && isNotReady(reply.text)) {

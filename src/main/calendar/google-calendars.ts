@@ -5,7 +5,7 @@ import type { CalendarChoice } from '../../shared/contract/calendar.ts'
 import { onlyText, record } from '../../shared/untrusted.ts'
 import { readSetting } from '../foundation/settings.ts'
 import { presentSignIn } from '../google/service-checks.ts'
-import { callServiceTool } from '../service/tool-client.ts'
+import { mcpToolCall } from '../service/tool-client.ts'
 
 const FRESH_MS = 24 * 60 * 60 * 1000
 const TIMEOUT_MS = 20_000
@@ -46,7 +46,7 @@ async function googleCalendars(): Promise<GoogleCalendar[]> {
   if (calendars && Date.now() - listed!.at < FRESH_MS) return calendars
   const signIn = presentSignIn()
   try {
-    const reply = await callServiceTool('ombrel__call', CALENDAR_LIST, TIMEOUT_MS)
+    const reply = await mcpToolCall('ombrel__call', CALENDAR_LIST, TIMEOUT_MS)
     const { items } = record(JSON.parse(reply.text))
     if (reply.isError || !Array.isArray(items)) return []
     const found = items.flatMap(asCalendar).sort((a, b) => Number(b.primary) - Number(a.primary))

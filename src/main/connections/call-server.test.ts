@@ -4,7 +4,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { said, startToolServer } from '../../testing/tool-server.ts'
 import { callExternal, externalCallKind } from './call-server.ts'
 import { addServer, listServers, setServerEnabled } from './manage-servers.ts'
-import { connectTo, disconnectAll, testResult } from './server-connections.ts'
+import { closeAllMcp, connectTo, testResult } from './server-connections.ts'
 import { connectedLine, discoverBlock } from './server-discovery.ts'
 
 useFreshHome()
@@ -24,7 +24,7 @@ beforeEach(() => {
   server.calls = []
   addServer({ name: 'Tracker', url: server.url, headers: { Authorization: 'Bearer secret-123' } })
 })
-afterEach(disconnectAll)
+afterEach(closeAllMcp)
 
 const call = (tool: string, args = {}) => callExternal('mcp:tracker', tool, args)
 
@@ -149,7 +149,7 @@ test('the model learns which servers there are, without waiting for those that i
   )
   expect(await discoverBlock('weather')).toBe('')
   expect(await discoverBlock('建个工单')).toContain('mcp:tracker')
-  disconnectAll()
+  closeAllMcp()
   expect(connectedLine()).toContain('mcp:tracker (Tracker): list_issues, create_issue')
 
   addServer({ name: 'Broken', command: 'no-such-program' })

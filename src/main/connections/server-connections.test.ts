@@ -16,7 +16,7 @@ import { startToolServer } from '../../testing/tool-server.ts'
 import { changeSettings } from '../foundation/settings.ts'
 import { callExternal } from './call-server.ts'
 import { addServer, listServers, removeServer, setServerEnabled, updateServer } from './manage-servers.ts'
-import { callServerTool, connectTo, disconnect, disconnectAll, testServer } from './server-connections.ts'
+import { callServerTool, closeAllMcp, connectTo, disconnect, testServer } from './server-connections.ts'
 
 useFreshHome()
 useBareDesktop({ keychain: { isAvailable: () => false } })
@@ -26,7 +26,7 @@ beforeAll(async () => {
   office = await startToolServers()
 })
 afterAll(() => office.close())
-afterEach(disconnectAll)
+afterEach(closeAllMcp)
 
 /** A tool server that runs this script, which gets each message as `message` and answers with `say`. */
 function scripted(onMessage: string, begin = '', name = 'Scripted') {

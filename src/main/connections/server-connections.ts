@@ -242,7 +242,7 @@ function closeIdle(): void {
   }
 }
 
-export function disconnectAll(): void {
+export function closeAllMcp(): void {
   for (const id of live.keys()) void disconnect(id)
 }
 

@@ -7,7 +7,7 @@ import { startToolServers, type ToolServers } from '../../../stand-ins/tool-serv
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { addServer, listServers, removeServer, updateServer } from './manage-servers.ts'
-import { callServerTool, connectTo, disconnect, disconnectAll, testServer } from './server-connections.ts'
+import { callServerTool, closeAllMcp, connectTo, disconnect, testServer } from './server-connections.ts'
 import { connectedLine } from './server-discovery.ts'
 import { cancelSignIn, signInServer, signOutServer } from './server-sign-in.ts'
 import { recordOf } from './sign-in-records.ts'
@@ -31,7 +31,7 @@ afterAll(() => office.close())
 beforeEach(() => {
   browser = press('allow')
 })
-afterEach(disconnectAll)
+afterEach(closeAllMcp)
 
 /** Opens the server's page and follows one of its links back to Ombrel. */
 const press = (link: 'allow' | 'refuse') => async (address: string) => {

@@ -7,7 +7,7 @@ import { slugify } from '../knowledge/wikis.ts'
 import { loadMemories } from '../memory/memories.ts'
 import { saveOrMergeMemory } from '../memory/save-or-merge.ts'
 import { readClip } from './clip-folder.ts'
-import { type PhoneItem, shortLine } from './phone-item.ts'
+import { oneLine, type PhoneItem } from './phone-item.ts'
 
 export type SavedClip = Pick<PhoneItem, 'id' | 'title' | 'source' | 'url' | 'day'>
 
@@ -28,7 +28,7 @@ export async function rememberClip(saved: unknown): Promise<void> {
   const { id, title, source, url, day } = record(saved)
   const clip: SavedClip = {
     id: text(id),
-    title: shortLine(text(title), 200),
+    title: oneLine(text(title), 200),
     source: text(source),
     url: text(url),
     day: text(day),
@@ -38,15 +38,15 @@ export async function rememberClip(saved: unknown): Promise<void> {
   if (words.length < LEAST_TEXT || (await isRemembered(opening))) return
 
   const reply = await askModel(clip, words)
-  const gist = shortLine(trimmed(reply.gist), 200)
+  const gist = oneLine(trimmed(reply.gist), 200)
   if (!gist) return
   const takeaways = texts(reply.takeaways)
-    .map((point) => shortLine(point, 160))
+    .map((point) => oneLine(point, 160))
     .filter(Boolean)
     .slice(0, 3)
   await saveOrMergeMemory({
     name: `clip-${slugify(clip.title).slice(0, 40)}`,
-    description: shortLine(`Saved an article: ${clip.title} — ${gist}`, 160),
+    description: oneLine(`Saved an article: ${clip.title} — ${gist}`, 160),
     type: 'fact',
     topic: text(reply.topic),
     body: [opening, gist, ...takeaways.map((point) => `- ${point}`), 'The full text is in Knowledge.'].join(

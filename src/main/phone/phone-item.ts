@@ -36,7 +36,7 @@ const DAY_AND_TIME = '2026-11-29/08-58-24'.length
 
 /** Returns an id for the log, without its words, which may be the title of a meeting. */
 export function logId(id: string): string {
-  return shortLine(id, DAY_AND_TIME)
+  return oneLine(id, DAY_AND_TIME)
 }
 
 const numbered = (stem: string, count: number) =>
@@ -91,15 +91,15 @@ export function applyMeta(item: MailboxItem, metaJson: string): PhoneItem {
   const files = texts(meta.files)
   const missing = files.find((name) => !item.files.includes(name))
   if (missing !== undefined) {
-    throw new StillUploading(`${shortLine(missing, 40)} is listed in meta.json but not in the mailbox`)
+    throw new StillUploading(`${oneLine(missing, 40)} is listed in meta.json but not in the mailbox`)
   }
   const url = trimmed(meta.url)
   return {
     ...item,
     files,
-    title: shortLine(trimmed(meta.title), 200),
+    title: oneLine(trimmed(meta.title), 200),
     day: localDay(trimmed(meta.captured_at)) || localDay(item.uploadedAt),
-    source: shortLine(trimmed(meta.source), 80),
+    source: oneLine(trimmed(meta.source), 80),
     url: url.length <= 2048 && /^https?:\/\/\S+$/i.test(url) ? url : '',
   }
 }
@@ -111,6 +111,6 @@ function localDay(moment: string): string {
 }
 
 /** Turns a text from a phone or a model into one line of limited length. */
-export function shortLine(text: string, length: number): string {
+export function oneLine(text: string, length: number): string {
   return excerpt(inOneLine(text.replace(/[\x00-\x1f\x7f]/g, ' ')), 0, length)
 }

@@ -1,6 +1,6 @@
 import { testReadingTime } from '../../testing/hostile-texts.ts'
 import { clipPageText } from './import-clip.ts'
-import { applyMeta, mailboxItem, type PhoneItem, shortLine } from './phone-item.ts'
+import { applyMeta, mailboxItem, oneLine, type PhoneItem } from './phone-item.ts'
 import { notesWithPhotos, phonePhotos } from './phone-photos.ts'
 
 const CLIP: PhoneItem = {
@@ -19,7 +19,7 @@ const CLIP: PhoneItem = {
 testReadingTime({
   'what the phone sends': (text) => [
     mailboxItem({ id: text, files: [{ name: text }] }, 'clips'),
-    shortLine(text, 200),
+    oneLine(text, 200),
     clipPageText({ ...CLIP, url: text }, `# ${text}`),
     notesWithPhotos(text, phonePhotos('[{"file":"photo-1.jpg"}]')),
     applyMeta({ ...CLIP, files: [] }, JSON.stringify({ files: [], title: text, url: `https://${text}` })),

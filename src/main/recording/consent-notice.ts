@@ -15,7 +15,7 @@ let answerWaiting: ((ok: boolean) => void) | null = null
  * Returns true when the recording may start: at once where no card is needed, or else after the user has confirmed it.
  */
 export async function confirmRecordingStart(title: string, source: RecordingSource): Promise<boolean> {
-  if (!isCardDue()) return true
+  if (!consentCardDue()) return true
   const notice: ConsentPayload = { mode: 'pending', title, source }
   // The window in which the user asked for the recording makes room for the card.
   hidePopover()
@@ -28,7 +28,7 @@ export async function confirmRecordingStart(title: string, source: RecordingSour
 }
 
 /** Until the user has confirmed the card once, it is shown each time, and later only if they want that. */
-function isCardDue(): boolean {
+function consentCardDue(): boolean {
   const isWanted = readSetting('consentEveryTime') || !readSetting('consentAcknowledged')
   return readSetting('consentNotice') && isWanted
 }

@@ -12,7 +12,7 @@ import {
 } from '../../testing/local-programs.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { checkLocalService, wasAnswerLost } from './local-service.ts'
-import { callServiceTool, listServiceTools, skillUsed } from './tool-client.ts'
+import { mcpListTools, mcpToolCall, skillUsed } from './tool-client.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -30,13 +30,13 @@ test('the texts in the answer of a tool are returned, and each successful use of
     reply([{ type: 'text', text: 'no way' }], true),
     reply([]),
   )
-  expect(await callServiceTool('ombrel__call', call)).toEqual({ text: 'left \nright', isError: false })
+  expect(await mcpToolCall('ombrel__call', call)).toEqual({ text: 'left \nright', isError: false })
   expect(requests[0]!.headers).toMatchObject({
     authorization: 'Bearer service-token',
     'x-ombrel-client': 'ombrel-app/1.2.3',
   })
-  expect(await callServiceTool('ombrel__call', call)).toEqual({ text: 'no way', isError: true })
-  expect(await callServiceTool('ombrel__discover', {})).toEqual({ text: '(empty result)', isError: false })
+  expect(await mcpToolCall('ombrel__call', call)).toEqual({ text: 'no way', isError: true })
+  expect(await mcpToolCall('ombrel__discover', {})).toEqual({ text: '(empty result)', isError: false })
   expect(used).toEqual(['maps'])
   forget()
 })
@@ -48,44 +48,44 @@ test('the tools are listed page by page, up to a limit', async () => {
       body: { result: { tools: [{ name: `t${page}` }, { name: '' }, {}], nextCursor: `${page + 1}` } },
     }
   })
-  expect(await listServiceTools()).toEqual(Array.from({ length: 20 }, (_, n) => `t${n + 1}`))
+  expect(await mcpListTools()).toEqual(Array.from({ length: 20 }, (_, n) => `t${n + 1}`))
   answer('POST /mcp', { body: { result: { tools: [{ name: 'only' }], nextCursor: '' } } })
-  expect(await listServiceTools()).toEqual(['only'])
+  expect(await mcpListTools()).toEqual(['only'])
 })
 
 test('a local service that has restarted is found at the address in its endpoint file', async () => {
   answer('POST /mcp', reply([]))
-  await callServiceTool('a', {})
+  await mcpToolCall('a', {})
   writeEndpoint(`${programsUrl}/tools`, 'newer')
   answer('POST /mcp', { status: 401 })
   answer('POST /tools', ({ headers }) =>
     headers.authorization === 'Bearer newer' ? reply([]) : { status: 401 },
   )
-  expect((await callServiceTool('a', {})).isError).toBe(false)
+  expect((await mcpToolCall('a', {})).isError).toBe(false)
 
   answer('POST /tools', { status: 401 })
-  await expect(callServiceTool('a', {})).rejects.toThrow(/^daemon MCP HTTP 401$/)
+  await expect(mcpToolCall('a', {})).rejects.toThrow(/^daemon MCP HTTP 401$/)
 })
 
 test('a local service that does not answer is told apart from a tool that fails', async () => {
   await checkLocalService()
   answer('POST /mcp', () => new Promise(() => {}))
   requests.length = 0
-  await expect(callServiceTool('a', {}, 50)).rejects.toThrow("Ombrel's background service timed out")
+  await expect(mcpToolCall('a', {}, 50)).rejects.toThrow("Ombrel's background service timed out")
   expect(requests).toHaveLength(1)
 
   // The local service may have done what it was asked for.
   for (const lost of [{ cuts: true }, { status: 500 }, { body: '{"result":{"cont' }]) {
     answer('POST /mcp', lost)
     requests.length = 0
-    await expect(callServiceTool('a', {})).rejects.toSatisfy(wasAnswerLost)
+    await expect(mcpToolCall('a', {})).rejects.toSatisfy(wasAnswerLost)
     expect(requests).toHaveLength(1)
   }
 
   writeEndpoint('http://127.0.0.1:1/mcp')
   answer('POST /mcp', { status: 401 })
-  await expect(callServiceTool('a', {})).rejects.toThrow(SERVICE_STATES.offline.en)
+  await expect(mcpToolCall('a', {})).rejects.toThrow(SERVICE_STATES.offline.en)
 
   rmSync(dataPath('daemon.endpoint.json'))
-  await expect(callServiceTool('a', {})).rejects.toThrow(SERVICE_STATES.offline.en)
+  await expect(mcpToolCall('a', {})).rejects.toThrow(SERVICE_STATES.offline.en)
 })

@@ -37,7 +37,7 @@ let nextId = 1
 const LISTING_MS = 10_000
 
 /** Returns the names of the tools that the local service offers itself. */
-export async function listServiceTools(): Promise<string[]> {
+export async function mcpListTools(): Promise<string[]> {
   const names: string[] = []
   let cursor: string | undefined
   for (let page = 0; page < MOST_PAGES; page++) {
@@ -50,7 +50,7 @@ export async function listServiceTools(): Promise<string[]> {
 }
 
 /** Calls one tool for the assistant. */
-export async function callServiceTool(
+export async function mcpToolCall(
   name: string,
   args: Record<string, unknown>,
   timeoutMs = 30_000,

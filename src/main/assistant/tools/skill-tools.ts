@@ -14,7 +14,7 @@ import { agentSkillsBody } from '../../memory/agent-skills.ts'
 import { agentHaving } from '../../memory/agent-skills-text.ts'
 import { wasAnswerLost } from '../../service/local-service.ts'
 import { skillBlockReason } from '../../service/skills.ts'
-import { callServiceTool } from '../../service/tool-client.ts'
+import { mcpToolCall } from '../../service/tool-client.ts'
 import { bareAnswer } from '../skills/bare-answer.ts'
 import { eventOfCall, explainIds } from '../skills/explain-ids.ts'
 import type { SkillAnswer, SkillCall } from '../skills/known-skill.ts'
@@ -64,7 +64,7 @@ export const discoverSkills: Tool = {
     markOthersWords(turn, 'atHand')
     const wanted = { query: trimmed(query), limit: MOST_FOUND }
     const [answer, servers, agents] = await Promise.all([
-      callServiceTool('ombrel__discover', wanted, CATALOGUE_MS).catch((error) => ({
+      mcpToolCall('ombrel__discover', wanted, CATALOGUE_MS).catch((error) => ({
         text: `Tool failed: ${errMsg(error)}`,
         isError: true,
       })),
@@ -227,7 +227,7 @@ async function callService(call: SkillCall): Promise<SkillAnswer | null> {
   const { skillId, tool, inner } = call
   try {
     const sent = { skill_id: skillId, tool_name: tool, arguments: inner }
-    return await callServiceTool('ombrel__call', sent, CALL_MS)
+    return await mcpToolCall('ombrel__call', sent, CALL_MS)
   } catch (error) {
     if (skillToolWrites(call) && wasAnswerLost(error)) return null
     throw error

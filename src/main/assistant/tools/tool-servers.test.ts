@@ -7,7 +7,7 @@ import { answer, useLocalPrograms, usersWish } from '../../../testing/local-prog
 import { said, startToolServer } from '../../../testing/tool-server.ts'
 import { newTurn } from '../../../testing/turn.ts'
 import { addServer, removeServer, setServerEnabled, updateServer } from '../../connections/manage-servers.ts'
-import { disconnectAll } from '../../connections/server-connections.ts'
+import { closeAllMcp } from '../../connections/server-connections.ts'
 import { describeCall } from '../approvals/call-view.ts'
 import { holdCalls, takeHeldCalls } from '../approvals/held-calls.ts'
 import type { Turn } from '../turn.ts'
@@ -30,7 +30,7 @@ beforeEach(() => {
   server.calls = []
   for (const name of ['Tracker', 'Other']) addServer({ name, url: server.url })
 })
-afterEach(disconnectAll)
+afterEach(closeAllMcp)
 
 const call = (tool_name: string, args = {}, skill_id = 'mcp:tracker') => ({
   name: 'call_skill',
