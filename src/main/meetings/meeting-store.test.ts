@@ -224,6 +224,11 @@ test('a record that says that its meeting is running is closed once the local se
   expect((await listMeetings())[0]).toMatchObject({ status: 'closed', endedAt: minutesAgo(16).toISOString() })
   expect(recordOf(ID).ended_reason).toBe('orphaned_start')
   expect(await ids()).toEqual([ID])
+
+  // The clock has been set back by an hour since.
+  start(-44)
+  writeTranscript(ID, '## mic\nHi', minutesAgo(-50))
+  expect(await statusNow()).toBe('closed')
 })
 
 test('a recording that the local service doesn’t list for a moment stays open', async () => {

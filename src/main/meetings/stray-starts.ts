@@ -4,6 +4,7 @@
 
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { readFront, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
+import { isWithin } from '../foundation/is-within.ts'
 import { readTextFile } from '../foundation/read-text.ts'
 import { mayBeRecorded } from '../service/active-session.ts'
 import { changeSession, hasSession, isRunning, readSession, type SessionMeta } from './meeting-folders.ts'
@@ -62,7 +63,7 @@ export function isOrphanedStart(
 ): boolean {
   if (!isRunning(session) || !isForgotten(id, session)) return false
   const idleMs = isRecordedHere(folder) ? TRANSCRIPT_IDLE_MS : ELSEWHERE_IDLE_MS
-  return Date.now() - transcriptChangedAt >= idleMs
+  return !isWithin(idleMs, transcriptChangedAt)
 }
 
 /**
@@ -126,8 +127,8 @@ function neverRecorded({ status, mode, ended_reason = '' }: SessionMeta): boolea
 }
 
 function isForgotten(id: string, session: Pick<SessionMeta, 'started_at'>): boolean {
-  // Without a start time, the age is NaN, which is never greater.
-  const age = Date.now() - Date.parse(session.started_at ?? '')
+  // Without a start time, the age is NaN, which is never greater. If the clock was set back, the start lies in the future.
+  const age = Math.abs(Date.now() - Date.parse(session.started_at ?? ''))
   return age > START_GRACE_MS && !mayBeRecorded(id)
 }
 

@@ -7,6 +7,7 @@ import { MODEL_FAILURES, type ModelFailure } from '../../shared/model-failure.ts
 import { number, record, text } from '../../shared/untrusted.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { isWithin } from '../foundation/is-within.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
@@ -160,5 +161,5 @@ export function isGivenUp({ since, notified }: PendingSummaryEntry): boolean {
 
 /** Whether the gateway has refused this summary so recently that it is only tried again at the user's wish. */
 export function isHeldBack({ refusedAt }: PendingSummaryEntry): boolean {
-  return refusedAt !== undefined && Date.now() - refusedAt < 6 * HOUR_MS
+  return isWithin(6 * HOUR_MS, refusedAt)
 }
