@@ -1,6 +1,6 @@
 // Keeps texts that the user has typed into pages but not saved, so that they are still there when the user returns to the page.
 
-import type { PagePlace } from '../../src/shared/contract/wiki.ts'
+import type { PagePlace, WikiPageMeta } from '../../src/shared/contract/wiki.ts'
 import { pageKey, samePage } from '../../src/shared/knowledge/page-place.ts'
 import { type Edit, rememberEdits } from '../app/unsaved-edits.ts'
 
@@ -34,6 +34,16 @@ export function beginEdit(place: PagePlace): Edit | null {
   const isNew = samePage(justMade, place)
   justMade = null
   return draftOf(place) ?? (isNew ? { original: '', text: '' } : null)
+}
+
+/** Keeps unsaved texts with the pages that other programs have renamed or moved. */
+export function followMovedPages(pages: WikiPageMeta[]): void {
+  for (const page of pages) {
+    const { movedFrom } = page
+    if (!movedFrom || !draftOf(movedFrom)) continue
+    // Otherwise the text belongs to a new page in the old place.
+    if (!pages.some((other) => samePage(other, movedFrom))) moveDraft(movedFrom, page)
+  }
 }
 
 /** Keeps the unsaved text with a page that has moved. */

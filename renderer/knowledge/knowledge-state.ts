@@ -71,7 +71,7 @@ export function takeList(
   // The folder of the shown space may have been deleted.
   const isSpaceThere = state.space !== null && [ALL_SPACES, SHARED_WIKI, ...spaces].includes(state.space)
   const { selected } = state
-  const listed = pages.find((page) => samePage(page, selected))
+  const listed = selected ? findPage({ pages }, selected) : undefined
   const isNoLongerShared =
     selected?.wiki === SHARED_WIKI && !listed && findPage(state, selected) !== undefined
   return {
@@ -139,8 +139,15 @@ export function revealSpace(space: string): Change {
   return { ...showSpace(space), segment: 'wiki', query: '' }
 }
 
-export function findPage({ pages }: KnowledgeState, place: PagePlace): WikiPageMeta | undefined {
-  return pages?.find((page) => samePage(page, place))
+/** Also finds a page that another program has renamed or moved since. */
+export function findPage(
+  { pages }: Pick<KnowledgeState, 'pages'>,
+  place: PagePlace,
+): WikiPageMeta | undefined {
+  return (
+    pages?.find((page) => samePage(page, place)) ??
+    pages?.find(({ movedFrom }) => movedFrom && samePage(movedFrom, place))
+  )
 }
 
 export function removePage(state: KnowledgeState, place: PagePlace): Change {

@@ -7,6 +7,7 @@ import { SHARED_WIKI } from '../../src/shared/knowledge/page-place.ts'
 import { newestOnly } from '../app/late-answers.ts'
 import { readFlag, recall, recallText, remember, rememberText, writeFlag } from '../app/remembered.ts'
 import { ombrel } from '../ombrel.ts'
+import { followMovedPages } from './drafts.ts'
 import { type KnowledgeState, takeList } from './knowledge-state.ts'
 import { ALL_SPACES, type Segment } from './page-kinds.ts'
 
@@ -87,7 +88,10 @@ async function readList(): Promise<() => void> {
       ombrel.wiki.listWikis().catch(() => []),
       ombrel.wiki.getCaptureWiki().catch(() => ''),
     ])
-    return () => useKnowledge.setState((state) => takeList(state, pages, folders, captureWiki))
+    return () => {
+      followMovedPages(pages)
+      useKnowledge.setState((state) => takeList(state, pages, folders, captureWiki))
+    }
   } catch {
     return () => useKnowledge.setState({ hasFailed: true })
   }

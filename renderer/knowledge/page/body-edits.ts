@@ -2,6 +2,7 @@
 // shows something else. If another program or Ombrel itself changes the page in the meantime, both changes are merged.
 
 import type { PagePlace, WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
+import { samePage } from '../../../src/shared/knowledge/page-place.ts'
 import { mergeTexts } from '../../../src/shared/words/merge-texts.ts'
 import { useApp } from '../../app/store.ts'
 import { showActionToast, showUndoToast } from '../../app/toast.tsx'
@@ -11,7 +12,7 @@ import { languageNow } from '../../ui/language.ts'
 import { draftOf, forgetDraft, keepDraft } from '../drafts.ts'
 import { findPage } from '../knowledge-state.ts'
 import { loadPages, useKnowledge } from '../known-pages.ts'
-import { changeOpen, readText, shows, useOpenPage, whileSaving } from './page-state.ts'
+import { changeOpen, readText, showPage, shows, useOpenPage, whileSaving } from './page-state.ts'
 import { readPage } from './page-text.ts'
 
 const TEXTS = {
@@ -99,10 +100,15 @@ export async function saveBody(): Promise<void> {
       if (body !== mine && mine !== original) showActionToast(texts().merged)
     })
   } catch {
-    if (await isDeleted(page)) return saveAnew(page, draft)
+    const present = await findAgain(page)
+    if (!present) return saveAnew(page, draft)
+    if (!samePage(present, page) && (shows(page) || shows(present))) {
+      showPage(present)
+      return saveBody()
+    }
     changeOpen(page, { saveState: 'failed' })
     if (shows(page)) return
-    const goBack = () => useApp.getState().openWikiPage(wiki, relPath)
+    const goBack = () => useApp.getState().openWikiPage(present.wiki, present.relPath)
     return showActionToast(texts().notSaved(page.title), 'error', { label: texts().openPage, run: goBack })
   }
 
@@ -117,10 +123,11 @@ export async function saveBody(): Promise<void> {
   void loadPages()
 }
 
-async function isDeleted(page: PagePlace): Promise<boolean> {
+/** Returns the page where it lies now, since another program may have renamed or moved it; nothing if it is deleted. */
+async function findAgain(page: WikiPageMeta): Promise<WikiPageMeta | undefined> {
   await loadPages()
   const state = useKnowledge.getState()
-  return !state.hasFailed && !findPage(state, page)
+  return state.hasFailed ? page : findPage(state, page)
 }
 
 /** Saves the text as a new page if another program has deleted the page during the edit. */

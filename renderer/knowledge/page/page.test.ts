@@ -144,6 +144,23 @@ test('makes a new page of text that was typed into a page that is deleted by now
   expect(core.said).toEqual(['This page had been deleted meanwhile. Your text is a new one now.'])
 })
 
+test('saves text in the page that it was typed into, also when another program has renamed the file by now', async () => {
+  await show(PLAN)
+  await write('two, mine')
+  const renamed = {
+    ...PLAN,
+    relPath: 'wiki/Plan 2027.md',
+    movedFrom: { wiki: 'work', relPath: PLAN.relPath },
+  }
+  files.set(renamed.relPath, fileOf(PLAN))
+  files.delete(PLAN.relPath)
+  core.answers['wiki:list'] = () => [renamed, OTHER]
+  await body.saveBody()
+  expect(fileOf(renamed)).toBe('---\ntags: [a]\nowner: Ann\n---\n\none\n\ntwo, mine\n\nthree\n')
+  expect(open()).toMatchObject({ page: renamed, draft: null, saveState: 'idle' })
+  expect(core.said).toEqual([])
+})
+
 test('brings back a cancelled edit, and merges it with a new one', async () => {
   await show(PLAN)
   body.editBody()

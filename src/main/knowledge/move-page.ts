@@ -18,8 +18,8 @@ import { freeFileName, writtenAs } from '../foundation/file-name.ts'
 import { readText, readToChange } from '../foundation/read-text.ts'
 import { isRefusedWrite, notSaved } from '../foundation/system-errors.ts'
 import { tryOrLog } from '../foundation/try-or-log.ts'
-import { invalidateWikiPage } from './page-list.ts'
-import { pageMoved, pagesChanged } from './pages.ts'
+import { invalidateWikiPage, pageMoved } from './page-list.ts'
+import { pagesChanged } from './pages.ts'
 import { assertWikiName, resolveWikiPath } from './wikis.ts'
 
 const { COPYFILE_EXCL, COPYFILE_FICLONE } = constants

@@ -2,16 +2,20 @@
 
 import { closeSync, openSync, readSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import type { WikiPageMeta } from '../../shared/contract/wiki.ts'
+import type { PagePlace, WikiPageMeta } from '../../shared/contract/wiki.ts'
 import { CAPTURE_VIAS } from '../../shared/knowledge/capture-vias.ts'
 import { readFront, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { mainHeading } from '../../shared/knowledge/prose.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
+import { createHook } from '../foundation/hook.ts'
 import { isWithin } from '../foundation/is-within.ts'
 import { entriesOf, foldersIn } from '../foundation/read-folder.ts'
 import { readText } from '../foundation/read-text.ts'
 import { type ReadPage, readStoredList, storeList } from './stored-list.ts'
+
+/** Tells that a page lies elsewhere, so that everything stored about it can be assigned to the new place. */
+export const pageMoved = createHook<[from: PagePlace, to: PagePlace]>()
 
 /** Pages that the local service writes for its own use. They are left out. */
 const INTERNAL = ['wiki/index.md', 'wiki/log.md']
@@ -49,6 +53,7 @@ export async function listWikiPages(): Promise<WikiPageMeta[]> {
   const changesBefore = changes
   if (known.size === 0) for (const page of readStoredList()) remember({ ...page, seenIn: 0 })
   const pages: WikiPageMeta[] = []
+  const readAnew: KnownPage[] = []
   const giveWay = givingWay()
   for (const wiki of foldersIn(dataPath('wiki'))) {
     const folder = dataPath('wiki', wiki)
@@ -57,6 +62,7 @@ export async function listWikiPages(): Promise<WikiPageMeta[]> {
       for (const relPath of pagesIn(folder, section)) {
         const page = pageAt(`${folder}/${relPath}`, { wiki, section, relPath })
         if (page) {
+          if (page.seenIn === 0) readAnew.push(page)
           page.seenIn = listing
           pages.push(page.meta)
         }
@@ -65,7 +71,12 @@ export async function listWikiPages(): Promise<WikiPageMeta[]> {
     }
   }
   if (known.size > pages.length) {
-    for (const [path, { seenIn }] of known) if (seenIn < listing) known.delete(path)
+    const gone = [...known].filter(([, { seenIn }]) => seenIn < listing)
+    for (const [path] of gone) known.delete(path)
+    findMoved(
+      gone.filter(([path]) => !statusOf(path)).map(([, page]) => page),
+      readAnew,
+    )
   }
   pages.sort((one, other) => other.mtime - one.mtime)
   // A page that has changed during the listing may be there as it was before.
@@ -83,6 +94,22 @@ export async function listWikiPages(): Promise<WikiPageMeta[]> {
  */
 export function lastListedPages(): WikiPageMeta[] | null {
   return lastListing?.folder === dataPath('wiki') ? lastListing.pages : null
+}
+
+/**
+ * Finds the pages that another program has renamed or moved. Their files are the same ones under other names. A new file can
+ * get the inode of a deleted one, but not its date and size too.
+ */
+function findMoved(gone: KnownPage[], readAnew: KnownPage[]): void {
+  const fileKey = ({ inode, size, meta }: KnownPage) => `${inode} ${size} ${meta.mtime}`
+  const places = new Map(gone.map((page) => [fileKey(page), page.meta]))
+  for (const page of readAnew) {
+    const before = places.get(fileKey(page))
+    if (!before) continue
+    const { wiki, relPath } = before
+    page.meta.movedFrom = { wiki, relPath }
+    pageMoved.emit({ wiki, relPath }, { wiki: page.meta.wiki, relPath: page.meta.relPath })
+  }
 }
 
 const JUST_NOW_MS = 1000
@@ -121,7 +148,8 @@ function pageAt(path: string, place: Pick<WikiPageMeta, 'wiki' | 'section' | 're
   const before = known.get(path)
   if (before?.changed === file.ctimeMs && before.size === file.size && before.inode === file.ino)
     return before
-  const meta = { ...place, mtime: Math.round(file.mtimeMs), ...readHead(path) }
+  const meta: WikiPageMeta = { ...place, mtime: Math.round(file.mtimeMs), ...readHead(path) }
+  if (before?.meta.movedFrom) meta.movedFrom = before.meta.movedFrom
   unstored++
   return remember({ changed: file.ctimeMs, size: file.size, inode: file.ino, seenIn: 0, meta })
 }

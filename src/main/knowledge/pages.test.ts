@@ -1,10 +1,10 @@
-import { existsSync, rmSync, symlinkSync, utimesSync } from 'node:fs'
+import { existsSync, linkSync, mkdirSync, renameSync, rmSync, symlinkSync, utimesSync } from 'node:fs'
 import { afterEach, expect, test, vi } from 'vitest'
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { listWikiPages } from './page-list.ts'
+import { listWikiPages, pageMoved } from './page-list.ts'
 import { pageText } from './page-text.ts'
 import { deleteWikiPage, newWikiPage, pagesChanged, readWikiPage, writePageBody } from './pages.ts'
 
@@ -126,4 +126,26 @@ test('a deleted page is no longer listed, and deleting it again does not fail', 
   forget()
   rmSync(dataPath('wiki'), { recursive: true })
   expect(await listWikiPages()).toEqual([])
+})
+
+test('a page that another program has renamed or moved is the same one, unlike a new file in place of a deleted one', async () => {
+  const moved = vi.fn()
+  const forget = pageMoved.on(moved)
+  const path = (name: string) => dataPath('wiki/work/wiki', name)
+  for (const name of ['plan', 'old', 'kept']) writeData(`wiki/work/wiki/${name}.md`, `# ${name}\n`)
+  await listWikiPages()
+  mkdirSync(path('trips'))
+  renameSync(path('plan.md'), path('trips/Plan 2027.md'))
+  rmSync(path('old.md'))
+  writeData('wiki/work/wiki/new.md', '# new\n')
+  utimesSync(path('new.md'), 1000, 1000)
+  linkSync(path('kept.md'), path('copy.md'))
+
+  const from = { wiki: 'work', relPath: 'wiki/plan.md' }
+  const findMoved = async () => (await listWikiPages()).filter(({ movedFrom }) => movedFrom)
+  expect(await findMoved()).toMatchObject([{ relPath: 'wiki/trips/Plan 2027.md', movedFrom: from }])
+  writeData('wiki/work/wiki/trips/Plan 2027.md', '# Plan, with more text\n')
+  expect(await findMoved()).toMatchObject([{ title: 'Plan, with more text', movedFrom: from }])
+  expect(moved.mock.calls).toEqual([[from, { wiki: 'work', relPath: 'wiki/trips/Plan 2027.md' }]])
+  forget()
 })

@@ -18,8 +18,6 @@ export const pagesChanged = createHook()
 
 /** Tells that a page was deleted, so that everything stored about it can be deleted too. */
 export const pageDeleted = createHook<[page: PagePlace]>()
-/** Tells that a page was moved, so that everything stored about it can be assigned to the new place. */
-export const pageMoved = createHook<[from: PagePlace, to: PagePlace]>()
 
 export async function readWikiPage(wiki: string, relPath: string): Promise<{ content: string }> {
   return { content: await readFile(resolveWikiPath(wiki, relPath), 'utf8') }

@@ -12,7 +12,8 @@ import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
 import { readText, readToChange } from '../foundation/read-text.ts'
-import { pageMoved, pagesChanged } from '../knowledge/pages.ts'
+import { pageMoved } from '../knowledge/page-list.ts'
+import { pagesChanged } from '../knowledge/pages.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
 import {
   changeSession,

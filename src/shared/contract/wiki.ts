@@ -28,6 +28,8 @@ export interface WikiPageMeta {
   tags?: string[]
   /** The page may repeat what is in the user's mail. */
   quotesMail?: true
+  /** Where the page was before another program renamed or moved its file. */
+  movedFrom?: PagePlace
 }
 
 /** A page that matches a search. */
