@@ -3,10 +3,10 @@
 
 import type { PagePlace } from '../../src/shared/contract/wiki.ts'
 import { textIn } from '../../src/shared/interface-language.ts'
+import { linkedPages } from '../../src/shared/knowledge/linked-pages.ts'
 import { newestOnly } from '../app/late-answers.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
-import { linkedPages } from '../markdown/links/linked-page.ts'
 import { languageNow } from '../ui/language.ts'
 import { findPage, openPage, revealPage, revealSpace } from './knowledge-state.ts'
 import { loadPages, useKnowledge, whenListed } from './known-pages.ts'

@@ -1,10 +1,10 @@
 // Reads the first lines of the knowledge page that a link leads to.
 
 import { fieldIn, splitFrontmatter } from '../../../src/shared/knowledge/front-matter.ts'
+import { linkedPages, titleInLink } from '../../../src/shared/knowledge/linked-pages.ts'
 import { stripAnchors } from '../../../src/shared/meetings/summary-anchors.ts'
 import { ombrel } from '../../ombrel.ts'
 import type { LinkTarget } from './link-target.ts'
-import { linkedPages, titleInLink } from './linked-page.ts'
 
 export interface PagePreview {
   title: string

@@ -37,6 +37,18 @@ test('pages that link to a page are told apart from those that only mention its 
   expect(await backlinks('work', 'wiki/none.md')).toEqual([])
 })
 
+test('a link by the file of a page counts, unless it leads to another page', async () => {
+  writeData('wiki/work/wiki/Papers/Müller 2021.md', '---\ntitle: Sleep spindles\n---\n')
+  writeData('wiki/work/wiki/Papers/Notes.md', '---\ntitle: Other notes\n---\n')
+  writeData('wiki/work/wiki/a.md', '# Notes\nSleep spindles in [[Müller 2021]], [[Notes]]')
+  writeData('wiki/work/wiki/b.md', 'Sleep spindles in [[Papers/müller 2021|his paper]]')
+  writeData('wiki/work/wiki/c.md', 'Sleep spindles by Müller 2021')
+  const titles = (hits: { title: string }[]) => hits.map(({ title }) => title).sort()
+  expect(titles(await backlinks('work', 'wiki/Papers/Müller 2021.md'))).toEqual(['Notes', 'b'])
+  expect(titles(await mentionsToLink('work', 'wiki/Papers/Müller 2021.md'))).toEqual(['c'])
+  expect(await backlinks('work', 'wiki/Papers/Notes.md')).toEqual([])
+})
+
 test('the backlinks of a person’s page are the pages that mention the person or link to the page', async () => {
   // The list of people is cached for a minute.
   vi.setSystemTime(Date.now() + 120_000)

@@ -2,6 +2,7 @@
 
 import type { PagePlace, WikiPageMeta, WikiSearchHit } from '../../shared/contract/wiki.ts'
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
+import { linkedPages, namesInLinks } from '../../shared/knowledge/linked-pages.ts'
 import { pageKey, SHARED_WIKI, samePage } from '../../shared/knowledge/page-place.ts'
 import { changeOutsideCode, findInProse, findOutsideCode, standalone } from '../../shared/knowledge/prose.ts'
 import { escapeRe, excerpt, inOneLine, wordStart } from '../../shared/text.ts'
@@ -32,10 +33,15 @@ export async function backlinks(wiki: string, relPath: string): Promise<WikiSear
  */
 export async function mentionsToLink(wiki: string, relPath: string): Promise<WikiSearchHit[]> {
   if (isEntityPage({ wiki, relPath })) return []
-  const likely = (title: string, pages: IndexedPages) => pagesNaming([title], pages)
-  return pagesWith({ wiki, relPath }, likely, (body, title, page) => {
+  const pages = await currentPages()
+  const target = pages.at({ wiki, relPath })
+  if (!target) return []
+  const { title } = target
+  const names = namesInLinks(target)
+  return pagesWith(title, await pagesNaming([title], pages), (body, page) => {
     // Pages that other people have shared can't be changed, so no link can be added there.
-    if (page.wiki === SHARED_WIKI || linksTitle(body, title)) return -1
+    if (samePage(page, target) || page.wiki === SHARED_WIKI || names.some((name) => linksTitle(body, name)))
+      return -1
     return findMention(body, title)
   })
 }
@@ -49,9 +55,19 @@ async function orNone(search: Promise<WikiSearchHit[]>): Promise<WikiSearchHit[]
   }
 }
 
-/** Returns the pages that link to this one. */
-function pageBacklinks(place: PagePlace): Promise<WikiSearchHit[]> {
-  return pagesWith(place, pagesLinking, (body, title) => findOutsideCode(body, linkTo(title)))
+/** Returns the pages that link to this one, be it by its title or by its file. */
+async function pageBacklinks(place: PagePlace): Promise<WikiSearchHit[]> {
+  const pages = await currentPages()
+  const target = pages.at(place)
+  if (!target) return []
+  const linking = namesInLinks(target).map(async (name) => {
+    const hits = await pagesWith(name, await pagesLinking(name, pages), (body, page) =>
+      samePage(page, target) ? -1 : findOutsideCode(body, linkTo(name)),
+    )
+    const isMeant = () => linkedPages(pages.all, name).every((page) => page === target)
+    return name === target.title || (hits.length > 0 && isMeant()) ? hits : []
+  })
+  return (await Promise.all(linking)).flat()
 }
 
 /** Returns the pages that may link to a title, the latest first. */
@@ -59,25 +75,19 @@ export function pagesLinking(title: string, pages: IndexedPages): Promise<WikiPa
   return pages.having([[linkMark(title), ...termsWithin(title)]])
 }
 
-type Find = (body: string, title: string, page: WikiPageMeta) => number
-
-/** Returns the latest of the `likely` pages in which `find` finds something. Both get the title of this page. */
+/** Returns the latest of the `likely` pages in which `find` finds the name. */
 async function pagesWith(
-  { wiki, relPath }: PagePlace,
-  likely: (title: string, pages: IndexedPages) => Promise<WikiPageMeta[]>,
-  find: Find,
+  name: string,
+  likely: WikiPageMeta[],
+  find: (body: string, page: WikiPageMeta) => number,
 ): Promise<WikiSearchHit[]> {
-  const pages = await currentPages()
-  const target = pages.at({ wiki, relPath })
-  if (!target) return []
-  const { title } = target
-  // A quick check, since not every likely page contains the title and searching outside of code takes longer.
-  const named = new RegExp(escapeRe(title), 'iv')
-  const hits = await latestWith(await likely(title, pages), MOST_HITS, (text, page) => {
-    if (page === target || !named.test(text)) return null
+  // A quick check, since not every likely page contains the name and searching outside of code takes longer.
+  const named = new RegExp(escapeRe(name), 'iv')
+  const hits = await latestWith(likely, MOST_HITS, (text, page) => {
+    if (!named.test(text)) return null
     const { body } = splitFrontmatter(text)
-    const at = find(body, title, page)
-    return at < 0 ? null : textAround(body, at, title.length)
+    const at = find(body, page)
+    return at < 0 ? null : textAround(body, at, name.length)
   })
   return hits.map(({ page, found }) => ({ ...page, snippet: found, matchStart: 0, matchLen: 0, hits: 1 }))
 }
