@@ -22,6 +22,8 @@ export interface Navigation {
   /** The meeting whose dialog for sending should open. The screen that uses a "seed" sets it to null. */
   shareMeetingSeed: string | null
   wikiSearchSeed: string | null
+  /** The wiki of the page whose link began this search. */
+  wikiOfLink: string | null
   /** "shared" for the pages that others share with the user. */
   wikiScopeSeed: string | null
   wikiFocus: { wiki: string; relPath: string } | null
@@ -45,7 +47,7 @@ export interface Navigation {
   clearMessagesForChat(): void
   openWikiPage(wiki: string, relPath: string): void
   clearWikiFocus(): void
-  openWikiSearch(query: string): void
+  openWikiSearch(query: string, wikiOfLink?: string): void
   setToolsOpen(open: boolean, options?: { tab?: ToolsTab; connect?: string; handoff?: HandoffContext }): void
   setSetupOpen(open: boolean): void
   setPendingJoinToken(token: string | null): void
@@ -66,6 +68,7 @@ export function createNavigation(
     meetingSearchHint: null,
     shareMeetingSeed: null,
     wikiSearchSeed: null,
+    wikiOfLink: null,
     wikiScopeSeed: null,
     wikiFocus: null,
     messagesForChat: [],
@@ -90,7 +93,8 @@ export function createNavigation(
     clearMessagesForChat: () => set({ messagesForChat: [] }),
     openWikiPage: (wiki, relPath) => lead({ view: 'wiki', wikiFocus: { wiki, relPath } }),
     clearWikiFocus: () => set({ wikiFocus: null }),
-    openWikiSearch: (query) => lead({ view: 'wiki', wikiSearchSeed: query }),
+    openWikiSearch: (query, wikiOfLink) =>
+      lead({ view: 'wiki', wikiSearchSeed: query, wikiOfLink: wikiOfLink ?? null }),
     setToolsOpen: (open, options) => {
       const wish = open ? options : undefined
       set({

@@ -18,20 +18,20 @@ export function followNavigation(): () => void {
 }
 
 function takeNavigation(): void {
-  const { wikiFocus, wikiSearchSeed, wikiScopeSeed } = useApp.getState()
+  const { wikiFocus, wikiSearchSeed, wikiScopeSeed, wikiOfLink } = useApp.getState()
   if (!wikiFocus && !wikiSearchSeed && !wikiScopeSeed) return
   useApp.setState({ wikiFocus: null, wikiSearchSeed: null, wikiScopeSeed: null })
   if (wikiScopeSeed) useKnowledge.setState(revealSpace(wikiScopeSeed))
-  if (wikiSearchSeed) void search(wikiSearchSeed)
+  if (wikiSearchSeed) void search(wikiSearchSeed, wikiOfLink)
   if (wikiFocus) void openPlace(wikiFocus)
 }
 
 /** Starts a search. Links between pages search for a title, so the page that is meant also opens. */
-async function search(query: string): Promise<void> {
+async function search(query: string, wikiOfLink: string | null): Promise<void> {
   useKnowledge.setState({ query })
   if (!useKnowledge.getState().pages) await whenListed()
   const { pages, query: current } = useKnowledge.getState()
-  const [titled, ...others] = linkedPages(pages ?? [], query)
+  const [titled, ...others] = linkedPages(pages ?? [], query, wikiOfLink)
   if (titled && others.length === 0 && current === query) {
     useKnowledge.setState((state) => openPage(state, titled))
   }

@@ -5,7 +5,7 @@ import type { AssetBase } from '../text-context.ts'
 
 export type LinkTarget =
   | { kind: 'time'; time: string }
-  | { kind: 'search'; query: string }
+  | { kind: 'search'; query: string; wiki?: string }
   | { kind: 'page'; wiki: string; relPath: string }
   | { kind: 'file'; wiki: string; relPath: string }
   | { kind: 'outside'; url: string }
@@ -15,7 +15,7 @@ export type LinkTarget =
 export function readLink(href: string, assetBase?: AssetBase): LinkTarget {
   const [, name, value = ''] = /^#(t|wikisearch|entity)=(.*)$/s.exec(href) ?? []
   if (name === 't') return { kind: 'time', time: value }
-  if (name === 'wikisearch') return { kind: 'search', query: decoded(value) }
+  if (name === 'wikisearch') return { kind: 'search', query: decoded(value), wiki: assetBase?.wiki }
   if (name === 'entity') {
     const [wiki = '', ...path] = decoded(value).split('/')
     return { kind: 'page', wiki, relPath: path.join('/') }
@@ -27,7 +27,7 @@ export function readLink(href: string, assetBase?: AssetBase): LinkTarget {
   if (!assetBase || /^[#/]/.test(href)) return { kind: 'inert' }
   // Notes of other applications link to each other by their files. The originals of pages are kept in "assets".
   const [, note] = /^(?!(?:\.\/)?assets\/)(?:[^#?]*\/)?([^/#?]+)\.(?:md|markdown)(?:#|$)/i.exec(href) ?? []
-  if (note) return { kind: 'search', query: decoded(note) }
+  if (note) return { kind: 'search', query: decoded(note), wiki: assetBase.wiki }
   return { kind: 'file', wiki: assetBase.wiki, relPath: besidePage(assetBase, href) }
 }
 

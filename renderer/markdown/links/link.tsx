@@ -51,7 +51,7 @@ export function Link({ href = '', children }: { href?: string; children?: ReactN
         <KnowledgeLink
           {...{ href, target }}
           title={texts.toSearch}
-          onOpen={() => useApp.getState().openWikiSearch(target.query)}
+          onOpen={() => useApp.getState().openWikiSearch(target.query, target.wiki)}
         >
           {children}
         </KnowledgeLink>

@@ -39,7 +39,7 @@ async function findPreview(target: LinkTarget): Promise<PagePreview | null> {
   }
   if (target.kind !== 'search') return null
   const hits = await ombrel.wiki.search({ query: titleInLink(target.query) })
-  const hit = linkedPages(hits, target.query)[0] ?? hits[0]
+  const hit = linkedPages(hits, target.query, target.wiki)[0] ?? hits[0]
   return hit ? readPreview(hit.wiki, hit.relPath, hit.title) : null
 }
 

@@ -64,8 +64,9 @@ async function pageBacklinks(place: PagePlace): Promise<WikiSearchHit[]> {
     const hits = await pagesWith(name, await pagesLinking(name, pages), (body, page) =>
       samePage(page, target) ? -1 : findOutsideCode(body, linkTo(name)),
     )
-    const isMeant = () => linkedPages(pages.all, name).every((page) => page === target)
-    return name === target.title || (hits.length > 0 && isMeant()) ? hits : []
+    const wikis = [...new Set(hits.map(({ wiki }) => wiki))]
+    const meant = wikis.filter((wiki) => linkedPages(pages.all, name, wiki).includes(target))
+    return hits.filter(({ wiki }) => meant.includes(wiki))
   })
   return (await Promise.all(linking)).flat()
 }

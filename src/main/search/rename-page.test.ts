@@ -113,9 +113,14 @@ test('a link is found even if its accents are stored in another way, and the res
   expect(readData('wiki/work/wiki/b.md')).toBe(links('New'))
 })
 
-test('links stay as they are when two pages have the same title', async () => {
+test('when two pages have the same title, only links in the wiki of the renamed one change, unless both lie there', async () => {
   writePages()
   writeData('wiki/home/wiki/other.md', '# OLD plan')
+  await renameWikiPage('work', 'wiki/old.md', 'New')
+  expect(texts().slice(1, 3)).toEqual([expect.stringContaining('See [[New]]'), '## [[Old Plan]]'])
+
+  writePages()
+  writeData('wiki/work/wiki/twin.md', '# OLD plan')
   await renameWikiPage('work', 'wiki/old.md', 'New')
   expect(texts()[1]).toBe(LINKS)
 })

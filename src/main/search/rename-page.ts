@@ -69,16 +69,17 @@ function changeLaterLinks(page: WikiPageMeta, change: (text: string) => string):
     .catch((error) => console.warn(`[wiki] links to "${page.title}" may be left:`, errMsg(error)))
 }
 
-/**
- * Returns the pages that link to this one. Empty when another page has the same title, since the links may mean that
- * one.
- */
+/** Returns the pages that link to this one. Links that may mean another page with the same title don't count. */
 async function linkingPages(page: WikiPageMeta, pages: IndexedPages): Promise<WikiPageMeta[]> {
   const title = page.title.toLowerCase()
-  if (pages.all.some((other) => !samePage(other, page) && other.title.toLowerCase() === title)) return []
+  const twins = pages.all.filter((other) => !samePage(other, page) && other.title.toLowerCase() === title)
+  if (twins.some(({ wiki }) => wiki === page.wiki)) return []
   // Pages that other people have shared link to pages of these people, not to the user's.
   const likely = (await pagesLinking(page.title, pages)).filter(
-    (other) => !samePage(other, page) && other.wiki !== SHARED_WIKI,
+    (other) =>
+      !samePage(other, page) &&
+      other.wiki !== SHARED_WIKI &&
+      (twins.length === 0 || other.wiki === page.wiki),
   )
   const linking = await latestWith(likely, likely.length, (text, other) =>
     linksTitle(stripFrontmatter(text), page.title) && canBeChanged(other, text) ? true : null,

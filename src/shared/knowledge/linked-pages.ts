@@ -5,11 +5,12 @@ import type { WikiPageMeta } from '../contract/wiki.ts'
 /**
  * Returns the pages with this title. If there are none, a heading may follow the title, as in "Plan#Next steps", or folders may
  * stand before it, as in "trips/Plan". Other applications link notes by the names of their files, which stay when a page gets
- * another title.
+ * another title. Among several pages, a link means the one in the wiki in which the link itself stands.
  */
-export function linkedPages<Page extends Pick<WikiPageMeta, 'title' | 'relPath' | 'source'>>(
+export function linkedPages<Page extends Pick<WikiPageMeta, 'wiki' | 'title' | 'relPath' | 'source'>>(
   pages: Page[],
   link: string,
+  wiki?: string | null,
 ): Page[] {
   const title = titleInLink(link)
   const withFolders = [link, title].map(inOneForm)
@@ -22,7 +23,8 @@ export function linkedPages<Page extends Pick<WikiPageMeta, 'title' | 'relPath' 
   ]
   for (const [isMeant, name] of ways) {
     const found = pages.filter((page) => isMeant(page, name))
-    if (found.length > 0) return found
+    const nearest = found.filter((page) => page.wiki === wiki)
+    if (found.length > 0) return nearest.length > 0 ? nearest : found
   }
   return []
 }
