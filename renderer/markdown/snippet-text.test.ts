@@ -18,6 +18,12 @@ test.each([
   ['…七成。  ## Key points  - 司机说好用  ## Full text  [反馈.pdf](a.pdf)', '…七成。 司机说好用 反馈.pdf'],
   ['## Transcript  **陈默** [00:01] 周会开始', '陈默 [00:01] 周会开始'],
   ['Meetings with 陈默: - 2027-01-01 — 周会', '- 2027-01-01 — 周会'],
+  ['…仓库。  ## mic  _(02:09 – 02:10)_  顺便问问', '…仓库。 顺便问问'],
+  ['Yes.  ## system  _(00:31 – 00:38)_  The system works.', 'Yes. The system works.'],
+  [
+    '## On screen  _Text Ombrel read off the shared screen. Times are…_  [00:00] Gates',
+    'On screen [00:00] Gates',
+  ],
   [
     'Gates: ```chart {"labels":["May"],"series":[{"name":"a"}]} ``` They open. ```chart {"la…',
     'Gates: They open.',

@@ -25,6 +25,9 @@ const MARKS = [
   /(?<=^…?|\s)Meetings (?:with|about) \p{Script=Han}[^:]{0,60}:(?=\s)/dgu,
   // The same line when the name in it is what was searched for.
   /(?<=^…?|\s)Meetings (?:with|about) (?=\p{Script=Han})/dgu,
+  // Who speaks in a transcript, where only the channel is known, and what stands above the text of a shared screen.
+  /(?<=^…?|\s)## (?:mic|system)\s+_\([\d: –]+\)_(?=\s|$)/dg,
+  /(?<=^…?|\s)_Text Ombrel read off the shared screen.*?(?:_(?=\s|$)|$)/dg,
   // Marks of headings, lines, the borders of tables and checkboxes.
   /(?<=^…?|\s)(?:#{1,6}|\|(?::?-+:?\|)+|:?-{3,}:?|:-+:?|\||\[[ xX]\])(?=\s|$)/dg,
   // Marks of lists and quotes. After a single space they may be a dash or a sign, so two spaces are required.
