@@ -39,3 +39,11 @@ test('a recording from the phone becomes a meeting with a summary and photos, an
   await main.getByRole('button', { name: 'Why trucks wait at the gate' }).first().click()
   await main.getByText('Most yards have enough docks.').first().waitFor()
 })
+
+test('a to-do from the phone is on the pad when the user comes back to the computer', async () => {
+  await phone.getByLabel('New to-do').fill('Call the dentist')
+  await phone.keyboard.press('Enter')
+  await phone.getByText('Call the dentist').waitFor()
+  await comeBackTo('To-dos')
+  await ombrel.window().getByText('Call the dentist').waitFor()
+})

@@ -4,6 +4,7 @@
 import { createHash } from 'node:crypto'
 import { join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
+import { desktop } from '../../platform/desktop.ts'
 import { errMsg } from '../../shared/text.ts'
 import { numbersIn, parsedJson, texts } from '../../shared/untrusted.ts'
 import { activeSpace, LOCAL_SPACE, spaceFor } from '../account/account-space.ts'
@@ -38,6 +39,8 @@ const knownChanges = (space: string) =>
 export function startTodosSync(): void {
   setTimeout(syncTodos, FIRST_PASS_MS).unref()
   setInterval(syncTodos, PASS_MS).unref()
+  // A user who comes back to this machine expects to find what they have just done on the phone.
+  desktop.on('window-focus', () => void syncTodos())
 }
 
 let publishTimer: NodeJS.Timeout | undefined
