@@ -119,7 +119,10 @@ export function createBridge(transport: Transport) {
       feedback: (feedback: LiveActionFeedback, s: LiveActionSuggestion, finalTitle?: string) =>
         ask('liveActions:feedback', { feedback, s, finalTitle }),
     },
-    live: requests('live', 'open', 'hide', 'close'),
+    live: {
+      ...requests('live', 'open', 'hide', 'close'),
+      onLeave: pushed('live:leave'),
+    },
     tools: {
       ...requests(
         'tools',

@@ -19,6 +19,7 @@ let recording: typeof import('./recording.ts')
 let notes: typeof import('./notes/notes.ts')
 let stopped: string[]
 let wrappedUp: string[]
+let closings: number
 
 beforeEach(async () => {
   vi.useFakeTimers()
@@ -26,6 +27,7 @@ beforeEach(async () => {
   vi.stubGlobal('document', { visibilityState: 'hidden' })
   stopped = []
   wrappedUp = []
+  closings = 0
   core = installFakeCore({
     'recording:active': () => null,
     'recording:starting': () => null,
@@ -36,7 +38,7 @@ beforeEach(async () => {
     'settings:getRecordingConsent': () => {
       throw new Error('no settings')
     },
-    'live:close': () => {},
+    'live:close': () => void closings++,
   })
   recording = await import('./recording.ts')
   notes = await import('./notes/notes.ts')
@@ -104,6 +106,16 @@ test('after the end of a meeting its summary is shown until the next one is runn
   expect(view()).toBe('live')
   // The next meeting has replaced the summary before the user closed it. The summary is in the chat all the same.
   expect(wrappedUp).toEqual([sync.id])
+})
+
+test('a summary that the user puts away with a click on the menu-bar icon is in the chat', async () => {
+  recording.followRecording()
+  await hear(running(sync))
+  await recording.endMeeting()
+  await hear(nothing)
+  core.push('live:leave')
+  await settle()
+  expect([wrappedUp, closings]).toEqual([[sync.id], 1])
 })
 
 test('the window says that the meeting is being ended until that is done', async () => {

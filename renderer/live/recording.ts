@@ -63,6 +63,7 @@ export function followRecording(): () => void {
     ombrel.recording.onInterim((interim) => useLive.setState({ interim })),
     // The core repeats this event while the recording goes on, so a failed attempt to end it is repeated too.
     ombrel.recording.onAutoEnd(() => void (useLive.getState().endedId || endMeeting())),
+    ombrel.live.onLeave(leave),
   )
 }
 
@@ -100,11 +101,22 @@ function switchTo(session: ActiveSession | undefined): void {
   if (!session) return
   const { endedId } = useLive.getState()
   if (endedId && session.id !== endedId) {
-    // Closing the summary adds it to the chat. The new meeting replaces it before the user could close it, so this is done here.
-    ombrel.recording.wrapUpToChat(endedId, { staysHere: true }).catch(() => {})
+    // The new meeting replaces the summary before the user could close it.
+    keepInChat(endedId)
     useLive.setState({ endedId: null })
   }
   void remindToTellOthers(session.id)
+}
+
+/** Adds the summary of a meeting to the chat, as closing it does, but leaves the user where they are. */
+function keepInChat(endedId: string): void {
+  ombrel.recording.wrapUpToChat(endedId, { staysHere: true }).catch(() => {})
+}
+
+function leave(): void {
+  const { endedId } = useLive.getState()
+  if (endedId) keepInChat(endedId)
+  closeWindow()
 }
 
 async function remindToTellOthers(sessionId: string): Promise<void> {

@@ -58,5 +58,11 @@ describe('a link that begins with ombrel://', () => {
     setWork({ isStartInFlight: true })
     click()
     expect(shown()).toEqual(['live'])
+
+    const page = desk.seat.openPage(desk.windows.all().find(({ options }) => options.route === 'live')!)
+    setWork({ isStartInFlight: false })
+    click()
+    expect(shown()).toEqual(['popover'])
+    expect(page.received).toEqual([['live:leave']])
   })
 })

@@ -5,7 +5,7 @@ import { desktop } from '../../platform/desktop.ts'
 import { number } from '../../shared/untrusted.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { dismissFailedStart } from '../recording/pending-start.ts'
-import { destroyLiveWindow, showLiveWindow } from '../windows/live-window.ts'
+import { leaveLiveWindow, showLiveWindow } from '../windows/live-window.ts'
 import { togglePopover } from '../windows/popover.ts'
 import { iconPlaceInPoints } from '../windows/window-places.ts'
 
@@ -22,6 +22,6 @@ export function menuBarIconClicked(place: URLSearchParams): void {
     return
   }
   dismissFailedStart()
-  destroyLiveWindow()
+  leaveLiveWindow()
   togglePopover(bounds)
 }

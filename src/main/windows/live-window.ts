@@ -59,6 +59,15 @@ export function liveWindowJustFocused(): boolean {
   return Date.now() < selfActivateUntil
 }
 
+/**
+ * Puts the window away when nothing is being recorded. Its page closes it for good, since only the page knows whether it shows a
+ * summary that the chat doesn't have yet.
+ */
+export function leaveLiveWindow(): void {
+  hideLiveWindow()
+  tellLiveWindow('live:leave')
+}
+
 /** Closes the window for good, and with it the state of its page. A new one is loaded for the next meeting. */
 export function destroyLiveWindow(): void {
   if (!liveWindow) return

@@ -19,4 +19,6 @@ export interface LiveRequests {
 
 export interface LiveEvents {
   'live:sharing': [sharing: LiveSharing]
+  /** The window has been put away while nothing was being recorded. Its page finishes what it shows, and closes. */
+  'live:leave': []
 }
