@@ -9,7 +9,7 @@ import { notify } from '../foundation/system/notify.ts'
 import { reasonForUser } from '../foundation/system-errors.ts'
 import { searchWikiPages } from '../search/wiki-search.ts'
 import { isSignedOut } from '../service/local-service.ts'
-import { sendToMainWindow } from '../windows/main-window.ts'
+import { focusMainWindow, sendToMainWindow } from '../windows/main-window.ts'
 import { hidePaletteWindow } from '../windows/palette-window.ts'
 import { saveClipboard } from './save-clipboard.ts'
 import { SIGN_IN_TO_ASK, startSnapCapture } from './snap.ts'
@@ -54,7 +54,7 @@ async function carryOut(action: PaletteAction): Promise<void> {
     case 'ask':
       // The question is shown once more, since the palette has lost it.
       if (action.query && (await isSignedOut()))
-        return notify(textIn(resolveUiLanguage(), SIGN_IN_TO_ASK), action.query)
+        return notify(textIn(resolveUiLanguage(), SIGN_IN_TO_ASK), action.query, focusMainWindow)
       if (action.query) sendToMainWindow('snap:ask', action.query)
       else sendToMainWindow('open-chat')
   }

@@ -8,6 +8,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { writeProgram } from '../../testing/mac.ts'
 import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
+import { createMainWindow, mainPageReady } from '../windows/main-window.ts'
 import { saveClipboard } from './save-clipboard.ts'
 
 useFreshHome()
@@ -44,6 +45,13 @@ test('a copied text becomes a page and a line in the journal, even if a picture 
   expect(page).toContain('Forty boats from May on.')
   expect(page).toContain('via: clipboard')
   expect(notices()).toEqual(['Saved to Knowledge: Offer for the harbour'])
+  createMainWindow()
+  const main = desk.windows.all()[0]!
+  const shown = desk.seat.openPage(main)
+  mainPageReady(main)
+  desk.seat.notices()[0]!.click()
+  const place = { wiki: 'default', relPath: 'raw/doc/offer-for-the-harbour.md' }
+  expect(shown.received).toEqual([['palette:openPage', place]])
   const [journal] = readdirSync(join(homedir(), '.ombrel/wiki/default/raw/journal'))
   expect(readData(`wiki/default/raw/journal/${journal}`)).toContain('📸 Offer for the harbour')
 })

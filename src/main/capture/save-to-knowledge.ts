@@ -18,6 +18,7 @@ import { appendTimelineEvent } from '../knowledge/journal.ts'
 import { captureWiki } from '../knowledge/wikis.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { getActiveSession } from '../service/active-session.ts'
+import { sendToMainWindow } from '../windows/main-window.ts'
 
 const TITLE_CHARS = 60
 /** With fewer characters, the text in a picture is probably only lines and icons that look like letters. */
@@ -100,6 +101,7 @@ async function save(
     confirmInPassing(
       textIn(resolveUiLanguage(), { en: 'Saved to Knowledge', zh: '已存入知识库' }),
       page.title,
+      () => sendToMainWindow('palette:openPage', { wiki: page.wiki, relPath: page.relPath }),
     )
   appendTimelineEvent(icon, page.title, at)
   return page

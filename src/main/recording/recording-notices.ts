@@ -4,8 +4,8 @@ import type { RecordingNotice, RecordingSource } from '../../shared/contract/rec
 import { textIn } from '../../shared/interface-language.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { notify } from '../foundation/system/notify.ts'
-import { isLiveWindowVisible } from '../windows/live-window.ts'
-import { sendToMainWindowQuiet } from '../windows/main-window.ts'
+import { isLiveWindowVisible, showLiveWindow } from '../windows/live-window.ts'
+import { focusMainWindow, sendToMainWindow, sendToMainWindowQuiet } from '../windows/main-window.ts'
 import { nudgePermission } from '../windows/permission-nudge.ts'
 
 const TITLES = {
@@ -23,7 +23,7 @@ const TELLING_SOURCES = new Set<RecordingSource | undefined>(['popover', 'setup'
 export function startRefused(source: RecordingSource | undefined, text: string): void {
   sendToMainWindowQuiet('recording:notice', { text })
   if (TELLING_SOURCES.has(source) || isLiveWindowVisible()) return
-  notify(TITLES[resolveUiLanguage()].notStarted, text)
+  notify(TITLES[resolveUiLanguage()].notStarted, text, focusMainWindow)
 }
 
 const MIC_FAILURES = {
@@ -76,5 +76,6 @@ export function tellAboutRecording(notice: RecordingNotice): void {
  */
 export function notifyBySystem({ text, meetingId }: RecordingNotice): void {
   if (isLiveWindowVisible() && !meetingId) return
-  notify(TITLES[resolveUiLanguage()].running, text)
+  const open = () => (meetingId ? sendToMainWindow('open-meeting', meetingId) : showLiveWindow())
+  notify(TITLES[resolveUiLanguage()].running, text, open)
 }

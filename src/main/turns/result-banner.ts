@@ -3,6 +3,7 @@ import { recordLoopsInAssistantMessage } from '../followups/raising/raises.ts'
 import { notify } from '../foundation/system/notify.ts'
 import { recordCommitmentsInAssistantMessage } from '../tasks/commitment-mentions.ts'
 import { showBanner } from '../windows/banner-window.ts'
+import { sendToMainWindow } from '../windows/main-window.ts'
 
 const CARD_CHARS = 200
 
@@ -13,7 +14,7 @@ export function showResultBanner(title: string, body: string): void {
     showBanner({ kind: 'reminder', title, text, at: Date.now() })
   } catch (error) {
     console.warn('[notify] no banner could be shown:', error)
-    notify(`Ombrel — ${title}`, text)
+    notify(`Ombrel — ${title}`, text, () => sendToMainWindow('open-chat'))
   }
   void recordMentioned(body)
 }

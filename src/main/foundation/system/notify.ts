@@ -6,15 +6,15 @@ export const notificationRefused = createHook<[title: string, body: string]>()
 
 /**
  * Shows a notification of the system, which is visible in every application. Never throws, even where notifications
- * aren't possible.
+ * aren't possible. The user may click it hours later, so `onClick` leads to what it tells about.
  */
 export function notify(title: string, body: string, onClick?: () => void): void {
   show(title, body, () => notificationRefused.emit(title, body), onClick)
 }
 
 /** Confirms what the user has just done, in a notification that they may miss. */
-export function confirmInPassing(title: string, body: string): void {
-  show(title, body)
+export function confirmInPassing(title: string, body: string, onClick?: () => void): void {
+  show(title, body, undefined, onClick)
 }
 
 function show(title: string, body: string, onRefused = () => {}, onClick?: () => void): void {

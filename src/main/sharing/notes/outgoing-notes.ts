@@ -12,6 +12,7 @@ import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import { notify } from '../../foundation/system/notify.ts'
 import { getMeeting } from '../../meetings/meeting-store.ts'
+import { sendToMainWindow } from '../../windows/main-window.ts'
 
 /** While notes are "waiting", the user can still undo the sending. */
 type Stage = 'waiting' | 'sending'
@@ -85,7 +86,7 @@ export async function tellInterruptedNotes(): Promise<void> {
     const language = resolveUiLanguage()
     const { heading, say } = INTERRUPTED[stage][language]
     const words = say(shownTitle(inOneLine(meeting.title), language))
-    notify(heading, words)
+    notify(heading, words, () => sendToMainWindow('open-meeting-share', id))
     await postAssistantNotice(words, { quotesOthers: true })
   }
 }

@@ -11,6 +11,7 @@ import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { notify } from '../../foundation/system/notify.ts'
 import { reasonForUser } from '../../foundation/system-errors.ts'
 import { rememberSentNotes } from '../../meetings/notes-offer.ts'
+import { sendToMainWindow } from '../../windows/main-window.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { refuseSecondShare, sendMeetingNotesShare } from '../send-share.ts'
 import { senderNameFor } from '../sender-name.ts'
@@ -144,14 +145,15 @@ async function sendNotes(request: NotesSendRequest): Promise<ShareRecord> {
  * Shows a system notification if the notes did not reach everybody, since the form may be closed by now. Returns
  * whether everybody got them.
  */
-function notifyOfFailures({ record, error }: NotesSent): boolean {
+function notifyOfFailures({ meetingId, record, error }: NotesSent): boolean {
+  const open = () => sendToMainWindow('open-meeting-share', meetingId)
   if (error !== undefined) {
-    notify(texts().notSent, error)
+    notify(texts().notSent, error, open)
     return false
   }
   const failed = record.people.filter(({ sentAt }) => !sentAt).length
   if (failed === 0) return true
-  notify(texts().someFailed, texts().failed(failed))
+  notify(texts().someFailed, texts().failed(failed), open)
   return false
 }
 
