@@ -14,8 +14,11 @@ import { entriesOf, foldersIn } from '../foundation/read-folder.ts'
 import { readText } from '../foundation/read-text.ts'
 import { type ReadPage, readStoredList, storeList } from './stored-list.ts'
 
-/** Tells that a page lies elsewhere, so that everything stored about it can be assigned to the new place. */
-export const pageMoved = createHook<[from: PagePlace, to: PagePlace]>()
+/**
+ * Tells that a page lies elsewhere, so that everything stored about it can be assigned to the new place. With another name, a
+ * person's page has another text, too.
+ */
+export const pageMoved = createHook<[from: PagePlace, to: PagePlace, hasOtherText?: boolean]>()
 
 /** Pages that the local service writes for its own use. They are left out. */
 const INTERNAL = ['wiki/index.md', 'wiki/log.md']

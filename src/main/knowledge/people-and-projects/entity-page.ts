@@ -131,7 +131,7 @@ export async function renamePersonPage(
   const renamed = { from: old, old: oldPage, to: place, other, page }
   // The old page is deleted only after the new one was written, so that a failure loses nothing.
   if (!oldPage || samePage(old, place)) return renamed
-  if (!other) pageMoved.emit(old, place)
+  if (!other) pageMoved.emit(old, place, true)
   await deleteWikiPage(old.wiki, old.relPath)
   return renamed
 }
@@ -145,7 +145,7 @@ export async function restorePersonPage({ from, old, to, other, page }: RenamedP
   const isOnlyOne = isMoved && !other
   writeFileAtomicSync(fileOf(isOnlyOne ? from : to), mergeTexts(page, other || old, present))
   if (isOnlyOne) {
-    pageMoved.emit(to, from)
+    pageMoved.emit(to, from, true)
     await deleteWikiPage(to.wiki, to.relPath)
     return
   }

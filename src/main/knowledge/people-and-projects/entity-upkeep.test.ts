@@ -1,4 +1,4 @@
-import { rmSync, utimesSync } from 'node:fs'
+import { renameSync, rmSync, utimesSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -7,6 +7,7 @@ import { IN_HOUSE, saying } from '../../../testing/models.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { moveWikiPage } from '../move-page.ts'
+import { listWikiPages, pageMoved } from '../page-list.ts'
 import { deleteWikiPage } from '../pages.ts'
 import { addToLog } from './entity-page.ts'
 import { synthesizeEntityPages } from './entity-upkeep.ts'
@@ -146,14 +147,23 @@ test('what the user has deleted from a section does not come back, in other word
 
   const again = '- Leads the Bergen harbor [[Plan]]\n- Sails [[Plan]]\n- Leads the harbor in Oslo [[Plan]]'
   answer(IN_HOUSE, saying({ current: again, history: '- Was paid late [[Plan]]' }))
-  for (const hours of [1, 2]) {
+  const forget = pageMoved.on(followMovedParts)
+  for (const [hours, name] of [
+    [1, 'ann'],
+    [2, 'ann'],
+    [3, 'Ann, my sister'],
+  ] as const) {
+    await listWikiPages()
+    // Another program gives the file its last name.
+    renameSync(dataPath(pagePath('wiki/people/ann')), dataPath(pagePath(`wiki/people/${name}`)))
     page('raw/doc/plan', `# Plan\n\nAnn leads the harbor. ${hours}`, -60 * hours + 1)
     vi.setSystemTime(now + hours * 3_600_000)
     expect(await synthesizeEntityPages()).toBe(1)
-    expect(person('ann')).toContain('- Sails [[Plan]]\n- Leads the harbor in Oslo [[Plan]]')
-    expect(person('ann')).not.toMatch(/Bergen|paid/)
+    expect(person(name)).toContain('- Sails [[Plan]]\n- Leads the harbor in Oslo [[Plan]]')
+    expect(person(name)).not.toMatch(/Bergen|paid/)
     expect(requests.at(-1)!.body).toContain('nor in other words):\\n- Leads the harbor in Bergen\\n')
   }
+  forget()
 })
 
 test('what only a deleted meeting has said goes with the next update, and is not read from the journal', async () => {

@@ -103,9 +103,9 @@ export function recordShown(place: PagePlace, parts: string[], gone: string[]): 
 }
 
 /** To be called when a page has moved. */
-export function followMovedParts(from: PagePlace, to: PagePlace): void {
-  // A person who got another name also has that name in the parts, which then have other hashes.
-  if (!file.read().pages[keyOf(from)] || from.relPath !== to.relPath) return
+export function followMovedParts(from: PagePlace, to: PagePlace, hasOtherText = false): void {
+  // Parts with another name in them have other hashes.
+  if (!file.read().pages[keyOf(from)] || hasOtherText) return
   file.change((written) => {
     for (const rows of [written.pages, written.shown, written.deleted]) {
       const parts = rows[keyOf(from)]
