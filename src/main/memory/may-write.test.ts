@@ -1,4 +1,4 @@
-import { readdirSync, rmSync } from 'node:fs'
+import { readdirSync, renameSync, rmSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import { mayQuoteMail } from '../../shared/memory-source.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
@@ -210,6 +210,21 @@ test('a memory that was deleted with another program is as forgotten as one that
   await loadMemories()
   expect(readProfileText()).toBe('')
   vi.useRealTimers()
+})
+
+test('a memory whose file gets another name is not forgotten, and goes on learning', async () => {
+  await saveMemory({ name: 'likes-durian', ...DURIAN, by: 'meeting' })
+  await loadMemories()
+  renameSync(dataPath('memory', 'likes-durian.md'), dataPath('memory', 'fruit.md'))
+  await loadMemories()
+  const news = {
+    name: 'likes-durian',
+    ...DURIAN,
+    body: 'Above all the one from Penang',
+    by: 'meeting',
+  } as const
+  await saveOrMergeMemory({ ...news, decide: false })
+  expect(await loadMemories()).toMatchObject([{ name: 'fruit', body: news.body }])
 })
 
 test('what the user mentions again can be learned again, even if several memories of it were deleted', async () => {

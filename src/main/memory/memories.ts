@@ -98,19 +98,21 @@ export async function loadMemories(): Promise<MemoryEntry[]> {
   }
   if (isChangeUntold) {
     isChangeUntold = false
-    noticeDeletedFiles()
+    noticeDeletedFiles(entries)
     memoriesChanged.emit()
   }
   return entries.sort((one, other) => other.updatedAt - one.updatedAt)
 }
 
 /** A memory that the user has deleted with another program is as forgotten as one that they have deleted in Ombrel. */
-function noticeDeletedFiles(): void {
+function noticeDeletedFiles(present: MemoryEntry[]): void {
   allowReturned()
+  const said = new Set(present.map(({ description }) => description))
   for (const memory of listedMemories()) {
     const { name } = memory
     if (name === AGENT_SKILLS || !isMissing(name)) continue
-    recordForgotten(memory)
+    // Otherwise the file only has another name.
+    if (!said.has(memory.description)) recordForgotten(memory)
     logChange(name, 'delete', 'user')
   }
 }
