@@ -57,6 +57,7 @@ const TEXTS = {
     recordOn: 'Record on',
     dismiss: 'Dismiss',
     openChat: 'Open in Chat',
+    open: 'Open',
     call: (app: string) => (app ? `${app} call detected` : 'Meeting detected'),
     takeNotes: 'Take notes with Ombrel?',
     start: 'Start',
@@ -83,6 +84,7 @@ const TEXTS = {
     recordOn: '接着录',
     dismiss: '关闭',
     openChat: '在聊天里打开',
+    open: '打开',
     call: (app: string) => (app ? `检测到 ${app} 通话` : '检测到会议'),
     takeNotes: '让 Ombrel 做笔记吗？',
     start: '开始',
@@ -284,7 +286,9 @@ function useWordsOfToday(at: number): (text: string) => string {
   return (text) => retell?.(text, new Date(at), now) ?? text
 }
 
-function ReminderCard({ at, ...said }: { title: string; text: string; at: number }) {
+type Reminder = Omit<Extract<BannerPayload, { kind: 'reminder' }>, 'kind'>
+
+function ReminderCard({ at, leadsElsewhere, ...said }: Reminder) {
   const texts = TEXTS[useLanguage()]
   const wordToday = useWordsOfToday(at)
   const [title, text] = [wordToday(said.title), wordToday(said.text)]
@@ -302,7 +306,10 @@ function ReminderCard({ at, ...said }: { title: string; text: string; at: number
       }
       text={isTitleAll ? '' : text}
       closeLabel={texts.dismiss}
-      onOpen={{ label: texts.openChat, run: () => void ombrel.banner.openChat() }}
+      onOpen={{
+        label: leadsElsewhere ? texts.open : texts.openChat,
+        run: () => void ombrel.banner.openChat(),
+      }}
     />
   )
 }

@@ -89,7 +89,9 @@ export function connectRooms(): void {
   identityRead.on(followIdentity)
   memoriesChanged.on(() => pushToAll('bot:memoriesChanged'))
   memoriesChanged.on(scheduleVectorUpdate)
-  notificationRefused.on((title, text) => showBanner({ kind: 'reminder', title, text, at: Date.now() }))
+  notificationRefused.on((title, text, onClick) =>
+    showBanner({ kind: 'reminder', title, text, at: Date.now(), leadsElsewhere: onClick && true }, onClick),
+  )
   outboxSent.on(recordSentCheckIn)
   outboxSent.on(recordSentFollowUps)
   outboxSent.on(recordSentReview)

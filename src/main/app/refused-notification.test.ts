@@ -1,9 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createDesk } from '../../platform/desk/desk.ts'
 import { type Desktop, useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { confirmInPassing, notify } from '../foundation/system/notify.ts'
-import { closeBanner, getBannerPayload } from '../windows/banner-window.ts'
+import { getBannerPayload, openFromBanner } from '../windows/banner-window.ts'
 import { connectRooms } from './connect-rooms.ts'
 
 useFreshHome()
@@ -22,7 +22,10 @@ test.each<[string, Partial<Desktop['notifications']>]>([
   useDesktop({ ...desk, notifications: { ...desk.notifications, ...notifications } })
   confirmInPassing('Ombrel', 'Screenshot copied.')
   expect(getBannerPayload()).toMatchObject({ kind: 'meeting' })
-  notify('Not sent', 'The notes could not be sent.')
+  const openShare = vi.fn()
+  notify('Not sent', 'The notes could not be sent.', openShare)
   expect(getBannerPayload()).toMatchObject({ title: 'Not sent', text: 'The notes could not be sent.' })
-  closeBanner()
+  openFromBanner()
+  expect(openShare).toHaveBeenCalledOnce()
+  expect(getBannerPayload()).toMatchObject({ kind: 'meeting' })
 })

@@ -2,6 +2,7 @@
 
 import type { DesktopWindow } from '../../platform/desktop.ts'
 import type { BannerPayload, OfferToRecord } from '../../shared/contract/banner.ts'
+import { sendToMainWindow } from './main-window.ts'
 import { openPanel, whenLoaded } from './page-window.ts'
 import { BANNER, bannerPlace } from './window-places.ts'
 import { workAreaAt } from './work-area.ts'
@@ -20,8 +21,12 @@ let cards: BannerPayload[] = []
 /** The offer whose recording is starting. It stays hidden, and shows again only if the start fails. */
 let accepted: BannerPayload | null = null
 
+/** What a click on a card does, for those that don't lead to the chat. */
+const openings = new WeakMap<BannerPayload, () => void>()
+
 /** Shows a card over the one that is visible, without taking the keyboard's focus. */
-export function showBanner(card: BannerPayload): void {
+export function showBanner(card: BannerPayload, onOpen?: () => void): void {
+  if (onOpen) openings.set(card, onOpen)
   cards.push(card)
   showLastCard()
 }
@@ -59,6 +64,14 @@ function showUnlessAccepted(window: DesktopWindow): void {
 
 export function getBannerPayload(): BannerPayload {
   return cards.at(-1) ?? NO_BANNER
+}
+
+/** Opens what the visible card leads to, and closes it. */
+export function openFromBanner(): void {
+  const card = getBannerPayload()
+  const open = openings.get(card) ?? (() => sendToMainWindow('open-chat'))
+  open()
+  closeBanner(card)
 }
 
 export function isBannerVisible(): boolean {

@@ -11,14 +11,18 @@ export type OfferToRecord =
 
 export type BannerPayload =
   | OfferToRecord
-  /** `at` is when this was said: the card may stay overnight, and "tomorrow" is another day then. */
-  | { kind: 'reminder'; title: string; text: string; at: number }
+  /**
+   * `at` is when this was said: the card may stay overnight, and "tomorrow" is another day then. A click opens the chat, unless the
+   * card `leadsElsewhere`.
+   */
+  | { kind: 'reminder'; title: string; text: string; at: number; leadsElsewhere?: boolean }
   /** The recording will end by itself at this time, because nobody speaks. */
   | { kind: 'silence'; title: string; endsAt: number }
   | { kind: 'notes'; meetingId: string; title: string; count: number }
 
 export interface BannerRequests {
   'banner:info': () => BannerPayload
+  /** Opens the chat, or the place that the visible card leads to. */
   'banner:openChat': () => void
   'banner:openNotes': () => void
   'banner:start': () => StartResult
