@@ -3,6 +3,7 @@ import { closeAllMcp } from '../connections/server-connections.ts'
 import { cancelSignIn } from '../connections/server-sign-in.ts'
 import { stopDictationForQuit } from '../dictation/dictation.ts'
 import { runningWork } from '../foundation/running-work.ts'
+import { keepListForNextStart } from '../knowledge/page-list.ts'
 import { endScreenReading } from '../recording/screen/screen-reader.ts'
 import { stopMonitorForQuit } from '../recording/speakers/speaker-monitor.ts'
 import { closeLocalSearch } from '../search/local-search.ts'
@@ -28,6 +29,7 @@ export function watchQuit(): void {
   desktop.on('will-quit', stopMonitorForQuit)
   desktop.on('will-quit', () => endScreenReading('quit'))
   desktop.on('will-quit', closeVectorIndex)
+  desktop.on('will-quit', keepListForNextStart)
   desktop.on('will-quit', removeUnfinishedExports)
 }
 

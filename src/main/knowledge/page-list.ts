@@ -12,7 +12,7 @@ import { createHook } from '../foundation/hook.ts'
 import { isWithin } from '../foundation/is-within.ts'
 import { entriesOf, foldersIn } from '../foundation/read-folder.ts'
 import { readText } from '../foundation/read-text.ts'
-import { type ReadPage, readStoredList, storeList } from './stored-list.ts'
+import { type ReadPage, readStoredList, storeList, storeListNow } from './stored-list.ts'
 
 /**
  * Tells that a page lies elsewhere, so that everything stored about it can be assigned to the new place. With another name, a
@@ -37,9 +37,9 @@ let listings = 0
 
 /** How many pages were read that the stored list lacks. */
 let unstored = 0
-/** The list is stored again after so many changes. The next start reads the others again. */
+/** While Ombrel runs, the list is stored again after so many changes. After a crash, the next start reads the others again. */
 const MOST_UNSTORED = 100
-/** With fewer pages, reading them at the start is fast enough. */
+/** With fewer pages, reading them after a crash is fast enough. */
 const MANY_PAGES = 1000
 
 /** The result of the last listing, until Ombrel changes a page. */
@@ -97,6 +97,11 @@ export async function listWikiPages(): Promise<WikiPageMeta[]> {
  */
 export function lastListedPages(): WikiPageMeta[] | null {
   return lastListing?.folder === dataPath('wiki') ? lastListing.pages : null
+}
+
+/** Stores the list when Ombrel quits, so that the next start recognises the pages that are renamed or moved until then. */
+export function keepListForNextStart(): void {
+  if (unstored > 0) storeListNow([...known.values()])
 }
 
 /**

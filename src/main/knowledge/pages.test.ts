@@ -4,7 +4,7 @@ import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { listWikiPages, pageMoved } from './page-list.ts'
+import { keepListForNextStart, listWikiPages, pageMoved } from './page-list.ts'
 import { pageText } from './page-text.ts'
 import { deleteWikiPage, newWikiPage, pagesChanged, readWikiPage, writePageBody } from './pages.ts'
 
@@ -148,4 +148,12 @@ test('a page that another program has renamed or moved is the same one, unlike a
   expect(await findMoved()).toMatchObject([{ title: 'Plan, with more text', movedFrom: from }])
   expect(moved.mock.calls).toEqual([[from, { wiki: 'work', relPath: 'wiki/trips/Plan 2027.md' }]])
   forget()
+
+  // This also holds while Ombrel is closed.
+  keepListForNextStart()
+  renameSync(path('new.md'), path('trips/new.md'))
+  vi.resetModules()
+  const restarted = await import('./page-list.ts')
+  const found = (await restarted.listWikiPages()).find(({ title }) => title === 'new')
+  expect(found).toMatchObject({ relPath: 'wiki/trips/new.md', movedFrom: { relPath: 'wiki/new.md' } })
 })

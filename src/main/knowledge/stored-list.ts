@@ -1,13 +1,15 @@
-// Keeps the list of pages on disk, since a start would otherwise open thousands of files to read their titles.
+// Keeps the list of pages on disk. A start would otherwise open thousands of files to read their titles, and not recognise the pages
+// that were renamed or moved while Ombrel was closed.
 
 import { createHash } from 'node:crypto'
 import { statSync } from 'node:fs'
 import type { WikiPageMeta } from '../../shared/contract/wiki.ts'
 import { errMsg } from '../../shared/text.ts'
 import { parsedJson } from '../../shared/untrusted.ts'
-import { writeFileInBackground } from '../foundation/atomic-write.ts'
+import { writeFileAtomicSync, writeFileInBackground } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { readText } from '../foundation/read-text.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
 
 /** A page, and the state of its file when the page was read. */
 export interface ReadPage {
@@ -38,13 +40,24 @@ let isWriting = false
 export async function storeList(pages: ReadPage[]): Promise<void> {
   if (isWriting) return
   isWriting = true
-  const list = JSON.stringify(pages.map(({ changed, size, inode, meta }) => ({ changed, size, inode, meta })))
   try {
-    await writeFileInBackground(storedList(), [Buffer.from(`${checksumOf(list)}\n${list}`)])
+    await writeFileInBackground(storedList(), [Buffer.from(asStored(pages))])
   } catch (error) {
     console.warn('[wiki] the list of pages was not stored:', errMsg(error))
   }
   isWriting = false
+}
+
+/** Works like `storeList`, for when Ombrel quits and nothing can be waited for. */
+export function storeListNow(pages: ReadPage[]): void {
+  tryOrLog('[wiki] the list of pages was not stored', () =>
+    writeFileAtomicSync(storedList(), asStored(pages)),
+  )
+}
+
+function asStored(pages: ReadPage[]): string {
+  const list = JSON.stringify(pages.map(({ changed, size, inode, meta }) => ({ changed, size, inode, meta })))
+  return `${checksumOf(list)}\n${list}`
 }
 
 function checksumOf(list: string): string {
