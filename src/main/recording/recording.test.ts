@@ -169,6 +169,8 @@ test('the live transcript shows the same names as the page of the meeting', asyn
 
 test('a recording starts only after the consent notice is confirmed, and closing the notice cancels it', async () => {
   writeData('bot/settings.json', {})
+  ombrel.startLivePoll()
+  await vi.waitFor(() => expect(ombrel.updates()).toHaveLength(1))
   const closed = ombrel.startRecording({ title: 'Pilot' })
   const isCalledOff = expect(closed).rejects.toThrow(/^cancelled: /)
   await vi.waitFor(() => expect(ombrel.getConsentNoticePayload()).toMatchObject({ mode: 'pending' }))
@@ -179,6 +181,9 @@ test('a recording starts only after the consent notice is confirmed, and closing
     .close()
   await isCalledOff
   expect(ombrel.pendingStart()).toBeNull()
+  // The live window may have been opened meanwhile, and must not go on waiting for this recording.
+  await vi.waitFor(() => expect(ombrel.updates()).toHaveLength(2))
+  expect(ombrel.latest()).toEqual({ recording: false })
   expect(await localService.asked('/mcp')).toEqual([])
 
   const confirmed = ombrel.startRecording({ title: 'Pilot' })

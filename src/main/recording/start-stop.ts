@@ -94,6 +94,8 @@ function refuseSecondRecording(): never {
 
 async function prepare(title: string, source: RecordingSource = 'popover'): Promise<void> {
   if (!(await confirmRecordingStart(title, source))) {
+    // While the card was open, a click on the menu-bar icon has shown the live window, which waits for this recording.
+    pollWanted.emit()
     throw new Error(`${START_CANCELLED_PREFIX} recording not started — the consent notice was dismissed`)
   }
   showPendingStart(title)
