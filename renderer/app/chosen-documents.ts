@@ -9,18 +9,23 @@ import { friendlyError } from './error-text.ts'
 
 const MAX_FILE_BYTES = 10 * 1024 * 1024
 
+/** How many files are named that are refused for the same reason. */
+const NAMED = 3
+
 const TEXTS = {
   en: {
     unsupported: `That file type isn't supported — try ${DOC_FORMATS_LABEL}`,
     tooLarge: 'That file is larger than 10 MB — try a smaller document.',
     noPath: "Couldn't resolve that file's location — try the Browse button.",
     notAdded: (name: string) => `Couldn't add ${name}`,
+    andMore: (names: string, count: number) => `${names} and ${count} more`,
   },
   zh: {
     unsupported: `不支持这种文件——可以添加 ${DOC_FORMATS_LABEL}`,
     tooLarge: '这个文件超过 10 MB——换个小一点的试试。',
     noPath: '找不到这个文件的位置——试试用「浏览」按钮选择。',
     notAdded: (name: string) => `没能添加 ${name}`,
+    andMore: (names: string, count: number) => `${names} 等 ${count + NAMED} 个文件`,
   },
 }
 
@@ -29,14 +34,29 @@ export interface ChosenDocument {
   path: string
 }
 
-/** Returns the document, or a sentence that tells the user why this file can't be added. */
-function chooseDocument(file: File): ChosenDocument | string {
+interface RefusedFile {
+  name: string
+  reason: string
+}
+
+function chooseDocument(file: File): ChosenDocument | RefusedFile {
+  const { name } = file
   const texts = TEXTS[languageNow()]
-  const because = (reason: string) => file.name + COLON[languageNow()] + reason
-  if (!isDocFile(file.name)) return because(texts.unsupported)
-  if (file.size > MAX_FILE_BYTES) return because(texts.tooLarge)
+  if (!isDocFile(name)) return { name, reason: texts.unsupported }
+  if (file.size > MAX_FILE_BYTES) return { name, reason: texts.tooLarge }
   const path = pathOf(file)
-  return path ? { name: file.name, path } : because(texts.noPath)
+  return path ? { name, path } : { name, reason: texts.noPath }
+}
+
+/** Returns a sentence for each reason: a folder of notes can have hundreds of pictures. */
+function sentencesFor(refused: RefusedFile[]): string[] {
+  const language = languageNow()
+  return [...Map.groupBy(refused, ({ reason }) => reason)].map(([reason, files]) => {
+    const names = files.slice(0, NAMED).map(({ name }) => name)
+    const listed = names.join(language === 'zh' ? '、' : ', ')
+    const more = files.length - names.length
+    return (more > 0 ? TEXTS[language].andMore(listed, more) : listed) + COLON[language] + reason
+  })
 }
 
 function pathOf(file: File): string {
@@ -50,13 +70,14 @@ function pathOf(file: File): string {
 const LONGEST_WORK_MS = 30
 
 /**
- * Returns the files that can be added, and a sentence for each file that can't. Asking for a path can take a moment, so the window
- * is drawn in between when there are many files.
+ * Returns the files that can be added, how many can't, and why. Asking for a path can take a moment, so the window is drawn in
+ * between when there are many files.
  */
 export async function chooseDocuments(
   files: Iterable<File>,
-): Promise<{ documents: ChosenDocument[]; refusals: string[] }> {
-  const chosen: (ChosenDocument | string)[] = []
+): Promise<{ documents: ChosenDocument[]; refused: number; refusals: string[] }> {
+  const documents: ChosenDocument[] = []
+  const refused: RefusedFile[] = []
   let begin = performance.now()
   // The browser empties the list of dropped files as soon as the drop has been handled.
   for (const file of [...files]) {
@@ -64,12 +85,11 @@ export async function chooseDocuments(
       await new Promise((resolve) => setTimeout(resolve))
       begin = performance.now()
     }
-    chosen.push(chooseDocument(file))
+    const chosen = chooseDocument(file)
+    if ('path' in chosen) documents.push(chosen)
+    else refused.push(chosen)
   }
-  return {
-    documents: chosen.filter((one) => typeof one !== 'string'),
-    refusals: chosen.filter((one) => typeof one === 'string'),
-  }
+  return { documents, refused: refused.length, refusals: sentencesFor(refused) }
 }
 
 let isPicking = false

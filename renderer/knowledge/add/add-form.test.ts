@@ -46,6 +46,8 @@ test('accepts documents up to 10 MB, and says why each other file is refused', a
   expect(useAddForm.getState().error).toMatch(
     /^cat\.png: .*type isn't supported.*\nb\.pdf: .*larger than 10 MB/,
   )
+  await pickDocuments([1, 2, 3, 4, 5].map((number) => file(`${number}.png`)))
+  expect(useAddForm.getState().error).toMatch(/^1\.png, 2\.png, 3\.png and 2 more: .*isn't supported.*$/)
 })
 
 test('adds all documents that were chosen, and keeps those that failed', async () => {
@@ -181,6 +183,6 @@ test('adds dropped documents one after the other, and keeps the reason for each 
 
   // On another screen, nobody sees the list.
   useApp.setState({ view: 'home' })
-  await dropDocuments([file('dog.png')], 'work')
-  expect(core.said).toEqual(['Not added to Knowledge: 1 of 1. Knowledge says why.'])
+  await dropDocuments([file('dog.png'), file('cow.png')], 'work')
+  expect(core.said).toEqual(['Not added to Knowledge: 2 of 2. Knowledge says why.'])
 })

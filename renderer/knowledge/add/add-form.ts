@@ -61,7 +61,7 @@ export function openAddForm(): void {
 
 export const closeAddForm = () => change({ isOpen: false })
 
-/** Chooses the documents among `files`. If there are other files too, the dialog says why each of them is refused. */
+/** Chooses the documents among `files`. If there are other files too, the dialog says why they are refused. */
 export async function pickDocuments(files: Iterable<File>): Promise<void> {
   const { documents, refusals } = await chooseDocuments(files)
   change({ error: refusals.join('\n') || null, ...(documents.length > 0 && { documents }) })
