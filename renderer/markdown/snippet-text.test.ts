@@ -10,6 +10,8 @@ test.each([
   ],
   ['- Ask for a raise [@notes] - Go', 'Ask for a raise - Go'],
   ['…r) for it, [[Kes…', '…for it, Kes…'],
+  ['pers/M%C3%BCller%202021.md) - [[Sleep]]', '- Sleep'],
+  ['100%) of it, [[Sleep]]', '100%) of it, Sleep'],
   ['…strel|the plan]] and [a page](https://a.exa…', '…the plan and a page…'],
   ['| item | cost | | --- | :-: | | gates | 40,000 |', 'item cost gates 40,000'],
   ['| 月份 | 目标 | |---|:-:| | 1月 | beta |', '月份 目标 1月 beta'],

@@ -19,6 +19,8 @@ const MARKS = [
   /(?:!?\[\[|(?<=^…))(?:[^[\]|]*\|)?([^[\]|]*)\]\]/dg,
   /(?:!?\[|(?<=^…))([^[\]]*)\]\([^()\s…]*\)?/dg,
   /(?<=^…)[\w./%#?=&:-]*\) ?/dg,
+  // The words around a link to a page begin without "…". Only an address has characters in this form.
+  /^[\w./#?=&:-]*%[\dA-F]{2}[\w./%#?=&:-]*\) ?/dg,
   /\[\[|\[\^[^[\]\s]*\]/dg,
   // What Ombrel itself writes above the text of a page is always English, so it is left out before Chinese text.
   /(?<=^…?|\s)## (?:Summary|Key points|Full text|Action Items|Waiting On|Follow-ups|On screen|Transcript)(?=[-*[\s]+\p{Script=Han})/dgu,
