@@ -2,6 +2,7 @@
 
 import type { RecordingNotice, RecordingSource } from '../../shared/contract/recording.ts'
 import { textIn } from '../../shared/interface-language.ts'
+import { runningWork } from '../foundation/running-work.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { notify } from '../foundation/system/notify.ts'
 import { isLiveWindowVisible, showLiveWindow } from '../windows/live-window.ts'
@@ -76,6 +77,10 @@ export function tellAboutRecording(notice: RecordingNotice): void {
  */
 export function notifyBySystem({ text, meetingId }: RecordingNotice): void {
   if (isLiveWindowVisible() && !meetingId) return
-  const open = () => (meetingId ? sendToMainWindow('open-meeting', meetingId) : showLiveWindow())
+  const open = () => {
+    if (meetingId) sendToMainWindow('open-meeting', meetingId)
+    else if (runningWork.isRecording) showLiveWindow()
+    else focusMainWindow()
+  }
   notify(TITLES[resolveUiLanguage()].running, text, open)
 }

@@ -65,6 +65,7 @@ async function openOmbrel() {
     nudges: () => pushed<string>('permissions:nudge'),
     changes: () => pushed('connections-changed').length,
     autoEnds: () => pushed('recording:autoEnd').length,
+    openedMeetings: () => pushed<string>('open-meeting'),
     systemNotices: () => desk.seat.notices().map(({ title, body }) => `${title}: ${body}`),
   }
 }
@@ -456,6 +457,8 @@ test('when the computer stops in the middle of a recording, the user hears of th
   await vi.waitFor(() =>
     expect(ombrel.notices()).toEqual([expect.stringMatching(/^"Pilot" was still being recorded when/)]),
   )
+  ombrel.desk.seat.notices()[0]!.click()
+  expect(ombrel.openedMeetings()).toEqual([id])
   expect(await ombrel.getMeeting(id)).toMatchObject({
     status: 'closed',
     health: { endedUnexpectedly: true, endedAt: recordOf(id).ended_at },
