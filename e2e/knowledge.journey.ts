@@ -2,7 +2,7 @@
 
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { ombrel, useOmbrel } from './journey.ts'
 
 useOmbrel()
@@ -90,6 +90,26 @@ test('renaming a page changes the links to it, and deleting a page needs a confi
   await main.getByRole('dialog').getByRole('button', { name: 'Delete', exact: true }).click()
   await main.getByText('Select a page to read it.').waitFor()
   expect(await row('Fees 2027').count()).toBe(0)
+})
+
+test('a link to a heading of the same page leads there', async () => {
+  const main = ombrel.window()
+  const links = '[[#Terms of payment]], [terms](#terms-of-payment)'
+  write(
+    '.ombrel/wiki/default/wiki/long.md',
+    `# Contract\n\n${links}\n\n${'Text.\n\n'.repeat(90)}## Terms of payment\n`,
+  )
+  await ombrel.goTo('Home')
+  await ombrel.goTo('Knowledge')
+  await main.getByRole('button', { name: /^Contract/ }).click()
+  const article = main.getByRole('article')
+  const heading = article.getByRole('heading', { name: 'Terms of payment' })
+  for (const name of ['#Terms of payment', 'terms']) {
+    await article.getByRole('link', { name, exact: true }).scrollIntoViewIfNeeded()
+    expect((await heading.boundingBox())!.y).toBeGreaterThan(900)
+    await article.getByRole('link', { name, exact: true }).click()
+    await vi.waitFor(async () => expect((await heading.boundingBox())!.y).toBeLessThan(900))
+  }
 })
 
 test('unsaved text of a page survives a crash, and is merged with what another program has written there', async () => {

@@ -7,6 +7,8 @@ export type LinkTarget =
   | { kind: 'time'; time: string }
   | { kind: 'search'; query: string; wiki?: string }
   | { kind: 'page'; wiki: string; relPath: string }
+  /** Leads to a heading of the same text. */
+  | { kind: 'heading'; heading: string }
   | { kind: 'file'; wiki: string; relPath: string }
   | { kind: 'outside'; url: string }
   /** Can't be followed: a link of a kind that must not be opened, or a relative path where the folder isn't known. */
@@ -15,6 +17,10 @@ export type LinkTarget =
 export function readLink(href: string, assetBase?: AssetBase): LinkTarget {
   const [, name, value = ''] = /^#(t|wikisearch|entity)=(.*)$/s.exec(href) ?? []
   if (name === 't') return { kind: 'time', time: value }
+  // Notes of other applications link to their own headings: [[#Results]], or [Results](#results).
+  const heading = name === 'wikisearch' ? decoded(value) : href
+  if (assetBase && !/^#entity=/.test(href) && /^#[^\s#]/.test(heading))
+    return { kind: 'heading', heading: decoded(heading.slice(1)) }
   if (name === 'wikisearch') return { kind: 'search', query: decoded(value), wiki: assetBase?.wiki }
   if (name === 'entity') {
     const [wiki = '', ...path] = decoded(value).split('/')

@@ -1,6 +1,7 @@
 import { Paperclip } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useContext, useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { asSearched } from '../../../src/shared/words/searchable.ts'
 import { useApp } from '../../app/store.ts'
 import { showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
@@ -14,6 +15,7 @@ const TEXTS = {
     toMoment: 'Jump to this moment in the transcript',
     toSearch: 'Find this in Knowledge',
     toPage: 'Open this page',
+    toHeading: 'Go to this heading',
     toFile: 'Open the original file',
     notOpened: "Couldn't open that file.",
     emptyPage: 'This page is empty so far.',
@@ -22,11 +24,14 @@ const TEXTS = {
     toMoment: '跳到转写中的这一刻',
     toSearch: '在知识库中查找',
     toPage: '打开这个页面',
+    toHeading: '转到这个标题',
     toFile: '打开原文件',
     notOpened: '没能打开这个文件。',
     emptyPage: '这个页面还是空的。',
   },
 }
+
+const IN_KNOWLEDGE = 'underline decoration-ink/40 decoration-dotted underline-offset-3 hover:decoration-ink'
 
 export function Link({ href = '', children }: { href?: string; children?: ReactNode }) {
   const { assetBase, onTimeLink } = useContext(TextContext)
@@ -66,6 +71,17 @@ export function Link({ href = '', children }: { href?: string; children?: ReactN
           {children}
         </KnowledgeLink>
       )
+    case 'heading':
+      return (
+        <a
+          href={href}
+          title={texts.toHeading}
+          onClick={inPage((link) => showHeading(link, target.heading))}
+          className={IN_KNOWLEDGE}
+        >
+          {children}
+        </a>
+      )
     case 'file':
       return (
         <a
@@ -99,13 +115,25 @@ export function Link({ href = '', children }: { href?: string; children?: ReactN
  * Handles a click on a link in place of the browser. Elements around the link don't get the click: a summary would open its
  * editor.
  */
-function inPage(open: () => void) {
-  return (event: MouseEvent) => {
+function inPage(open: (link: HTMLElement) => void) {
+  return (event: MouseEvent<HTMLElement>) => {
     event.preventDefault()
     event.stopPropagation()
-    open()
+    open(event.currentTarget)
   }
 }
+
+function showHeading(link: HTMLElement, wanted: string): void {
+  const headings = link.closest('article')?.querySelectorAll('h1, h2, h3, h4, h5, h6') ?? []
+  const heading = [...headings].find(({ textContent }) => wordsOf(textContent) === wordsOf(wanted))
+  heading?.scrollIntoView()
+}
+
+/** An address has "-" in place of spaces, and leaves out other signs. */
+const wordsOf = (heading: string) =>
+  asSearched(heading)
+    .match(/[\p{L}\p{M}\p{N}]+/gu)
+    ?.join(' ')
 
 async function openFile({ wiki, relPath }: { wiki: string; relPath: string }) {
   try {
@@ -155,7 +183,7 @@ function KnowledgeLink({ href, target, title, onOpen, children }: KnowledgeLinkP
           setHovered(null)
           onOpen()
         })}
-        className="underline decoration-ink/40 decoration-dotted underline-offset-3 hover:decoration-ink"
+        className={IN_KNOWLEDGE}
       >
         {children}
       </a>
