@@ -4,7 +4,7 @@ import { shortcutLabel } from '../../shared/shortcut-label.ts'
 
 export const NEEDS_SERVICE = { en: 'Dictation needs the updated daemon', zh: '听写需要新版的后台服务' }
 export const NO_ANSWER = {
-  en: "Ombrel's background service doesn't answer — try again in a moment",
+  en: "Ombrel's service doesn't answer — try again in a moment",
   zh: 'Ombrel 的后台服务没有回应，过一会儿再试',
 }
 export const NOT_STARTED = { en: 'Dictation failed to start', zh: '听写没能开始' }
