@@ -39,7 +39,8 @@ export function closeCallWindow(): void {
 }
 
 function add(event: Event): void {
-  appendFileSync(FILE(), `${JSON.stringify(event)}\n`)
+  // Without a played conversation, there is no window.
+  if (existsSync(FILE())) appendFileSync(FILE(), `${JSON.stringify(event)}\n`)
 }
 
 function replace(events: Event[]): void {

@@ -236,10 +236,15 @@ export function switchLanguage(language: string): void {
   speak(running, conversation)
 }
 
-/** Adds a sentence of a test to the running meeting. */
+/**
+ * Adds a sentence of a test to the running meeting. The played conversation ends, since a person in it who speaks at the same moment
+ * could be taken for the speaker.
+ */
 export function say(text: string, label: string): void {
   if (!running) throw new Error('No meeting is being recorded.')
   const endMs = clockOf(running)
+  running.stopPlaying()
+  markSpeaker(null, running.startedAt + endMs)
   const startMs = Math.max(0, endMs - spokenMs(text))
   hear(running, { speaker: label, label, channel: label === 'mic' ? 0 : 1, startMs, endMs, text })
 }
