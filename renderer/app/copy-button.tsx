@@ -24,17 +24,16 @@ type CopyButtonProps = Pick<
 
 export function CopyButton({ getText, label, lang, ...button }: CopyButtonProps) {
   const own = useLanguage()
-  const { copy, copied, notCopied } = COPY_TEXTS[lang ?? own]
+  const texts = COPY_TEXTS[lang ?? own]
   const [result, press] = useCopy(getText)
-  const hasFailed = result === 'failed'
   return (
     <Button
       {...button}
-      tone={hasFailed ? 'danger' : undefined}
+      tone={result === 'notCopied' ? 'danger' : undefined}
       icon={<Sign result={result} />}
       onClick={press}
     >
-      {result ? (hasFailed ? notCopied : copied) : (label ?? copy)}
+      {result ? texts[result] : (label ?? texts.copy)}
     </Button>
   )
 }
@@ -56,11 +55,11 @@ export function CopyIconButton({
   isAlwaysVisible,
   className,
 }: CopyIconButtonProps) {
-  const { copy, copied, notCopied } = COPY_TEXTS[useLanguage()]
+  const texts = COPY_TEXTS[useLanguage()]
   const [result, press] = useCopy(getText)
   // Screen readers read the new name. The icon alone would tell them nothing.
-  const said = result && (result === 'failed' ? notCopied : copied)
-  const name = said ?? label ?? copy
+  const said = result && texts[result]
+  const name = said ?? label ?? texts.copy
   return (
     <IconButton
       label={name}
@@ -80,13 +79,13 @@ export function CopyIconButton({
   )
 }
 
-type Result = 'copied' | 'failed'
+type Result = 'copied' | 'notCopied'
 
-const SIGNS = { copied: Check, failed: X }
+const SIGNS = { copied: Check, notCopied: X }
 
 function Sign({ result, size = 13 }: { result: Result | null; size?: number }) {
   const Icon = result ? SIGNS[result] : Copy
-  return <Icon size={size} aria-hidden className={result === 'failed' ? 'text-danger' : undefined} />
+  return <Icon size={size} aria-hidden className={result === 'notCopied' ? 'text-danger' : undefined} />
 }
 
 function useCopy(getText: CopyIconButtonProps['getText']): [result: Result | null, copy: () => void] {
@@ -97,6 +96,6 @@ function useCopy(getText: CopyIconButtonProps['getText']): [result: Result | nul
     const timer = setTimeout(() => setLast(null), RESULT_SHOWN_MS)
     return () => clearTimeout(timer)
   }, [last])
-  const copy = async () => setLast({ result: (await tryCopy(getText())) ? 'copied' : 'failed' })
+  const copy = async () => setLast({ result: (await tryCopy(getText())) ? 'copied' : 'notCopied' })
   return [last?.result ?? null, () => void copy()]
 }
