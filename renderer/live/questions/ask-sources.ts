@@ -96,18 +96,18 @@ export async function fetchMeetings(question: string, session?: ActiveSession): 
       .map(meetingEntry)
     const given = new Set(entries.map(({ ref }) => ref.meetingId))
     const missing = meant.meetings.filter(({ id }) => !given.has(id)).map(nameOf)
-    const notes = [
+    const heading = [
+      `EARLIER MEETINGS the question refers to (${meant.why}):`,
       meant.kind === 'none' && 'If the question is about one of them, say that there is none.',
       meant.kind === 'oneOf' &&
         'It is not certain which one is meant: name the meeting that you answer from.',
       missing.length > 0 &&
         `Their notes are not given here, so say so if they are needed: ${missing.join(', ')}.`,
     ]
-    const head = `EARLIER MEETINGS the question refers to (${meant.why}):`
-    return {
-      text: `\n\n${[head, ...notes.filter(Boolean), entries.map(({ text }) => text).join('\n---\n')].filter(Boolean).join('\n')}`,
-      refs: entries.map(({ ref }) => ref),
-    }
+      .filter(Boolean)
+      .join('\n')
+    // Without any excerpt, the heading still says why there is none.
+    return entries.length > 0 ? block(heading, entries) : { text: `\n\n${heading}`, refs: [] }
   } catch {
     return NOTHING
   }
