@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import type { McpServerInfo } from '../../../src/shared/contract/mcp.ts'
-import { MCP_KEEP_SECRET as MASK } from '../../../src/shared/contract/mcp.ts'
+import { MCP_KEEP_SECRET as MASK, type McpServerInfo } from '../../../src/shared/contract/mcp.ts'
 import { MCP_EMPTY_FORM, type McpServerForm, mcpFormOf, mcpInputOf } from './form-input.ts'
 
 const server = (details: Partial<McpServerInfo>): McpServerInfo => ({

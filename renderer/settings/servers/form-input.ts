@@ -1,8 +1,7 @@
 // Turns a saved tool server into what its form shows, and the form into what the core stores. The form shows a saved secret as
 // `MCP_KEEP_SECRET`, and the core keeps the secret when it gets this back.
 
-import type { McpServerInfo, McpServerInput } from '../../../src/shared/contract/mcp.ts'
-import { MCP_KEEP_SECRET } from '../../../src/shared/contract/mcp.ts'
+import { MCP_KEEP_SECRET, type McpServerInfo, type McpServerInput } from '../../../src/shared/contract/mcp.ts'
 import { formatCommandLine, parseCommandLine, parsePairLines } from './command-line.ts'
 
 export interface McpServerForm {
