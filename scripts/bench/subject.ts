@@ -9,6 +9,7 @@ import { useOwnHome } from '../../src/testing/run-setup/own-home.ts'
 import {
   agentsEnvironment,
   localServiceEnvironment,
+  STAND_IN_RESOURCES,
   startLocalService,
   type TestGateway,
   type TestLocalService,
@@ -76,7 +77,7 @@ export async function startSubject({ fill, environment }: SubjectOptions = {}): 
         ...gateway.environment,
         ...hub.environment,
         ...localServiceEnvironment({ gatewayUrl: gateway.url }),
-        OMBREL_RESOURCES: join(import.meta.dirname, '..', '..', 'stand-ins', 'resources'),
+        OMBREL_RESOURCES: STAND_IN_RESOURCES,
         ...agentsEnvironment,
         HOME: home,
         ...environment,
