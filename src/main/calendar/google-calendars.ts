@@ -29,10 +29,6 @@ export const isGroupCalendar = (id: string) => id.endsWith('@group.calendar.goog
 /** The calendars that Google has listed, and the sign-in to which they belong. */
 let listed: { signIn: string; at: number; calendars: GoogleCalendar[] } | null = null
 
-function known(): GoogleCalendar[] | undefined {
-  return listed?.signIn === presentSignIn() ? listed.calendars : undefined
-}
-
 /** Returns the main calendar and those that the user has added. */
 export async function calendarsToRead(): Promise<GoogleCalendar[]> {
   const all = await googleCalendars()
@@ -42,9 +38,8 @@ export async function calendarsToRead(): Promise<GoogleCalendar[]> {
 }
 
 async function googleCalendars(): Promise<GoogleCalendar[]> {
-  const calendars = known()
-  if (calendars && Date.now() - listed!.at < FRESH_MS) return calendars
   const signIn = presentSignIn()
+  if (listed?.signIn === signIn && Date.now() - listed.at < FRESH_MS) return listed.calendars
   try {
     const reply = await mcpToolCall('ombrel__call', CALENDAR_LIST, TIMEOUT_MS)
     const { items } = record(JSON.parse(reply.text))
@@ -94,7 +89,8 @@ export async function freshGoogleCalendarChoices(): Promise<CalendarChoice[]> {
 export async function googleCalendarChoices(): Promise<CalendarChoice[]> {
   await googleCalendars()
   const chosen = readSetting('calendar').googleCalendars
-  return (known() ?? []).map(({ id, name, primary }) => ({
+  const calendars = listed?.signIn === presentSignIn() ? listed.calendars : []
+  return calendars.map(({ id, name, primary }) => ({
     ...{ id, name, primary },
     on: primary || chosen.includes(id),
   }))
