@@ -20,7 +20,8 @@ function session(): GoogleSession {
 
 function isSignedIn(): boolean {
   try {
-    return session() !== null
+    readSession()
+    return true
   } catch {
     return false
   }
