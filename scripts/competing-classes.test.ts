@@ -90,18 +90,15 @@ test('no class that a building block is given competes with one of its own', asy
   const known = new Map<string, string[]>()
   /** The properties that a class sets, each with the state in which it does: "hover:color". */
   function effectsOf(name: string): string[] {
-    const [css] = known.has(name) ? [] : sheets.candidatesToCss([name])
-    if (css !== undefined) {
-      const properties = [
-        ...(css ?? '').split('@property')[0]!.matchAll(/^ +([a-z][a-z-]+): (?!.*!important)/gm),
-      ]
-      const state = name.slice(0, name.lastIndexOf(':') + 1)
-      known.set(
-        name,
-        properties.map(([, property]) => state + property),
-      )
-    }
-    return known.get(name)!
+    const earlier = known.get(name)
+    if (earlier) return earlier
+    const [css] = sheets.candidatesToCss([name])
+    const [rules = ''] = css?.split('@property') ?? []
+    const state = name.slice(0, name.lastIndexOf(':') + 1)
+    const properties = rules.matchAll(/^ +([a-z][a-z-]+): (?!.*!important)/gm)
+    const effects = [...properties].map(([, property]) => state + property)
+    known.set(name, effects)
+    return effects
   }
 
   const files = globSync('renderer/**/*.tsx', { cwd: root }).filter((path) => !path.includes('.test.'))
