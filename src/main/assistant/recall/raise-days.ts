@@ -11,6 +11,9 @@ export function raiseDays<Item extends { at: number }>(
 ): Item[] {
   if (!window) return found
   const isFromThen = ({ at }: Item) => isInWindow(window, at)
-  const { true: fromThen, false: others = [] } = Object.groupBy(found, (item) => `${isFromThen(item)}`)
-  return [...(fromThen ?? latestFirst.filter(isFromThen).slice(0, STANDING_IN)), ...others]
+  const { fromThen = latestFirst.filter(isFromThen).slice(0, STANDING_IN), others = [] } = Object.groupBy(
+    found,
+    (item) => (isFromThen(item) ? 'fromThen' : 'others'),
+  )
+  return [...fromThen, ...others]
 }
