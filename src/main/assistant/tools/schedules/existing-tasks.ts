@@ -9,7 +9,7 @@ import {
   listSchedules,
   runScheduleNow,
 } from '../../../tasks/schedules/schedules.ts'
-import { type Args, did, didNot, type Tool } from '../../tool.ts'
+import { did, didNot, type Tool, type WritingTool } from '../../tool.ts'
 import { markStored } from '../../trust/others-words.ts'
 import type { Turn } from '../../turn.ts'
 import { taskOnCard } from './schedule-on-card.ts'
@@ -18,8 +18,6 @@ import { workerOf } from './schedule-worker.ts'
 
 export const NO_SUCH_TASK =
   'No scheduled task matches that id or title, or more than one does: list_scheduled_tasks shows them with their ids. If the user may mean one of several, ask which.'
-
-export const nameOfTask = ({ task }: Args) => findSchedule(trimmed(task))?.title ?? ''
 
 /**
  * Finds a task by its id or title. The tool's answer shows the title to the model, and somebody else may have written it.
@@ -32,17 +30,22 @@ export function findTask(wanted: unknown, turn: Turn): Schedule | null {
 
 export const WHICH_TASK = { type: 'string', description: 'The task id, or its (partial) title' }
 
+/** What the write gate has to know of every tool that changes, runs or deletes an existing task. */
+export const ON_EXISTING_TASK = {
+  writes: true,
+  reaches: 'nobody',
+  isSmall: false,
+  changes: ({ task }) => findSchedule(trimmed(task))?.title ?? '',
+  mayBePrepared: false,
+} satisfies Partial<WritingTool>
+
 export const cancelScheduledTask: Tool = {
   name: 'cancel_scheduled_task',
   description: 'Cancel (delete) a scheduled task by its id or title.',
   parameters: { type: 'object', properties: { task: WHICH_TASK }, required: ['task'] },
   status: { en: 'Cancelling the task…', zh: '正在取消定时任务…' },
-  writes: true,
+  ...ON_EXISTING_TASK,
   onCard: taskOnCard({ en: 'Delete a scheduled task', zh: '删除定时任务' }),
-  reaches: 'nobody',
-  isSmall: false,
-  changes: nameOfTask,
-  mayBePrepared: false,
   run(args, turn) {
     const task = findTask(args.task, turn)
     if (!task) return didNot(NO_SUCH_TASK)
@@ -57,12 +60,8 @@ export const runScheduledTask: Tool = {
     "Run one scheduled task once, right now, without changing its schedule ('run it now', 'trigger it once', '先跑一次', '马上跑一个我看看'). It runs exactly as at its scheduled time as soon as this reply is finished, and its result arrives in the chat as its own message.",
   parameters: { type: 'object', properties: { task: WHICH_TASK }, required: ['task'] },
   status: { en: 'Starting that task…', zh: '正在启动这个定时任务…' },
-  writes: true,
+  ...ON_EXISTING_TASK,
   onCard: taskOnCard({ en: 'Run a scheduled task now', zh: '马上运行定时任务' }),
-  reaches: 'nobody',
-  isSmall: false,
-  changes: nameOfTask,
-  mayBePrepared: false,
   run(args, turn) {
     const task = findTask(args.task, turn)
     if (!task) return didNot(NO_SUCH_TASK)

@@ -12,7 +12,7 @@ import { did, didNot, type Tool } from '../../tool.ts'
 import { nearnessOf, quotesOthers } from '../../trust/others-words.ts'
 import { isYes } from '../../trust/users-wish.ts'
 import type { Turn } from '../../turn.ts'
-import { findTask, NO_SUCH_TASK, nameOfTask, WHICH_TASK } from './existing-tasks.ts'
+import { findTask, NO_SUCH_TASK, ON_EXISTING_TASK, WHICH_TASK } from './existing-tasks.ts'
 import { latestApproval, prepareSchedule } from './prepared-schedule.ts'
 import { taskOnCard, whenIs } from './schedule-on-card.ts'
 import { badLocalTime, describeSpec, TIMING, TIMING_IN_SHORT, withLocalTime } from './schedule-timing.ts'
@@ -141,13 +141,9 @@ export const updateScheduledTask: Tool = {
     required: ['task'],
   },
   status: { en: 'Updating the task…', zh: '正在修改定时任务…' },
-  writes: true,
+  ...ON_EXISTING_TASK,
   onCard: taskOnCard({ en: 'Change a scheduled task', zh: '修改定时任务' }),
-  reaches: 'nobody',
-  isSmall: false,
-  changes: nameOfTask,
   needsEyes: isUnaskedWorker,
-  mayBePrepared: false,
   async run({ task: wanted, spec, ...words }, turn) {
     const task = findTask(wanted, turn)
     if (!task) return didNot(NO_SUCH_TASK)
