@@ -5,7 +5,9 @@ import { type Asked, answer, requests, useLocalPrograms } from '../../testing/lo
 import { answerInHouse, IN_HOUSE, PREMIUM, SECTIONS, saying, talk } from '../../testing/models.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { changeSettings } from '../foundation/settings.ts'
+import { folderForId } from '../meetings/meeting-folders.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
+import { markRecordedHere } from '../meetings/recorded-here.ts'
 import { resumePendingSummaries, rewriteShortSummaries } from './catch-up.ts'
 import { clearSummaryPending, markSummaryPending, readPending, saveFailure } from './pending.ts'
 import { setMeetingSummary } from './summary-edit.ts'
@@ -92,6 +94,17 @@ test('the next start writes the summaries that are still missing, the oldest fir
   // A meeting that was given up stays in the list. Otherwise it would be taken for one that ended while Ombrel was
   // closed.
   expect(Object.keys(readPending())).toEqual([addMeeting('forgotten')])
+})
+
+test('while nobody can tell whether meetings are still being recorded, there is one next look at them, not one for each', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: NOW })
+  for (const name of ['sales', 'hiring']) {
+    const id = addMeeting(name, undefined, { status: 'recording', ended_at: undefined })
+    markRecordedHere(folderForId(id))
+  }
+  await resumePendingSummaries()
+  await resumePendingSummaries()
+  expect(vi.getTimerCount()).toBe(1)
 })
 
 test.each([

@@ -53,6 +53,7 @@ export function lacksSummary({ hasTranscript, summaryState }: MeetingListItem): 
 
 /** After this time, it is certain whether a meeting is being recorded whose record says so. */
 const RECORD_SETTLES_MS = 4 * 60_000
+let nextLook: NodeJS.Timeout | undefined
 
 /**
  * Marks meetings that ended while Ombrel was closed, and those of which a quit has left only a draft, as waiting for
@@ -60,15 +61,23 @@ const RECORD_SETTLES_MS = 4 * 60_000
  */
 async function markUnfinished(): Promise<void> {
   const pending = readPending()
-  for (const meeting of await listMeetings(CHECKED_FOR_UNFINISHED)) {
+  const meetings = await listMeetings(CHECKED_FOR_UNFINISHED)
+  if (meetings.some(mayHaveBrokenOff)) {
+    // While the local service is away, each look leads to the next one, and other calls must not add more of them.
+    clearTimeout(nextLook)
+    nextLook = setTimeout(resumePendingSummaries, RECORD_SETTLES_MS).unref()
+  }
+  for (const meeting of meetings) {
     const { id, startedAt, endedAt = startedAt } = meeting
-    if (isLive(meeting) && !isListed(id) && isRecordedHere(meeting.folder))
-      setTimeout(resumePendingSummaries, RECORD_SETTLES_MS).unref()
     const isRecent = Date.now() - Date.parse(endedAt) < RECENT_MS
     if (lacksSummary(meeting) && isRecent && !(id in pending) && !stillRecording(meeting))
       markSummaryPending(id)
   }
   forgetSummariesBefore(Date.now() - 2 * RECENT_MS)
+}
+
+function mayHaveBrokenOff(meeting: MeetingListItem): boolean {
+  return isLive(meeting) && !isListed(meeting.id) && isRecordedHere(meeting.folder)
 }
 
 /**
