@@ -71,11 +71,12 @@ export async function searchWikiPages(asked: string, scope?: KnowledgeScope): Pr
     if (isWanted(page)) scores.set(page, (scores.get(page) ?? 0) + value)
   }
   // The rankings don't find a page by the beginning of a word in its title, or a page that has no text.
-  const titled = pages.all
-    .filter((page) => fits(page.title) > 0 && isWanted(page))
-    .sort((one, other) => fitOf(other) - fitOf(one))
-    .slice(0, TAKEN_FROM_EACH)
-  for (const page of titled) if (!scores.has(page)) scores.set(page, placeValue(TAKEN_FROM_EACH))
+  const titled = bestTitledFirst(
+    pages.all.filter((page) => fits(page.title) > 0 && isWanted(page)),
+    fitOf,
+  )
+  for (const page of titled.slice(0, TAKEN_FROM_EACH))
+    if (!scores.has(page)) scores.set(page, placeValue(TAKEN_FROM_EACH))
   if (time) {
     const most = Math.max(...found.map(({ has }) => has))
     for (const [page, score] of scores) {
@@ -108,10 +109,13 @@ export async function searchWikiPages(asked: string, scope?: KnowledgeScope): Pr
 
 /** Returns the first of these pages with their beginnings. Pages with the wanted title come before the others. */
 function listPages(pages: WikiPageMeta[], fitOf: (page: WikiPageMeta) => number): WikiSearchHit[] {
-  return pages
-    .toSorted((one, other) => fitOf(other) - fitOf(one))
-    .slice(0, SEARCH_LIMIT)
-    .flatMap(withBeginning)
+  return bestTitledFirst(pages, fitOf).slice(0, SEARCH_LIMIT).flatMap(withBeginning)
+}
+
+/** Looks at each title only once, since there may be thousands of them. */
+function bestTitledFirst(pages: WikiPageMeta[], fitOf: (page: WikiPageMeta) => number): WikiPageMeta[] {
+  const byFit = [...Map.groupBy(pages, fitOf)].sort(([one], [other]) => other - one)
+  return byFit.flatMap(([, alike]) => alike)
 }
 
 /** The search by meaning may be busy with a page. After this time, pages are found by their words alone. */
