@@ -23,6 +23,7 @@ import {
   partsToWrite,
   recordShown,
   recordWritten,
+  withoutLinks,
 } from './written-parts.ts'
 
 const SYNTH_SYSTEM = `You maintain the "Current" section of a knowledge page about ONE entity
@@ -165,18 +166,19 @@ function questionAbout(
       textOf(written) || '(none)',
     ]),
     ...(users.length > 0 ? ['', "THE USER'S OWN LINES (they stay; do not repeat them):", ...users] : []),
+    // Without their links, the model can't cite a page that it only knows from here.
     ...(deleted.length > 0
-      ? ['', 'DELETED BY THE USER (never write this again, nor in other words):', withoutSources(deleted)]
+      ? [
+          '',
+          'DELETED BY THE USER (never write this again, nor in other words):',
+          ...deleted.map(withoutLinks),
+        ]
       : []),
     '',
     'EVIDENCE (newest first):',
     ...sources,
   ].join('\n')
 }
-
-/** Without their links, a model can't cite a page that it only knows from here. */
-const withoutSources = (parts: string[]) =>
-  parts.map((part) => part.replace(/\[\[[^[\]]*\]\]/g, '').trim()).join('\n')
 
 const textOf = (parts: string[]) => parts.join('').trimEnd()
 

@@ -122,6 +122,6 @@ function hashOf(part: string): string {
   return createHash('sha1').update(withoutLinks(part)).digest('hex').slice(0, 12)
 }
 
-function withoutLinks(part: string): string {
+export function withoutLinks(part: string): string {
   return part.replace(/\[\[[^[\]]*\]\]/g, '').trim()
 }
