@@ -24,6 +24,17 @@ export const CHINESE_WEEKDAY =
 /** The number of the day that CHINESE_WEEKDAY has found, from 0 for Sunday, which is both 周日 and 周天. */
 export const chineseWeekday = (character: string) => Math.max(0, CHINESE_WEEKDAYS.indexOf(character))
 
+/** The words of any language for tomorrow and the day after, for next week and next month, and for the days of the week. */
+export function daysToComeIn(language: string): string[] {
+  const ahead = new Intl.RelativeTimeFormat(language, { numeric: 'auto' })
+  const weekday = new Intl.DateTimeFormat(language, { weekday: 'long' })
+  return [
+    ...[1, 2].map((days) => ahead.format(days, 'day')),
+    ...(['week', 'month'] as const).map((unit) => ahead.format(1, unit)),
+    ...[1, 2, 3, 4, 5, 6, 7].map((day) => weekday.format(new Date(2024, 0, day))),
+  ]
+}
+
 export const WORKDAYS = [1, 2, 3, 4, 5]
 
 /** Whether these are the days from Monday to Friday, and no others. */

@@ -1,6 +1,7 @@
 // Judges the words of lines and suggestions in a running meeting, for the core and for the live window.
 
 import type { LiveActionSuggestion } from '../contract/live-actions.ts'
+import { daysToComeIn } from '../dates/calendar-words.ts'
 import { readTimes, type TimePhrase } from '../dates/read-times.ts'
 import { LANGS } from '../languages.ts'
 import { localDateStamp } from '../text.ts'
@@ -22,8 +23,6 @@ export function mayHoldAction(line: string): boolean {
   return TRIGGER.test(line) || readTimes(line).some(isAhead) || namesDayInOtherLanguage(line)
 }
 
-const DAY_MS = 24 * 60 * 60 * 1000
-
 /** Is made when it is first needed, since the names of so many languages take longer to load than all other code here. */
 let otherDays: RegExp | undefined
 
@@ -37,16 +36,7 @@ export function namesDayInOtherLanguage(line: string): boolean {
 }
 
 function daysToCome(): string[] {
-  const others = LANGS.filter((code) => !['en', 'zh', 'yue'].includes(code))
-  return others.flatMap((language) => {
-    const ahead = new Intl.RelativeTimeFormat(language, { numeric: 'auto' })
-    const weekday = new Intl.DateTimeFormat(language, { weekday: 'long' })
-    return [
-      ...[1, 2].map((days) => ahead.format(days, 'day')),
-      ...(['week', 'month'] as const).map((unit) => ahead.format(1, unit)),
-      ...Array.from({ length: 7 }, (_, day) => weekday.format(day * DAY_MS)),
-    ]
-  })
+  return LANGS.filter((code) => !['en', 'zh', 'yue'].includes(code)).flatMap(daysToComeIn)
 }
 
 function isAhead({ to, said }: TimePhrase): boolean {
