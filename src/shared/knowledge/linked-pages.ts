@@ -13,15 +13,17 @@ export function linkedPages<Page extends Pick<WikiPageMeta, 'wiki' | 'title' | '
   wiki?: string | null,
 ): Page[] {
   const title = titleInLink(link)
-  const withFolders = [link, title].map(inOneForm)
-  const withoutFolders = inOneForm(title.replace(/^.*\/(?=\S)/, ''))
-  const ways: [isMeant: (page: Page, name: string) => boolean, name: string][] = [
-    ...withFolders.map((name): [typeof isTitled, string] => [isTitled, name]),
-    ...withFolders.map((name): [typeof isFiled, string] => [isFiled, name]),
+  const withoutFolders = title.replace(/^.*\/(?=\S)/, '')
+  const ways = [
+    [isTitled, link],
+    [isTitled, title],
+    [isFiled, link],
+    [isFiled, title],
     [isTitled, withoutFolders],
     [isFiled, withoutFolders],
-  ]
-  for (const [isMeant, name] of ways) {
+  ] as const
+  for (const [isMeant, written] of ways) {
+    const name = inOneForm(written)
     const found = pages.filter((page) => isMeant(page, name))
     const nearest = found.filter((page) => page.wiki === wiki)
     if (found.length > 0) return nearest.length > 0 ? nearest : found
