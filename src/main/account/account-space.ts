@@ -154,7 +154,7 @@ export function linkActiveSpace(): void {
       kept = moveMisplaced(space, step)
       layLinks(space, step)
     })
-    const [first] = kept.filter((path) => !/[\\/](?:index|eval)\.before-\d+$/.test(path))
+    const first = kept.find((path) => !/[\\/](?:index|eval)\.before-\d+$/.test(path))
     if (first) setAccountSwitchNotice(REPLACED[resolveUiLanguage()](first))
     if (!existsSync(activePath())) writeFileAtomicSync(activePath(), `${space}\n`)
   } catch (error) {

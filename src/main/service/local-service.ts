@@ -65,8 +65,8 @@ export const TOOLS = ''
 /**
  * Sends a request to the local service and returns its answer, whatever the status. A local service that has restarted
  * on another port or with another token is found again within the call. A request that may already have been carried
- * out is sent again only if that does no harm, and otherwise fails with `AnswerLost`. A caller that passes a signal
- * decides alone how long it waits.
+ * out is sent again only if that does no harm, and otherwise fails with an error for which `wasAnswerLost` is true. A
+ * caller that passes a signal decides alone how long it waits.
  */
 export async function localServiceFetch(
   path: string,

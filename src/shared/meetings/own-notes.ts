@@ -37,7 +37,8 @@ export function textForOthers(markdown: string): string {
  * copied as it is, with its marks.
  */
 export function textToCopy(markdown: string): string {
-  return textForOthers(markdown).trim() ? textForOthers(markdown) : stripMoments(markdown)
+  const shown = textForOthers(markdown)
+  return shown.trim() ? shown : stripMoments(markdown)
 }
 
 /** Tells a model that answers questions about a meeting what the marks mean. */
