@@ -127,6 +127,7 @@ function helperOf(inner: SkillCall['inner']): string {
   return word(inner.helper).replace(/^\++/, '')
 }
 
-function word(value: unknown): string {
+/** Reads a word that says what a call does, in whatever form the model has sent it. */
+export function word(value: unknown): string {
   return text(value).trim().toLowerCase()
 }
