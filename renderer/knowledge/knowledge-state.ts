@@ -39,8 +39,9 @@ export function spacesOf({ pages, folders }: Pick<KnowledgeState, 'pages' | 'fol
  * choose which space is shown have only the common one, since they would not find a page in another.
  */
 export function ownSpacesOf(known: Pick<KnowledgeState, 'pages' | 'folders'>): string[] {
-  const spaces = spacesOf(known).filter((space) => space !== SHARED_WIKI)
-  return hasCustomSpaces(spacesOf(known)) ? spaces : spaces.filter((space) => space === COMMON_WIKI)
+  const spaces = spacesOf(known)
+  const isChoice = hasCustomSpaces(spaces)
+  return spaces.filter((space) => (isChoice ? space !== SHARED_WIKI : space === COMMON_WIKI))
 }
 
 /** Returns the spaces into which a page that somebody shares can be copied. Users without any space get the common one. */

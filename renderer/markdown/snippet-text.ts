@@ -5,6 +5,10 @@ import type { WikiSearchHit } from '../../src/shared/contract/wiki.ts'
 import { inOneLine } from '../../src/shared/text.ts'
 import { languageNow } from '../ui/language.ts'
 
+/** A heading that Ombrel itself writes into pages. */
+const OWN_HEADING =
+  /(?<=^…?|\s)## (?:Summary|Key points|Full text|Action Items|Waiting On|Follow-ups|On screen|Transcript)/
+
 /** What a reader of the page doesn't see. If an expression has a group, the text of the group is shown. */
 const MARKS = [
   // Backslashes before a character that would be a mark without it. See `readSnippet`.
@@ -23,7 +27,7 @@ const MARKS = [
   /^[\w./#?=&:-]*%[\dA-F]{2}[\w./%#?=&:-]*\) ?/dg,
   /\[\[|\[\^[^[\]\s]*\]/dg,
   // What Ombrel itself writes above the text of a page is always English, so it is left out before Chinese text.
-  /(?<=^…?|\s)## (?:Summary|Key points|Full text|Action Items|Waiting On|Follow-ups|On screen|Transcript)(?=[-*[\s]+\p{Script=Han})/dgu,
+  new RegExp(`${OWN_HEADING.source}(?=[-*[\\s]+\\p{Script=Han})`, 'dgu'),
   /(?<=^…?|\s)Meetings (?:with|about) \p{Script=Han}[^:]{0,60}:(?=\s)/dgu,
   // The same line when the name in it is what was searched for.
   /(?<=^…?|\s)Meetings (?:with|about) (?=\p{Script=Han})/dgu,
@@ -42,7 +46,7 @@ const MARKS = [
 /** The same lines of Ombrel in a Chinese window, where they are left out before every text. */
 const MARKS_IN_CHINESE = [
   ...MARKS,
-  /(?<=^…?|\s)## (?:Summary|Key points|Full text|Action Items|Waiting On|Follow-ups|On screen|Transcript)(?=\s|$)/dg,
+  new RegExp(`${OWN_HEADING.source}(?=\\s|$)`, 'dg'),
   /(?<=^…?|\s)Meetings (?:with|about) [^:]{1,60}:(?=\s+- \d{4}-)/dg,
 ]
 

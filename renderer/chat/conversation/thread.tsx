@@ -149,7 +149,7 @@ function Running() {
 
 interface MessageRowProps {
   row: ChatRow
-  /** Whether the suggested answers are shown. Only one row has them, and only while the assistant is not working. */
+  /** Whether the suggested answers are shown. They never are while the assistant is working. */
   hasChips: boolean
   /** Says why the message has to wait. Empty if another row says so. */
   waiting?: string

@@ -25,8 +25,9 @@ export function findByTitle(pages: WikiPageMeta[], typed: string): WikiPageMeta[
 }
 
 /**
- * Returns how well a title matches what was typed, both as `asSearched` returns them; 0 if it doesn't. Titles that contain the typed text as it
- * is score highest. Others must contain its characters in the same order, and score more if these follow each other or begin words.
+ * Returns how well a title matches what was typed, both as `asSearched` returns them; 0 if it doesn't. Titles that contain the
+ * typed text as it is score highest. Others must contain its characters in the same order, and score more if these follow each
+ * other or begin words.
  */
 export function fuzzyScore(title: string, typed: string): number {
   const at = title.indexOf(typed)

@@ -17,15 +17,14 @@ export type LinkTarget =
 export function readLink(href: string, assetBase?: AssetBase): LinkTarget {
   const [, name, value = ''] = /^#(t|wikisearch|entity)=(.*)$/s.exec(href) ?? []
   if (name === 't') return { kind: 'time', time: value }
-  // Notes of other applications link to their own headings: [[#Results]], or [Results](#results).
-  const heading = name === 'wikisearch' ? decoded(value) : href
-  if (assetBase && !/^#entity=/.test(href) && /^#[^\s#]/.test(heading))
-    return { kind: 'heading', heading: decoded(heading.slice(1)) }
-  if (name === 'wikisearch') return { kind: 'search', query: decoded(value), wiki: assetBase?.wiki }
   if (name === 'entity') {
     const [wiki = '', ...path] = decoded(value).split('/')
     return { kind: 'page', wiki, relPath: path.join('/') }
   }
+  // Notes of other applications link to their own headings: [[#Results]], or [Results](#results).
+  const heading = name === 'wikisearch' ? decoded(value) : href
+  if (assetBase && /^#[^\s#]/.test(heading)) return { kind: 'heading', heading: decoded(heading.slice(1)) }
+  if (name === 'wikisearch') return { kind: 'search', query: decoded(value), wiki: assetBase?.wiki }
   if (URL.canParse(href)) {
     const { protocol } = new URL(href)
     return OPENED_OUTSIDE.includes(protocol) ? { kind: 'outside', url: href } : { kind: 'inert' }
