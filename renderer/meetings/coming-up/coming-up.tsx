@@ -173,12 +173,13 @@ function Linked() {
     )
   }
   // All events may be over since the calendar was read.
-  if (groupByDay(upcoming.events, now, language).length === 0) {
+  const groups = groupByDay(upcoming.events, now, language)
+  if (groups.length === 0) {
     return <Line>{upcoming.unparsed ? texts.unparsed : texts.none}</Line>
   }
   return (
     <Card>
-      <EventList events={upcoming.events} />
+      <EventList events={upcoming.events} groups={groups} now={now} />
     </Card>
   )
 }

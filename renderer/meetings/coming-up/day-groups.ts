@@ -6,7 +6,7 @@ import { daysFromToday } from '../../../src/shared/dates/due-dates.ts'
 import { eventEnd, eventStart, lastDayOf, lastsForDays } from '../../../src/shared/dates/event-times.ts'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 
-interface DayGroup {
+export interface DayGroup {
   /** YYYY-MM-DD, local. */
   day: string
   label: string
@@ -17,8 +17,8 @@ interface DayGroup {
 const DAYS_AHEAD = 7
 
 /**
- * Groups the events that are not over yet by their days. Those of several days are listed under each, from today on, and one that began
- * last night under today.
+ * Groups the events that are not over yet by their days. Those of several days are listed under each, from today on, and one that
+ * began last night under today.
  */
 export function groupByDay(
   events: CalendarEvent[],

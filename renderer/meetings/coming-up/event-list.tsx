@@ -2,20 +2,24 @@ import { useState } from 'react'
 import type { CalendarEvent } from '../../../src/shared/contract/calendar.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { useApp } from '../../app/store.ts'
-import { useNow } from '../../ui/behaviour/use-now.ts'
 import { useLanguage } from '../../ui/language.ts'
-import { collapse, groupByDay } from './day-groups.ts'
+import { collapse, type DayGroup } from './day-groups.ts'
 import { recordedEvent } from './event-labels.ts'
 import { EventRow } from './event-row.tsx'
 
+interface EventListProps {
+  events: CalendarEvent[]
+  /** The events that are not over yet. */
+  groups: DayGroup[]
+  now: Date
+}
+
 /** Lists the events of the linked calendar by day. Later days are hidden until the user expands the list. */
-export function EventList({ events }: { events: CalendarEvent[] }) {
+export function EventList({ events, groups, now }: EventListProps) {
   const [isExpanded, setExpanded] = useState(false)
   const language = useLanguage()
-  const now = useNow()
   const session = useApp(({ live }) => (live?.state.recording ? live.state.session : null))
   const recorded = session && recordedEvent(events, session)
-  const groups = groupByDay(events, now, language)
   const { shown, more } = collapse(groups, language)
   return (
     <>
