@@ -57,10 +57,7 @@ export function meetingLine(
   const text = `${opening}${gist && `: ${gist}`}`
   const known = lastLines.read()
   const earlier = known[id]
-  attempt(() => {
-    const others = Object.entries(known).filter(([other]) => other !== id)
-    lastLines.write(Object.fromEntries([...others.slice(1 - MEETINGS_KEPT), [id, itemKey(text)]]))
-  })
+  attempt(() => lastLines.write(withLatest(known, id, itemKey(text))))
   return {
     id,
     day,
@@ -98,8 +95,13 @@ function leaveLine(
   const hadPage = () => Object.values(lined).some((pages) => pages.includes(page))
   if (!addToLog(kind, name, line.text, known, findEarlier) && (hadPage() || !create())) return
   if (own.includes(page)) return
-  const others = Object.entries(lined).filter(([id]) => id !== line.id)
-  linedPages.write(Object.fromEntries([...others.slice(1 - MEETINGS_KEPT), [line.id, [...own, page]]]))
+  linedPages.write(withLatest(lined, line.id, [...own, page]))
+}
+
+/** Puts what is known about a meeting at the end, and drops the oldest meetings when there are too many. */
+function withLatest<Known>(known: Record<string, Known>, id: string, latest: Known): Record<string, Known> {
+  const others = Object.entries(known).filter(([other]) => other !== id)
+  return Object.fromEntries([...others.slice(1 - MEETINGS_KEPT), [id, latest]])
 }
 
 const openingOf = (day: string, title: string) => `- ${day} — ${title}`
