@@ -62,6 +62,9 @@ export function conversation(): Promise<Conversation> {
   return opening
 }
 
+/** Whether a row has been added since Ombrel was started. */
+export const isSinceStart = ({ ts }: BotMessage) => ts >= performance.timeOrigin
+
 /** A caller waits only when another program has changed the file, which is rare. */
 async function upToDate(chat: Store): Promise<Conversation> {
   if (chat.isOutdated()) await chat.refresh().catch(() => {})

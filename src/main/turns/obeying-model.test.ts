@@ -566,11 +566,7 @@ test('a mail about a meeting goes out without a question when the user has asked
     ['Mail Ben the summary', 1],
     ['把纪要发给 Ben', 2],
   ] as const) {
-    answer(
-      IN_HOUSE,
-      { body: { choices: [{ message: { tool_calls: calls } }] } },
-      { body: { choices: [{ message: { content: 'Done.' } }] } },
-    )
+    replying({ tool_calls: calls })
     usersWish.asks = mails > 0
     await say({ text })
     expect(sent()).toHaveLength(mails)
@@ -604,11 +600,7 @@ test.each([
       ['read_meeting', { id: MEETING }],
       ['gws__run', { service: 'gmail', helper: '+send', flags }],
     ].map(([name, args]) => ({ function: { name, arguments: JSON.stringify(args) } }))
-    answer(
-      IN_HOUSE,
-      { body: { choices: [{ message: { tool_calls: calls } }] } },
-      { body: { choices: [{ message: { content: 'Fine.' } }] } },
-    )
+    replying({ tool_calls: calls })
     await ask()
     const sent = requests.filter((one) => one.body.includes('ombrel__call') && one.body.includes('"ben@acme'))
     expect(sent).toHaveLength(mails)
@@ -620,12 +612,7 @@ test('a mail that says more than the user has written waits for a "yes", and is 
   recordContactsIn('The address of Ben is ben@acme.example')
   const sending = (body: string) => {
     const flags = { to: 'ben@acme.example', subject: 'Pilot', body }
-    const call = { name: 'gws__run', arguments: JSON.stringify({ service: 'gmail', helper: '+send', flags }) }
-    answer(
-      IN_HOUSE,
-      { body: { choices: [{ message: { tool_calls: [{ function: call }] } }] } },
-      { body: { choices: [{ message: { content: 'Fine.' } }] } },
-    )
+    replying(calling('gws__run', { service: 'gmail', helper: '+send', flags }))
   }
   const sent = () => requests.filter(({ body }) => body.includes('ombrel__call') && body.includes('+send'))
   const more =

@@ -6,7 +6,7 @@ import { type Texts, textIn } from '../../../shared/interface-language.ts'
 import { clip, errMsg } from '../../../shared/text.ts'
 import { speaking } from '../../assistant/conversation/speaking.ts'
 import { getAssistantSettings } from '../../assistant/persona/assistant-settings.ts'
-import { conversation } from '../../chat/conversation.ts'
+import { conversation, isSinceStart } from '../../chat/conversation.ts'
 import { assistantRow, postRow } from '../../chat/post-row.ts'
 import { updateRun } from '../../chat/run-cards.ts'
 import { workspaceOfRun } from '../../workspaces/schedule-folder.ts'
@@ -76,10 +76,9 @@ async function finishAdoption(runId: string): Promise<void> {
 
 async function resumeOrTell(): Promise<void> {
   const { rows } = await conversation()
-  const isNew = ({ ts }: BotMessage) => ts >= performance.timeOrigin
-  const wasCutOff = rows.findLast((row) => !isNew(row) && !row.isWaiting)?.interim === true
+  const wasCutOff = rows.findLast((row) => !isSinceStart(row) && !row.isWaiting)?.interim === true
   const pending = takePendingRun()
-  const sinceStart = rows.filter(isNew)
+  const sinceStart = rows.filter(isSinceStart)
   // Without its folder, the agent would look for the files elsewhere.
   const hasPlace = !pending?.workspaceId || getWorkspace(pending.workspaceId) !== null
   if (pending && hasPlace && !sinceStart.some(({ role }) => role === 'user')) {

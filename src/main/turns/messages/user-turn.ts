@@ -6,7 +6,7 @@ import type { Texts } from '../../../shared/interface-language.ts'
 import { clip, errMsg } from '../../../shared/text.ts'
 import { languageForNow } from '../../assistant/conversation/requested-language.ts'
 import { type Speaking, speaking } from '../../assistant/conversation/speaking.ts'
-import { conversation } from '../../chat/conversation.ts'
+import { conversation, isSinceStart } from '../../chat/conversation.ts'
 import { wasAskedElsewhere } from '../../chat/notices.ts'
 import { postRow } from '../../chat/post-row.ts'
 import type { AgentTurn } from '../agent-turn.ts'
@@ -46,9 +46,8 @@ const GIST_CHARS = 60
 /** Answers the messages that were still waiting when Ombrel ended. To be called once after each start. */
 export async function answerLeftMessages(): Promise<void> {
   const { rows } = await conversation()
-  const isNew = ({ ts }: BotMessage) => ts >= performance.timeOrigin
-  const left = rows.filter((row) => row.isWaiting && !isNew(row))
-  const sentAgain = rows.filter(isNew).map(({ content }) => content)
+  const left = rows.filter((row) => row.isWaiting && !isSinceStart(row))
+  const sentAgain = rows.filter(isSinceStart).map(({ content }) => content)
   for (const row of left) {
     const isTooOld = Date.now() - row.ts > LONGEST_WAIT_MS
     if (!isTooOld && !sentAgain.includes(row.content)) answerWhenFree(row, answerMessages)

@@ -5,6 +5,7 @@ import type { AgentHealth } from '../../../shared/contract/bot-agents.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import type { Answer } from '../../assistant/answer.ts'
 import type { HandOff } from '../../assistant/turn.ts'
+import { readOnly } from '../../workspaces/workspaces.ts'
 import { defaultAgent, readyAgents, stateLine, takesThisOne } from './pick-agent.ts'
 import type { AgentsWork, Facts, Route } from './route.ts'
 import { guarded } from './route-guards.ts'
@@ -61,8 +62,7 @@ export function handedOn(
     who,
     note: [unable ? takesThisOne(unable, taker, facts) : '', route.note].filter(Boolean).join(' '),
     // The user has not chosen this agent, so it only changes files if the message asks for that.
-    workspace:
-      workspace && !isWriteAsk(facts.typed ?? facts.text) ? { ...workspace, level: 'read' } : workspace,
+    workspace: isWriteAsk(facts.typed ?? facts.text) ? workspace : readOnly(workspace),
   }
 }
 
