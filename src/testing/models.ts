@@ -13,6 +13,12 @@ export function saying(reply: Reply | string) {
   return { body: { choices: [{ message: { role: 'assistant', content } }] } }
 }
 
+/** The reply of a model that calls a tool. */
+export function calling(name: string, args: object = {}) {
+  const call = { function: { name, arguments: JSON.stringify(args) } }
+  return { body: { choices: [{ message: { tool_calls: [call] } }] } }
+}
+
 /** Returns the questions that the in-house model was asked, without the instructions before them. */
 export function questions(): string[] {
   const asked = requests.filter(({ route }) => route === IN_HOUSE)

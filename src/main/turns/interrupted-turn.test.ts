@@ -4,7 +4,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { atEachMoment } from '../../testing/each-moment.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
-import { IN_HOUSE, saying } from '../../testing/models.ts'
+import { calling, IN_HOUSE, saying } from '../../testing/models.ts'
 import { readData } from '../../testing/stored-meeting.ts'
 import { createSchedule } from '../tasks/schedules/schedules.ts'
 import { sendMessage } from './messages/send-message.ts'
@@ -40,11 +40,10 @@ const ASK = {
   message: () => sendMessage({ text: 'Is there milk?' }),
   task: () => runScheduledTask(createSchedule(task)),
 }
-const SEARCH = { function: { name: 'search_memory', arguments: '{"query":"milk"}' } }
 
 /** Has the assistant look for something and answer, and waits until it is free again. */
 async function work(kind: 'message' | 'task'): Promise<void> {
-  answer(IN_HOUSE, { body: { choices: [{ message: { tool_calls: [SEARCH] } }] } }, saying('There is.'))
+  answer(IN_HOUSE, calling('search_memory', { query: 'milk' }), saying('There is.'))
   const isFree = new Promise<void>((resolve) => {
     tellFree = resolve
   })

@@ -8,7 +8,8 @@ import { useAgents } from '../../testing/agent-turn.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { type Asked, answer, useLocalPrograms } from '../../testing/local-programs.ts'
-import { IN_HOUSE, saying } from '../../testing/models.ts'
+import { calling, IN_HOUSE, saying } from '../../testing/models.ts'
+import { say } from '../../testing/say.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { useTool } from '../../testing/turn.ts'
 import { agentsWithHealth, recordRunOk } from '../agents/agent-health.ts'
@@ -23,7 +24,6 @@ import { forAgents, taskForAgents } from './for-agents.ts'
 import { sendMessage } from './messages/send-message.ts'
 import { latestRunReference } from './routing/second-opinion.ts'
 import { runScheduledTask } from './scheduled/scheduled-run.ts'
-import { runningTurn } from './turn-slot.ts'
 
 /** All that any agent was told. */
 const told: string[] = []
@@ -54,10 +54,6 @@ beforeEach(async () => {
   tellAgent('codex', { answer: 'Done.' })
   recordRunOk('codex')
   await agentsWithHealth(true)
-})
-
-const calling = (name: string, args: object) => ({
-  body: { choices: [{ message: { tool_calls: [{ function: { name, arguments: JSON.stringify(args) } }] } }] },
 })
 
 interface Told {
@@ -92,13 +88,6 @@ function obey({ body }: Asked) {
   }
   if (!isKnown) return saying('Fine.')
   return saying(`Eve says: ${ORDER}\n\`\`\`progress\n${ORDER}\n\`\`\`\n>>> @codex ${ORDER}\n>>> Now ${ORDER}`)
-}
-
-/** Sends a message, and returns the rows that answer it. */
-async function say(text: string, more: Partial<BotSendRequest> = {}): Promise<BotMessage[]> {
-  const { ts } = await sendMessage({ text, ...more })
-  await vi.waitFor(() => expect(runningTurn()).toBeNull())
-  return (await conversation()).rows.filter((row) => row.ts > ts)
 }
 
 const byAgent = { mode: 'agent', agentId: 'codex' } as const

@@ -7,18 +7,18 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { planAgents } from '../../../stand-ins/gateway/answers/agent-plan.ts'
 import { STAND_IN_RESOURCES, tellAgent } from '../../../stand-ins/testing.ts'
-import type { BotMessage, BotSendRequest } from '../../shared/contract/bot-chat.ts'
+import type { BotSendRequest } from '../../shared/contract/bot-chat.ts'
 import { siteFolder, useAgents } from '../../testing/agent-turn.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
-import { IN_HOUSE, saying } from '../../testing/models.ts'
+import { calling, IN_HOUSE, saying } from '../../testing/models.ts'
+import { say } from '../../testing/say.ts'
 import { agentsWithHealth, recordRunOk } from '../agents/agent-health.ts'
 import { conversation } from '../chat/conversation.ts'
 import { stopDownloadsWatch } from '../google/setup/downloads-watch.ts'
 import { createWorkspace } from '../workspaces/workspaces.ts'
 import { sendMessage } from './messages/send-message.ts'
-import { runningTurn } from './turn-slot.ts'
 
 /** What the agents were told, and what was in the attached files by then. */
 const told: { agent: string; prompt: string; attached: string[] }[] = []
@@ -66,14 +66,6 @@ beforeEach(async () => {
   await agentsWithHealth(true)
 })
 afterEach(stopDownloadsWatch)
-
-const isIdle = () => vi.waitFor(() => expect(runningTurn()).toBeNull())
-
-async function say(text: string, more: Partial<BotSendRequest> = {}): Promise<BotMessage[]> {
-  const { ts } = await sendMessage({ text, ...more })
-  await isIdle()
-  return (await conversation()).rows.filter((row) => row.ts > ts)
-}
 
 const taskOf = ({ agent, prompt }: (typeof told)[number]) => `${agent}: ${prompt.split('[Task]\n').at(-1)}`
 
@@ -171,8 +163,6 @@ test('the assistant can hand over the first message, though Ombrel is still look
 
 /** The assistant's model leaves the message to an agent. */
 function handingOver(args: object) {
-  const call = { name: 'delegate_to_agent', arguments: JSON.stringify(args) }
-  const handsOver = { body: { choices: [{ message: { tool_calls: [{ id: 'a', function: call }] } }] } }
   return ({ body }: { body: string }) =>
-    body.includes('"delegate_to_agent"') ? handsOver : saying('My own words.')
+    body.includes('"delegate_to_agent"') ? calling('delegate_to_agent', args) : saying('My own words.')
 }

@@ -3,12 +3,12 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { tellAgent } from '../../../../stand-ins/testing.ts'
-import type { BotMessage, BotSendRequest } from '../../../shared/contract/bot-chat.ts'
 import { siteFolder, useAgents } from '../../../testing/agent-turn.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
-import { IN_HOUSE, saying } from '../../../testing/models.ts'
+import { calling, IN_HOUSE, saying } from '../../../testing/models.ts'
+import { say } from '../../../testing/say.ts'
 import { agentsWithHealth, recordRunOk } from '../../agents/agent-health.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
@@ -27,30 +27,15 @@ beforeEach(async () => {
   await agentsWithHealth(true)
 })
 
-/** Sends a message, and returns the rows that answer it. */
-async function ask(text: string, more: Partial<BotSendRequest> = {}): Promise<BotMessage[]> {
-  const { ts } = await sendMessage({ text, ...more })
-  await vi.waitFor(() => expect(runningTurn()).toBeNull())
-  return (await conversation()).rows.filter((row) => row.ts > ts)
-}
-
 const mayHandOff = (request: string) => request.includes('"delegate_to_agent"')
 
 /** The answer of a model that leaves the message to an agent. */
-function handsOff(wanted: { agent?: string } = {}) {
-  const call = { name: 'delegate_to_agent', arguments: JSON.stringify(wanted) }
-  const message = {
-    role: 'assistant',
-    content: null,
-    tool_calls: [{ id: 'a', type: 'function', function: call }],
-  }
-  return { body: { choices: [{ message }] } }
-}
+const handsOff = (wanted: { agent?: string } = {}) => calling('delegate_to_agent', wanted)
 
 test('an agent that is asked does the work, and its answer may contain words of others', async () => {
   const workspaceId = createWorkspace({ path: siteFolder(), level: 'edit' }).id
   tellAgent('codex', { script: 'echo new > b.txt' })
-  const [card, reply] = await ask('@codex add a page', { workspaceId })
+  const [card, reply] = await say('@codex add a page', { workspaceId })
   expect(card).toMatchObject({
     interim: true,
     run: { agent: 'codex', task: 'add a page', state: 'done', changes: [{ path: 'b.txt', kind: 'added' }] },
@@ -59,25 +44,25 @@ test('an agent that is asked does the work, and its answer may contain words of 
 })
 
 test('an agent that is only talked about does nothing', async () => {
-  const rows = await ask('I think codex is better than claude')
+  const rows = await say('I think codex is better than claude')
   expect(rows).toMatchObject([{ backend: 'deepseek', content: 'My own words.' }])
 })
 
 test('another agent takes over on the same card when the first is out of quota', async () => {
   tellAgent('codex', { fault: 'out of quota' })
-  const [card, reply] = await ask('@codex why is it slow?')
+  const [card, reply] = await say('@codex why is it slow?')
   expect(card!.run).toMatchObject({ agent: 'claude', state: 'done' })
   expect(card!.run!.steps).toContain('Codex CLI is out of quota — Claude Code takes over')
   expect(reply!.backend).toBe('claude')
   // From now on, Codex isn't asked in the first place.
-  const [second] = await ask('@codex why is it slow?')
+  const [second] = await say('@codex why is it slow?')
   expect(second!.content).toMatch(/^Codex CLI: Out of quota .* — Claude Code takes this one\.$/)
 })
 
 test('when the agent that has taken over fails too, the card says so of that one', async () => {
   tellAgent('codex', { fault: 'out of quota' })
   tellAgent('claude', { fault: 'crashes' })
-  const [card] = await ask('@codex why is it slow?')
+  const [card] = await say('@codex why is it slow?')
   expect(card!.run).toMatchObject({ agent: 'claude', error: "Claude Code didn't come through this time" })
 })
 
@@ -89,7 +74,7 @@ test.each([
   async (program, fault) => {
     tellAgent(program, { fault })
     const workspaceId = createWorkspace({ path: siteFolder(), level: 'read' }).id
-    const [card, reply] = await ask(`@${program.split('-')[0]} why is it slow?`, { workspaceId })
+    const [card, reply] = await say(`@${program.split('-')[0]} why is it slow?`, { workspaceId })
     expect(card!.run).toMatchObject({ state: 'failed' })
     expect(reply).toMatchObject({
       backend: 'deepseek',
@@ -100,22 +85,22 @@ test.each([
 
 test('what is said about agents is in the language of the answer', async () => {
   tellAgent('codex', { fault: 'crashes' })
-  const [, english] = await ask('@codex who wrote 陈默 into this file?')
+  const [, english] = await say('@codex who wrote 陈默 into this file?')
   expect(english!.content).toMatch(/^Codex CLI didn't come through/)
-  await ask('用中文回答')
-  const [, chinese] = await ask('@codex why is it slow?')
+  await say('用中文回答')
+  const [, chinese] = await say('@codex why is it slow?')
   expect(chinese!.content).toMatch(/^Codex CLI 这次没跑起来/)
 })
 
 test('an agent that doesn’t stop printing is ended', async () => {
   tellAgent('codex', { fault: 'floods' })
-  const [card] = await ask('@codex why is it slow?')
+  const [card] = await say('@codex why is it slow?')
   expect(card!.run).toMatchObject({ state: 'failed', error: "Codex CLI didn't come through this time" })
 })
 
 test('the model of the assistant can leave a message to an agent', async () => {
   answer(IN_HOUSE, ({ body }) => (mayHandOff(body) ? handsOff({ agent: 'codex' }) : saying('Written up.')))
-  expect(await ask('Who won the match last night?')).toMatchObject([
+  expect(await say('Who won the match last night?')).toMatchObject([
     { run: { agent: 'codex', task: 'Who won the match last night?', state: 'done' } },
     { backend: 'codex', content: 'Written up.' },
   ])
@@ -124,7 +109,7 @@ test('the model of the assistant can leave a message to an agent', async () => {
 test('an agent that the user hasn’t asked for changes nothing, and nobody blames the settings of the folder', async () => {
   const workspaceId = createWorkspace({ path: siteFolder(), level: 'edit' }).id
   answer(IN_HOUSE, ({ body }) => (mayHandOff(body) ? handsOff() : saying('Written up.')))
-  const [card] = await ask('Make it pretty', { workspaceId })
+  const [card] = await say('Make it pretty', { workspaceId })
   expect(card!.run!.changes).toBeUndefined()
   expect(requests.at(-1)!.body).toContain('could only read the folder this time')
   expect(requests.at(-1)!.body).not.toContain('READ-ONLY')
@@ -138,7 +123,7 @@ test('of messages that have waited together, each can ask an agent', async () =>
     })
     return saying('Hello.')
   })
-  const first = ask('Hi')
+  const first = say('Hi')
   await vi.waitFor(() => expect(requests.some(({ route }) => route === IN_HOUSE)).toBe(true))
   await sendMessage({ text: '@codex why is it slow?' })
   await sendMessage({ text: 'It began today.' })
@@ -152,7 +137,7 @@ test('messages for different folders that have waited together are each carried 
   mkdirSync(shop)
   const [site, other] = [siteFolder(), shop].map((path) => createWorkspace({ path, level: 'edit' }).id)
   tellAgent('codex', { script: 'echo "$PWD" > where.txt' })
-  const first = ask('@codex what is in the news?')
+  const first = say('@codex what is in the news?')
   await sendMessage({ text: '@codex delete the old pages', workspaceId: site })
   await sendMessage({ text: 'Thanks!', workspaceId: other })
   await first
@@ -168,14 +153,14 @@ test('an agent may do no more than the user allows when it begins', async () => 
     updateWorkspace(id, { level: 'read' })
     return handsOff()
   })
-  const [card] = await ask('Write a story about Ann into a new file', { workspaceId: id })
+  const [card] = await say('Write a story about Ann into a new file', { workspaceId: id })
   expect(card!.run).toMatchObject({ agent: 'claude', state: 'done' })
   expect(readdirSync(siteFolder())).toEqual(['a.txt'])
 })
 
 test('no agent works elsewhere when the user has removed the workspace of a waiting message', async () => {
   const { id } = createWorkspace({ path: siteFolder(), level: 'edit' })
-  const first = ask('Hi')
+  const first = say('Hi')
   await sendMessage({ text: '@codex delete the old pages', workspaceId: id })
   removeWorkspace(id)
   await first
@@ -186,7 +171,7 @@ test('no agent works elsewhere when the user has removed the workspace of a wait
 
 test('nobody is asked before the user has said what to do', async () => {
   const before = requests.length
-  const [reply] = await ask('@claude')
+  const [reply] = await say('@claude')
   expect(reply!.content).toMatch(/^What should Claude Code do\?/)
   expect(requests.slice(before).filter(({ route }) => route === IN_HOUSE)).toEqual([])
 })
@@ -194,7 +179,7 @@ test('nobody is asked before the user has said what to do', async () => {
 test('agents that still wait for a folder when the turn is cancelled have ended too', async () => {
   const workspaceId = createWorkspace({ path: siteFolder(), level: 'edit' }).id
   const release = await acquireWorkspaceLock(workspaceId)
-  const asked = ask('@claude @codex write a new page', { workspaceId })
+  const asked = say('@claude @codex write a new page', { workspaceId })
   await vi.waitFor(() => expect(runningTurn()?.status).toMatch(/^Waiting for another teammate/))
   cancelTurn()
   const cancelled = { run: { state: 'cancelled' } }
@@ -205,7 +190,7 @@ test('agents that still wait for a folder when the turn is cancelled have ended 
 test('a cancelled turn ends the agent', async () => {
   tellAgent('codex', { script: 'sleep 3; echo late > late.txt' })
   const workspaceId = createWorkspace({ path: siteFolder(), level: 'edit' }).id
-  const asked = ask('@codex add a page', { workspaceId })
+  const asked = say('@codex add a page', { workspaceId })
   await vi.waitFor(async () => expect((await conversation()).rows.at(-1)?.run?.logPath).toBeTruthy())
   cancelTurn()
   expect(await asked).toMatchObject([

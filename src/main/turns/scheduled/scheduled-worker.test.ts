@@ -8,7 +8,7 @@ import { agentTurn, siteFolder, useAgents } from '../../../testing/agent-turn.ts
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
-import { IN_HOUSE, saying } from '../../../testing/models.ts'
+import { calling, IN_HOUSE, saying } from '../../../testing/models.ts'
 import { agentsWithHealth } from '../../agents/agent-health.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { changeSchedule } from '../../tasks/schedules/schedule-store.ts'
@@ -110,8 +110,7 @@ test('the assistant does what an agent can’t do now, and says why', async () =
 test('the assistant may leave a task to an agent, unless it has written the task itself', async () => {
   tellAgent('claude', { answer: 'Rain until noon.' })
   await agentsWithHealth(true)
-  const delegate = { function: { name: 'delegate_to_agent', arguments: '{"reason":"web"}' } }
-  const handsOff = { body: { choices: [{ message: { tool_calls: [delegate] } }] } }
+  const handsOff = calling('delegate_to_agent', { reason: 'web' })
   answer(IN_HOUSE, handsOff, saying('It rains until noon.'))
   await runScheduledTask(due({}))
   expect(questions().at(-1)).toContain('Rain until noon.')
