@@ -198,6 +198,8 @@ async function load() {
   const { useDesktop } = await import('../platform/desktop.ts')
   useDesktop(desktop)
   const { outboxSent } = await import('../main/chat/outbox.ts')
+  const { recordSentCheckIn } = await import('../main/heartbeat/check-in/check-in.ts')
+  outboxSent.on(recordSentCheckIn)
   const { recordSentFollowUps } = await import('../main/heartbeat/follow-ups/raise-follow-ups.ts')
   outboxSent.on(recordSentFollowUps)
   const { recordSentReview } = await import('../main/heartbeat/review/pending-review.ts')
