@@ -82,9 +82,8 @@ export function connectRooms(): void {
   meetingRenamed.on(renameTodoOrigin)
   meetingRenamed.on(retitleMeetingLines)
   meetingRenamed.on(scheduleTodosPublish)
-  meetingRenamed.on(async (id, ...titles) => {
-    const [from, to] = titles.map(inOneLine) as [string, string]
-    for (const page of pagesOfMeeting(id)) await followNewTitle(page, from, to)
+  meetingRenamed.on(async (id, from, to) => {
+    for (const page of pagesOfMeeting(id)) await followNewTitle(page, inOneLine(from), inOneLine(to))
   })
   identityRead.on(followIdentity)
   memoriesChanged.on(() => pushToAll('bot:memoriesChanged'))

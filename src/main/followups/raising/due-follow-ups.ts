@@ -59,7 +59,8 @@ export async function dueFollowUps(): Promise<DueFollowUps | null> {
  * up again. Somebody who sleeps in the daytime is at work now.
  */
 function isStillEveningBefore(now: Date): boolean {
-  const hoursToNine = Array.from({ length: Math.max(0, NINE - now.getHours()) }, (_, at) => NINE - 1 - at)
+  const hour = now.getHours()
+  const hoursToNine = Array.from({ length: Math.max(0, NINE - hour) }, (_, at) => hour + at)
   return hoursToNine.some(isQuietHour) && !isQuietHour(NINE)
 }
 

@@ -105,8 +105,13 @@ async function tidyUp(): Promise<void> {
     night.lastRunAt = Date.now()
   })
   let isWhole = true
-  const steps = [tidyMemories, dropOutdatedProfile, refreshHabitMemories, refreshAgentSkillMemories]
-  for (const step of [...steps, pauseQuietProjects]) {
+  for (const step of [
+    tidyMemories,
+    dropOutdatedProfile,
+    refreshHabitMemories,
+    refreshAgentSkillMemories,
+    pauseQuietProjects,
+  ]) {
     if (!(await attempt(step))) isWhole = false
   }
   for (const step of [learnFromCalendar, curateMemories, sumUpMemories, refreshEntityPages]) {

@@ -3,8 +3,7 @@
 import { dropOutbox, outboxHas } from '../../chat/outbox.ts'
 import type { OutboxItem } from '../../chat/outbox-plan.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
-import type { CarriedReview, PendingReview } from '../heartbeat-state.ts'
-import { heartbeatState } from '../heartbeat-state.ts'
+import { type CarriedReview, heartbeatState, type PendingReview } from '../heartbeat-state.ts'
 
 const MOST_CARRIED = 3
 
