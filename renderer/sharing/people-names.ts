@@ -27,22 +27,25 @@ export function initialOf(person: Person): string {
 }
 
 /**
- * Returns a function that names these people by their first names. Those whose name is unknown, or that of somebody else here too,
- * are named by their addresses.
+ * Returns a function that lists some of the people with these addresses by their first names, at most `most` of them. Those whose
+ * name is unknown, or that of somebody else here too, are listed by their addresses.
  */
 export function firstNames(
   emails: readonly string[],
   people: readonly { name: string; email?: string }[],
-): (email: string) => string {
+  most: number,
+  language: InterfaceLanguage,
+): (some: readonly { email: string }[]) => string {
   const nameOf = (email: string) => {
     const known = people.find((person) => person.email === email && person.name.trim())
     return known?.name.trim().split(/\s/)[0]
   }
   const names = emails.map(nameOf)
-  return (email) => {
+  const labelOf = ({ email }: { email: string }) => {
     const name = nameOf(email)
     return name && names.indexOf(name) === names.lastIndexOf(name) ? name : email
   }
+  return (some) => joinedUpTo(most, some.map(labelOf), language)
 }
 
 /** Returns "Mia", "Mia and Bo" or "Mia, Bo and Ann". */
@@ -51,7 +54,7 @@ function joined(names: string[]): string {
 }
 
 /** Joins all names, or the first ones with how many more there are: "Mia, Bo and 2 more". */
-export function joinedUpTo(most: number, names: string[], language: InterfaceLanguage): string {
+function joinedUpTo(most: number, names: string[], language: InterfaceLanguage): string {
   if (names.length <= most) return textIn(language, { en: joined(names), zh: names.join('、') })
   const first = names.slice(0, most - 1)
   const more = names.length - first.length

@@ -7,7 +7,7 @@ import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
 import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
-import { firstNames, isOutside, joinedUpTo, nameOrAddress, type Person } from '../people-names.ts'
+import { firstNames, isOutside, nameOrAddress, type Person } from '../people-names.ts'
 import { PersonMark } from '../person-mark.tsx'
 
 const TEXTS = {
@@ -51,16 +51,10 @@ export function NotesOffer({ plan, share, onReview, onDismiss }: NotesOfferProps
   const language = useLanguage()
   const texts = TEXTS[language]
   if (share && share.recipients.length > 0) {
-    const nameOf = firstNames(share.recipients, plan ? [...plan.invitees, ...plan.others] : [])
-    const named = (isReached: boolean) => {
-      const people = share.people.filter(({ sentAt }) => Boolean(sentAt) === isReached)
-      return joinedUpTo(
-        4,
-        people.map(({ email }) => nameOf(email)),
-        language,
-      )
-    }
-    const [reached, missed] = [named(true), named(false)]
+    const known = plan ? [...plan.invitees, ...plan.others] : []
+    const namesOf = firstNames(share.recipients, known, 4, language)
+    const reached = namesOf(share.people.filter(({ sentAt }) => sentAt))
+    const missed = namesOf(share.people.filter(({ sentAt }) => !sentAt))
     return (
       <p className="wrap-anywhere text-muted">
         <span

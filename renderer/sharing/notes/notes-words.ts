@@ -4,7 +4,7 @@ import type { PendingNotes } from '../../../src/shared/contract/notes.ts'
 import type { NotesSections, ShareRecord } from '../../../src/shared/contract/share.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import { BETWEEN_NAMES, type InterfaceLanguage, type Texts } from '../../../src/shared/interface-language.ts'
-import { firstNames, joinedUpTo } from '../people-names.ts'
+import { firstNames } from '../people-names.ts'
 
 /** The parts that can be sent, in the order in which they are offered. The transcript is never sent by email. */
 export const SECTION_LABEL = {
@@ -77,16 +77,8 @@ export function sentLines(
   language: InterfaceLanguage,
 ) {
   const texts = TEXTS[language]
-  const nameOf = firstNames(
-    people.map(({ email }) => email),
-    known,
-  )
-  const namesOf = (some: ShareRecord['people']) =>
-    joinedUpTo(
-      3,
-      some.map(({ email }) => nameOf(email)),
-      language,
-    )
+  const emails = people.map(({ email }) => email)
+  const namesOf = firstNames(emails, known, 3, language)
   const reached = people.filter(({ sentAt }) => sentAt)
   const missed = people.filter(({ sentAt }) => !sentAt)
   const reason = missed[0]?.sendError ? texts.reason(missed[0].sendError) : ''
