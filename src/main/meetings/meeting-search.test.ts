@@ -3,7 +3,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { searchMeetings } from './meeting-search.ts'
-import { nameSpeaker } from './speakers/speaker-names.ts'
+import { addSpeakerAlias, nameSpeaker } from './speakers/speaker-names.ts'
 
 useBareDesktop()
 useFreshHome()
@@ -66,6 +66,18 @@ test('a meeting is found by the name that the user has given a speaker, and by o
   for (const query of ['öda', 'oda', '林娜', '林', '税'])
     expect(await searchMeetings(query)).toEqual([{ id, snippet }])
   for (const query of ['Speaker 2', '山']) expect(await searchMeetings(query)).toEqual([])
+})
+
+test('a meeting is found by the corrected spelling of a name, wherever the wrong one comes from', async () => {
+  const id = (name: string) => `${DAY}/12-00-00_${name}`
+  const said = (speaker: string) => ({ 'transcript.md': `## ${speaker}  _(00:01 – 00:04)_\n\nHello\n` })
+  storeMeeting(id('heard'), {}, said('ÖRN Fogel'))
+  storeMeeting(id('given'), {}, said('Speaker 1'))
+  storeMeeting(id('other'), {}, said('Ann'))
+  nameSpeaker(id('given'), 'Speaker 1', 'Örn Fogel')
+  addSpeakerAlias('Örn Fogel', 'Örn Vogel')
+  const found = await searchMeetings('vogel')
+  expect(found.map((hit) => hit.id).sort()).toEqual([id('given'), id('heard')])
 })
 
 test('even the oldest meeting is found, and a newer search stops an older one', async () => {

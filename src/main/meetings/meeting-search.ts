@@ -11,7 +11,7 @@ import { readText } from '../foundation/read-text.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { folderForId } from './meeting-folders.ts'
 import { newestIds, readListItem, sortByStart } from './meeting-store.ts'
-import { applySpeakerNames, namesBeside } from './speakers/speaker-names.ts'
+import { applySpeakerNames, mayBeNamed } from './speakers/speaker-names.ts'
 import { plainSummaryPath, serviceSummaryPath } from './summary/service-summary.ts'
 import { summaryPath } from './summary/summary-file.ts'
 import { parseHeader, transcriptPath } from './transcript.ts'
@@ -98,13 +98,18 @@ function asRead(markdown: string, language: InterfaceLanguage, named: Transcript
 }
 
 /** Returns the transcript with the speakers' names if it contains the text, or else an empty text. */
-function readTranscriptWith({ text, bytes }: Sought, folder: string, language: InterfaceLanguage): string {
+function readTranscriptWith(sought: Sought, folder: string, language: InterfaceLanguage): string {
   try {
     const written = readFileSync(transcriptPath(folder))
-    const isNamed = namesBeside(folder).some((name) => asSearched(name).includes(text))
-    if (!isNamed && bytes && !bytes.test(written.toString('latin1'))) return ''
+    const mayContain = ({ bytes }: Sought) => !bytes || bytes.test(written.toString('latin1'))
+    const isNamed = mayBeNamed(
+      folder,
+      (name) => asSearched(name).includes(sought.text),
+      (name) => mayContain(soughtText(name)),
+    )
+    if (!isNamed && !mayContain(sought)) return ''
     const transcript = written.toString()
-    if (!isNamed && !asSearched(transcript).includes(text)) return ''
+    if (!isNamed && !asSearched(transcript).includes(sought.text)) return ''
     const headers = transcript.split('\n').flatMap((line) => parseHeader(line) ?? [])
     return asRead(transcript, language, applySpeakerNames(folder, headers))
   } catch {

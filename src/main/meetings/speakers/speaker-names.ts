@@ -49,9 +49,19 @@ export function applySpeakerNames(folder: string, heard: TranscriptSegment[]): T
   return segments
 }
 
-/** Returns names that speakers of a meeting may have although its transcript has others. */
-export function namesBeside(folder: string): string[] {
-  return [namesOf(folder).read(), aliases.read(), shownNames(folder)].flatMap((names) => Object.values(names))
+/**
+ * Whether a speaker of a meeting may have a wanted name although the transcript has another one. `mayContain` says whether
+ * a name can be in the transcript: a corrected spelling only matters where the wrong one was heard.
+ */
+export function mayBeNamed(
+  folder: string,
+  isWanted: (name: string) => boolean,
+  mayContain: (name: string) => boolean,
+): boolean {
+  const names = [namesOf(folder).read(), shownNames(folder)].flatMap((known) => Object.values(known))
+  const isHeard = (wrong: string) => names.some((name) => name.toLowerCase() === wrong) || mayContain(wrong)
+  const spellings = Object.entries(aliases.read())
+  return names.some(isWanted) || spellings.some(([wrong, right]) => isWanted(right) && isHeard(wrong))
 }
 
 /** Returns the speakers of a meeting as its page would show them if the user had given nobody a name. */
