@@ -61,9 +61,7 @@ const SHORT_MESSAGE = 40
 
 /** `verdict` is what a model has planned; null if none was asked or none has answered. */
 export function routeMessage(facts: Facts, reading: Reading, verdict: PlanVerdict | null): Route {
-  if (reading.asksNothing) return question(namedAgents(reading.text))
   const plan = planFor(facts, reading, verdict)
-  if (plan?.mode === 'clarify') return question(namedAgents(reading.text))
   const refersBack = verdict?.ok ? verdict.plan.refersBack : reading.task.length < SHORT_MESSAGE
   const route = { ...guarded(choose(facts, reading, plan), facts), refersBack }
   return facts.quotesMail ? withoutAgents(route, facts) : route
@@ -90,6 +88,7 @@ function planFor(
 }
 
 function choose(facts: Facts, reading: Reading, plan: Plan | null): Route {
+  if (reading.asksNothing || plan?.mode === 'clarify') return question(namedAgents(reading.text))
   const usual = defaultAgent(facts)
   const own: Route = {
     who: { kind: 'assistant' },
