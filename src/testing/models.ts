@@ -14,9 +14,12 @@ export function saying(reply: Reply | string) {
 }
 
 /** The reply of a model that calls a tool. */
-export function calling(name: string, args: object = {}) {
-  const call = { function: { name, arguments: JSON.stringify(args) } }
-  return { body: { choices: [{ message: { tool_calls: [call] } }] } }
+export const calling = (name: string, args: object = {}) => callingAll([name, args])
+
+/** The reply of a model that calls several tools at once. */
+export function callingAll(...calls: [name: string, args: object][]) {
+  const tool_calls = calls.map(([name, args]) => ({ function: { name, arguments: JSON.stringify(args) } }))
+  return { body: { choices: [{ message: { tool_calls } }] } }
 }
 
 /** Returns the questions that the in-house model was asked, without the instructions before them. */
