@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import type { PagePlace, WikiPageMeta } from '../../shared/contract/wiki.ts'
 import { CAPTURE_VIAS } from '../../shared/knowledge/capture-vias.ts'
 import { readFront, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
+import { samePage } from '../../shared/knowledge/page-place.ts'
 import { mainHeading } from '../../shared/knowledge/prose.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
@@ -77,7 +78,7 @@ export async function listWikiPages(): Promise<WikiPageMeta[]> {
     const gone = [...known].filter(([, { seenIn }]) => seenIn < listing)
     for (const [path] of gone) known.delete(path)
     findMoved(
-      gone.filter(([path]) => !statusOf(path)).map(([, page]) => page),
+      gone.map(([, page]) => page),
       readAnew,
     )
   }
@@ -113,7 +114,8 @@ function findMoved(gone: KnownPage[], readAnew: KnownPage[]): void {
   const places = new Map(gone.map((page) => [fileKey(page), page.meta]))
   for (const page of readAnew) {
     const before = places.get(fileKey(page))
-    if (!before) continue
+    // Of two listings at the same time, one may miss a page that is still in its place.
+    if (!before || samePage(before, page.meta)) continue
     const { wiki, relPath } = before
     page.meta.movedFrom = { wiki, relPath }
     pageMoved.emit({ wiki, relPath }, { wiki: page.meta.wiki, relPath: page.meta.relPath })

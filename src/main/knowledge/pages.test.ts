@@ -1,4 +1,5 @@
 import { existsSync, linkSync, mkdirSync, renameSync, rmSync, symlinkSync, utimesSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -7,6 +8,19 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { keepListForNextStart, listWikiPages, pageMoved } from './page-list.ts'
 import { pageText } from './page-text.ts'
 import { deleteWikiPage, newWikiPage, pagesChanged, readWikiPage, writePageBody } from './pages.ts'
+
+/** Macs usually take "Plan" and "plan" for the same name. */
+const disk = vi.hoisted(() => ({ ignoresCase: false }))
+vi.mock('node:fs', async (original) => {
+  const fs = await original<typeof import('node:fs')>()
+  const nameOnDisk = (path: string) => {
+    const likeIt = (name: string) => name.toLowerCase() === basename(path).toLowerCase()
+    return join(dirname(path), fs.readdirSync(dirname(path)).find(likeIt) ?? basename(path))
+  }
+  const statSync = (path: string, options?: object) =>
+    fs.statSync(disk.ignoresCase ? nameOnDisk(path) : path, options)
+  return { ...fs, statSync }
+})
 
 useFreshHome()
 afterEach(() => vi.useRealTimers())
@@ -156,4 +170,14 @@ test('a page that another program has renamed or moved is the same one, unlike a
   const restarted = await import('./page-list.ts')
   const found = (await restarted.listWikiPages()).find(({ title }) => title === 'new')
   expect(found).toMatchObject({ relPath: 'wiki/trips/new.md', movedFrom: { relPath: 'wiki/new.md' } })
+})
+
+test('a page that another program only gives capitals is the same one, too', async () => {
+  writeData('wiki/work/wiki/plan.md', '# plan\n')
+  await listWikiPages()
+  renameSync(dataPath('wiki/work/wiki/plan.md'), dataPath('wiki/work/wiki/Plan.md'))
+  disk.ignoresCase = true
+  const [page] = await listWikiPages()
+  disk.ignoresCase = false
+  expect(page).toMatchObject({ relPath: 'wiki/Plan.md', movedFrom: { relPath: 'wiki/plan.md' } })
 })
