@@ -14,6 +14,7 @@ const files = { service: 'drive', resource: 'files', params: { fileId: 'f1' } }
 
 test.each([
   [true, { ...files, method: 'delete' }],
+  [true, { ...files, method: ['delete'] }],
   [true, { ...files, method: 'update', json: '{ "trashed": true }' }],
   [true, { ...events, method: 'delete' }],
   [true, { ...events, method: 'patch', json: { status: 'cancelled' } }],
