@@ -220,6 +220,8 @@ test('axe-core finds no serious problem in the small windows', async () => {
   await visit('the warning', () => press('Control+m'), 'tell everyone', consent)
   await button(/told them/, consent).click()
   await live.getByRole('log').waitFor()
+  // Enough for a summary, however few lines of the conversation are heard before the end.
+  await ombrel.localService().say('The second floor is free from March on. '.repeat(5))
   await ombrel.localService().say("I'll send Helen the floor plan tomorrow.", 'mic')
   await visit('a meeting that runs', () => live.getByLabel(/^Ask Ombrel/).click(), 'Send Helen', live)
   // A screen reader waits for whole sentences.

@@ -90,6 +90,8 @@ test('the menu-bar icon opens the popover, and Escape or a click elsewhere close
   await popover.waitFor({ state: 'hidden' })
 
   await icon.press('Enter')
+  // The popover takes the focus when it opens, and an earlier Enter would press nothing.
+  await ombrel.window('popover').locator('div:focus').waitFor()
   await ombrel.window('popover').getByRole('button', { name: 'Open main window' }).press('Enter')
   await popover.waitFor({ state: 'hidden' })
   // Another Enter must not press the button that was used last.
