@@ -21,10 +21,11 @@ afterEach(() => vi.unstubAllEnvs())
 
 const toolIs = (script: string) => writeProgram(join(homedir(), 'bin', 'gws'), script)
 
-test('the tool gets the folder of the account and the proxy, and its output may come in pieces', async () => {
+test('the tool gets the folder of the account and the proxy, and no key of Ombrel; its output may come in pieces', async () => {
   setGoogleProxy('http://127.0.0.1:8080')
+  vi.stubEnv('OMBREL_MODEL_KEY', 'secret')
   toolIs(`printf 'https://accounts.goo' >&2; printf '\\344\\270'; sleep 0.1; echo 'gle.com/o' >&2
-    printf '\\255\\n'; echo "$HTTPS_PROXY $GOOGLE_WORKSPACE_CLI_CONFIG_DIR"; exit 3`)
+    printf '\\255\\n'; echo "$HTTPS_PROXY $GOOGLE_WORKSPACE_CLI_CONFIG_DIR$OMBREL_MODEL_KEY"; exit 3`)
   const lines: string[] = []
   const result = await runGws([], { onLine: (line) => lines.push(line) })
   const said = `http://127.0.0.1:8080 ${gwsConfigDir()}`

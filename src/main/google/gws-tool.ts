@@ -11,7 +11,9 @@ import { errMsg } from '../../shared/text.ts'
 import { copyFileAtomic } from '../foundation/atomic-copy.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { findHelperProgram } from '../foundation/helper-program.ts'
+import { GOOGLE_URL } from '../foundation/network/addresses.ts'
 import { readText } from '../foundation/read-text.ts'
+import { inheritedVariables } from '../foundation/system/inherited-variables.ts'
 import { tieToOmbrel } from '../foundation/system/lifeline.ts'
 import { signalGroup } from '../foundation/system/signal-group.ts'
 import { gwsConfigDir } from './google-account.ts'
@@ -39,9 +41,6 @@ interface RunOptions {
 const CALL_TIMEOUT_MS = 30_000
 /** The last output may arrive only after the event that the tool has ended. */
 const DRAIN_MS = 400
-
-/** Variables that would change how a program runs on Node or Electron. */
-const NOT_INHERITED = /^(?:ELECTRON_|NODE_OPTIONS$)/
 
 export const TOOL_MISSING: GwsRunResult = {
   code: -1,
@@ -103,10 +102,11 @@ function collect(output: Readable, add: (chunk: string) => void, onLine?: (line:
 }
 
 function gwsEnv(folder = gwsConfigDir()): NodeJS.ProcessEnv {
-  const inherited = Object.entries(process.env).filter(([name]) => !NOT_INHERITED.test(name))
   const proxy = getGoogleProxy()
   return {
-    ...Object.fromEntries(inherited),
+    ...inheritedVariables(),
+    // For the stand-in of the tool, which has to find that of Google.
+    ...(GOOGLE_URL && { OMBREL_GOOGLE_URL: GOOGLE_URL }),
     GOOGLE_WORKSPACE_CLI_CONFIG_DIR: folder,
     // The sign-in is stored in this folder, so that it belongs to the account, and not in the keychain of the machine.
     GOOGLE_WORKSPACE_CLI_KEYRING_BACKEND: 'file',

@@ -21,12 +21,12 @@ beforeEach(() => {
   pages = Array.from({ length: PAGES }, (_, at) => writePage(at, at))
 })
 
-/** Writes a page whose words depend on the seed. */
+/** Writes a page whose words depend on the seed. One of them is on no other page, nor in the name of a temporary folder. */
 function writePage(at: number, seed: number): PageFile {
   const word = (of: number) => WORDS[(seed * 7 + of * of + (of % 5) * seed) % WORDS.length]!
   const sections = Array.from(
     { length: SECTIONS },
-    (_, of) => `## ${word(of)}\n${word(of + 1)} ${word(3 * of)} w${seed}\n`,
+    (_, of) => `## ${word(of)}\n${word(of + 1)} ${word(3 * of)} only${seed}\n`,
   )
   writeData(`wiki/work/wiki/${at}.md`, `---\nby: Bo ${seed}\n---\n${sections.join('')}`)
   const path = dataPath('wiki/work/wiki', `${at}.md`)
@@ -48,7 +48,7 @@ async function answers(index: WordIndex): Promise<unknown> {
     'what is the budget of Größe',
     '会议纪要',
     '报价 회의',
-    'w12 wifi ann_lee',
+    'only12 wifi ann_lee',
     '价',
     '单 의',
     'nowhere',
@@ -105,7 +105,7 @@ test('only pages that have changed are read again after a start', async () => {
   expect(left).toEqual([0])
   const found = (word: string) => index.find([word], 99).map((hit) => hit.number)
   expect(found('beta').length).toBeGreaterThan(PAGES / 2)
-  expect(found('w500')).toEqual([pages[0]!.number])
+  expect(found('only500')).toEqual([pages[0]!.number])
   expect(found('beta')).not.toContain(gone!.number)
   expect(found('beta')).not.toContain(changed!.number)
   await index.close()
@@ -158,11 +158,11 @@ test('the words of a deleted page are removed from the file within hours, also a
   const [first, second] = pages.splice(0, 2)
   await index.update([], [first!.number], nothing)
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(hasWord('w0')).toBe(true)
+  expect(hasWord('only0')).toBe(true)
   await vi.advanceTimersByTimeAsync(4 * 60 * 60_000)
   vi.useRealTimers()
-  await isGone('w0')
-  expect(hasWord(`w${second!.version}`)).toBe(true)
+  await isGone('only0')
+  expect(hasWord(`only${second!.version}`)).toBe(true)
   await index.close()
 
   const yesterday = Date.now() / 1000 - 24 * 60 * 60
