@@ -47,7 +47,8 @@ const ADDRESS = /https?:\\\/\\\/(?:\\[!-;=?-_a-~]|[!-;=?-[\]-_a-~])+/g
 function asLink(escaped: string): string {
   const address = escaped.replace(ESCAPED, '$1')
   if (address.length === escaped.length - 2) return address
-  const [end] = /[^\w/#=&~-]*$/.exec(address)!
+  // Begins only where a row of marks begins: a long row inside the address would otherwise be read again from each mark.
+  const [end] = /(?<![^\w/#=&~-])[^\w/#=&~-]*$/.exec(address)!
   return `<${address.slice(0, address.length - end.length)}>${end.replace(/./g, '\\$&')}`
 }
 

@@ -41,6 +41,7 @@ testReadingTime({
   'a document': (text) => [
     firstLine(text),
     asMarkdown({ text, sourceLabel: '' }, 'pasted'),
+    asMarkdown({ text: `https://a.b/${text}/`, sourceLabel: '' }, 'pasted'),
     withoutBlankLines(text),
     captureVia({ kind: 'text', text }),
     isPageWithText({ front: '', text: 'a' }, `${text}\n\na\n`),
