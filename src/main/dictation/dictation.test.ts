@@ -383,6 +383,19 @@ test('Escape and Cancel end a dictation without saving it, even while the model 
   await gateway.reset()
   await realTime(50)
   expect(shown().phase).toBe('hidden')
+
+  // A question for the chat first waits until it is known whether somebody is signed in.
+  await localService.reset()
+  await localService.next({ path: '/v1/me', json: { signed_in: true }, held: true })
+  await speak('Never mind', 'ask')
+  ombrel.confirmDictation()
+  await until(async () => (await localService.asked('/v1/me')).length)
+  ombrel.cancelDictation()
+  await localService.reset()
+  await realTime(50)
+  expect(shown().phase).toBe('hidden')
+  expect(ombrel.main.received).not.toContainEqual(['snap:ask', 'Never mind'])
+
   expect(ombrel.listHistory()).toEqual([])
   expect(await clipboard()).toBe('')
 })

@@ -68,7 +68,9 @@ async function deliverWords(dictation: Dictation): Promise<void> {
     return endWith(dictation, 'error', NOTHING_HEARD, NOTHING_HEARD_MS)
   }
   if (isForChat(dictation)) {
-    if (await isSignedOut()) {
+    const isRefused = await isSignedOut()
+    if (!isCurrent(dictation)) return
+    if (isRefused) {
       const error = SIGNED_OUT[resolveUiLanguage()]
       saveOutcome(dictation, { mode, raw, result: '', status: 'error', error })
       return refuseDictation(dictation, SIGNED_OUT)
