@@ -9,7 +9,7 @@ const stored = installFakeStorage({
 })
 const core = installFakeCore({})
 const { useApp } = await import('../app/store.ts')
-const { followNavigation } = await import('./navigation.ts')
+const { followNavigation, openPlace } = await import('./navigation.ts')
 const { openPage, removePage, revealPage, showSpace } = await import('./knowledge-state.ts')
 const { saveCapturesInShownSpace, loadPages, useKnowledge } = await import('./known-pages.ts')
 const { ALL_SPACES } = await import('./page-kinds.ts')
@@ -125,6 +125,19 @@ test('reads the list once more for a page that it does not contain, and says whe
   expect(lists()).toBe(3)
   expect(useKnowledge.getState().selected).toEqual(fresh)
   end()
+})
+
+test('opens a new page, not the one that lay in its place until another program moved it', async () => {
+  const place = { wiki: 'work', relPath: 'wiki/plan.md' }
+  const moved = page('work', 'wiki/2026/plan.md', { movedFrom: place })
+  pages = [moved]
+  await loadPages()
+  await openPlace(place)
+  expect(useKnowledge.getState().selected).toEqual(moved)
+  const fresh = page('work', place.relPath)
+  pages = [fresh, moved]
+  await openPlace(place)
+  expect(useKnowledge.getState().selected).toEqual(fresh)
 })
 
 test('opens the page of the last link when two are followed quickly', async () => {

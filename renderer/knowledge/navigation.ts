@@ -4,6 +4,7 @@
 import type { PagePlace } from '../../src/shared/contract/wiki.ts'
 import { textIn } from '../../src/shared/interface-language.ts'
 import { linkedPages } from '../../src/shared/knowledge/linked-pages.ts'
+import { samePage } from '../../src/shared/knowledge/page-place.ts'
 import { newestOnly } from '../app/late-answers.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
@@ -44,12 +45,13 @@ const GONE = { en: "That page isn't in Knowledge any more", zh: '这个页面已
 /** Opens a page by its place. If the page is newer than the list, the list is read again first. */
 export async function openPlace(place: PagePlace): Promise<void> {
   const isNewest = begin()
-  const find = () => findPage(useKnowledge.getState(), place)
-  if (!find()) await whenListed()
-  if (!find()) await loadPages()
+  // A page that has moved away from this place doesn't count yet: a new one may lie there by now.
+  const isListed = () => useKnowledge.getState().pages?.some((page) => samePage(page, place))
+  if (!isListed()) await whenListed()
+  if (!isListed()) await loadPages()
   // The user has followed another link in the meantime.
   if (!isNewest()) return
-  const page = find()
+  const page = findPage(useKnowledge.getState(), place)
   if (page) useKnowledge.setState((state) => revealPage(state, page))
   else if (!useKnowledge.getState().hasFailed) showActionToast(textIn(languageNow(), GONE), 'warning')
 }
