@@ -118,6 +118,22 @@ test('a summary that the user puts away with a click on the menu-bar icon is in 
   expect([wrappedUp, closings]).toEqual([[sync.id], 1])
 })
 
+test('so is a summary that comes after that click, which is made while the meeting is being ended', async () => {
+  const stopping = Promise.withResolvers<void>()
+  core.answers['recording:stop'] = () => stopping.promise
+  recording.followRecording()
+  await hear(running(sync))
+  void recording.endMeeting()
+  await settle()
+  await hear(nothing)
+  core.push('live:leave')
+  await settle()
+  expect([wrappedUp, closings]).toEqual([[], 0])
+  stopping.resolve()
+  await settle()
+  expect([wrappedUp, closings]).toEqual([[sync.id], 1])
+})
+
 test('the window says that the meeting is being ended until that is done', async () => {
   const stopping = Promise.withResolvers<void>()
   core.answers['recording:stop'] = () => stopping.promise

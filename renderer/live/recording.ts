@@ -113,7 +113,8 @@ function keepInChat(endedId: string): void {
   ombrel.recording.wrapUpToChat(endedId, { staysHere: true }).catch(() => {})
 }
 
-function leave(): void {
+async function leave(): Promise<void> {
+  await ending
   const { endedId } = useLive.getState()
   if (endedId) keepInChat(endedId)
   closeWindow()
@@ -129,9 +130,15 @@ async function remindToTellOthers(sessionId: string): Promise<void> {
 /** Whether this meeting is still being recorded. */
 export const isCurrent = (sessionId: string) => useLive.getState().live?.state.session?.id === sessionId
 
+let ending = Promise.resolve()
+
 /** Ends the meeting and then shows its summary. */
-export async function endMeeting(): Promise<void> {
-  if (useLive.getState().stopping) return
+export function endMeeting(): Promise<void> {
+  if (!useLive.getState().stopping) ending = end()
+  return ending
+}
+
+async function end(): Promise<void> {
   useLive.setState({ stopping: true, liveError: null })
   useLive.setState({ ...(await stop()), stopping: false })
 }
