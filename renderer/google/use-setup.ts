@@ -40,9 +40,10 @@ export function followSetup(): () => void {
   )
 }
 
-/** Has the core carry out an action. The chat tells what came of it. */
+/** Has the core carry out an action, unless it is doing that already. The chat tells what came of it. */
 export async function runSetup(action: string, argument = ''): Promise<void> {
   const running = `${action}:${argument}`
+  if (useSetup.getState().running === running) return
   useSetup.setState({ running, problem: null })
   try {
     await ombrel.google.action(action, argument)
