@@ -74,6 +74,15 @@ test('adds all documents that were chosen, and keeps those that failed', async (
   expect(added.map(({ title }) => title)).toEqual(['/picked/a.md', '/picked/b.md'])
 })
 
+test('a toast says how many of many documents failed while the dialog is closed, and Knowledge says why', async () => {
+  core.answers['wiki:ingest'] = () => Promise.reject(new Error('The file is empty — nothing to ingest.'))
+  await pickDocuments(Array.from({ length: 200 }, (_, number) => file(`${number}.md`)))
+  useApp.setState({ view: 'home' })
+  await submit()
+  expect(core.said).toEqual(['Not added to Knowledge: 200 of 200. Knowledge says why.'])
+  expect(useAdding.getState().refusals[199]).toBe('199.md: The file is empty — nothing to ingest.')
+})
+
 test('keeps only the one that failed of two documents with the same name', async () => {
   const ingest = core.answers['wiki:ingest']!
   core.answers['wiki:ingest'] = (args) => {

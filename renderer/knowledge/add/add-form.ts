@@ -13,7 +13,15 @@ import { ombrel } from '../../ombrel.ts'
 import { languageNow } from '../../ui/language.ts'
 import { targetSpace } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
-import { type Addition, addEach, type Failure, fromFile, tellRefusals, whileAdding } from './adding.ts'
+import {
+  type Addition,
+  addEach,
+  type Failure,
+  fromFile,
+  tellNotAdded,
+  tellRefusals,
+  whileAdding,
+} from './adding.ts'
 import { rememberPlace } from './show-added.ts'
 
 export type Mode = 'file' | 'text' | 'ai'
@@ -109,10 +117,9 @@ export async function submit(): Promise<void> {
     const hasFailed = ({ path }: ChosenDocument) =>
       failures.some(({ source }) => source.kind === 'file' && source.path === path)
     change({ phase: null, ...(mode === 'file' && { documents: documents.filter(hasFailed) }) })
-    const isOnly = additions.length === 1
+    if (additions.length === 1) return showError(friendlyError(failures[0]!.error, texts().notAdded))
     const reasons = failures.map(({ name, error }) => whyNotAdded(name, error))
-    showError(isOnly ? friendlyError(failures[0]!.error, texts().notAdded) : reasons.join('\n'))
-    return
+    return showErrors(reasons, () => tellNotAdded(failures.length, additions.length))
   }
   change({ phase: 'done' })
   if (useAddForm.getState().isOpen) await new Promise((resolve) => setTimeout(resolve, DONE_SHOWN_MS))
@@ -127,12 +134,14 @@ function fromText(text: string, title: string): Addition[] {
   return [{ name: title || texts().pastedText, source: { kind: 'text', text, ...(title && { title }) } }]
 }
 
-/** Shows an error in the dialog. If the dialog is closed, it is in a toast and below the list of pages too. */
-function showError(sentences: string): void {
-  change({ error: sentences })
+const showError = (sentence: string) => showErrors([sentence], () => showActionToast(sentence, 'error'))
+
+/** Shows errors in the dialog. If the dialog is closed, they stand below the list of pages too, and `tell` shows a toast. */
+function showErrors(sentences: string[], tell: () => void): void {
+  change({ error: sentences.join('\n') })
   if (useAddForm.getState().isOpen) return
-  showActionToast(sentences, 'error')
-  tellRefusals(sentences.split('\n'))
+  tellRefusals(sentences)
+  tell()
 }
 
 /** Looks for chats with Claude Code on this machine. Chats from an export stay listed. */

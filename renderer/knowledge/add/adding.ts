@@ -3,8 +3,12 @@
 
 import { create } from 'zustand'
 import type { IngestResult, IngestSource } from '../../../src/shared/contract/wiki.ts'
+import { textIn } from '../../../src/shared/interface-language.ts'
 import type { ChosenDocument } from '../../app/chosen-documents.ts'
+import { useApp } from '../../app/store.ts'
+import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
+import { languageNow } from '../../ui/language.ts'
 
 interface Adding {
   /** The names of what is being added. */
@@ -19,6 +23,16 @@ export const useAdding = create<Adding>(() => ({ names: [], done: 0, refusals: [
 
 export function tellRefusals(refusals: string[]): void {
   if (refusals.length > 0) useAdding.setState((adding) => ({ refusals: [...adding.refusals, ...refusals] }))
+}
+
+/** Says how many documents were refused, unless the user is in Knowledge, where the reasons stand below the list of pages. */
+export function tellNotAdded(refused: number, count: number): void {
+  if (useApp.getState().view === 'wiki') return
+  const notAdded = {
+    en: `Not added to Knowledge: ${refused} of ${count}. Knowledge says why.`,
+    zh: `有 ${refused} 个文件没能加入知识库，原因写在知识库里。`,
+  }
+  showActionToast(textIn(languageNow(), notAdded), 'warning')
 }
 
 /** Counts one of the names as done. `whileAdding` removes them all together. */
