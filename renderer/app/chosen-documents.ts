@@ -2,7 +2,7 @@
 // them.
 
 import { DOC_FORMATS_LABEL, isDocFile } from '../../src/shared/documents.ts'
-import { COLON } from '../../src/shared/interface-language.ts'
+import { BETWEEN_NAMES, COLON } from '../../src/shared/interface-language.ts'
 import { ombrel } from '../ombrel.ts'
 import { languageNow } from '../ui/language.ts'
 import { friendlyError } from './error-text.ts'
@@ -53,7 +53,7 @@ function sentencesFor(refused: RefusedFile[]): string[] {
   const language = languageNow()
   return [...Map.groupBy(refused, ({ reason }) => reason)].map(([reason, files]) => {
     const names = files.slice(0, NAMED).map(({ name }) => name)
-    const listed = names.join(language === 'zh' ? '、' : ', ')
+    const listed = names.join(BETWEEN_NAMES[language])
     const more = files.length - names.length
     return (more > 0 ? TEXTS[language].andMore(listed, more) : listed) + COLON[language] + reason
   })
