@@ -5,7 +5,6 @@ import { join } from 'node:path'
 import type { PagePlace, WikiPageMeta } from '../../shared/contract/wiki.ts'
 import { CAPTURE_VIAS } from '../../shared/knowledge/capture-vias.ts'
 import { readFront, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
-import { samePage } from '../../shared/knowledge/page-place.ts'
 import { mainHeading } from '../../shared/knowledge/prose.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
@@ -57,7 +56,6 @@ export async function listWikiPages(): Promise<WikiPageMeta[]> {
   const changesBefore = changes
   if (known.size === 0) for (const page of readStoredList()) remember({ ...page, seenIn: 0 })
   const pages: WikiPageMeta[] = []
-  const readAnew: KnownPage[] = []
   const giveWay = givingWay()
   for (const wiki of foldersIn(dataPath('wiki'))) {
     const folder = dataPath('wiki', wiki)
@@ -66,8 +64,8 @@ export async function listWikiPages(): Promise<WikiPageMeta[]> {
       for (const relPath of pagesIn(folder, section)) {
         const page = pageAt(`${folder}/${relPath}`, { wiki, section, relPath })
         if (page) {
-          if (page.seenIn === 0) readAnew.push(page)
-          page.seenIn = listing
+          // A later listing may have been here already.
+          page.seenIn = Math.max(page.seenIn, listing)
           pages.push(page.meta)
         }
         await giveWay()
@@ -77,10 +75,7 @@ export async function listWikiPages(): Promise<WikiPageMeta[]> {
   if (known.size > pages.length) {
     const gone = [...known].filter(([, { seenIn }]) => seenIn < listing)
     for (const [path] of gone) known.delete(path)
-    findMoved(
-      gone.map(([, page]) => page),
-      readAnew,
-    )
+    findMoved(gone.map(([, page]) => page))
   }
   pages.sort((one, other) => other.mtime - one.mtime)
   // A page that has changed during the listing may be there as it was before.
@@ -109,13 +104,13 @@ export function keepListForNextStart(): void {
  * Finds the pages that another program has renamed or moved. Their files are the same ones under other names. A new file can
  * get the inode of a deleted one, but not its date and size too.
  */
-function findMoved(gone: KnownPage[], readAnew: KnownPage[]): void {
+function findMoved(gone: KnownPage[]): void {
   const fileKey = ({ inode, size, meta }: KnownPage) => `${inode} ${size} ${meta.mtime}`
   const places = new Map(gone.map((page) => [fileKey(page), page.meta]))
-  for (const page of readAnew) {
+  // Another listing may have been the first to read a page in its new place, so all are compared.
+  for (const page of known.values()) {
     const before = places.get(fileKey(page))
-    // Of two listings at the same time, one may miss a page that is still in its place.
-    if (!before || samePage(before, page.meta)) continue
+    if (!before) continue
     const { wiki, relPath } = before
     page.meta.movedFrom = { wiki, relPath }
     pageMoved.emit({ wiki, relPath }, { wiki: page.meta.wiki, relPath: page.meta.relPath })

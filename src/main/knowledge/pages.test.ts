@@ -172,6 +172,22 @@ test('a page that another program has renamed or moved is the same one, unlike a
   expect(found).toMatchObject({ relPath: 'wiki/trips/new.md', movedFrom: { relPath: 'wiki/new.md' } })
 })
 
+test('a page that moves while the pages are listed is the same one, too', async () => {
+  const moved = vi.fn()
+  const forget = pageMoved.on(moved)
+  writeData('wiki/work/wiki/plan.md', '# plan\n')
+  writeData('wiki/work/raw/doc/other.md', '# other\n')
+  await listWikiPages()
+  const listing = listWikiPages()
+  // The first page has been read in its old place. The other folder comes next.
+  renameSync(dataPath('wiki/work/wiki/plan.md'), dataPath('wiki/work/raw/doc/plan.md'))
+  await listing
+  await listWikiPages()
+  const places = ['wiki/plan.md', 'raw/doc/plan.md'].map((relPath) => ({ wiki: 'work', relPath }))
+  expect(moved.mock.calls).toEqual([places])
+  forget()
+})
+
 test('a page that another program only gives capitals is the same one, too', async () => {
   writeData('wiki/work/wiki/plan.md', '# plan\n')
   await listWikiPages()
