@@ -204,6 +204,7 @@ test('a memory that was deleted with another program is as forgotten as one that
 
   writeData('memory/likes-durian.md', page)
   writeData('memory/by-hand.md', 'I hate opera')
+  writeData('memory/also-by-hand.md', 'I live in Leeds')
   await tidyMemories()
   expect(readProfileText()).toContain('durian')
   rmSync(dataPath('memory', 'by-hand.md'))

@@ -107,7 +107,8 @@ export async function loadMemories(): Promise<MemoryEntry[]> {
 /** A memory that the user has deleted with another program is as forgotten as one that they have deleted in Ombrel. */
 function noticeDeletedFiles(present: MemoryEntry[]): void {
   allowReturned()
-  const said = new Set(present.map(({ description }) => description))
+  // Memories that the user has written by hand may all lack a description.
+  const said = new Set(present.flatMap(({ description }) => description || []))
   for (const memory of listedMemories()) {
     const { name } = memory
     if (name === AGENT_SKILLS || !isMissing(name)) continue
