@@ -105,7 +105,7 @@ function gwsEnv(folder = gwsConfigDir()): NodeJS.ProcessEnv {
   const proxy = getGoogleProxy()
   return {
     ...inheritedVariables(),
-    // For the stand-in of the tool, which has to find that of Google.
+    // Where Google is, if a developer has chosen another address.
     ...(GOOGLE_URL && { OMBREL_GOOGLE_URL: GOOGLE_URL }),
     GOOGLE_WORKSPACE_CLI_CONFIG_DIR: folder,
     // The sign-in is stored in this folder, so that it belongs to the account, and not in the keychain of the machine.
