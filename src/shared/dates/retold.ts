@@ -141,7 +141,9 @@ function dateFor(day: string, { part, before, after }: DayInText): string {
 
 const WHICH: [word: RegExp, words: string[]][] = [
   [/\b(?:last|this|next)\b/i, ['last', 'this', 'next']],
-  [/[上这本下]/, ['上', '这', '下']],
+  // 這週 is in traditional characters, and so is what replaces it.
+  [/這|[上本下]+(?=[個週禮])/, ['上', '這', '下']],
+  [/[上这本下]+/, ['上', '这', '下']],
 ]
 
 /** "Next week" is "this week" once it has begun. */
