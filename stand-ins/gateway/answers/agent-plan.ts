@@ -1,7 +1,7 @@
 // Plans by simple rules which coding agents a message puts to work. A real model understands more.
 
 import { AGENT_PROFILES, type AgentId } from '../../../src/shared/agent-profiles.ts'
-import { dayOf, timeOfMinutes } from '../../../src/shared/dates/days.ts'
+import { dayOf, minuteOfDay, timeOfMinutes } from '../../../src/shared/dates/days.ts'
 import { readTimes } from '../../../src/shared/dates/read-times.ts'
 
 const NAME = /@?\b(?:(claude(?: code)?)|(codex(?: cli)?)|(antigravity|agy|gemini)|(cursor(?: agent)?))\b/gi
@@ -71,7 +71,7 @@ function isAsked(message: string, before: string, end: number): boolean {
 
 /** Whether a message wants something for later, or again and again. */
 export function isLater(message: string, now = new Date()): boolean {
-  const [today, clock] = [dayOf(now.getTime()), timeOfMinutes(now.getHours() * 60 + now.getMinutes())]
+  const [today, clock] = [dayOf(now.getTime()), timeOfMinutes(minuteOfDay(now))]
   const isAhead = readTimes(message, now).some(({ index, words, from, time = '', repeats }) => {
     const isAtEdge = [message.slice(0, index), message.slice(index + words.length)].some(
       (rest) => !/[\p{L}\p{N}]/u.test(rest),
