@@ -58,6 +58,17 @@ test('approved actions are carried out before the model is asked, and confirmed 
   )
 })
 
+test('what Ombrel itself writes with a picture of the screen doesn’t change the language of the answer', async () => {
+  const [english, chinese] = [
+    'The chart shows that sales have gone up since May.',
+    '图表显示五月以来销售额上升了。',
+  ]
+  plan(IN_HOUSE, ({ body }) => saying(body.includes('Translate the assistant reply') ? chinese : english))
+  const rows = [user('明天几点开会？', now - 2), assistant('九点。', now - 1)]
+  const { content } = await ask([...rows, user('📸 Take a look at this screenshot', now)])
+  expect(content).toBe(chinese)
+})
+
 test('the model can still read and save what was attached to an earlier message', async () => {
   const path = join(homedir(), 'Plan.md')
   writeFileSync(path, 'Forty boats')

@@ -11,7 +11,7 @@ import { type Decision, takeHeldCalls } from './approvals/held-calls.ts'
 import { approvalsEnabled } from './approvals/proposals.ts'
 import { isGoAhead, rowToApprove } from './conversation/go-ahead.ts'
 import { windowHistory } from './conversation/history-window.ts'
-import { pickReplyLang, type ReplyLang, userLines } from './conversation/reply-language.ts'
+import { isWrittenByUser, pickReplyLang, type ReplyLang, userLines } from './conversation/reply-language.ts'
 import { languageForNow } from './conversation/requested-language.ts'
 import { askedTogether, hasNewerPictures, newestWith } from './conversation/still-attached.ts'
 import { composePrompt } from './prompt/compose.ts'
@@ -150,7 +150,7 @@ const RECENT_MESSAGES = 3
 
 function recentMessages(rows: readonly BotMessage[]): string[] {
   return rows
-    .filter(({ role }) => role === 'user')
+    .filter(isWrittenByUser)
     .slice(-RECENT_MESSAGES)
     .map(({ content }) => content)
 }

@@ -38,13 +38,18 @@ export function translationTarget(lang: ReplyLang): string {
   return nameFor(lang)
 }
 
+/** Whether the user has written a row. Ombrel itself writes the messages about a picture of the screen (📸). */
+export function isWrittenByUser({ role, content }: BotMessage): boolean {
+  return role === 'user' && !content.trim().startsWith('📸')
+}
+
 /**
- * The messages that show the user's language. Ombrel itself writes those about a picture of the screen (📸), and "ok" is used in
- * every language. "German" isn't a request if it answers the question into which language to translate a text.
+ * The messages that show the user's language. "ok" is used in every language, and "German" isn't a request if it answers
+ * the question into which language to translate a text.
  */
 export function userLines(rows: readonly BotMessage[]): string[] {
   return rows
-    .filter(({ role, content }) => role === 'user' && !content.trim().startsWith('📸') && !isGoAhead(content))
+    .filter((row) => isWrittenByUser(row) && !isGoAhead(row.content))
     .filter((row) => !isOnlyALanguage(row.content) || !asksSomething(rows[rows.indexOf(row) - 1]))
     .map(({ content }) => content)
 }
