@@ -168,6 +168,7 @@ test('only who has read the task file to its end has answered the task', async (
     ['cursor', 'echo "You’ve hit your usage limit"', { kind: 'quota', back: '', resetsAt: null }],
     ['cursor', `printf "%s\n\nIt rains." "${CODE}"`, 'It rains.'],
     ['cursor', `echo "I read the task. [Code] **${CODE}** It rains."`, 'I read the task.  It rains.'],
+    ['cursor', `echo "**[Code] ${CODE}** It rains."`, 'It rains.'],
     ['gemini', `echo "{\\"response\\":\\"${CODE} 下雨。\\"}"`, '下雨。'],
   ]
   for (const [id, script, expected] of answers) {

@@ -33,7 +33,9 @@ export function taskInFile(path: string): string {
 /** Returns an answer without the code of the task, or null if the code isn't there. */
 export function answerToTask(answer: string, { code }: TaskFile): string | null {
   if (!answer.includes(code)) return null
-  return answer.replace(new RegExp(`(?:\\[?Code\\]?:? ?)?([*_\`"]*)${code}\\1`, 'gi'), '').trim()
+  // Agents may emphasise the code, or the whole line that they have copied.
+  const marks = '([*_`"]{0,3})'
+  return answer.replace(new RegExp(`${marks}(?:\\[?Code\\]?:? ?)?${marks}${code}\\2\\1`, 'gi'), '').trim()
 }
 
 export function deleteTaskFile(path: string): void {
