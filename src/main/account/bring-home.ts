@@ -139,8 +139,13 @@ function moveTo(from: string, to: string): void {
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
     // The user keeps this data on another disk.
     const copy = temporaryName(to)
-    cpSync(from, copy, { recursive: true, preserveTimestamps: true })
-    renameSync(copy, to)
+    try {
+      cpSync(from, copy, { recursive: true, preserveTimestamps: true })
+      renameSync(copy, to)
+    } finally {
+      // When that disk gets full, each start would leave another part of a copy there.
+      rmSync(copy, { recursive: true, force: true })
+    }
     rmSync(from, { recursive: true })
   }
 }
