@@ -64,8 +64,7 @@ export function AddWorkspace({ picked, onClose }: AddWorkspaceProps) {
     <form
       aria-label={texts.title}
       onSubmit={add}
-      // In the open list of the select, Escape closes only the list.
-      onKeyDown={(event) => event.key === 'Escape' && !event.defaultPrevented && !isBusy && onClose()}
+      onKeyDown={(event) => event.key === 'Escape' && !isBusy && onClose()}
       className="flex flex-col gap-4 rounded-lg border border-line bg-card px-5 py-4 shadow-card"
     >
       <div>
