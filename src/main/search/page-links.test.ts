@@ -49,6 +49,15 @@ test('a link by the file of a page counts, unless it leads to another page', asy
   expect(await backlinks('work', 'wiki/Papers/Notes.md')).toEqual([])
 })
 
+test('links to a page with the same title in another wiki don’t hide those to this one', async () => {
+  for (const wiki of ['home', 'travel']) writeData(`wiki/${wiki}/wiki/plan.md`, '# Plan')
+  writeData('wiki/home/wiki/a.md', 'see [[Plan]]')
+  utimesSync(dataPath('wiki/home/wiki/a.md'), 1000, 1000)
+  for (let at = 0; at < 30; at++) writeData(`wiki/travel/wiki/trip ${at}.md`, 'see [[Plan]]')
+  expect(await backlinks('home', 'wiki/plan.md')).toMatchObject([{ wiki: 'home', title: 'a' }])
+  expect(await backlinks('travel', 'wiki/plan.md')).toHaveLength(30)
+})
+
 test('the backlinks of a person’s page are the pages that mention the person or link to the page', async () => {
   // The list of people is cached for a minute.
   vi.setSystemTime(Date.now() + 120_000)

@@ -61,12 +61,11 @@ async function pageBacklinks(place: PagePlace): Promise<WikiSearchHit[]> {
   const target = pages.at(place)
   if (!target) return []
   const linking = namesInLinks(target).map(async (name) => {
-    const hits = await pagesWith(name, await pagesLinking(name, pages), (body, page) =>
-      samePage(page, target) ? -1 : findOutsideCode(body, linkTo(name)),
-    )
-    const wikis = [...new Set(hits.map(({ wiki }) => wiki))]
+    const likely = await pagesLinking(name, pages)
+    const wikis = [...new Set(likely.map(({ wiki }) => wiki))]
     const meant = wikis.filter((wiki) => linkedPages(pages.all, name, wiki).includes(target))
-    return hits.filter(({ wiki }) => meant.includes(wiki))
+    const others = likely.filter((page) => meant.includes(page.wiki) && !samePage(page, target))
+    return pagesWith(name, others, (body) => findOutsideCode(body, linkTo(name)))
   })
   return (await Promise.all(linking)).flat()
 }
