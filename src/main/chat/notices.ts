@@ -20,7 +20,7 @@ export async function postSystemNotice(words: string): Promise<void> {
  */
 export async function postAssistantNotice(
   words: string,
-  marks: Pick<AssistantWords, 'quotesOthers' | 'quotesMail' | 'meetingId'>,
+  marks: Pick<AssistantWords, 'quotesOthers' | 'quotesMail' | 'meetingId' | 'awaitsSummary'>,
 ): Promise<BotMessage | null> {
   const content = words.trim()
   if (!content) return null

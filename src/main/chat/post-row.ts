@@ -12,7 +12,7 @@ export async function postRow(message: NewMessage): Promise<BotMessage> {
 
 export type AssistantWords = Pick<
   BotMessage,
-  'content' | 'suggestions' | 'sources' | 'asksGoAhead' | 'quotesMail' | 'meetingId'
+  'content' | 'suggestions' | 'sources' | 'asksGoAhead' | 'quotesMail' | 'meetingId' | 'awaitsSummary'
 > & {
   /** The agent that did the work, if it speaks in place of the assistant. */
   by?: BotMessage['backend']
@@ -29,6 +29,7 @@ export function assistantRow({
   quotesOthers,
   quotesMail,
   meetingId,
+  awaitsSummary,
   by = 'deepseek',
 }: AssistantWords): NewMessage {
   return {
@@ -41,5 +42,6 @@ export function assistantRow({
     quotesOthers,
     ...(quotesMail && { quotesMail }),
     ...(meetingId && { meetingId }),
+    ...(awaitsSummary && { awaitsSummary }),
   }
 }

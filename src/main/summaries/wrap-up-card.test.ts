@@ -93,6 +93,20 @@ test.each([
   },
 )
 
+test('a card that promises a summary gets it even if Ombrel was restarted meanwhile', async () => {
+  const id = '2026-10-05/09-00-00_restart'
+  store(id, null)
+  await postMeetingWrapUp(id, { staysHere: true })
+  store(id, { summary: 'The whole story.' })
+
+  vi.resetModules()
+  const { useDesktop } = await import('../../platform/desktop.ts')
+  useDesktop({ windows: { all: () => [] } } as never)
+  const restarted = await import('./wrap-up-card.ts')
+  await restarted.refreshMeetingWrapUp(id)
+  expect(await cards()).toEqual(['📝 Meeting wrapped up: **Pilot**\n\nThe whole story.'])
+})
+
 test('the card of a deleted meeting no longer has its summary, and other cards stay', async () => {
   const ids = ['deleted', 'kept'].map((name) => `2026-10-05/09-00-00_${name}`)
   for (const id of ids) {

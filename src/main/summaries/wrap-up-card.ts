@@ -61,9 +61,6 @@ export function wrapUpCard(
   return splitChips(card.filter(Boolean).join('\n\n'), () => false).text
 }
 
-/** For each meeting, the time stamp of a card that still waits for the final summary. */
-const unfinished = new Map<string, number>()
-
 /** When the summary takes longer than this, the user is doing something else and is not taken to the chat. */
 const SOON_MS = 5000
 
@@ -86,14 +83,14 @@ export async function postMeetingWrapUp(id: string, { staysHere = false } = {}):
 }
 
 export async function postWrapUpCard(meeting: MeetingRecord, failure?: ModelFailure): Promise<void> {
-  const row = await postAssistantNotice(wrapUpCard(meeting, failure), {
+  const awaitsSummary = !isFinal(meeting)
+  await postAssistantNotice(wrapUpCard(meeting, failure), {
     quotesOthers: true,
     meetingId: meeting.id,
+    awaitsSummary,
   })
-  if (!row || isFinal(meeting)) return
-  unfinished.set(meeting.id, row.ts)
   // The final summary may have come while the card was being posted.
-  await refreshMeetingWrapUp(meeting.id)
+  if (awaitsSummary) await refreshMeetingWrapUp(meeting.id)
 }
 
 const isFinal = ({ summary, summaryDraft, summaryTooShort }: MeetingRecord) =>
@@ -101,12 +98,10 @@ const isFinal = ({ summary, summaryDraft, summaryTooShort }: MeetingRecord) =>
 
 /** Updates the card of a meeting if its summary is final by now. */
 export async function refreshMeetingWrapUp(id: string): Promise<void> {
-  const ts = unfinished.get(id)
-  const meeting = ts && (await getMeeting(id))
-  // Another call may have updated the card already.
-  if (!meeting || !isFinal(meeting) || !unfinished.delete(id)) return
+  const meeting = await getMeeting(id)
+  if (!meeting || !isFinal(meeting)) return
   const chat = await conversation()
-  const row = chat.rows.find((other) => other.ts === ts && other.role === 'assistant')
+  const row = chat.rows.find(({ meetingId, awaitsSummary }) => meetingId === id && awaitsSummary)
   if (row) await rewrite(chat, row, wrapUpCard(meeting))
 }
 
@@ -118,8 +113,7 @@ export async function clearWrapUpOfDeleted(id: string): Promise<void> {
 }
 
 async function rewrite(chat: Conversation, row: BotMessage, content: string): Promise<void> {
-  if (row.content === content) return
-  chat.change(row, { content })
+  chat.change(row, { content, awaitsSummary: undefined })
   pushToAll('bot:edited', { ts: row.ts, content })
   await chat.store()
 }

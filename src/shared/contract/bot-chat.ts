@@ -52,6 +52,8 @@ export interface BotMessage {
   quotesMail?: boolean
   /** The id of the meeting whose summary the row shows. */
   meetingId?: string
+  /** That summary isn't final yet. The row is updated once it is. */
+  awaitsSummary?: boolean
   feedback?: 'up' | 'down'
 }
 
