@@ -40,7 +40,12 @@ async function openHandoff() {
 }
 
 test('the offer connects what the user has chosen, once, and knows what was connected while it had to wait', async () => {
-  await main().getByRole('checkbox', { name: 'Codex' }).waitFor()
+  const choice = main().getByRole('checkbox', { name: 'Codex' })
+  await choice.waitFor()
+  // The offer isn't made again, so nothing but the user's answer may close it.
+  await main().locator('body').evaluate("ombrel.win.openMeeting('a')")
+  await main().getByText('Meeting not found').waitFor()
+  expect(await choice.isVisible()).toBe(true)
   await openHandoff()
   await button('Connect Codex').click()
   await button('Disconnect Codex').waitFor()

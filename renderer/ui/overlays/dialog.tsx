@@ -20,7 +20,7 @@ interface DialogProps {
   onClose: () => void
   /** Something is running. Escape and a click outside then don't close the dialog, but the close button does. */
   busy?: boolean
-  /** A click outside doesn't close the dialog, because it would not come back. */
+  /** Neither a click outside nor another place that opens closes the dialog, because it would not come back. */
   isOnce?: boolean
   title: string
   description?: ReactNode
@@ -56,7 +56,7 @@ export function Dialog({
   className,
 }: DialogProps) {
   const behaviour = useDialogBehaviour(busy)
-  useClosing(open && !busy, onClose)
+  useClosing(open && !busy && !isOnce, onClose)
   return (
     <Parts.Root open={open} onOpenChange={(next) => !next && onClose()}>
       <Parts.Portal>
