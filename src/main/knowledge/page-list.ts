@@ -77,6 +77,12 @@ export async function listWikiPages(): Promise<WikiPageMeta[]> {
     for (const [path] of gone) known.delete(path)
     findMoved(gone.map(([, page]) => page))
   }
+  for (const page of pages) {
+    const { movedFrom } = page
+    // A new page lies there by now. If it is deleted, text that was being written in it doesn't belong to this one.
+    if (movedFrom && known.has(`${dataPath('wiki', movedFrom.wiki)}/${movedFrom.relPath}`))
+      delete page.movedFrom
+  }
   pages.sort((one, other) => other.mtime - one.mtime)
   // A page that has changed during the listing may be there as it was before.
   if (changes === changesBefore) lastListing = { folder: dataPath('wiki'), pages, listedAt: Date.now() }

@@ -188,6 +188,20 @@ test('a page that moves while the pages are listed is the same one, too', async 
   forget()
 })
 
+test('once a new page lies where another one was until it moved, the new one is not taken for it, even when it is deleted', async () => {
+  const path = (name: string) => dataPath('wiki/work/wiki', name)
+  writeData('wiki/work/wiki/plan.md', '# May\n')
+  await listWikiPages()
+  renameSync(path('plan.md'), path('may.md'))
+  await listWikiPages()
+  writeData('wiki/work/wiki/plan.md', '# June\n')
+  await listWikiPages()
+  rmSync(path('plan.md'))
+  const pages = await listWikiPages()
+  expect(pages).toMatchObject([{ title: 'May' }])
+  expect(pages[0]!.movedFrom).toBeUndefined()
+})
+
 test('a page that another program only gives capitals is the same one, too', async () => {
   writeData('wiki/work/wiki/plan.md', '# plan\n')
   await listWikiPages()
