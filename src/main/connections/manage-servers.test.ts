@@ -155,6 +155,11 @@ test.each([
     ['--dsn', `host=db password=${MASK}`, `Server=db;Password=${MASK};Port=1`],
   ],
   [
+    'passwords in quotes or with a short name',
+    ["host=db password='a b'", 'Server=db;Pwd="my pass;word";Port=1', 'DB_PASS=c', '--bypass=d'],
+    [`host=db password=${MASK}`, `Server=db;Pwd=${MASK};Port=1`, `DB_PASS=${MASK}`, '--bypass=d'],
+  ],
+  [
     'two secrets of the same name',
     ['--token', 'one', 'a', '--token', 'two'],
     ['--token', MASK, 'a', '--token', MASK],

@@ -8,7 +8,8 @@ import { onlyText, parsedJson } from '../../shared/untrusted.ts'
 type Replace = (secret: string, name: string) => string
 
 /** Names such as "keyword" and "author" stand for no secret, but "authorization" does. */
-const SECRET_NAME = /key(?!board|word)|token|secret|password|passwd|auth(?!or(?!i))|credential/i
+const SECRET_NAME =
+  /key(?!board|word)|token|secret|password|passwd|passphrase|(?<![a-z])pass(?![a-z])|pwd|auth(?!or(?!i))|credential/i
 /** A name such as "max-tokens" says how many a model may write. */
 const TOKEN_COUNT = /tokens|token[-_]?(?:limit|count|budget)/i
 const FLAG = /^--[\w-]+$|^-\w$/
@@ -72,7 +73,7 @@ function replaceInValue(value: string, replace: Replace): string {
   if (ADDRESS.test(value)) return replaceInAddress(value, replace)
   if (/^\s*[{[]/.test(value)) return replaceInJson(value, replace)
   // As for a database: "Server=here;Password=…" and "host=here password=…".
-  return value.replace(/(?<![\w-])([\w-]{1,40}=)([^\s;]+)/g, (all, name, secret) =>
+  return value.replace(/(?<![\w-])([\w-]{1,40}=)("[^"]*"|'[^']*'|[^\s;]+)/g, (all, name, secret) =>
     isSecret(name, secret) ? name + replace(secret, name.slice(0, -1)) : all,
   )
 }
