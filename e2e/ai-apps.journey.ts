@@ -42,10 +42,11 @@ async function openHandoff() {
 test('the offer connects what the user has chosen, once, and knows what was connected while it had to wait', async () => {
   const choice = main().getByRole('checkbox', { name: 'Codex' })
   await choice.waitFor()
-  // The offer isn't made again, so nothing but the user's answer may close it.
+  // Whatever leads to another place is no answer to the offer.
   await main().locator('body').evaluate("ombrel.win.openMeeting('a')")
-  await main().getByText('Meeting not found').waitFor()
-  expect(await choice.isVisible()).toBe(true)
+  await choice.waitFor({ state: 'detached' })
+  await ombrel.page.reload()
+  await choice.waitFor()
   await openHandoff()
   await button('Connect Codex').click()
   await button('Disconnect Codex').waitFor()

@@ -84,6 +84,20 @@ test('a deleted reminder can be restored and then rings, and a paused routine st
   await row('喝水').getByText('last day 09:00 monthly · next').waitFor()
 })
 
+test('what was typed in a task is still there after something has led to another place', async () => {
+  const main = ombrel.window()
+  const edit = () => row('喝水').getByRole('button', { name: '喝水' }).first().click()
+  const what = main.getByRole('textbox', { name: 'What to do' })
+  await edit()
+  await what.fill('喝两杯水')
+  await main.locator('body').evaluate("ombrel.win.openMeeting('a')")
+  await main.getByText('Meeting not found').waitFor()
+  await ombrel.goTo('To-dos')
+  await edit()
+  expect(await what.inputValue()).toBe('喝两杯水')
+  await main.getByRole('button', { name: 'Cancel' }).click()
+})
+
 test('when the to-do for a promise from a meeting is done, the promise is done on all screens', async () => {
   const main = ombrel.window()
   const promise = 'Agree on the date of the migration'

@@ -101,6 +101,8 @@ export function ConnectOffer({ agents, onClose }: { agents: WiredApp[]; onClose:
       isOnce
       busy={isRunning}
       onClose={close}
+      // Without an answer, the offer comes back at the next start.
+      onLeave={onClose}
       title={texts.title}
       description={texts.intro}
       footer={

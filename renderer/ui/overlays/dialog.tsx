@@ -18,9 +18,11 @@ interface DialogProps {
   open: boolean
   /** Called for Escape, for the close button and for a click outside the dialog. */
   onClose: () => void
+  /** Called in place of `onClose` when something leads the user to another place, if that must not count as their answer. */
+  onLeave?: () => void
   /** Something is running. Escape and a click outside then don't close the dialog, but the close button does. */
   busy?: boolean
-  /** Neither a click outside nor another place that opens closes the dialog, because it would not come back. */
+  /** A click outside doesn't close the dialog, because it would not come back. */
   isOnce?: boolean
   title: string
   description?: ReactNode
@@ -42,6 +44,7 @@ interface DialogProps {
 export function Dialog({
   open,
   onClose,
+  onLeave = onClose,
   busy,
   isOnce,
   title,
@@ -56,7 +59,7 @@ export function Dialog({
   className,
 }: DialogProps) {
   const behaviour = useDialogBehaviour(busy)
-  useClosing(open && !busy && !isOnce, onClose)
+  useClosing(open && !busy, onLeave)
   return (
     <Parts.Root open={open} onOpenChange={(next) => !next && onClose()}>
       <Parts.Portal>
