@@ -41,7 +41,8 @@ function route(text: string, { ready = ALL, noQuota, settings, verdict, ...more 
     rows: [],
     ...more,
   }
-  return routeMessage(facts, readMessage(facts), verdict ?? null)
+  const reading = readMessage(facts)
+  return routeMessage(facts, reading, (reading.needsPlanner && verdict) || null)
 }
 
 /** Who answers, in short: "claude", "review claude codex" or "assistant > codex", which may hand the work to Codex. */
@@ -135,6 +136,7 @@ test.each<[expected: string, text: string, given?: Case]>([
   ['question', '@claude'],
   ['question', '@claude and @codex?'],
   ['question', '@claude und @codex'],
+  ['claude', '@claude check @codex', { verdict: planned('single', 'claude') }],
   ['together claude codex', '@claude @codex why is it slow?'],
   ['claude', '@claude @codex why is it slow?', { ready: ['claude'] }],
   ['assistant', '@claude @codex why is it slow?', { ready: [] }],

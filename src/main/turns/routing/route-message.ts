@@ -25,7 +25,7 @@ export interface Reading {
   tags: AgentId[]
   /** What is to be done, without the words that speak to agents. */
   task: string
-  /** The message consists of names alone, and it is open what the agents are to do. */
+  /** Unless a model finds a task in it, the message consists of names alone, and it is open what the agents are to do. */
   asksNothing: boolean
   /** A model has to find out who does what, and when. */
   needsPlanner: boolean
@@ -43,16 +43,17 @@ export function readMessage({
 }: Pick<Facts, 'text' | 'typed' | 'hasImages' | 'files' | 'chosen' | 'settings'>): Reading {
   const text = fixNameTypos(sent)
   const { agents } = parseMentions(fixNameTypos(typed))
-  const { stripped } = parseMentions(text)
   const tags = agentTeam ? agents : agents.slice(0, 1)
   const named = agentTeam ? [...tags, ...namedAgents(typed)] : tags
-  const isOnlyNames = named.length > 0 && !/[\p{L}\p{N}]/u.test(stripped.replace(NAMES_ONLY, ''))
+  const areOnlyNames = (words: string) =>
+    named.length > 0 && !/[\p{L}\p{N}]/u.test(words.replace(NAMES_ONLY, ''))
   return {
     text,
     tags,
     task: taskIn(text),
-    asksNothing: isOnlyNames && agentTeam && !hasImages && files.length === 0,
-    needsPlanner: !isOnlyNames && (named.length > 0 || chosen.mode === 'agent'),
+    asksNothing: areOnlyNames(parseMentions(text).stripped) && agentTeam && !hasImages && files.length === 0,
+    // Only a model can tell "@claude check @codex" from "@claude und @codex".
+    needsPlanner: !areOnlyNames(text) && (named.length > 0 || chosen.mode === 'agent'),
   }
 }
 
@@ -88,7 +89,8 @@ function planFor(
 }
 
 function choose(facts: Facts, reading: Reading, plan: Plan | null): Route {
-  if (reading.asksNothing || plan?.mode === 'clarify') return question(namedAgents(reading.text))
+  if ((reading.asksNothing && !plan?.isPlanned) || plan?.mode === 'clarify')
+    return question(namedAgents(reading.text))
   const usual = defaultAgent(facts)
   const own: Route = {
     who: { kind: 'assistant' },
