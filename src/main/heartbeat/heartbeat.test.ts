@@ -200,7 +200,7 @@ test('a check-in gives way to the user at once, and comes back later', async () 
   play('The offer is due today.')
   const answered = vi.fn()
   answer(IN_HOUSE, () => {
-    answerWhenFree({ role: 'user', content: 'Hello', ts: Date.now() }, answered)
+    answerWhenFree([{ role: 'user', content: 'Hello', ts: Date.now() }], answered)
     return { neverEnds: true }
   })
   await playUntil('2026-11-30T10:31')

@@ -56,7 +56,7 @@ test('only one turn runs at a time; waiting messages come next, then tasks, then
   })
   const answering = Promise.withResolvers<BotMessage[]>()
   for (const message of [message1, message2]) {
-    answerWhenFree(message, (all) => void takeTurn('Messages', async () => answering.resolve(all)))
+    answerWhenFree([message], (all) => void takeTurn('Messages', async () => answering.resolve(all)))
   }
   expect(runningTurn()).toMatchObject({ label: 'Why is the sky blue, and why is it not …', waiting: [1, 2] })
   expect(begun).toEqual([])
@@ -79,7 +79,7 @@ test('pages are told about each change of a turn, and nothing more from one that
     setStatus('Searching…')
     await new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
   })
-  answerWhenFree(message1, () => expect.fail('was forgotten'))
+  answerWhenFree([message1], () => expect.fail('was forgotten'))
   await Promise.all([clearChat(), expect(failed).rejects.toThrow('cleared')])
   const next = hold('Next')
   late('Still searching…')
@@ -109,7 +109,7 @@ test('a turn that nobody asked for is not shown, and is cancelled when there is 
 
   const second = expect(lookAround()).rejects.toThrow('has to give way')
   const answering = Promise.withResolvers<void>()
-  answerWhenFree(message1, () => void takeTurn('Hello', () => answering.promise))
+  answerWhenFree([message1], () => void takeTurn('Hello', () => answering.promise))
   expect(runningTurn()).toMatchObject({ startedAt: message1.ts, waiting: [] })
   await second
   expect(runningTurn()).toMatchObject({ label: 'Hello' })

@@ -114,9 +114,9 @@ export function wasDropped({ reason }: AbortSignal): boolean {
   return reason === CLEARED
 }
 
-/** Queues a message for an answer. Once the assistant is free, `answerAll` gets all messages that wait by then. */
-export function answerWhenFree(message: BotMessage, answerAll: (messages: BotMessage[]) => void): void {
-  messages.push(message)
+/** Queues messages for an answer. Once the assistant is free, `answerAll` gets all messages that wait by then. */
+export function answerWhenFree(sent: BotMessage[], answerAll: (messages: BotMessage[]) => void): void {
+  messages.push(...sent)
   answer = answerAll
   endUnaskedTurn()
   if (running) tellPages()

@@ -146,6 +146,19 @@ test('what still waits when Ombrel ends is answered after the next start, and on
   expect(stored().some(({ isWaiting }) => isWaiting)).toBe(false)
 })
 
+test('messages that were left together are answered together, since the second may take back the first', async () => {
+  const reply = patientModel()
+  const left = ['Delete the report', 'No, keep it']
+  const messages = left.map((content, at) => {
+    return { role: 'user', content, ts: performance.timeOrigin - 10 + at, isWaiting: true }
+  })
+  writeData('bot/conversation.json', JSON.stringify({ messages }))
+  await answerLeftMessages()
+  await reply('It stays.')
+  await idle()
+  expect(histories()).toEqual([left])
+})
+
 test('a message after something unasked rates it as good, unless it complains', async () => {
   const sent = { at: Date.now(), sources: ['follow-ups'], counted: true }
   writeData('bot/outbox.json', { items: [], sent: [sent, sent] })

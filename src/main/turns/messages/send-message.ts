@@ -122,6 +122,6 @@ export async function sendMessage({
     chat.change(row, { isWaiting: true })
     chat.storeSoon()
   }
-  answerWhenFree(row, answerMessages)
+  answerWhenFree([row], answerMessages)
   return row
 }

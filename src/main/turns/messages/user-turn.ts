@@ -37,7 +37,8 @@ export function answerMessages(messages: BotMessage[]): void {
   takeTurn(together.at(-1)!.content, (turn) => answerIn(turn, together)).catch((error) =>
     console.error('[turns] a message got no answer:', errMsg(error)),
   )
-  for (const later of messages.slice(together.length)) answerWhenFree(later, answerMessages)
+  const later = messages.slice(together.length)
+  if (later.length > 0) answerWhenFree(later, answerMessages)
 }
 
 const LONGEST_WAIT_MS = 24 * 60 * 60_000
@@ -48,12 +49,14 @@ export async function answerLeftMessages(): Promise<void> {
   const { rows } = await conversation()
   const left = rows.filter((row) => row.isWaiting && !isSinceStart(row))
   const sentAgain = rows.filter(isSinceStart).map(({ content }) => content)
-  for (const row of left) {
-    const isTooOld = Date.now() - row.ts > LONGEST_WAIT_MS
-    if (!isTooOld && !sentAgain.includes(row.content)) answerWhenFree(row, answerMessages)
-    else await begunWith([row])
-    if (isTooOld) await postRow({ role: 'system', content: speaking(chatLanguage(rows)).say(tooLate(row)) })
+  const isTooOld = ({ ts }: BotMessage) => Date.now() - ts > LONGEST_WAIT_MS
+  const wanted = left.filter((row) => !isTooOld(row) && !sentAgain.includes(row.content))
+  await begunWith(left.filter((row) => !wanted.includes(row)))
+  for (const row of left.filter(isTooOld)) {
+    await postRow({ role: 'system', content: speaking(chatLanguage(rows)).say(tooLate(row)) })
   }
+  // All at once: a later one may take back the first.
+  if (wanted.length > 0) answerWhenFree(wanted, answerMessages)
 }
 
 function tooLate({ content }: BotMessage): Texts {
