@@ -22,7 +22,7 @@ export interface BotMessage {
   files?: ChatAttachment[]
   /** The coding agents that the user's words name with an "@". */
   mentions?: AgentId[]
-  /** The assistant was at work when the user sent this, and hasn't begun with it. After a restart, it still has to. */
+  /** The assistant couldn't begin with this when the user sent it, and hasn't since. After a restart, it still has to. */
   isWaiting?: boolean
   /** Belongs to a message of the user, which may wait before it is answered. */
   chosen?: AgentChoice

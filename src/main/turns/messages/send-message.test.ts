@@ -12,6 +12,7 @@ import { fileProposals } from '../../assistant/approvals/proposals.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { logExchange, postAssistantNotice } from '../../chat/notices.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
+import { setRunningWork } from '../../foundation/running-work.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { takeWork } from '../../tasks/work-queue.ts'
 import { cancelTurn, clearChat, runningTurn } from '../turn-slot.ts'
@@ -144,6 +145,14 @@ test('what still waits when Ombrel ends is answered after the next start, and on
   await answerLeftMessages()
   expect(runningTurn()).toBeNull()
   expect(stored().some(({ isWaiting }) => isWaiting)).toBe(false)
+})
+
+test('a message that has to wait because the account changes is marked, since Ombrel may restart before its answer', async () => {
+  setRunningWork({ isAccountChanging: true })
+  const { ts } = await say('Call Ann')
+  setRunningWork({ isAccountChanging: false })
+  expect((await conversation()).rows).toMatchObject([{ ts, isWaiting: true }])
+  await clearChat()
 })
 
 test('messages that were left together are answered together, since the second may take back the first', async () => {

@@ -9,6 +9,7 @@ import { rateOutbox } from '../../chat/outbox.ts'
 import { assistantRow, postRow } from '../../chat/post-row.ts'
 import { isUnwelcome } from '../../chat/unwelcome-words.ts'
 import { listHistory } from '../../dictation/dictation-history.ts'
+import { isAccountLeaving } from '../../foundation/running-work.ts'
 import { runGoogleCommand } from '../../google/setup/setup-commands.ts'
 import { answerApprovalChip, approvedByWords } from '../approvals/approval-chips.ts'
 import { quietly } from '../quietly.ts'
@@ -118,7 +119,7 @@ export async function sendMessage({
   }
   // If the assistant has said something unasked before this message, the user didn't mind it, unless they say so here.
   quietly(() => rateOutbox(isUnwelcome(content) ? 'neg' : 'pos'))
-  if (isTurnTaken()) {
+  if (isTurnTaken() || isAccountLeaving()) {
     chat.change(row, { isWaiting: true })
     chat.storeSoon()
   }
