@@ -118,7 +118,9 @@ test('what still waits when Ombrel ends is answered after the next start, and on
   const stored = () => JSON.parse(readData('bot/conversation.json')).messages as BotMessage[]
   await say('First')
   await say('Second')
-  await vi.waitFor(() => expect(stored().map(({ isWaiting }) => isWaiting)).toEqual([undefined, true]))
+  // The user may quit right after sending it.
+  const marks = () => stored().map(({ isWaiting }) => isWaiting)
+  await vi.waitFor(() => expect(marks()).toEqual([undefined, true]), { timeout: 1500 })
   await reply('One')
   await vi.waitFor(() => expect(stored().some(({ isWaiting }) => isWaiting)).toBe(false))
   await reply('Two')

@@ -121,7 +121,7 @@ export async function sendMessage({
   quietly(() => rateOutbox(isUnwelcome(content) ? 'neg' : 'pos'))
   if (isTurnTaken() || isAccountLeaving()) {
     chat.change(row, { isWaiting: true })
-    chat.storeSoon()
+    chat.store().catch(() => {})
   }
   answerWhenFree([row], answerMessages)
   return row
