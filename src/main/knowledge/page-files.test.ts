@@ -1,4 +1,4 @@
-import { truncateSync } from 'node:fs'
+import { symlinkSync, truncateSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -17,7 +17,8 @@ test('a picture is found even if the link to it has "%20" for a space', async ()
   const url = (type: string, text: string) => `data:image/${type};base64,${btoa(text)}`
   expect(await read('my%20plan.JPG')).toBe(url('jpeg', 'picture'))
   expect(await read('100%25.png')).toBe(url('png', 'as named'))
-  // Notes of other applications name only the file.
+  // Notes of other applications name only the file. Users may also link folders in a circle.
+  symlinkSync('..', dataPath('wiki/work/raw/back'))
   writeData('wiki/work/wiki/pictures/tomato.png', 'red')
   expect(await read('tomato.png')).toBe(url('png', 'red'))
   await expect(read('gone%2.png')).rejects.toThrow('ENOENT')

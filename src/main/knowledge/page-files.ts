@@ -1,12 +1,13 @@
 // Reads the pictures of wiki pages, and opens the original files from which pages were made.
 
-import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, readFileSync, statSync } from 'node:fs'
+import { basename } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
 import { extOf, IMAGE_TYPES, isOpenable } from '../../shared/documents.ts'
 import { decoded } from '../../shared/link-parts.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
+import { filesBelow } from '../foundation/read-folder.ts'
 import { pathInWiki } from './wikis.ts'
 
 export const IMAGE_MAX_BYTES = 25 * 1024 * 1024
@@ -57,11 +58,8 @@ function fileInWiki(wiki: string, relPath: string): string {
 
 /** Other applications name a picture without its folder, so it can be anywhere in the wiki. */
 function fileNamed(wiki: string, name: string): string | null {
-  const folder = dataPath('wiki', wiki)
-  if (!IMAGE_TYPES.has(extOf(name)) || !existsSync(folder)) return null
+  if (!IMAGE_TYPES.has(extOf(name))) return null
   const wanted = name.normalize('NFC')
-  const found = readdirSync(folder, { recursive: true, withFileTypes: true }).find(
-    (entry) => entry.isFile() && entry.name.normalize('NFC') === wanted,
-  )
-  return found ? join(found.parentPath, found.name) : null
+  const isWanted = (path: string) => basename(path).normalize('NFC') === wanted
+  return [...filesBelow(dataPath('wiki', wiki))].find(isWanted) ?? null
 }
