@@ -117,6 +117,16 @@ test('a row that could not be stored goes with the next write, unless it was add
   expect(words(messages())).toEqual(['a', 'b'])
 })
 
+test('an answer that comes while the disk is full is stored once there is room again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const chat = await conversation()
+  mkdirSync(path(), { recursive: true })
+  await chat.add(user('a'))
+  rmdirSync(path())
+  vi.advanceTimersByTime(60_000)
+  await vi.waitFor(() => expect(words(messages())).toEqual(['a']))
+})
+
 test('a conversation that is restored meanwhile stays, together with what is said afterwards', async () => {
   leave([{ ...user('old'), ts: 1 }])
   const chat = await conversation()
