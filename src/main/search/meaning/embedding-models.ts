@@ -27,7 +27,7 @@ export const MODEL_E5: EmbedModel = {
   dims: 384,
   databaseFile: 'knowledge.db',
   pooling: 'mean',
-  mark: 'e5',
+  mark: '',
   hasPrefixes: true,
 }
 

@@ -99,6 +99,15 @@ test('the search finds the same chunks as a comparison with all vectors, also af
   expect(await store.call('nearest', question, 40)).toHaveLength(10)
 })
 
+test('the files of earlier versions of Ombrel are still known by their version', async () => {
+  open()
+  await fill()
+  await close()
+  const database = new DatabaseSync(dataPath('index', 'knowledge.db'))
+  expect(database.prepare('pragma user_version').get()).toEqual({ user_version: -626605468 })
+  database.close()
+})
+
 test('a page keeps its earlier vectors when the new ones cannot be stored', async () => {
   open()
   const page = { wiki: 'w', relPath: 'wiki/p.md', mtime: 1, size: 9, tags: [] }

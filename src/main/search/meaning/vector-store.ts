@@ -38,6 +38,10 @@ export function removeIndex(model: EmbedModel): void {
 
 function fileOf({ mark, databaseFile, dims }: EmbedModel): VectorFile {
   // Vectors can't be compared if they come from the model of another hub, or were made in another way.
-  const version = createHash('sha1').update(`${MODEL_HUB_URL} ${mark}`).digest().readInt32BE()
-  return { path: dataPath('index', databaseFile), dims, version }
+  const maker = createHash('sha1')
+    .update(MODEL_HUB_URL + mark)
+    .digest()
+    .readUInt32BE()
+  // Worked out in another way, it would throw away everybody's vectors, which take hours to make.
+  return { path: dataPath('index', databaseFile), dims, version: -1 - (maker >>> 2) }
 }
