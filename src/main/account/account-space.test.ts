@@ -15,7 +15,8 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { openSpace } from '../../testing/open-space.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { activeSpace, adoptLocalSpace, linkActiveSpace, spaceFor } from './account-space.ts'
+import { activeSpace, adoptLocalSpace, linkActiveSpace, openUserSpace, spaceFor } from './account-space.ts'
+import { takeAccountSwitchNotice } from './switch-notice.ts'
 
 useFreshHome()
 useBareDesktop()
@@ -123,6 +124,17 @@ test('a new account keeps the work that was done before it signed in', () => {
   expect(adoptLocalSpace('kim')).toBe(true)
   expect([activeSpace(), read('bot/todos.json'), linkOf('bot')]).toEqual(['kim', 'milk', 'users/kim/bot'])
   expect(adoptLocalSpace('lee')).toBe(false)
+})
+
+test('an account is told once of what was recorded after a log-out from an earlier version', () => {
+  openSpace('kim')
+  openUserSpace()
+  expect(takeAccountSwitchNotice()).toBeNull()
+  write('users/local/data/note-taking/2026-11-02/10-00-00/session.json', '{}')
+  openUserSpace()
+  expect(takeAccountSwitchNotice()).toContain('~/.ombrel/users/local')
+  openUserSpace()
+  expect(takeAccountSwitchNotice()).toBeNull()
 })
 
 test('a data folder that cannot be set up is used as it is', () => {

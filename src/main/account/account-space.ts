@@ -16,7 +16,7 @@ import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
-import { resolveUiLanguage } from '../foundation/settings.ts'
+import { readSetting, resolveUiLanguage, tryChangeSettings } from '../foundation/settings.ts'
 import { bringHome } from './bring-home.ts'
 import {
   changeLinks,
@@ -117,7 +117,12 @@ export function openUserSpace(): void {
   const isHome = ownerOf(space) !== space || bringHome(spaceDir(space + AFTER_LOG_OUT), spaceDir(space))
   const missing = missingPlaces(space)
   const isMissing = missing.length > 0
-  if (isHome && !isMissing) return
+  if (isHome && !isMissing) {
+    // Earlier versions opened the local space after each log-out.
+    const isUntold = ownerOf(space) === space && !readSetting('unclaimedWorkTold')
+    if (isUntold && hasUnclaimedWork(LOCAL_SPACE)) tellOfUnclaimedWork(LOCAL_SPACE)
+    return
+  }
   const language = resolveUiLanguage()
   setAccountSwitchNotice(
     isMissing ? MISSING[language](missing.join(BETWEEN_NAMES[language])) : textIn(language, WAITS),
@@ -205,15 +210,26 @@ export function hasOnlyLocalSpace(): boolean {
 }
 
 /**
- * Whether the active space holds meetings or notes that belong to no account: they were made while nobody was signed in,
- * or a copied home folder has brought them.
+ * Whether a space holds meetings or notes that belong to no account: they were made while nobody was signed in, or a
+ * copied home folder has brought them.
  */
-export function hasUnclaimedWork(): boolean {
-  const space = activeSpace()
+export function hasUnclaimedWork(space: string): boolean {
   if (ownerOf(space) !== null) return false
   const folder = spaceDir(space)
   const wikis = foldersIn(join(folder, 'wiki')).map((wiki) => join(folder, 'wiki', wiki, 'raw'))
   return [join(folder, 'data', 'note-taking'), ...wikis].some((place) => foldersIn(place).length > 0)
+}
+
+export function tellOfUnclaimedWork(space: string): void {
+  setAccountSwitchNotice(UNCLAIMED[resolveUiLanguage()](space))
+  tryChangeSettings({ unclaimedWorkTold: true })
+}
+
+const UNCLAIMED: Texts<(space: string) => string> = {
+  en: (space) =>
+    `There are meetings or notes on this computer, and Ombrel doesn't know whose they are. So no account gets them: they stay in ~/.ombrel/users/${space}.`,
+  zh: (space) =>
+    `这台电脑上有一些会议或笔记，Ombrel 不知道是谁的，所以没有放进任何账号：它们还在 ~/.ombrel/users/${space}。`,
 }
 
 /**

@@ -6,7 +6,7 @@
 import { desktop } from '../../platform/desktop.ts'
 import type { AccountResult } from '../../shared/contract/account.ts'
 import type { Identity } from '../../shared/contract/daemon.ts'
-import { type Texts, textIn } from '../../shared/interface-language.ts'
+import { textIn } from '../../shared/interface-language.ts'
 import { delay } from '../foundation/delay.ts'
 import { createHook } from '../foundation/hook.ts'
 import { runningWork, setRunningWork, workUnderWay } from '../foundation/running-work.ts'
@@ -24,6 +24,7 @@ import {
   signedOutSpace,
   spaceFor,
   takesOverLocalSpace,
+  tellOfUnclaimedWork,
   whyNotOpened,
 } from './account-space.ts'
 import {
@@ -118,7 +119,7 @@ export function enterSpace(space: string, email?: string): boolean {
     // This start could not open the chosen space, and another restart would fail in the same way.
     if (whyNotOpened()) throw whyNotOpened()
     if (email && ownerOf(activeSpace()) === activeSpace()) setAccountSwitchNotice(switchNotice(email))
-    if (hasUnclaimedWork()) setAccountSwitchNotice(UNCLAIMED[resolveUiLanguage()](activeSpace()))
+    if (hasUnclaimedWork(activeSpace())) tellOfUnclaimedWork(activeSpace())
     relaunchApp()
   } catch (error) {
     void tellNotOpened(error)
@@ -131,13 +132,6 @@ const switchNotice = (email: string) =>
     en: `Signed in as ${email} — your notes from the previous account stay put and come back when you sign in there again.`,
     zh: `已登录 ${email}——上一个账号的笔记都还在，重新登录那个账号就能看到。`,
   })
-
-const UNCLAIMED: Texts<(space: string) => string> = {
-  en: (space) =>
-    `There are meetings or notes on this computer, and Ombrel doesn't know whose they are. So no account gets them: they stay in ~/.ombrel/users/${space}.`,
-  zh: (space) =>
-    `这台电脑上有一些会议或笔记，Ombrel 不知道是谁的，所以没有放进任何账号：它们还在 ~/.ombrel/users/${space}。`,
-}
 
 const NOT_OPENED = {
   en: {

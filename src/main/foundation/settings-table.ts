@@ -111,6 +111,8 @@ export const OF_MACHINE = {
   actionPickSince: withDefault(0),
   /** A message that is stored before the restart for a change of account, and shown after it. */
   accountSwitchNotice: text,
+  /** Whether the user knows of the work that was done while nobody was signed in, and belongs to no account. */
+  unclaimedWorkTold: withDefault(false),
   /** The account that got the shared settings when accounts first got settings of their own. */
   heir: text,
 } satisfies Table
