@@ -6,7 +6,7 @@ import type { RunFileDiff } from '../../../shared/contract/workspaces.ts'
 import { type LineDiffResult, MAX_LINES, TOO_LARGE, unifiedDiff } from './diff-hunks.ts'
 import { entryInside } from './entries.ts'
 import { readFileStart } from './read-file.ts'
-import { copyIn, type Manifest, readManifest } from './snapshots.ts'
+import { type Manifest, readManifest, wholeCopy } from './snapshots.ts'
 
 /** How much text the diffs of one run may have together. */
 const MOST_CHARS = 120_000
@@ -61,9 +61,8 @@ function hasTooManyLines(content: Buffer): boolean {
 function contentBefore(manifest: Manifest | null, snapshot: string, path: string): Content | null {
   const entry = manifest?.entries.get(path)
   if (entry?.kind === 'link') return whole(entry.target)
-  return entry?.kind === 'file' && entry.copy !== undefined
-    ? readFileStart(copyIn(snapshot, entry.copy), MOST_BYTES)
-    : null
+  const copy = wholeCopy(snapshot, entry)
+  return copy ? readFileStart(copy, MOST_BYTES) : null
 }
 
 /** The content of a link is the path that it leads to. */

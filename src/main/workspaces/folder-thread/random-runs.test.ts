@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ignoringCase } from '../../../testing/ignore-case.ts'
 import { killAt } from '../../../testing/kill-at.ts'
+import { watchFlushes } from '../../../testing/power-cut.ts'
 import {
   attempt,
   chance,
@@ -198,12 +199,14 @@ test('adopting a private copy makes the folder like the copy, and asks before th
   }
 })
 
-test('after a crash at any moment of an undo, the next start puts everything back, and the undo can be done again', () => {
+test('after a crash or a power cut at any moment of an undo, the next start puts everything back, and the undo can be done again', async () => {
   for (let seed = FIRST; seed < FIRST + RUNS / 10; seed++) {
     const { random, id, before, after } = oneRun(seed)
     for (let moment = 1; ; moment++) {
       const undo = place(id)
+      const disk = await watchFlushes(home)
       const isKilled = killAt(moment, () => void undoRun(undo))
+      disk.cutPower()
       if (!isKilled) break
       // The next start may be killed as well.
       killAt(1 + random.below(20), () => void takeBackInterrupted(undo.record))

@@ -15,9 +15,10 @@ import {
   symlinkSync,
   unlinkSync,
   utimesSync,
+  writeFileSync,
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
+import { flushSync } from '../../foundation/atomic-write.ts'
 import { fittingStem } from '../../foundation/file-name.ts'
 import { copyFile } from './copy-file.ts'
 import {
@@ -72,10 +73,14 @@ export function replaceEntries(
   const recorded = recordCurrent(purpose, root, replacements, record)
   const failed = apply(root, recorded, basename(record))
   renameSync(join(record, UNFINISHED), join(record, FINISHED))
+  flushSync(record)
   return failed
 }
 
-/** Copies all that is going to be replaced. Throws if that fails, so that nothing is replaced without a copy. */
+/**
+ * Copies all that is going to be replaced. Throws if that fails, so that nothing is replaced without a copy. When this returns, the
+ * copies and their list are on the disk and survive a power cut.
+ */
 function recordCurrent(
   purpose: Purpose,
   root: string,
@@ -91,7 +96,10 @@ function recordCurrent(
     })
     const closedFolders = closedParents(root, replacements)
     const replacing: Replacing = { purpose, root, replacements: recorded, closedFolders }
-    writeFileAtomicSync(join(record, UNFINISHED), JSON.stringify(replacing))
+    const list = join(record, 'list.json')
+    writeFileSync(list, JSON.stringify(replacing), { flush: true })
+    renameSync(list, join(record, UNFINISHED))
+    flushSync(record)
     return recorded
   } catch (error) {
     // The disk may be full.
@@ -117,9 +125,13 @@ function closedParents(root: string, replacements: Replacement[]): [string, numb
 
 function keepCurrent(place: string, current: Entry | null, copy: string): Found {
   if (current?.kind !== 'file') return current
-  if (isReadable(place)) copyFile(place, copy, current.size)
-  // A file that may not be read can still get a second name, and it is never written to.
-  else linkSync(place, copy)
+  if (isReadable(place)) {
+    copyFile(place, copy, current.size)
+    flushSync(copy)
+  } else {
+    // A file that may not be read can still get a second name, and it is never written to.
+    linkSync(place, copy)
+  }
   return withHash(current, copy)
 }
 
@@ -200,6 +212,7 @@ function fillPlace(root: string, replacement: Replacement, exact: Entry | null, 
       if (wanted.kind === 'link') symlinkSync(wanted.target, temporary)
       else if (wanted.kind === 'file') {
         copyFile(source!, temporary, wanted.size)
+        flushSync(temporary)
         if (keepsTime) utimesSync(temporary, wanted.mtimeMs / 1000, wanted.mtimeMs / 1000)
         chmodSync(temporary, wanted.mode)
       }
