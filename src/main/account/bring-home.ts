@@ -1,6 +1,7 @@
 // Adds what was recorded or saved after a log-out to the account's other data. Each file is moved or merged by itself,
 // so an interruption loses nothing: the next start goes on with what is left.
 
+import { execFileSync } from 'node:child_process'
 import {
   cpSync,
   existsSync,
@@ -141,6 +142,8 @@ function moveTo(from: string, to: string): void {
     const copy = temporaryName(to)
     try {
       cpSync(from, copy, { recursive: true, preserveTimestamps: true })
+      // Otherwise, a power cut could leave neither.
+      execFileSync('sync')
       renameSync(copy, to)
     } finally {
       // When that disk gets full, each start would leave another part of a copy there.

@@ -6,6 +6,7 @@ import { copyFile, mkdir, mkdtemp, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, join, relative, sep } from 'node:path'
 import { LARGEST_FILE_MB, MOST_FILES } from '../../shared/chat/attachment-limits.ts'
 import type { BotSendRequest, ChatAttachment } from '../../shared/contract/bot-chat.ts'
+import { flushSoon } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { isRefusedWrite } from '../foundation/system-errors.ts'
 
@@ -67,6 +68,7 @@ async function copyOf(path: string, name: string): Promise<string> {
   const copy = join(own, fileName(name))
   try {
     await copyFile(path, copy, constants.COPYFILE_FICLONE)
+    flushSoon(copy)
   } catch (error) {
     await rm(own, { recursive: true, force: true })
     throw error

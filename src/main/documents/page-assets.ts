@@ -6,6 +6,7 @@ import { basename, join } from 'node:path'
 import type { IngestAttachment } from '../../shared/contract/wiki.ts'
 import { extOf, IMAGE_TYPES, isOpenable } from '../../shared/documents.ts'
 import { errMsg } from '../../shared/text.ts'
+import { flushSoon } from '../foundation/atomic-write.ts'
 import { freeFileName } from '../foundation/file-name.ts'
 import { isRefusedWrite } from '../foundation/system-errors.ts'
 import { IMAGE_MAX_BYTES } from '../knowledge/page-files.ts'
@@ -105,6 +106,7 @@ async function saveUnderFreeName(
   const rel = `assets/${freeFileName(join(folder, 'assets'), slug, `.${extension}`)}`
   try {
     await write(join(folder, rel))
+    flushSoon(join(folder, rel))
     return rel
   } catch (error) {
     // On a full disk, a part of the file may have been written.

@@ -13,6 +13,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { watchFlushes } from '../../testing/power-cut.ts'
 import {
   changeFilesAtomic,
   type TextChange,
@@ -65,7 +66,7 @@ test('a folder that refuses renames is written in place, with one warning', () =
   ])
 })
 
-test.each<[string, (path: string) => unknown]>([
+const WRITERS: [string, (path: string) => unknown][] = [
   ['a state file', (path) => writeJsonAtomicSync(path, 'new')],
   ['a large file', (path) => writeFileInBackground(path, [Buffer.from('new')])],
   [
@@ -75,18 +76,32 @@ test.each<[string, (path: string) => unknown]>([
       return [...changeFilesAtomic([{ path, before: readFileSync(path, 'utf8'), after: 'new' }])]
     },
   ],
-])('%s is closed to other users of the machine, unless its owner has opened it', async (_, write) => {
-  mkdirSync(dataPath(), { mode: 0o755 })
-  closeDataFolder()
-  const path = dataPath('folder', 'file')
-  const modes = async () => {
-    await write(path)
-    return [dataPath(), dataPath('folder'), path].map((entry) => (statSync(entry).mode & 0o777).toString(8))
-  }
-  expect(await modes()).toEqual(['700', '700', '600'])
-  chmodSync(path, 0o664)
-  expect(await modes()).toEqual(['700', '700', '664'])
+]
+
+test.each(WRITERS)('%s is on the disk soon after it was written', async (_, write) => {
+  mkdirSync(dataPath())
+  const disk = await watchFlushes(dataPath())
+  await write(dataPath('file'))
+  await vi.waitFor(() => expect(disk.unflushed()).toEqual([]))
+  disk.cutPower()
+  expect(readFileSync(dataPath('file'), 'utf8')).toMatch(/new/)
 })
+
+test.each(WRITERS)(
+  '%s is closed to other users of the machine, unless its owner has opened it',
+  async (_, write) => {
+    mkdirSync(dataPath(), { mode: 0o755 })
+    closeDataFolder()
+    const path = dataPath('folder', 'file')
+    const modes = async () => {
+      await write(path)
+      return [dataPath(), dataPath('folder'), path].map((entry) => (statSync(entry).mode & 0o777).toString(8))
+    }
+    expect(await modes()).toEqual(['700', '700', '600'])
+    chmodSync(path, 0o664)
+    expect(await modes()).toEqual(['700', '700', '664'])
+  },
+)
 
 test('a linked file stays a link, and its content goes to where the link leads', () => {
   const dotfiles = join(homedir(), 'dotfiles')

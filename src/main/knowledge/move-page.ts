@@ -12,7 +12,7 @@ import { basename, dirname, extname, join } from 'node:path'
 import type { PagePlace } from '../../shared/contract/wiki.ts'
 import { SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
 import { errMsg, escapeRe } from '../../shared/text.ts'
-import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { flush, writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { freeFileName, writtenAs } from '../foundation/file-name.ts'
 import { readText, readToChange } from '../foundation/read-text.ts'
@@ -54,13 +54,15 @@ export async function moveWikiPage(wiki: string, relPath: string, toWiki: string
     for (const copy of names.values()) rmSync(join(assets.to, copy))
     throw error
   }
-  for (const name of names.keys()) {
-    if (own.get(name) === 'moves')
-      tryOrLog(`[wiki] ${name} stays behind`, () => rmSync(join(assets.from, name)))
-  }
   invalidateWikiPage(wiki, relPath)
   pageMoved.emit({ wiki, relPath }, { wiki: toWiki, relPath })
   pagesChanged.emit()
+  for (const [name, copy] of names) {
+    if (own.get(name) !== 'moves') continue
+    // Otherwise, a power cut could leave neither.
+    await flush(join(assets.to, copy))
+    tryOrLog(`[wiki] ${name} stays behind`, () => rmSync(join(assets.from, name)))
+  }
   return { wiki: toWiki, relPath }
 }
 

@@ -4,7 +4,7 @@ import { appendFileSync, copyFileSync, existsSync, mkdirSync, rmSync, statSync, 
 import { join } from 'node:path'
 import type { MemoryVersion } from '../../shared/contract/bot-memory.ts'
 import { byCharacters } from '../../shared/text.ts'
-import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { flushSoon, writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { entriesOf, sizeOf } from '../foundation/read-folder.ts'
 import { readText, readTextFile } from '../foundation/read-text.ts'
@@ -36,6 +36,7 @@ export function keepVersion(name: string, change: 'update' | 'delete', by: Memor
     // The date of the file is that of the memory, which the copy needs when it is brought back.
     const { atime, mtime } = statSync(memoryPath(name))
     utimesSync(version, atime, mtime)
+    flushSoon(version)
     for (const file of earlier.slice(0, 1 - VERSIONS_KEPT)) rmSync(join(folder, file), { force: true })
     logChange(name, change, by)
     return true

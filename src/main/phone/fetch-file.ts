@@ -1,10 +1,11 @@
 // Downloads and decrypts the files of an item in the mailbox. A recording can be large, so it is decrypted and written
 // in pieces.
 
-import { mkdir, open, rm, writeFile } from 'node:fs/promises'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { decryptArriving } from '../account/sync-envelope.ts'
+import { flush } from '../foundation/atomic-write.ts'
 import { delay } from '../foundation/delay.ts'
 import { gatewayDownload } from '../gateway/gateway.ts'
 import { UNFINISHED } from '../meetings/meeting-folders.ts'
@@ -71,20 +72,10 @@ export async function downloadFiles(
       await writeFile(path, await fetchFile(item, name), { flush: true })
       arrived(name, path)
     }
-    await flushFolder(staging)
+    await flush(staging)
     return staging
   } catch (error) {
     await rm(staging, { recursive: true, force: true })
     throw error
   }
-}
-
-/**
- * Makes sure that the names of the files in a folder survive a power failure. Some systems don't support that, so
- * errors are ignored.
- */
-export async function flushFolder(folder: string): Promise<void> {
-  const opened = await open(folder).catch(() => null)
-  await opened?.sync().catch(() => {})
-  await opened?.close()
 }

@@ -4,11 +4,12 @@ import { existsSync, renameSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
 import { AlreadyInKnowledge, ingestDocument } from '../documents/ingest.ts'
+import { flush } from '../foundation/atomic-write.ts'
 import { captureWiki } from '../knowledge/wikis.ts'
 import { queueWork } from '../tasks/work-queue.ts'
 import { type ClipPage, clipFolder, readClip, saveClipPage } from './clip-folder.ts'
 import type { SavedClip } from './clip-memory.ts'
-import { downloadFiles, flushFolder, type WithKey } from './fetch-file.ts'
+import { downloadFiles, type WithKey } from './fetch-file.ts'
 import { CLIP_IMAGES, logId, type PhoneItem } from './phone-item.ts'
 import { tellSaved } from './phone-notices.ts'
 
@@ -19,7 +20,7 @@ export async function importClip(item: WithKey<PhoneItem>): Promise<void> {
   const isRetry = existsSync(folder)
   if (!isRetry) {
     renameSync(await downloadFiles(item, folder), folder)
-    await flushFolder(dirname(folder))
+    await flush(dirname(folder))
   }
   const title = clipTitle(item, readClip(id))
   const page = await addPage({ ...item, title }, isRetry)

@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
 import { isRecord, parsedJson } from '../../shared/untrusted.ts'
 import { UnreadableError } from '../account/sync-envelope.ts'
+import { flush } from '../foundation/atomic-write.ts'
 import { freeName } from '../foundation/file-name.ts'
 import { readText } from '../foundation/read-text.ts'
 import { pagesChanged } from '../knowledge/pages.ts'
@@ -15,7 +16,7 @@ import { markRecordedHere } from '../meetings/recorded-here.ts'
 import { ensureSummary } from '../summaries/ensure-summary.ts'
 import { markSummaryPending } from '../summaries/pending.ts'
 import { adoptImportedSummary } from '../summaries/store-result.ts'
-import { downloadFiles, flushFolder, type WithKey } from './fetch-file.ts'
+import { downloadFiles, type WithKey } from './fetch-file.ts'
 import { logId, type PhoneItem } from './phone-item.ts'
 import { notesWithPhotos, phonePhotos } from './phone-photos.ts'
 
@@ -53,7 +54,7 @@ export async function importMeeting(item: WithKey<PhoneItem>): Promise<string> {
   // Marked before the folder gets its name: if the application ends in between, the next start writes the summary.
   markSummaryPending(id)
   renameSync(staging, folder)
-  await flushFolder(dirname(folder))
+  await flush(dirname(folder))
   await ensureMeetingPage(id)
   void provideSummary(id)
   return id

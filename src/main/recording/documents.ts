@@ -5,6 +5,7 @@ import { copyFile, rm } from 'node:fs/promises'
 import { join, parse } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
 import { assertReadable } from '../documents/unreadable-file.ts'
+import { flushSoon } from '../foundation/atomic-write.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { fittingStem, freeName, likeName } from '../foundation/file-name.ts'
 import { isRefusedWrite } from '../foundation/system-errors.ts'
@@ -50,6 +51,7 @@ async function copyAll(
     try {
       await assertReadable(path)
       await copyFile(path, join(folder, name))
+      flushSoon(join(folder, name))
       copies.push({ name, original })
     } catch (error) {
       console.warn('[recording] a document could not be attached:', errMsg(error))

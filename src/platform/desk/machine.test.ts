@@ -60,6 +60,10 @@ test('the keychain can open what it has sealed, unless it was changed', () => {
 
   sealed[sealed.length - 1]! ^= 1
   expect(() => keychain.unseal(sealed)).toThrow()
+
+  // After a power cut, the key may be an empty file.
+  writeFileSync(join(homedir(), '.ombrel', 'desk', 'keychain.key'), '')
+  expect(keychain.unseal(keychain.seal('new'))).toBe('new')
 })
 
 const PROGRAM = `
