@@ -72,11 +72,26 @@ function giveUp(): void {
 
 function paste(): void {
   if (desk) desk.write('paste\n')
-  else if (process.platform === 'darwin') {
-    const press = 'tell application "System Events" to keystroke "v" using command down'
-    // This fails if the user hasn't given the permission.
-    execFile('osascript', ['-e', press], (error) => error && say('permission_missing'))
-  } else giveUp()
+  else if (process.platform === 'darwin') pasteOnMac()
+  else giveUp()
+}
+
+/** Ombrel leaves the text on the clipboard for 400 ms. After that, the user would get what they had copied before. */
+const PRESSED_WITHIN_MS = 300
+const DONE_WITHIN_MS = 350
+
+/** Presses the keys through System Events. At first, macOS asks the user whether the terminal may use it, and the script waits. */
+function pasteOnMac(): void {
+  const script = `
+    const events = Application('System Events')
+    events.quitDelay()
+    if (Date.now() < ${Date.now() + PRESSED_WITHIN_MS}) events.keystroke('v', { using: 'command down' })`
+  const late = setTimeout(giveUp, DONE_WITHIN_MS)
+  execFile('osascript', ['-l', 'JavaScript', '-e', script], (error) => {
+    clearTimeout(late)
+    // The user has refused, or hasn't allowed the terminal to press keys.
+    if (error) say('permission_missing')
+  })
 }
 
 /** Prints everything that is appended to the file from now on. */

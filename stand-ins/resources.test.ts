@@ -1,8 +1,11 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { existsSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { useFreshHome } from '../src/testing/fresh-home.ts'
+import { writeProgram } from '../src/testing/mac.ts'
 import { inStandIn, writeWhole } from './local-service/data-folder.ts'
 import { helperPrints, setPermissions } from './testing.ts'
 
@@ -44,5 +47,24 @@ test('the helper that sees who is speaking answers requests while it runs', asyn
   running.stdin.write('{"cmd":"dump"}\n')
   expect(JSON.parse(String(await once(running.stdout, 'data')))).toEqual({ event: 'dump', lines: [] })
   running.kill()
+  await once(running, 'close')
+})
+
+test.each([
+  ['macOS is still asking the user about it', 'exec sleep 5', 'paste_failed'],
+  ['the user has refused it', 'exit 1', 'permission_missing'],
+])('on a Mac, Ombrel hears that a text was not pasted, since %s', async (_, osascript, event) => {
+  writeProgram(join(homedir(), 'osascript'), osascript)
+  const running = spawn(helper('OmbrelInputMonitor'), {
+    env: {
+      ...process.env,
+      PATH: `${homedir()}:${process.env.PATH}`,
+      NODE_OPTIONS: `--import "data:text/javascript,Object.defineProperty(process,'platform',{value:'darwin'})"`,
+    },
+  })
+  await vi.waitUntil(() => existsSync(inStandIn('OmbrelInputMonitor')), 5000)
+  running.stdin.write('{"cmd":"paste"}\n')
+  expect(JSON.parse(String(await once(running.stdout, 'data')))).toEqual({ event })
+  running.stdin.end()
   await once(running, 'close')
 })
