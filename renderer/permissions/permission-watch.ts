@@ -82,6 +82,14 @@ function isCaptureSettled(perm: Permissions | null, polls: number): boolean {
 }
 
 function isSame(one: Permissions, other: Permissions): boolean {
-  const keys = ['mic', 'audio', 'screen', 'accessibility', 'inputMonitoring', 'automation'] as const
+  const keys = [
+    'mic',
+    'audio',
+    'screen',
+    'accessibility',
+    'inputMonitoring',
+    'automation',
+    'listedAs',
+  ] as const
   return keys.every((key) => one[key] === other[key])
 }

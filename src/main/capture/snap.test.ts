@@ -139,17 +139,32 @@ test('a screenshot that is started from the popover shows the window below it', 
   expect(pictures()).toHaveLength(1)
 })
 
-test('without the permission for screenshots, the user is taken to the system settings', async () => {
-  whenTaken('echo never >"$2"', 'denied')
-  const asked = snap.startSnapCapture()
-  await vi.waitFor(() => expect(desk.seat.dialogs()).toHaveLength(1))
-  const dialog = desk.seat.dialogs()[0] as Extract<OpenDialog, { kind: 'question' }>
-  expect(dialog.question.detail).toMatch(/no restart needed\.$/)
-  dialog.answer(0)
-  await asked
-  expect(desk.seat.opened).toEqual([expect.stringContaining('Privacy_ScreenCapture')])
-  expect(pictures()).toEqual([])
-})
+test.each([
+  // The installed helper has a permission of its own.
+  { isPackaged: true, helper: 'denied', detail: /Flip "Ombrel" on .* no restart needed\.$/ },
+  // In a terminal, what the helper says about itself doesn't count.
+  { isPackaged: false, helper: 'granted', detail: /Flip “iTerm” on .* then restart it\.$/ },
+])(
+  'without the permission for screenshots, the user is taken to the system settings (installed: $isPackaged)',
+  async ({ isPackaged, helper, detail }) => {
+    vi.stubEnv('__CFBundleIdentifier', 'com.googlecode.iterm2')
+    const { useDesktop } = await import('../../platform/desktop.ts')
+    useDesktop({
+      ...desk,
+      application: { ...desk.application, isPackaged },
+      pictures: { ...desk.pictures, mayTake: async () => false },
+    })
+    whenTaken('echo never >"$2"', helper)
+    const asked = snap.startSnapCapture()
+    await vi.waitFor(() => expect(desk.seat.dialogs()).toHaveLength(1))
+    const dialog = desk.seat.dialogs()[0] as Extract<OpenDialog, { kind: 'question' }>
+    expect(dialog.question.detail).toMatch(detail)
+    dialog.answer(0)
+    await asked
+    expect(desk.seat.opened).toEqual([expect.stringContaining('Privacy_ScreenCapture')])
+    expect(pictures()).toEqual([])
+  },
+)
 
 test('only old pictures that Ombrel has stored are deleted', () => {
   sweepOldPictures()

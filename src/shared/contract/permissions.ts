@@ -15,7 +15,7 @@ export interface CaptureGrants {
 
 export type PermissionsStatus = CaptureGrants &
   AuxiliaryPermissions & {
-    /** The name by which macOS lists Ombrel, if it is another: "Electron" when Ombrel runs from its sources. */
+    /** What macOS shows in its questions and lists in place of Ombrel: “Terminal” if it was started there. */
     listedAs?: string
   }
 

@@ -1,6 +1,6 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createDesk, type Desk } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -41,14 +41,6 @@ test('without the helper programs, only the permissions that the application can
   })
   expect(await requestMic()).toEqual({})
   expect(await isMicGranted()).toBeNull()
-})
-
-test.each([
-  ['/Applications/Ombrel.app/Contents/MacOS/Ombrel', undefined],
-  ['/work/ombrel/node_modules/electron/dist/Electron.app/Contents/MacOS/Electron', 'Electron'],
-])('when %s runs, the user hears by which name macOS lists it', async (executable, listedAs) => {
-  useDesktop({ ...desk, application: { ...desk.application, executable } })
-  expect((await getPermissionsStatus()).listedAs).toBe(listedAs)
 })
 
 test('what the assist helper has printed counts, even when it fails afterwards', async () => {
@@ -112,6 +104,22 @@ test.each([
 
 describe('on macOS', () => {
   useMac()
+
+  test.each([
+    ['com.apple.Terminal', 'Apple_Terminal', 'en', '“Terminal”'],
+    ['', 'Apple_Terminal', 'zh', '「终端」'],
+    // Other editors give this name too.
+    ['com.microsoft.VSCode', 'vscode', 'en', '“Visual Studio Code”'],
+    ['org.example.Editor', 'vscode', 'en', 'the terminal from which you started Ombrel'],
+  ])('started in %s (%s), Ombrel is listed as its terminal', async (bundle, program, locale, shown) => {
+    vi.stubEnv('__CFBundleIdentifier', bundle)
+    vi.stubEnv('TERM_PROGRAM', program)
+    const listedAs = async (isPackaged: boolean) => {
+      useDesktop(createDesk({ locale, isPackaged }))
+      return (await getPermissionsStatus()).listedAs
+    }
+    expect([await listedAs(false), await listedAs(true)]).toEqual([shown, undefined])
+  })
 
   test('accessibility is asked for once, and the settings open', () => {
     const prompts: boolean[] = []

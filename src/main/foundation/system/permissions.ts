@@ -12,6 +12,8 @@ import type {
 } from '../../../shared/contract/permissions.ts'
 import { dataPath } from '../data-folder.ts'
 import { findHelperProgram } from '../helper-program.ts'
+import { resolveUiLanguage } from '../settings.ts'
+import { listedAs } from './listed-as.ts'
 
 const PROBE_TIMEOUT_MS = 10_000
 /** Long enough for the system to ask the user, and for the user to answer. */
@@ -32,12 +34,13 @@ export async function getPermissionsStatus(): Promise<PermissionsStatus> {
     inputMonitoringStatus(),
     automationStatus(),
   ])
-  return { ...grants, ...getAccessibilityStatus(), inputMonitoring, automation, listedAs: otherName() }
-}
-
-function otherName(): string | undefined {
-  const [, bundle] = /([^/]+)\.app\/Contents\//.exec(desktop.application.executable) ?? []
-  return bundle === 'Ombrel' ? undefined : bundle
+  return {
+    ...grants,
+    ...getAccessibilityStatus(),
+    inputMonitoring,
+    automation,
+    listedAs: listedAs(resolveUiLanguage()),
+  }
 }
 
 export function openPrivacyPane(pane: PrivacyPane): void {
