@@ -94,7 +94,14 @@ const seen = (window: ShownWindow, isSeen = true) => vi.waitUntil(() => window.i
 test('the user can log out and sign in again', async () => {
   await signIn()
   const { page } = await atHome()
-  await page.getByRole('button', { name: 'Account menu' }).click()
+  const accountMenu = page.getByRole('button', { name: 'Account menu' })
+  await accountMenu.click()
+  const menu = page.getByRole('menu')
+  // The empty place above the menu drags the window, but not while the menu is open.
+  const { x, y } = (await menu.boundingBox())!
+  await page.mouse.click(x + 40, y - 20)
+  await menu.waitFor({ state: 'detached' })
+  await accountMenu.click()
   await page.getByRole('menuitem', { name: 'Log out' }).click()
   await vi.waitUntil(() => mac.processes.length === 2, PATIENCE_MS)
   await signIn()
