@@ -155,7 +155,7 @@ test('a meeting opens the live window, and Ctrl+C asks before it interrupts the 
   await mac.application('handleWindow', main.id, 'close')
   await vi.waitUntil(() => main.page.isClosed(), PATIENCE_MS)
   const ended = once(command, 'exit')
-  void mac.application('quit')
+  void mac.application('choose', 'Quit Ombrel')
   await answer('Quit anyway')
   await ended
 })

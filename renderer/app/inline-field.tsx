@@ -110,6 +110,8 @@ export function InlineField({
       else return
       event.preventDefault()
     },
+    // The field may lie in a row that has a menu of its own. In here, a right click is about the text.
+    onContextMenu: (event) => event.stopPropagation(),
     className: classes(
       'w-full rounded-sm bg-card text-ink outline-2 outline-offset-0 outline-ink/45 aria-invalid:outline-danger',
       className,

@@ -5,7 +5,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { App, Dock } from 'electron'
 import packageJson from '../../package.json' with { type: 'json' }
-import { hear, mac } from './connection.ts'
+import { mac } from './connection.ts'
 import { createEvent, withEvents } from './events.ts'
 import { check, complete, isInteger, isText } from './strict.ts'
 
@@ -43,6 +43,7 @@ const dock = {
 export const app = complete(
   'app',
   withEvents({
+    name: packageJson.productName,
     isPackaged: false,
     dock: complete('app.dock', dock) as Dock,
     getVersion: () => packageJson.version,
@@ -60,6 +61,8 @@ export const app = complete(
     whenReady: () =>
       isReady ? Promise.resolve() : new Promise<void>((resolve) => app.once('ready', () => resolve())),
     isInApplicationsFolder: () => false,
+    setAboutPanelOptions: (options) =>
+      check(Object.values(options).every(isText), 'app.setAboutPanelOptions takes texts'),
     setAsDefaultProtocolClient(protocol) {
       check(isText(protocol) && !protocol.includes(':'), `app.setAsDefaultProtocolClient: ${protocol}`)
       // macOS only accepts schemes that are listed in an installed application, so this fails.
@@ -153,5 +156,3 @@ function lockHolder(): number | null {
     return null
   }
 }
-
-hear({ quit })

@@ -4,6 +4,7 @@ import { app, becomeReady } from './application.ts'
 import * as clipboard from './clipboard.ts'
 import { dialog } from './dialogs.ts'
 import * as machine from './machine.ts'
+import { Menu } from './menus.ts'
 import { ipcMain } from './pages.ts'
 import * as pictures from './pictures.ts'
 import { complete } from './strict.ts'
@@ -17,6 +18,7 @@ const electron = complete('electron', {
   BrowserWindow,
   dialog,
   ipcMain,
+  Menu,
 })
 
 becomeReady()

@@ -37,6 +37,26 @@ export class Page extends EventEmitter {
     check(isText(channel), 'Missing required channel argument')
     void mac('push', this.id, channel, copied(`webContents.send(${channel})`, args))
   }
+  copy(): void {
+    this.edit('copy')
+  }
+  cut(): void {
+    this.edit('cut')
+  }
+  paste(): void {
+    this.edit('paste')
+  }
+  selectAll(): void {
+    this.edit('selectAll')
+  }
+  replaceMisspelling(text: string): void {
+    check(isText(text), 'webContents.replaceMisspelling: no text')
+    this.edit(`replaceMisspelling ${text}`)
+  }
+  private edit(command: string): void {
+    check(!this.isGone, 'Object has been destroyed')
+    void mac('note', `webContents.${command}`)
+  }
   setWindowOpenHandler(handler: OpenHandler): void {
     this.openHandler = handler
   }

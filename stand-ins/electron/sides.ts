@@ -1,6 +1,6 @@
 // The functions that the stand-in for Electron's module and the Mac of a test can call on the other side.
 
-import type { MessageBoxOptions, OpenDialogOptions, SaveDialogOptions } from 'electron'
+import type { ContextMenuParams, MessageBoxOptions, OpenDialogOptions, SaveDialogOptions } from 'electron'
 
 export interface Answer {
   value?: unknown
@@ -73,8 +73,12 @@ export interface ApplicationSide {
   /** Refuses all notifications from now on, as macOS does for an application that may not show any. */
   refuseNotifications(): void
   setDark(isDark: boolean): void
-  /** Chooses "Quit" in the menu. */
-  quit(): void
+  /** The labels in the menu bar. Those of each menu are in a list of their own behind its name. */
+  menus(): unknown[]
+  /** Clicks into a window with the right button. Returns the labels of the menu that has opened. */
+  rightClick(window: number, clicked: Partial<ContextMenuParams>): unknown[]
+  /** Chooses an item in the menu that has opened, or in the menu bar. Returns false if there is none that can be chosen. */
+  choose(label: string): boolean
   /** Does to a window what the user can do with its buttons or a click into it. */
   handleWindow(window: number, action: 'close' | 'focus' | 'minimise' | 'fill screen'): void
 }

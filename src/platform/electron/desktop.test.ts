@@ -267,6 +267,38 @@ test('the core can use the machine: dialogs, clipboard, pictures, keychain and m
   }
 })
 
+test('the menu bar and the menu of a text are in the language of the application', async () => {
+  const { showMenuBar } = await import('./menus.ts')
+  let language: 'en' | 'zh' = 'en'
+  const openHelp = vi.fn()
+  await showMenuBar({ language: () => language, openHelp })
+  expect((await mac.application('menus')).filter((menu) => !Array.isArray(menu))).toEqual([
+    'Ombrel',
+    'Edit',
+    'View',
+    'Window',
+    'Help',
+  ])
+  await mac.application('choose', 'Get help')
+  expect(openHelp).toHaveBeenCalledOnce()
+
+  const { id } = desktop.windows.create({ route: 'menus', width: 900, height: 600, show: true })
+  const rightClick = (clicked: object) => mac.application('rightClick', id, clicked)
+  expect(await rightClick({})).toEqual([])
+  expect(await rightClick({ selectionText: 'pilot', editFlags: { canCopy: true } })).toEqual(['Copy'])
+  const field = { isEditable: true, dictionarySuggestions: ['their'], editFlags: { canPaste: true } }
+  expect(await rightClick(field)).toEqual(['their', 'Cut', 'Copy', 'Paste', 'Select All'])
+  mac.deeds.length = 0
+  expect(await mac.application('choose', 'their')).toBe(true)
+  await vi.waitFor(() => expect(mac.deeds).toEqual(['webContents.replaceMisspelling their']))
+
+  language = 'zh'
+  desktop.shortcuts.labelsChanged()
+  const labels = [...(await mac.application('menus')), ...(await rightClick(field))].flat().join()
+  expect(labels.replaceAll('Ombrel', '')).not.toMatch(/(?!their)\b[a-z]+/i)
+  desktop.windows.all()[0]!.destroy()
+})
+
 test('an update is downloaded, and the core can prevent the application from quitting for it', async () => {
   const told: string[] = []
   desktop.updates.on('staged', () => told.push('staged'))

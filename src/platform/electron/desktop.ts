@@ -27,6 +27,7 @@ import type { AskingPage, Desktop, DesktopEvents, DesktopWindow } from '../deskt
 import { createEventTable } from '../event-table.ts'
 import { exit, relaunch } from './ending.ts'
 import { lendText } from './lend-text.ts'
+import { drawMenuBar } from './menus.ts'
 import { PAGES_ADDRESS } from './pages.ts'
 import { ask, isAsking, openParentWith, withdrawQuestions } from './questions.ts'
 import { updates } from './updates.ts'
@@ -127,8 +128,8 @@ export const electronDesktop: Desktop = {
     isRegistered: (keys) => globalShortcut.isRegistered(keys),
     unregister: (keys) => globalShortcut.unregister(keys),
     unregisterAll: () => globalShortcut.unregisterAll(),
-    // Electron's menu doesn't show them.
-    labelsChanged: () => {},
+    // The menu bar doesn't show them, but its other labels are in the same language.
+    labelsChanged: drawMenuBar,
   },
   open: {
     link: (url) => shell.openExternal(url),

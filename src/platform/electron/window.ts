@@ -1,6 +1,7 @@
 import { BrowserWindow, type BrowserWindowConstructorOptions } from 'electron'
 import type { DesktopWindow, WindowEvents, WindowOptions } from '../desktop.ts'
 import { createEventTable, type EventTable } from '../event-table.ts'
+import { openTextMenu } from './menus.ts'
 import { BRIDGE_SCRIPT, CATCHER_SCRIPT, pageAddress } from './pages.ts'
 
 const windows = new WeakMap<BrowserWindow, DesktopWindow>()
@@ -16,6 +17,7 @@ export function openWindow(options: WindowOptions): DesktopWindow {
     // By default, Electron would change the process type here, which makes the dock icon blink or vanish.
     native.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true, skipTransformProcessType: true })
   }
+  native.webContents.on('context-menu', (_event, clicked) => openTextMenu(native, clicked))
   const window = wrap(native)
   windows.set(native, window)
   const address = options.catcherPage
