@@ -5,7 +5,7 @@ import { ombrel, useOmbrel } from './journey.ts'
 
 useOmbrel()
 
-test('after a crash, the recording is still running and unfinished notes are still there', async () => {
+test('after a crash or a quit, the recording is still running and unfinished notes are still there', async () => {
   const live = ombrel.window('live')
   const notes = live.getByRole('textbox', { name: 'Notes' })
   await ombrel.page.keyboard.press('Control+m')
@@ -18,6 +18,11 @@ test('after a crash, the recording is still running and unfinished notes are sti
   await ombrel.start()
   await live.getByText('Is this still being recorded?').waitFor()
   expect(await notes.inputValue()).toBe('Bring the dep')
+
+  await ombrel.quit()
+  await ombrel.page.getByText('The recording goes on. To end it, start Ombrel again.').waitFor()
+  await ombrel.start()
+  await live.getByText('Is this still being recorded?').waitFor()
 })
 
 test('a summary that was interrupted by quitting is written after the next start', async () => {
@@ -32,6 +37,7 @@ test('a summary that was interrupted by quitting is written after the next start
   await page.getByText('Ombrel is still writing a meeting summary.').waitFor()
   await page.getByRole('button', { name: 'Quit anyway' }).click()
   await end
+  expect(await page.locator('.loss').innerText()).not.toContain('goes on')
 
   await gateway.say('{"summary": "The pilot begins in January."}', 'action_items')
   await ombrel.start()

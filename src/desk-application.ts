@@ -32,6 +32,8 @@ async function open(): Promise<void> {
   await inTime(FIRST_PAGE_MS, desk.firstPage)
   const { start } = await import('./main/app/start.ts')
   await start()
+  const { whatGoesOn } = await import('./main/app/quit.ts')
+  desk.sayAtEnd(whatGoesOn)
 }
 
 /** Prints the link without logging it, since it gives access to everything. */

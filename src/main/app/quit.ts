@@ -1,8 +1,10 @@
 import { desktop, type QuitAttempt } from '../../platform/desktop.ts'
+import { textIn } from '../../shared/interface-language.ts'
 import { closeAllMcp } from '../connections/server-connections.ts'
 import { cancelSignIn } from '../connections/server-sign-in.ts'
 import { stopDictationForQuit } from '../dictation/dictation.ts'
 import { runningWork } from '../foundation/running-work.ts'
+import { resolveUiLanguage } from '../foundation/settings.ts'
 import { keepListForNextStart } from '../knowledge/page-list.ts'
 import { endScreenReading } from '../recording/screen/screen-reader.ts'
 import { stopMonitorForQuit } from '../recording/speakers/speaker-monitor.ts'
@@ -33,7 +35,16 @@ export function watchQuit(): void {
   desktop.on('will-quit', removeUnfinishedExports)
 }
 
-/** A running recording goes on after the application has quit, and the icon in the menu bar stays with it. */
+/** Tells the user what goes on after the application has quit. The text is empty if nothing does. */
+export function whatGoesOn(): string {
+  if (!runningWork.isRecording) return ''
+  return textIn(resolveUiLanguage(), {
+    en: 'The recording goes on. To end it, start Ombrel again.',
+    zh: '录音还在继续。要结束录音，请重新启动 Ombrel。',
+  })
+}
+
+/** The icon in the menu bar stays with a recording that goes on. */
 function stopMenuBarIcon(attempt: QuitAttempt): void {
   if (!attempt.prevented && !runningWork.isRecording) stopMenuBarAgent()
 }

@@ -53,6 +53,11 @@ export interface Desk extends Desktop {
   readonly firstPage: Promise<void>
   /** Sets the function that returns the language of the desk's own words. */
   speak(language: () => InterfaceLanguage): void
+  /**
+   * Sets the function that returns what goes on after the application has quit, in a short sentence for the user. It is empty
+   * if nothing does.
+   */
+  sayAtEnd(whatGoesOn: () => string): void
   /** Lets a browser connect. Returns the link to open, which contains the secret key. */
   listen(port?: number): Promise<string>
   close(): void
@@ -61,6 +66,7 @@ export interface Desk extends Desktop {
 export function createDesk(options: DeskOptions = {}): Desk {
   const { ownsProcess = false } = options
   let language = (): InterfaceLanguage => 'en'
+  let whatGoesOn = () => ''
   const events = createEventTable<DesktopEvents>()
   const updateReports = createEventTable<UpdateEvents>()
   const firstPage = Promise.withResolvers<void>()
@@ -88,7 +94,9 @@ export function createDesk(options: DeskOptions = {}): Desk {
     events,
     windows: stack.all,
     closeServer: (reason) =>
-      server?.close(reason === 'restart' ? `restart ${agreeOnNextSecret(server.place)}` : reason),
+      server?.close(
+        reason === 'restart' ? `restart ${agreeOnNextSecret(server.place)}` : `quit ${whatGoesOn()}`.trim(),
+      ),
   })
 
   const seat: Seat = {
@@ -203,6 +211,9 @@ export function createDesk(options: DeskOptions = {}): Desk {
     firstPage: firstPage.promise,
     speak(spoken) {
       language = spoken
+    },
+    sayAtEnd(told) {
+      whatGoesOn = told
     },
     listen,
     close() {

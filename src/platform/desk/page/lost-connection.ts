@@ -4,8 +4,8 @@ import { logo } from './logo.ts'
 import type { Loss } from './socket.ts'
 import { say } from './words.ts'
 
-/** Covers the desk with a notice when the connection to the core is lost, and says why. */
-export function showLoss(loss: Loss): void {
+/** Covers the desk with a notice when the connection to the core is lost, and says why, and what goes on without the core. */
+export function showLoss(loss: Loss, goesOn?: string): void {
   const name = document.title
   const texts: Record<Loss, [title: Texts, explanation: Texts]> = {
     quit: [
@@ -38,6 +38,7 @@ export function showLoss(loss: Loss): void {
     { className: 'loss' },
     logo(),
     element('h1', {}, title!),
+    ...(goesOn ? [element('p', {}, goesOn)] : []),
     element('p', {}, explanation!),
   )
   if (loss === 'taken over') {

@@ -12,7 +12,11 @@ export interface Socket {
   report(report: Report): void
 }
 
-export function connect(receive: (text: string) => void, lost: (loss: Loss) => void): Socket {
+/** `lost` also gets what the user should know after a quit, if there is anything. */
+export function connect(
+  receive: (text: string) => void,
+  lost: (loss: Loss, goesOn?: string) => void,
+): Socket {
   const socket = new WebSocket(`ws://${location.host}${withKey('/socket')}`)
   const waiting: string[] = []
 
@@ -23,7 +27,8 @@ export function connect(receive: (text: string) => void, lost: (loss: Loss) => v
   socket.onclose = ({ code, reason }) => {
     if (code === TAKEN_OVER) return lost('taken over')
     // The next start will have a new key, so this page can't connect again.
-    if (reason === 'quit') return lost('quit')
+    const [isQuit, goesOn] = /^quit ?(.*)$/.exec(reason) ?? []
+    if (isQuit) return lost('quit', goesOn)
     const [, nextKey] = /^restart (.+)$/.exec(reason) ?? []
     lost(nextKey ? 'restart' : 'lost')
     void returnToDesk(nextKey ?? key, lost)
