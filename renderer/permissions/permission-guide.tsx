@@ -7,6 +7,7 @@ import { useLanguage } from '../ui/language.ts'
 import { shortcut } from '../ui/shortcut.ts'
 import { LiveWindowMock } from './live-window-mock.tsx'
 import { MacDialog, MacList } from './mac-mocks.tsx'
+import { nameAsListed } from './permission-rows.ts'
 import { isRefused, type PermissionSummary } from './permission-summary.ts'
 
 const RECORD_SHORTCUT = shortcut(RECORD_KEYS)
@@ -92,9 +93,11 @@ const TEXTS = {
 }
 
 export function PermissionGuide({ summary }: { summary: PermissionSummary | null }) {
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
+  const texts = TEXTS[language]
   if (!summary) return <Caption>{texts.caption}</Caption>
   const { activeStep, perm, hasAudioPermission } = summary
+  const turnOn = nameAsListed(texts.turnOn, perm, language)
   switch (activeStep) {
     case null:
       return (
@@ -106,7 +109,7 @@ export function PermissionGuide({ summary }: { summary: PermissionSummary | null
     case 'audio': {
       const { title, line, list, dialog } = texts[activeStep]
       return isRefused(perm, activeStep) ? (
-        <SettingsList name={list} line={line} />
+        <SettingsList title={turnOn} name={list} line={line} />
       ) : (
         <Shell title={title} line={line}>
           <MacDialog {...dialog} badge={activeStep === 'audio'} />
@@ -117,6 +120,7 @@ export function PermissionGuide({ summary }: { summary: PermissionSummary | null
       const { list, listWithAudio, line, lineWithAudio, noUpload } = texts.screen
       return (
         <SettingsList
+          title={turnOn}
           name={hasAudioPermission ? listWithAudio : list}
           line={
             <>
@@ -130,7 +134,7 @@ export function PermissionGuide({ summary }: { summary: PermissionSummary | null
     }
     case 'ax':
       return (
-        <Shell title={texts.turnOn} line={texts.accessibility.line}>
+        <Shell title={turnOn} line={texts.accessibility.line}>
           <MacList
             title={texts.accessibility.list}
             rows={['Raycast', 'Ombrel', 'Zoom', '1Password']}
@@ -142,10 +146,9 @@ export function PermissionGuide({ summary }: { summary: PermissionSummary | null
 }
 
 /** The list in the macOS settings with the applications that may record. */
-function SettingsList({ name, line }: { name: string; line: ReactNode }) {
-  const { turnOn, reopen } = TEXTS[useLanguage()]
+function SettingsList({ title, name, line }: { title: string; name: string; line: ReactNode }) {
   return (
-    <Shell title={turnOn} line={line} note={reopen}>
+    <Shell title={title} line={line} note={TEXTS[useLanguage()].reopen}>
       <MacList title={name} rows={['Zoom', 'Ombrel', 'Google Chrome', 'Loom']} on={['Zoom']} />
     </Shell>
   )

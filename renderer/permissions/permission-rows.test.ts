@@ -33,6 +33,8 @@ test('after a request, a hint says what to do in the macOS settings that have op
     cta: 'Open Settings',
     hint: 'Turn on Ombrel in the list that opened.',
   })
+  const listedAs = '“Terminal”'
+  expect(row('speakers', { listedAs }, true, 'ax')?.hint).toBe('Turn on “Terminal” in the list that opened.')
   const idle = { automation: 'not_running' }
   expect(row('browsers', idle)?.hint).toMatch(/^Asks the browsers/)
   expect(row('browsers', idle, false, 'automation')?.hint).toMatch(/^No browser open/)

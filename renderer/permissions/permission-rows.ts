@@ -105,5 +105,19 @@ export function permissionRows(perm: Permissions, situation: Situation): Permiss
       ...ask(isRefused(perm, 'automation'), 'automation', texts.browsersDenied),
     },
   ]
-  return rows.filter((row) => row !== false)
+  return rows
+    .filter((row) => row !== false)
+    .map((row) => (row.hint ? { ...row, hint: nameAsListed(row.hint, perm, language) } : row))
+}
+
+/** Ombrel's name in an instruction, with its quotes. In Chinese, the space before it goes too. */
+const OWN_NAME = { en: /"?Ombrel"?/, zh: / ?「?Ombrel」?/ }
+
+/** Puts the name that the macOS settings really list into an instruction that tells the user to turn on Ombrel there. */
+export function nameAsListed(
+  instruction: string,
+  { listedAs }: Permissions,
+  language: InterfaceLanguage,
+): string {
+  return listedAs ? instruction.replace(OWN_NAME[language], listedAs) : instruction
 }
