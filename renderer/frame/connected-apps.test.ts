@@ -2,11 +2,16 @@ import { expect, test } from 'vitest'
 import { TOOLS } from '../tools/catalogue.ts'
 import { connectedApps } from './connected-apps.ts'
 
-const shown = (providers: string[], google: Parameters<typeof connectedApps>[2] = null) =>
-  connectedApps(TOOLS, providers, google).map((app) => app.names)
+type Known = Parameters<typeof connectedApps>[1]
 
-test('the applications of macOS need no connection and share one tile', () => {
+const shown = (providers: string[], google: Known['google'] = null, calendar: Known['calendar'] = 'apple') =>
+  connectedApps(TOOLS, { providers, google, calendar }).map((app) => app.names)
+
+test('the applications of macOS share one tile, and Apple Calendar is connected once the user has linked it', () => {
   expect(shown([])).toEqual([['Apple Calendar', 'Apple Reminders']])
+  for (const calendar of ['off', 'google', null] as const) {
+    expect(shown([], null, calendar)).toEqual([['Apple Reminders']])
+  }
 })
 
 test('tools with the same credential share one tile, in the order of the catalogue', () => {

@@ -1,3 +1,4 @@
+import type { CalendarSource } from '../../src/shared/contract/calendar.ts'
 import type { GoogleStatus } from '../../src/shared/contract/google.ts'
 import type { GoogleService } from '../../src/shared/google-services.ts'
 import type { ToolEntry } from '../tools/catalogue.ts'
@@ -10,18 +11,24 @@ export interface ConnectedApp {
   names: string[]
 }
 
-/** Applications of macOS, which the assistant can use without a connection. */
-const LOCAL_PROVIDERS = ['apple-calendar', 'apple-reminders']
+interface Connected {
+  /** The providers whose credential the vault has. */
+  providers: string[]
+  google: Pick<GoogleStatus, 'signedIn' | 'services'> | null
+  /** The calendar that the user has linked in Meetings. */
+  calendar: CalendarSource | null
+}
 
 export function connectedApps(
   tools: readonly ToolEntry[],
-  providers: string[],
-  google: Pick<GoogleStatus, 'signedIn' | 'services'> | null,
+  { providers, google, calendar }: Connected,
 ): ConnectedApp[] {
+  // The applications of macOS need no credential.
+  const local = calendar === 'apple' ? ['apple-calendar', 'apple-reminders'] : ['apple-reminders']
+  const connected = [...providers, ...local]
   const apps = new Map<string, ConnectedApp>()
   for (const { name, logo, vaultProvider } of tools) {
-    if (!vaultProvider) continue
-    if (!providers.includes(vaultProvider) && !LOCAL_PROVIDERS.includes(vaultProvider)) continue
+    if (!vaultProvider || !connected.includes(vaultProvider)) continue
     const key = vaultProvider.startsWith('apple-') ? 'apple' : vaultProvider
     const app = apps.get(key)
     if (!app) apps.set(key, { key, name, logo, names: [name] })

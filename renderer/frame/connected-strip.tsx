@@ -1,6 +1,8 @@
 import { Plus } from 'lucide-react'
+import { useEffect } from 'react'
 import { useConnectionState } from '../app/connection-state.ts'
 import { useApp } from '../app/store.ts'
+import { readSource, useCalendar } from '../meetings/coming-up/linked-calendar.ts'
 import { ombrel } from '../ombrel.ts'
 import { AppIcon } from '../ui/app-icon.tsx'
 import { useLanguage } from '../ui/language.ts'
@@ -57,7 +59,10 @@ function useConnectedApps() {
   const tools = useConnectionState(readTools)
   const providers = useConnectionState(readProviders)
   const google = useConnectionState(readGoogle)
-  return tools && providers !== undefined ? connectedApps(tools, providers ?? [], google ?? null) : []
+  const calendar = useCalendar((known) => known.source)
+  useEffect(() => void readSource(), [])
+  if (!tools || providers === undefined) return []
+  return connectedApps(tools, { providers: providers ?? [], google: google ?? null, calendar })
 }
 
 /** The catalogue is long, and not needed before the core has told the connections. */

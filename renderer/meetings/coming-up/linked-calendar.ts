@@ -46,6 +46,12 @@ function startAnew(): void {
   void loadEvents()
 }
 
+/** Reads only which calendar is linked, for a part of the window that doesn't show the events. */
+export async function readSource(): Promise<void> {
+  const source = await ombrel.calendar.getSource().catch(() => null)
+  useCalendar.setState((known) => ({ source: known.source ?? source }))
+}
+
 /** Reads which calendar is linked, and its events. */
 export async function showCalendar(): Promise<void> {
   const isNewest = begin()
