@@ -1,16 +1,23 @@
 import { useEffect, useRef, useState } from 'react'
-import { textIn } from '../../../src/shared/interface-language.ts'
 import { putCaret } from '../../ui/fields/put-caret.ts'
 import { useLanguage } from '../../ui/language.ts'
 import { cancelBody, saveBody, typeBody } from './body-edits.ts'
 import { useOpenPage } from './page-state.ts'
+
+const TEXTS = {
+  en: {
+    label: 'Text of the page',
+    hint: 'Write something. This takes Markdown, and [[links]] to other pages.',
+  },
+  zh: { label: '页面的文字', hint: '写点什么吧。可以用 Markdown，也可以用 [[链接]] 指向其他页面。' },
+}
 
 /**
  * The editor for the Markdown of a page. The text area keeps the text itself and isn't drawn again with each letter, since a page
  * can have a megabyte.
  */
 export function BodyEditor() {
-  const language = useLanguage()
+  const { label, hint } = TEXTS[useLanguage()]
   const area = useRef<HTMLTextAreaElement>(null)
   const [first] = useState(() => useOpenPage.getState().draft!.text)
   const held = useRef(first)
@@ -32,7 +39,8 @@ export function BodyEditor() {
   return (
     <textarea
       ref={area}
-      aria-label={textIn(language, { en: 'Text of the page', zh: '页面的文字' })}
+      aria-label={label}
+      placeholder={hint}
       defaultValue={first}
       onChange={({ target }) => {
         held.current = target.value
