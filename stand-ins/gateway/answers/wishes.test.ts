@@ -12,6 +12,8 @@ test.each<[newest: string, action: string, about: string[], asks: boolean]>([
   ['Antworte mir ab jetzt immer kurz', 'Remember this', [], true],
   ['Cancel the report', 'Delete a scheduled task', ['report'], true],
   ['Yes, please', 'Send an email', [], true],
+  ['Start a recording', 'Start a recording', [], true],
+  ["Don't record this", 'Start a recording', [], false],
   ['Mail Ben that I am late', 'Remember this for all later answers', ['ben', 'late'], false],
   ['Every morning, sum up my mail', 'Delete a scheduled task', [], false],
   ['Write Ben an email and show me', 'Send an email', ['ben'], false],

@@ -14,6 +14,7 @@ const COURTESY =
 
 /** Words for an action that the call itself doesn't contain, by what Ombrel calls the action. */
 const ACTIONS: [action: RegExp, asked: RegExp][] = [
+  [/recording/i, /\brecord|aufnehm|aufnahme|nimm .*\bauf\b|graba|enregistr|[录錄]/i],
   [
     /forget|delete|remove|cancel|stop/i,
     /forget|delete|remove|cancel|drop|stop|vergiss|l[öo]sch|olvida|borra|oublie|supprime|忘|删|取消/i,

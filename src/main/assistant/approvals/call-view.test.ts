@@ -64,6 +64,20 @@ test.each<[ToolCall, { en?: string[]; zh?: string[] }]>([
     google({ service: 'Calendar', helper: 'insert' }),
     { zh: ['建一个日历日程', '操作：Google 服务 · Calendar · insert'] },
   ],
+  [
+    google({ service: 'calendar', resource: 'events', method: 'patch', params: { eventId: 'e1' } }),
+    {
+      en: ['Change a calendar event', 'Call: Google Workspace · calendar · events patch', 'event id: e1'],
+    },
+  ],
+  [
+    skill('Note-Taker', 'START_SESSION', { title: 'Pilot' }),
+    {
+      en: ['Start a recording', 'title: Pilot'],
+      zh: ['开始录音', '标题：Pilot'],
+    },
+  ],
+  [skill('apple-reminders', 'constructor', {}), { en: ['Run: Apple Reminders · constructor'] }],
   // A call that does more than a known shortcut, or belongs to another skill, is not named like the shortcut.
   [
     google({ service: 'gmail', helper: '+send', resource: 'users', method: 'delete' }),
@@ -344,6 +358,7 @@ test('a Chinese card names the fields in Chinese', () => {
   ])
   const event = toGoogle({ start: { dateTime: '9:00' }, attendees: [{ email: 'ann@acme.example' }] })
   expect(describeCall(event, 'zh').lines).toEqual([
+    '操作：Google 服务 · calendar · events insert',
     '概要：Pilot',
     '开始.日期和时间：9:00',
     '受邀的人[1].邮箱：ann@acme.example',
@@ -378,8 +393,8 @@ test('a mail that is sent as base64 is decoded on the card, and other values are
   const raw = Buffer.from(mail).toString('base64url')
   const send = { service: 'gmail', resource: 'users', sub_resource: 'messages', method: 'send' }
   expect(describeCall(google({ ...send, json: { raw } }), 'zh')).toMatchObject({
-    title: '执行：Google 服务 · gmail · users messages send',
-    lines: [`原文：${mail.replaceAll('\r', '')}`],
+    title: '发一封邮件',
+    lines: ['操作：Google 服务 · gmail · users messages send', `原文：${mail.replaceAll('\r', '')}`],
   })
   // Not base64, since words follow its end; and base64 in a field that is not decoded before it is sent.
   const hiding = `${Buffer.from('a'.repeat(40)).toString('base64')}pay Bob`

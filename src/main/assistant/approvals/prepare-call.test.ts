@@ -30,6 +30,7 @@ test.each<[ToolCall, boolean]>([
   [google({ ...send, resource: 'users', method: 'delete' }), false],
   [google({ ...send, method: ['delete'] }), false],
   [google(send, 'delete_all'), false],
+  [google({ service: 'gmail +send' }), false],
   [google({ service: 'calendar', resource: 'events', method: 'insert' }), false],
 ])('%j can be prepared for approval: %s', (call, expected) => {
   expect(isPreparable(call)).toBe(expected)

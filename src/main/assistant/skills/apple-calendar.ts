@@ -11,6 +11,11 @@ const addsEvent = ({ tool }: SkillCall) => tool.toLowerCase() === 'create_event'
 
 export const appleCalendar: KnownSkill = {
   name: { en: 'Apple Calendar', zh: '苹果日历' },
+  titles: {
+    create_event: { en: 'Create an event in Apple Calendar', zh: '在苹果日历里建一个日程' },
+    update_event: { en: 'Change an event in Apple Calendar', zh: '修改苹果日历里的一个日程' },
+    delete_event: { en: 'Delete an event from Apple Calendar', zh: '删掉苹果日历里的一个日程' },
+  },
   findEvent({ tool, inner }) {
     const uid = text(inner.event_uid ?? inner.uid ?? inner.event_id ?? inner.id)
     return CHANGES_EVENT.test(tool) ? () => findEvent(uid) : null

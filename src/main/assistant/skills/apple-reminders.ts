@@ -8,6 +8,15 @@ const adds = (call: SkillCall) => ['create', 'add', 'new'].includes(verbOf(call)
 
 export const appleReminders: KnownSkill = {
   name: { en: 'Apple Reminders', zh: '提醒事项' },
+  titles: {
+    create_reminder: { en: 'Add a reminder to Apple Reminders', zh: '在「提醒事项」里加一条提醒' },
+    update_reminder: { en: 'Change a reminder in Apple Reminders', zh: '修改「提醒事项」里的一条提醒' },
+    complete_reminder: {
+      en: 'Tick off a reminder in Apple Reminders',
+      zh: '把「提醒事项」里的一条提醒标为完成',
+    },
+    delete_reminder: { en: 'Delete a reminder from Apple Reminders', zh: '删掉「提醒事项」里的一条提醒' },
+  },
   // Other people may have written some reminders: lists can be shared, and Ombrel adds action items from meetings.
   othersWords: (call) => (adds(call) || verbOf(call) === 'complete' ? 'none' : 'atHand'),
   staysHere: (call) => verbOf(call) !== '',

@@ -1,8 +1,7 @@
 // Finds out what a call of the skill for Google Workspace does. Most calls use its tool "run", with a service and either
 // a helper, such as "+send", or a method of Google's API. So the name of the tool says nothing about them.
 
-import type { Texts } from '../../../shared/interface-language.ts'
-import { record, text, trimmed } from '../../../shared/untrusted.ts'
+import { record, text } from '../../../shared/untrusted.ts'
 import type { Turn } from '../turn.ts'
 import type { SkillAction, SkillCall } from './known-skill.ts'
 
@@ -75,23 +74,16 @@ export function googleAction(call: SkillCall): SkillAction {
   return { verb, things, route: [service, helper, named.join(' ')], args }
 }
 
-const CREATE_EVENT: Texts = { en: 'Create a calendar event', zh: '建一个日历日程' }
-
-const SHORTCUTS: Record<string, Texts> = {
-  'gmail +send': { en: 'Send an email', zh: '发一封邮件' },
-  'gmail +reply': { en: 'Reply to an email', zh: '回一封邮件' },
-  'gmail +draft': { en: 'Save an email draft', zh: '存一封邮件草稿' },
-  'calendar +insert': CREATE_EVENT,
-  'calendar +quickadd': CREATE_EVENT,
-}
-
-/** The name of a common action, such as "Send an email". Null if the call does anything else or anything more. */
-export function googleShortcut(call: SkillCall): Texts | null {
+/** All that says what a call does, such as "gmail +send" or "calendar events patch". Empty if the call only tries something out. */
+export function googleCommand(call: SkillCall): string {
+  if (!isRun(call) || 'dry_run' in call.inner) return ''
   const { service, helper, resource, sub_resource, method } = call.inner
-  const isMore = resource || sub_resource || method || 'dry_run' in call.inner
-  if (isMore || !isRun(call)) return null
-  const shortcut = `${trimmed(service)} ${trimmed(helper).replace(/^\+*/, '+')}`.toLowerCase()
-  return Object.hasOwn(SHORTCUTS, shortcut) ? SHORTCUTS[shortcut]! : null
+  const parts = [service, helper && `+${helperOf(call.inner)}`, resource, sub_resource, method]
+  // A part that can't be read must not be passed over: it may change what the call does.
+  return parts
+    .filter(Boolean)
+    .map((part) => (/^\S+$/.test(word(part)) ? word(part) : '?'))
+    .join(' ')
 }
 
 export function readsGoogleDocument(call: SkillCall): boolean {

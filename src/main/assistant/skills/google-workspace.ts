@@ -1,5 +1,6 @@
 // What Ombrel knows about the skill for Google Workspace.
 
+import type { Texts } from '../../../shared/interface-language.ts'
 import { list, record, text } from '../../../shared/untrusted.ts'
 import { isGroupCalendar } from '../../calendar/google-calendars.ts'
 import { marksOfAccount, readMeta } from '../../google/google-account.ts'
@@ -8,8 +9,8 @@ import { explainMailId } from './explain-mail-id.ts'
 import {
   addsGoogleEvent,
   googleAction,
+  googleCommand,
   googleOthersWords,
-  googleShortcut,
   googleWrites,
   isRun,
   readsGoogleDocument,
@@ -21,6 +22,16 @@ import { withFileHandedOver } from './hand-over-file.ts'
 import type { KnownSkill, SkillCall } from './known-skill.ts'
 import { lookUp } from './look-up.ts'
 
+const SEND_MAIL: Texts = { en: 'Send an email', zh: '发一封邮件' }
+const SAVE_DRAFT: Texts = { en: 'Save an email draft', zh: '存一封邮件草稿' }
+const CREATE_EVENT: Texts = { en: 'Create a calendar event', zh: '建一个日历日程' }
+const CHANGE_EVENT: Texts = { en: 'Change a calendar event', zh: '修改一个日历日程' }
+const CHANGE_DOCUMENT: Texts = { en: 'Change a document', zh: '修改一个文档' }
+const CHANGE_SPREADSHEET: Texts = { en: 'Change a spreadsheet', zh: '修改一个表格' }
+
+/** What the assistant may prepare while the user is away. */
+const PREPARABLE = ['gmail +send', 'gmail +reply', 'gmail +draft', 'calendar +insert', 'calendar +quickadd']
+
 export const googleWorkspace: KnownSkill = {
   name: { en: 'Google Workspace', zh: 'Google 服务' },
   inPlainForm: withHelperInPlace,
@@ -29,7 +40,32 @@ export const googleWorkspace: KnownSkill = {
   writes: googleWrites,
   othersWords: googleOthersWords,
   answersWithDocument: readsGoogleDocument,
-  title: googleShortcut,
+  titles: {
+    'gmail +send': SEND_MAIL,
+    'gmail users messages send': SEND_MAIL,
+    'gmail +reply': { en: 'Reply to an email', zh: '回一封邮件' },
+    'gmail +reply-all': { en: 'Reply to everyone in an email', zh: '回一封邮件给所有人' },
+    'gmail +forward': { en: 'Forward an email', zh: '转发一封邮件' },
+    'gmail +draft': SAVE_DRAFT,
+    'gmail users drafts create': SAVE_DRAFT,
+    'gmail users drafts send': { en: 'Send an email draft', zh: '发出一封邮件草稿' },
+    'calendar +insert': CREATE_EVENT,
+    'calendar +quickadd': CREATE_EVENT,
+    'calendar events insert': CREATE_EVENT,
+    'calendar events patch': CHANGE_EVENT,
+    'calendar events update': CHANGE_EVENT,
+    'docs documents create': { en: 'Create a document', zh: '新建一个文档' },
+    'docs +write': CHANGE_DOCUMENT,
+    'docs documents batchupdate': CHANGE_DOCUMENT,
+    'sheets spreadsheets create': { en: 'Create a spreadsheet', zh: '新建一个表格' },
+    'sheets +append': CHANGE_SPREADSHEET,
+    'sheets spreadsheets batchupdate': CHANGE_SPREADSHEET,
+    'sheets spreadsheets values append': CHANGE_SPREADSHEET,
+    'sheets spreadsheets values update': CHANGE_SPREADSHEET,
+    'drive +upload': { en: 'Upload a file to Google Drive', zh: '把文件上传到 Google 云端硬盘' },
+    'drive permissions create': { en: 'Share a file', zh: '共享一个文件' },
+  },
+  titleKey: googleCommand,
   findEvent: (call) => (changesEvent(call) ? () => findEvent(record(call.inner.params)) : null),
   async explainIds(call) {
     const fileId = driveFileId(call)
@@ -41,7 +77,7 @@ export const googleWorkspace: KnownSkill = {
     if (savesMailDraft(call)) return 'changes'
     return addsGoogleEvent(call) && invitesNobody(call) && 'adds'
   },
-  mayBePrepared: (call) => googleShortcut(call) !== null,
+  mayBePrepared: (call) => PREPARABLE.includes(googleCommand(call)),
   refuses: refusedRemoval,
   after: withFileHandedOver,
 }

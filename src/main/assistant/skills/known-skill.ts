@@ -42,8 +42,10 @@ export interface KnownSkill {
    */
   answersWithDocument?(call: SkillCall): boolean
 
-  /** The title of the card for a call. Without one, the card shows the name of the tool. */
-  title?(call: SkillCall): Texts | null
+  /** What the card says that a call does, by the name of the tool in lower case. For other calls, it shows that name itself. */
+  titles?: Record<string, Texts>
+  /** Returns the key in `titles`, for a skill where the name of the tool doesn't say what a call does. */
+  titleKey?(call: SkillCall): string
   /** For a call that changes or cancels an event: a function that looks up the event. */
   findEvent?(call: SkillCall): (() => Promise<Record<string, unknown> | null>) | null
   /** Looks up any other thing that a call names by its id, for the card. Null if it can't be found. */

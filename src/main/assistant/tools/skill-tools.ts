@@ -30,7 +30,16 @@ import {
   skillToolWrites,
 } from '../skills/skill-calls.ts'
 import { agentSkillsBlock } from '../skills/skills-of-agents.ts'
-import { type CallOnCard, cut, did, didNot, type Tool, type ToolResult, unsure } from '../tool.ts'
+import {
+  type CallOnCard,
+  cut,
+  did,
+  didNot,
+  type Labelled,
+  type Tool,
+  type ToolResult,
+  unsure,
+} from '../tool.ts'
 import { markMail, markOthersWords, quotesOthers, recordWords } from '../trust/others-words.ts'
 import { sentWords } from '../trust/own-words.ts'
 import { recipientsOf } from '../trust/recipients.ts'
@@ -241,11 +250,13 @@ function statusOf(call: SkillCall): Texts {
 }
 
 function callOnCard(call: SkillCall, language: InterfaceLanguage): CallOnCard {
-  const title = knownSkill(call)?.title?.(call)
+  const { titles = {}, titleKey } = knownSkill(call) ?? {}
+  const key = titleKey?.(call) ?? call.tool.toLowerCase()
   const [, ...names] = routeOf(call)
   const route = [nameOfSkill(call)[language], ...names.map(nameOfTool)].join(' · ')
   const fields = skillAction(call).args
-  return title
-    ? { title: [title, ''], details: [[{ en: 'Call', zh: '操作' }, route]], fields }
-    : { title: [{ en: 'Run', zh: '执行' }, route], fields }
+  if (!Object.hasOwn(titles, key)) return { title: [{ en: 'Run', zh: '执行' }, route], fields }
+  // The name of a tool would only repeat the title.
+  const details: Labelled[] = titleKey ? [[{ en: 'Call', zh: '操作' }, route]] : []
+  return { title: [titles[key]!, ''], details, fields }
 }
