@@ -175,7 +175,9 @@ test('after each step with the keyboard, the focus goes to what the user needs n
 
   await button('Link calendar').focus()
   await press('Enter', /Apple Calendar/)
+  expect(await main().getByTitle('Apple Calendar · Apple Reminders').count()).toBe(0)
   await press('Enter', 'switch')
+  await main().getByTitle('Apple Calendar · Apple Reminders').waitFor()
   await keyboard.press('Escape')
 
   // Somebody who has chosen where to go in a dialog goes on there, and not where the dialog was opened.
@@ -189,6 +191,31 @@ test('after each step with the keyboard, the focus goes to what the user needs n
   await ombrel.window('palette').locator('[role=combobox]:focus').waitFor()
   await keyboard.press('Escape')
   await button('Meetings').click()
+})
+
+test('a toast covers no part of a dialog or a drawer, and its button works while they are open', async () => {
+  const note = main().getByRole('article').filter({ hasText: 'Water the ferns' })
+  const panel = main().getByRole('dialog')
+  await button('To-dos').click()
+  await main().getByTitle('Add a sticky note').click()
+  await ombrel.page.keyboard.type('Water the ferns')
+  await ombrel.page.keyboard.press('Enter')
+
+  for (const path of [['Browse tools'], ['Chat', 'Memory']]) {
+    await note.hover()
+    await note.getByRole('button', { name: 'Remove' }).click()
+    for (const name of path) await button(name).click()
+    const over = (await panel.boundingBox())!
+    const toast = (await main().locator('[data-toast]').boundingBox())!
+    expect(toast.y >= over.y + over.height || toast.x + toast.width <= over.x).toBe(true)
+    await button('Undo').click()
+    expect(await panel.evaluate((element) => element.contains(element.ownerDocument.activeElement))).toBe(
+      true,
+    )
+    await ombrel.page.keyboard.press('Escape')
+    await button('To-dos').click()
+    await note.waitFor()
+  }
 })
 
 test('a button that is busy keeps the focus, and neither keys, clicks nor its form press it again', async () => {

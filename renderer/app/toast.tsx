@@ -121,7 +121,10 @@ export function ActionToast() {
   // This element is always there, even without a toast: when a dialog opens, it hides everything else from screen readers, except
   // elements with `aria-live` that exist already.
   return (
-    <div aria-live="polite">
+    <div
+      aria-live="polite"
+      className="toast-place pointer-events-none fixed inset-x-6 above-page-bottom-0 z-toast flex min-h-14 items-end justify-center"
+    >
       {toast && (
         <ToastPill
           text={toast.text}

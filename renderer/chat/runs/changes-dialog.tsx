@@ -70,7 +70,7 @@ export function ChangesDialog({ runId, title, language, onClose }: ChangesDialog
         aria-label={texts.title}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to scroll it too
         tabIndex={0}
-        className="max-h-[calc(100vh-190px)] overflow-auto rounded-lg border border-line bg-card"
+        className="max-h-[calc(100vh-254px)] overflow-auto rounded-lg border border-line bg-card"
       >
         {message && <p className="px-3 py-2 text-muted">{message}</p>}
         {Array.isArray(files) && files.length > 0 && (

@@ -112,7 +112,12 @@ function Meeting({ meeting }: { meeting: MeetingHead }) {
       <div className={`page-bottom ${COLUMN} ${FADE_ABOVE} pb-3`}>
         <AskCard meeting={meeting} />
       </div>
-      {saveError && <ToastPill text={saveError} isError isLifted />}
+      {saveError && (
+        // The toasts of the window have room below it.
+        <div className="pointer-events-none fixed inset-x-6 above-page-bottom-14 z-10 flex justify-center">
+          <ToastPill text={saveError} isError />
+        </div>
+      )}
       <Lightbox />
     </div>
   )

@@ -63,52 +63,56 @@ export function Dialog({
   return (
     <Parts.Root open={open} onOpenChange={(next) => !next && onClose()}>
       <Parts.Portal>
-        <Parts.Overlay className="fixed inset-0 z-dialog grid animate-fade grid-cols-1 place-items-center overflow-y-auto bg-black/30 p-6">
-          <Parts.Content
-            // Without this, the library warns about a missing description.
-            {...(description ? {} : { 'aria-describedby': undefined })}
-            {...behaviour}
-            {...(isOnce && { onPointerDownOutside: keepOpen })}
-            {...(isAlert && { role: 'alertdialog' })}
-            lang={lang}
-            className={classes(
-              'relative flex max-h-[calc(100vh-48px)] w-full animate-appear flex-col rounded-xl bg-surface shadow-dialog outline-none',
-              WIDTHS[width],
-              className,
-            )}
-          >
-            <SilentBackground />
-            {isBare ? (
-              <>
-                <Parts.Title className="sr-only">{title}</Parts.Title>
-                {children}
-              </>
-            ) : (
-              <>
-                <header className="flex items-center gap-3 py-4.5 pr-12 pb-3 pl-5">
-                  {icon}
-                  <div className="min-w-0">
-                    <Parts.Title className="text-lg font-semibold text-ink">{title}</Parts.Title>
-                    {description && (
-                      <Parts.Description className="mt-1 text-base text-muted">
-                        {description}
-                      </Parts.Description>
-                    )}
-                  </div>
-                </header>
-                {/* The margin and the padding leave room for the focus ring of a field at the top, which would be cut off. */}
-                {children && (
-                  <div className="-mt-1 min-h-0 flex-1 overflow-y-auto px-5 pt-1 pb-5 empty:hidden">
-                    {children}
-                  </div>
-                )}
-                {footer && (
-                  <footer className="flex justify-end gap-2 border-t border-line px-5 py-3">{footer}</footer>
-                )}
-                <CloseCross lang={lang} className="top-4" />
-              </>
-            )}
-          </Parts.Content>
+        <Parts.Overlay className="fixed inset-0 z-dialog animate-fade bg-black/30">
+          <div className="above-toasts fixed inset-6 grid grid-cols-1 grid-rows-1 place-items-center">
+            <Parts.Content
+              // Without this, the library warns about a missing description.
+              {...(description ? {} : { 'aria-describedby': undefined })}
+              {...behaviour}
+              {...(isOnce && { onPointerDownOutside: keepOpen })}
+              {...(isAlert && { role: 'alertdialog' })}
+              lang={lang}
+              className={classes(
+                'relative flex max-h-full w-full animate-appear flex-col rounded-xl bg-surface shadow-dialog outline-none',
+                WIDTHS[width],
+                className,
+              )}
+            >
+              <SilentBackground />
+              {isBare ? (
+                <>
+                  <Parts.Title className="sr-only">{title}</Parts.Title>
+                  {children}
+                </>
+              ) : (
+                <>
+                  <header className="flex items-center gap-3 py-4.5 pr-12 pb-3 pl-5">
+                    {icon}
+                    <div className="min-w-0">
+                      <Parts.Title className="text-lg font-semibold text-ink">{title}</Parts.Title>
+                      {description && (
+                        <Parts.Description className="mt-1 text-base text-muted">
+                          {description}
+                        </Parts.Description>
+                      )}
+                    </div>
+                  </header>
+                  {/* The margin and the padding leave room for the focus ring of a field at the top, which would be cut off. */}
+                  {children && (
+                    <div className="-mt-1 min-h-0 flex-1 overflow-y-auto px-5 pt-1 pb-5 empty:hidden">
+                      {children}
+                    </div>
+                  )}
+                  {footer && (
+                    <footer className="flex justify-end gap-2 border-t border-line px-5 py-3">
+                      {footer}
+                    </footer>
+                  )}
+                  <CloseCross lang={lang} className="top-4" />
+                </>
+              )}
+            </Parts.Content>
+          </div>
         </Parts.Overlay>
       </Parts.Portal>
     </Parts.Root>

@@ -51,7 +51,7 @@ export function Drawer({ onClose, title, actions, foot, inner, children }: Drawe
           aria-describedby={undefined}
           {...behaviour}
           onEscapeKeyDown={stepBack}
-          className="fixed inset-y-2 right-2 z-dialog flex w-110 max-w-[calc(100vw-16px)] animate-arrive flex-col rounded-lg bg-surface shadow-dialog outline-none"
+          className="beside-toasts fixed inset-y-2 right-2 z-dialog max-md:above-toasts flex w-110 max-w-[calc(100vw-16px)] animate-arrive flex-col rounded-lg bg-surface shadow-dialog outline-none"
         >
           <SilentBackground />
           <header className="flex min-h-13 shrink-0 items-center gap-2 border-b border-line py-2.5 pr-12 pl-5">

@@ -7,21 +7,18 @@ import { classes } from '../classes.ts'
 interface ToastPillProps {
   text: string
   isError?: boolean
-  /** The toast stands higher, so that another one has room below it. */
-  isLifted?: boolean
   action?: { label: string; run: () => void }
 }
 
 // While a dialog is open, the page ignores the pointer. The class `pointer-events-auto` keeps the toast's button working.
-export function ToastPill({ text, isError = false, isLifted = false, action }: ToastPillProps) {
+export function ToastPill({ text, isError = false, action }: ToastPillProps) {
   return (
     <div
       data-toast
       role={isError ? 'alert' : 'status'}
       className={classes(
-        'no-drag pointer-events-auto fixed left-1/2 z-toast flex w-max max-w-[min(460px,calc(100vw-48px))] -translate-x-1/2',
-        'animate-appear items-center gap-2.5 rounded-xl py-2 pl-4 text-base shadow-float select-text',
-        isLifted ? 'above-page-bottom-14' : 'above-page-bottom-0',
+        'no-drag pointer-events-auto flex max-w-115 animate-appear items-center gap-2.5 rounded-xl py-2 pl-4 text-base',
+        'shadow-float select-text',
         action ? 'pr-2' : 'pr-4',
         isError ? 'bg-accent text-on-accent' : 'bg-ink text-surface',
       )}
