@@ -112,6 +112,11 @@ test('the assistant can start a recording after the user has confirmed the notic
       .then(() => decideConsentNotice(isConfirmed))
     return use('Note-Taker', 'start_session', { title: ' Pilot ', language: '' })
   }
+  // Otherwise people would be recorded at a time that the user has ruled out.
+  expect(await use('note-taker', 'start_session', { start_time: '2030-01-01 09:00' })).toMatchObject({
+    done: false,
+    text: expect.stringContaining('NOT started. A recording always begins right now'),
+  })
   expect(await start(false)).toMatchObject({ done: false, text: expect.stringContaining('NOT started') })
   const started = await start(true)
   expect(JSON.parse(started.text)).toMatchObject({ status: 'recording', title: 'Pilot' })
