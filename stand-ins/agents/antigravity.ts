@@ -15,7 +15,7 @@ const OPTIONS: Options = { '-p': 1, '--output-format': 1, '--add-dir': 1, '--mod
 export async function antigravity(args: string[]): Promise<number> {
   const { fault } = told('agy')
   if (fault === 'broken') return fail('agy: cannot execute binary file', 126)
-  if (args[0] === '--version') return say('1.4.2')
+  if (args[0] === '--version') return say('0.0.0 (stand-in for Antigravity)')
   const { options, unknown } = readArguments(args, OPTIONS)
   if (unknown) return fail(`unknown flag: ${unknown}`, 2)
   const option = (name: string) => options.get(name)?.at(-1)

@@ -37,7 +37,7 @@ const session = randomUUID()
 export async function claude(args: string[]): Promise<number> {
   const { fault } = told('claude')
   if (fault === 'broken') return fail('dyld: Library not loaded', 134)
-  if (args[0] === '--version') return say('2.1.358 (Claude Code)')
+  if (args[0] === '--version') return say('0.0.0 (stand-in for Claude Code)')
   if (args.join(' ') === 'auth status') {
     const loggedIn = fault !== 'signed out'
     console.log(JSON.stringify({ loggedIn, authMethod: loggedIn ? 'claude.ai' : 'none' }, null, 2))

@@ -39,7 +39,7 @@ interface Teller {
 export async function codex(args: string[]): Promise<number> {
   const { fault } = told('codex')
   if (fault === 'broken') return fail('Error: spawn ENOENT', 1)
-  if (args[0] === '--version') return say('codex-cli 0.177.4')
+  if (args[0] === '--version') return say('codex-cli 0.0.0 (stand-in)')
   if (args.join(' ') === 'login status') {
     // The real program also writes this to the error output.
     return fault === 'signed out' ? fail('Not logged in', 1) : fail('Logged in using ChatGPT', 0)
@@ -159,7 +159,9 @@ function textTeller(folder: string, sandbox: string): Teller {
   return {
     began(task) {
       const lines = [`workdir: ${folder}`, 'model: gpt-5.6', 'approval: never', `sandbox: ${sandbox}`]
-      console.error(['OpenAI Codex v0.177.4', '--------', ...lines, '--------', 'user', task].join('\n'))
+      console.error(
+        ['OpenAI Codex v0.0.0 (stand-in)', '--------', ...lines, '--------', 'user', task].join('\n'),
+      )
     },
     called: ({ tool, on, output = '' }) =>
       console.error(`exec\n${shellCall(folder, tool, on)} in ${folder}\n succeeded in 0ms:\n${output}`),

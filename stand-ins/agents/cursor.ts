@@ -12,7 +12,7 @@ const OPTIONS: Options = { '-p': 0, '--print': 0, '--output-format': 1, '--force
 export async function cursor(args: string[]): Promise<number> {
   const { fault } = told('cursor-agent')
   if (fault === 'broken') return fail('Error: Cannot find module', 1)
-  if (args[0] === '--version') return say('2026.12.04-1a2b3c4')
+  if (args[0] === '--version') return say('0.0.0 (stand-in for Cursor Agent)')
   if (args[0] === 'status') {
     return fault === 'signed out' ? say('Not logged in', 1) : say('Logged in as maya@northpine.example')
   }

@@ -40,6 +40,12 @@ export interface Job {
 /** Ends the work in its middle. */
 export class OutOfQuota extends Error {}
 
+const REAL_NAMES: Record<AgentProgram, string> = {
+  claude: 'Claude Code',
+  codex: 'Codex',
+  agy: 'Antigravity',
+  'cursor-agent': 'Cursor Agent',
+}
 const MOST_FILES = 500
 const LONGEST_FILE = 200_000
 /** Pauses between the steps, so that the user can watch them. */
@@ -72,6 +78,25 @@ export async function work(job: Job): Promise<string> {
     script === undefined ? await change(job, task, files, take) : await runScript(job, script, take)
   if (fault === 'runs out') throw new OutOfQuota()
   if (answer !== undefined) return answer
+  return `${tellWork(job, task, files, changes, language)}\n\n${textIn(language, whoWorks(job.program))}`
+}
+
+/** Nobody should take this for the real program. */
+function whoWorks(program: AgentProgram): Texts {
+  const name = REAL_NAMES[program]
+  return {
+    en: `(I am only a stand-in for ${name}, and work by simple rules. Install ${name} and restart Ombrel to use the real one.)`,
+    zh: `（我只是 ${name} 的替身，按简单的规则干活。装好 ${name} 再重启 Ombrel，用的就是真的。）`,
+  }
+}
+
+function tellWork(
+  job: Job,
+  task: string,
+  files: string[],
+  changes: Texts[],
+  language: InterfaceLanguage,
+): string {
   if (changes.length > 0) return changes.map((done) => textIn(language, done)).join(' ')
   if (!job.mayRead) {
     return textIn(language, {
@@ -147,8 +172,9 @@ async function change(job: Job, task: string, files: string[], take: Take): Prom
   const path = inside(name)
   if (!path || !existsSync(dirname(path))) return []
   const isNew = !existsSync(path)
-  if (isNew) writeFileSync(path, `# ${task.split('\n')[0]!.slice(0, 80)}\n\nWritten by ${job.program}.\n`)
-  else appendFileSync(path, `\nChanged by ${job.program}: ${task.split('\n')[0]!.slice(0, 80)}\n`)
+  const author = `the stand-in for ${REAL_NAMES[job.program]}`
+  if (isNew) writeFileSync(path, `# ${task.split('\n')[0]!.slice(0, 80)}\n\nWritten by ${author}.\n`)
+  else appendFileSync(path, `\nChanged by ${author}: ${task.split('\n')[0]!.slice(0, 80)}\n`)
   await take({ tool: isNew ? 'write' : 'edit', on: path })
   return [{ en: `I ${isNew ? 'wrote' : 'changed'} ${name}.`, zh: `我${isNew ? '写了' : '改了'} ${name}。` }]
 }

@@ -38,9 +38,9 @@ const states = (agents: AgentHealth[]) => Object.fromEntries(agents.map(({ id, s
 
 test('each agent is ready, signed out or broken, as its program says', async () => {
   expect(await agentsWithHealth(true)).toMatchObject([
-    { id: 'claude', name: 'Claude Code', state: 'ready', version: '2.1.358' },
+    { id: 'claude', name: 'Claude Code', state: 'ready', version: '0.0.0' },
     { id: 'gemini', state: 'ready' },
-    { id: 'codex', state: 'ready', version: '0.177.4' },
+    { id: 'codex', state: 'ready', version: '0.0.0' },
     { id: 'cursor', state: 'ready' },
   ])
   const all = async (fault: AgentFault) => {

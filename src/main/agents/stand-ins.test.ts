@@ -72,5 +72,7 @@ test.each<[AgentId, Parameters<typeof tellAgent>[0]]>([
   expect(await why('out of quota')).toBe('quota')
   expect(await why('outdated')).toBe('outdated')
   tellAgent(program)
-  expect(await run(id, 'read', 'Explain “Not logged in. Please run /login”')).toBe('I found one file here.')
+  expect(await run(id, 'read', 'Explain “Not logged in. Please run /login”')).toMatch(
+    /^I found one file here\.\n\n.*only a stand-in for /,
+  )
 })
