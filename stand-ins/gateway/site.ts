@@ -20,9 +20,10 @@ const PAGES: Texts<Pages> = {
       <a href="/phone">your phone</a>.</p>
       <h2>Share with others</h2><p>Share a page or a meeting, and look at <a href="/mail">the e-mails that people get</a>. What
       <a href="/colleague">a colleague shares</a> with you comes to Knowledge.</p>
-      <h2>Let Ombrel use your tools</h2><p>Add a tool server in Settings, under “MCP servers”, and the
-      assistant can work with it. There are <a href="/tool-servers">some to try</a>. To have your mail read and answered, write
-      “Connect my Google account” in the chat.</p>
+      <h2>Let Ombrel use your tools</h2><p>To have your mail read and answered, write “Read my mail” in the chat, and set up Gmail
+      there. Add a tool server in Settings, under “MCP servers”, and a language model can work with it. The assistant here only
+      knows <a href="/tool-servers">those for meeting rooms</a>. Coding agents such as Claude Code are stand-ins, too, until you
+      install one.</p>
       <h2>Talk about anything</h2><p>The assistant here is a small program that answers by rules. For a real language model, quit
       Ombrel and start it with the address of a model server, such as that of Ollama on your machine:</p>
       <pre>OMBREL_MODEL_URL=http://127.0.0.1:11434/v1 npm start</pre><p>Add <code>OMBREL_MODEL_NAME</code> to choose a model,
@@ -53,8 +54,8 @@ const PAGES: Texts<Pages> = {
       <h2>找回说过的话</h2><p>在「会议」里搜索，或在会议页面上问 Ombrel。</p>
       <h2>说到做到</h2><p>把纪要里的行动项加到待办，做完在那里打勾，或在<a href="/phone">手机上</a>打勾。</p>
       <h2>分享给别人</h2><p>分享一个页面或一场会议，再看看<a href="/mail">对方收到的邮件</a>。<a href="/colleague">同事分享</a>给你的内容会出现在知识库里。</p>
-      <h2>让 Ombrel 用你的工具</h2><p>在「设置 → MCP 服务器」里添加一个服务器，助理就能用它。这里有<a href="/tool-servers">几个可以试的</a>。想让它读邮件、回邮件，就在聊天里写「连接我的
-      Google 账号」。</p>
+      <h2>让 Ombrel 用你的工具</h2><p>想让它读邮件、回邮件，就在聊天里写「读一下邮件」，再照着设置 Gmail。在「设置 → MCP 服务器」里添加的服务器，语言模型都能用；这里的助理只会用<a
+      href="/tool-servers">管会议室的那几个</a>。Claude Code 等编程 Agent 在你装好之前也只是替身。</p>
       <h2>什么都能聊</h2><p>这里的助理是按规则回答的小程序。想用真正的语言模型，就退出 Ombrel，再带上模型服务的地址启动，比如你电脑上的 Ollama：</p>
       <pre>OMBREL_MODEL_URL=http://127.0.0.1:11434/v1 npm start</pre><p>用 <code>OMBREL_MODEL_NAME</code> 选模型；服务要密钥的话，再加上 <code>OMBREL_MODEL_KEY</code>。</p>
       <h2>在其他应用里用 Ombrel</h2><p>打开账号菜单里的「工具与 Agent」，选「Agent」。Claude、Cursor 等应用就能读到你的会议和笔记。</p>

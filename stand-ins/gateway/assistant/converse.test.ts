@@ -94,6 +94,8 @@ test.each<[string, string, Record<string, unknown>]>([
   ['What did I promise this week?', 'list_todos', {}],
   ['What do you know about me?', 'search_memory', {}],
   ['Remember that I take my coffee black', 'save_memory', { type: 'fact' }],
+  ['call me nora', 'save_memory', { description: 'Call me nora' }],
+  ['叫我小雅', 'save_memory', { description: '叫我小雅' }],
   ['Start recording', 'call_skill', { skill_id: 'note-taker', tool_name: 'start_session' }],
   ['开始录音', 'call_skill', { tool_name: 'start_session' }],
   [
@@ -110,6 +112,9 @@ test.each<[string, string, Record<string, unknown>]>([
   ['I bought the milk', 'complete_todo', { todo: 'milk' }],
   ['What reminders do I have?', 'list_scheduled_tasks', {}],
   ['Mail Ben that I am late', 'search_memory', { query: 'Ben' }],
+  ['Open action items', 'list_recent_meetings', {}],
+  ['Make a summary of the last meeting', 'list_recent_meetings', {}],
+  ['别人在会上说了什么', 'list_recent_meetings', {}],
   ['Who is Lena Hoffmann?', 'search_memory', { query: 'Lena Hoffmann' }],
   ['王伟是谁', 'search_memory', { query: '王伟' }],
   ['What did we decide in the pilot meeting?', 'list_recent_meetings', {}],
@@ -120,6 +125,59 @@ test.each<[string, string, Record<string, unknown>]>([
       args.spec ? { ...args, spec: expect.objectContaining(args.spec as object) } : args,
     ),
   ])
+})
+
+test.each([
+  'Start recording tomorrow at 9',
+  'start recording when Ben joins',
+  'Record the call next Monday',
+  'Every Monday at 9, start recording',
+  'Scheduled task "Record" fired at 09:00: Start recording\n\nNOTE: Nobody is there.',
+  'Stop recording at 5',
+  'Should I record this?',
+  '三点开始录音',
+  '明天九点开始录音',
+  '下周一录一下会议',
+  '五点停止录音',
+])('"%s" neither starts nor ends a recording, and says what is possible', (question) => {
+  expect(move(question)).toMatch(
+    /only start a recording right away.*>>> Remind me|只能马上开始录音.*>>> 提醒我/s,
+  )
+})
+
+test('a recording is ended at once, also with "Don\'t record", and never started by that', () => {
+  const context = 'MEETING IN PROGRESS: "Pilot" (today; id x)'
+  for (const question of ['Stop recording', "Don't record", '停止录音', '不要录音']) {
+    expect(move(question, { context })).toMatchObject([['call_skill', { tool_name: 'end_session' }]])
+    expect(move(question)).toMatch(/^(?:I'm not recording\.|现在没有在录音。)$/)
+  }
+})
+
+test('all reminders are deleted at once, but no routine', () => {
+  const lists = (...lines: string[]) => ({
+    calls: [{ name: 'list_scheduled_tasks', result: lines.join('\n') }],
+  })
+  const routine = '- Morning brief — daily at 09:30 — next Sat, Jan 2, 09:30 (id: a)'
+  const reminder = '- Call Ben — once, Sat, Jan 2, 10:00 — next Sat, Jan 2, 10:00 (id: b)'
+  for (const question of ['Delete all my reminders', '把我的提醒都删掉', '删除所有提醒']) {
+    expect(move(question)).toEqual([['list_scheduled_tasks', {}]])
+    expect(move(question, lists(routine, reminder))).toEqual([['cancel_scheduled_task', { task: 'b' }]])
+    expect(move(question, lists(routine))).toMatch(/- Morning brief$/)
+  }
+})
+
+test('what it has no rule for changes nothing, is not answered with something else, and needs a language model', () => {
+  const refused = [
+    'Create a page in Notion',
+    'Create a calendar event tomorrow at 3 with Ben',
+    'Clear my calendar',
+    'Cancel my meeting with Ben',
+    '在 Notion 里新建一个页面',
+    '取消明天的会',
+  ]
+  for (const question of refused) expect(move(question)).toMatch(/language model|语言模型/)
+  expect(move("Don't remind me to call Ben")).toMatch(/^All right, everything stays/)
+  expect(move('不要提醒我给王芳打电话')).toMatch(/^好的，那就不动/)
 })
 
 test.each<[question: string, tool: string, result: string, answer: string]>([
@@ -177,7 +235,7 @@ test("questions are answered from the user's own data, never from other texts of
   }
   // A newcomer should not take these rules for all that Ombrel can do.
   expect(ask('Move my 1:1 with Lena to Monday at 10')).toMatch(
-    /^I don't understand that\. .*built-in program.*“Get help”/,
+    /^I can't help with that\. .*built-in program.*“Get help”/,
   )
 })
 

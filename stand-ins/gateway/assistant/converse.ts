@@ -5,6 +5,7 @@ import { randomUUID } from 'node:crypto'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { leaveToAgent } from './agents.ts'
 import { askForWord, showHeld } from './held.ts'
+import { admitLimits } from './look-up.ts'
 import type { Move } from './move.ts'
 import { isAboutReminder, remind, setUpRoutine } from './reminders.ts'
 import { tell } from './results.ts'
@@ -46,7 +47,7 @@ function nextMove(talk: Talk): Move {
     answerUnasked(talk) ??
     (isAboutReminder(talk) ? remind(talk) : (leaveToAgent(talk) ?? setUpRoutine(talk) ?? byRule(talk)))
   if (typeof move === 'string' || move.every(({ name }) => tools.includes(name))) return move
-  return textIn(language, { en: "I can't do that here.", zh: '这个我现在做不了。' })
+  return admitLimits(talk)
 }
 
 function tellApproved(results: string, language: InterfaceLanguage): string {

@@ -2,13 +2,28 @@
 // the next steps, or to find out what else is known.
 
 import { textIn } from '../../../src/shared/interface-language.ts'
+import { textForOthers } from '../../../src/shared/meetings/own-notes.ts'
+import { stripAnchors } from '../../../src/shared/meetings/summary-anchors.ts'
 import { upper } from '../answers/wording.ts'
 import { sectionsOf, tasksFrom, withMeeting } from './meetings.ts'
 import { call, type Move, resultOf } from './move.ts'
 import type { Talk } from './talk.ts'
 
-function knownFrom(meeting: string) {
-  const sections = sectionsOf(meeting.replace(/ \(\d\d:\d\d\)$/gm, ''))
+/** Like `withMeeting`, for what can't be made of a transcript alone. */
+const withSummary = (answer: (meeting: string, talk: Talk) => string) =>
+  withMeeting((meeting, talk) =>
+    /^## Transcript/m.test(meeting)
+      ? textIn(talk.language, {
+          en: "That meeting has no summary yet, which I need for this. It is written soon after the meeting's end.",
+          zh: '这个会还没有纪要，我得照着纪要来。会议结束后不久就会写好。',
+        })
+      : answer(meeting, talk),
+  )
+
+/** What other people may read of a meeting, since all of this can be sent to them. */
+function knownFrom(notes: string) {
+  const meeting = textForOthers(notes)
+  const sections = sectionsOf(meeting)
   const decided = sections.find(({ heading }) => /^(?:Decisions|决定)/.test(heading))
   return {
     ...tasksFrom(meeting),
@@ -17,7 +32,7 @@ function knownFrom(meeting: string) {
   }
 }
 
-export const summaryToShare = withMeeting((meeting, { language }) => {
+export const summaryToShare = withSummary((meeting, { language }) => {
   const { title, summary, decisions, own, others } = knownFrom(meeting)
   const [decided, who, what, me] = textIn(language, {
     en: ['Decisions', 'Owner', 'Item', 'Me'],
@@ -42,7 +57,7 @@ export const summaryToShare = withMeeting((meeting, { language }) => {
     .join('\n\n')
 })
 
-export const emailAfter = withMeeting((meeting, { question, language }) => {
+export const emailAfter = withSummary((meeting, { question, language }) => {
   const { title, summary, decisions, own, others } = knownFrom(meeting)
   const recipient = /e-?mail to ([\p{L} ]+?) after\b/iu.exec(question)?.[1] ?? ''
   const next = [...own, ...others]
@@ -66,8 +81,8 @@ export const emailAfter = withMeeting((meeting, { question, language }) => {
   return parts.filter(Boolean).join('\n\n')
 })
 
-export const nextSteps = withMeeting((meeting, { language }) => {
-  const { title, own, others } = knownFrom(meeting)
+export const nextSteps = withSummary((meeting, { language }) => {
+  const { title, own, others } = tasksFrom(meeting)
   if (own.length + others.length === 0) {
     return textIn(language, { en: `“${title}” left nothing to do.`, zh: `「${title}」没有留下要做的事。` })
   }
@@ -83,9 +98,8 @@ export const nextSteps = withMeeting((meeting, { language }) => {
   })
   const chips = own
     .slice(0, 2)
-    .map((line) =>
-      textIn(language, { en: `>>> Add a to-do: ${line.slice(2)}`, zh: `>>> 加个待办：${line.slice(2)}` }),
-    )
+    .map((line) => stripAnchors(line.slice(2)))
+    .map((task) => textIn(language, { en: `>>> Add a to-do: ${task}`, zh: `>>> 加个待办：${task}` }))
   return [...parts.filter(Boolean), chips.join('\n')].join('\n\n').trim()
 })
 

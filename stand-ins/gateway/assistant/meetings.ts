@@ -2,6 +2,7 @@
 // text that the tool `read_meeting` returns.
 
 import { textIn } from '../../../src/shared/interface-language.ts'
+import { stripMoments } from '../../../src/shared/meetings/summary-anchors.ts'
 import { answerQuestion, SUMMARY, speakerAskedFor } from '../answers/questions.ts'
 import { findAnswer } from '../answers/search.ts'
 import { call, doAndTell, type Move, resultOf } from './move.ts'
@@ -131,7 +132,7 @@ export function changeSummary(talk: Talk, text: string): Move {
 
 /** The tasks of the user and those of others, as lines of a list. */
 export function tasksFrom(meeting: string): { title: string; own: string[]; others: string[] } {
-  const sections = sectionsOf(meeting.replace(/ \(\d\d:\d\d\)$/gm, ''))
+  const sections = sectionsOf(stripMoments(meeting))
   const lines = (name: string) =>
     sections.find(({ heading }) => heading === name)?.text.match(/^- .*/gm) ?? []
   return {

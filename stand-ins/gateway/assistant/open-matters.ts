@@ -5,6 +5,7 @@ import { textIn } from '../../../src/shared/interface-language.ts'
 import { tasksFrom } from './meetings.ts'
 import { momentWords, readMoment } from './moments.ts'
 import { call, type Move, resultOf } from './move.ts'
+import { tell } from './results.ts'
 import type { Talk } from './talk.ts'
 
 export function whatIsOpen(talk: Talk): Move {
@@ -57,11 +58,29 @@ export function whatIsScheduled(talk: Talk): Move {
   return textIn(talk.language, { en: 'You have no reminders yet.', zh: '还没有提醒。' })
 }
 
+/** Deletes all reminders. What comes again and again may be a routine, which the user has to name. */
+export function deleteReminders(talk: Talk): Move {
+  const deleted = talk.calls.filter(({ name }) => name === 'cancel_scheduled_task')
+  if (deleted.length > 0) return deleted.map((one) => tell(one, talk.language)).join('\n\n')
+  if (resultOf(talk, 'list_scheduled_tasks') === undefined) return call('list_scheduled_tasks')
+  const tasks = tasksIn(talk)
+  const reminders = tasks.filter(({ isReminder }) => isReminder)
+  if (reminders.length > 0) return reminders.flatMap(({ id }) => call('cancel_scheduled_task', { task: id }))
+  const kept = tasks.map(({ title }) => `- ${title}`).join('\n')
+  return textIn(talk.language, {
+    en: `You have no single reminders.${kept && ` These come again and again, so tell me which one to delete:\n\n${kept}`}`,
+    zh: `没有单次的提醒。${kept && `这些会重复，要删哪一个请告诉我：\n\n${kept}`}`,
+  })
+}
+
 function tasksIn(talk: Talk) {
   const listed = resultOf(talk, 'list_scheduled_tasks') ?? ''
-  return [...listed.matchAll(/^- (.*) — (.*) — next (.*) \(id: .*\)$/gm)].map(([, title, timing, next]) => ({
-    title: title!,
-    when: momentWords(readMoment(next!), talk.language),
-    isReminder: timing!.startsWith('once'),
-  }))
+  return [...listed.matchAll(/^- (.*) — (.*) — next (.*) \(id: (.*)\)$/gm)].map(
+    ([, title, timing, next, id]) => ({
+      id: id!,
+      title: title!,
+      when: momentWords(readMoment(next!), talk.language),
+      isReminder: timing!.startsWith('once'),
+    }),
+  )
 }

@@ -8,13 +8,15 @@ import { localDateStamp } from '../../../src/shared/text.ts'
 import { partOfDay } from '../answers/dates.ts'
 import { upper } from '../answers/wording.ts'
 import { doAndTell, type Move } from './move.ts'
+import { SPEAKS_OF_RECORDING } from './recording.ts'
 import type { Talk } from './talk.ts'
 
 /** The assistant's questions about a reminder. The user's next message answers them. */
 const WHAT = /^(?:What should I remind you of\?|要我提醒你什么？)/
 const WHEN = /^(?:When should I remind you\?|什么时候提醒你？|Which day and time\?|哪天几点？)/
 
-const REQUEST = /remind me|提醒我|设个提醒|set me a reminder/i
+const REQUEST =
+  /(?<!(?:don['’]?t|do not|never) )remind me|\b(?:set|add|create|make) (?:me )?a reminder|(?<!别|不要|不用)提醒我|[设加建]一?个提醒/i
 const ANOTHER_TIME = /^(?:another time|另选时间)$/i
 /** The instruction of reminders that earlier versions of the application have stored. */
 const DUE = /^(?:remind (?:me|the user)|提醒(?:我|用户))[\s:：,，]*(?:(?:to|about|of|that)\s)?/i
@@ -33,10 +35,13 @@ export function remind(talk: Talk): Move {
   const { question, before, language, isTask } = talk
   if (isTask) return `${textIn(language, { en: 'Reminder: ', zh: '提醒你：' })}${question.replace(DUE, '')}`
   if (ANOTHER_TIME.test(question)) return textIn(language, { en: 'Which day and time?', zh: '哪天几点？' })
-  const isTimeOnly = WHEN.test(before.at(-1)?.text ?? '') && !REQUEST.test(question)
+  const reply = before.at(-1)?.text ?? ''
+  const isTimeOnly = WHEN.test(reply) && !REQUEST.test(question)
   const { matter, when } = isTimeOnly ? { matter: matterBefore(talk), when: question } : partsOf(question)
   if (!matter) return textIn(language, { en: 'What should I remind you of?', zh: '要我提醒你什么？' })
-  const spec = specOf(when)
+  // In "Remind me in 5 minutes", the time came first.
+  const earlier = WHAT.test(reply) ? (before.findLast(({ role }) => role === 'user')?.text ?? '') : ''
+  const spec = specOf(when) ?? specOf(earlier)
   if (spec) {
     return doAndTell(talk, 'schedule_task', { title: matter, instruction: `Remind me: ${matter}`, spec })
   }
@@ -85,7 +90,7 @@ export function setUpRoutine(talk: Talk): Move | null {
   const [rhythm] = readTimes(question)
   if (isTask || !rhythm?.repeats || /[\p{L}\p{N}]/u.test(question.slice(0, rhythm.index))) return null
   const work = tidy(question.slice(rhythm.index + rhythm.words.length))
-  if (!work || /[?？]$/.test(work)) return null
+  if (!work || /[?？]$/.test(work) || SPEAKS_OF_RECORDING.some((words) => words.test(work))) return null
   return doAndTell(talk, 'schedule_task', { title: work, instruction: work, spec: specOf(rhythm.words) })
 }
 

@@ -15,6 +15,8 @@ interface Outcome extends Texts<Say> {
   result: RegExp
 }
 
+export const NOT_RECORDING = { en: "I'm not recording.", zh: '现在没有在录音。' }
+
 const OUTCOMES: Record<string, Outcome[]> = {
   add_todo: [
     {
@@ -111,6 +113,12 @@ const OUTCOMES: Record<string, Outcome[]> = {
       result: /"status":"recording"/,
       en: () => "I'm recording. Please tell the others: I don't announce myself.",
       zh: () => '开始录了。请告诉其他人正在录音：我不会自己通知他们。',
+    },
+    { result: /^Skill error: .*not being recorded/, en: () => NOT_RECORDING.en, zh: () => NOT_RECORDING.zh },
+    {
+      result: /^\{"ended":/,
+      en: () => 'The recording has ended. Its summary follows in a moment.',
+      zh: () => '录音已结束，纪要马上就好。',
     },
     {
       result: /^The user dismissed/,

@@ -10,12 +10,20 @@ import { connectGoogle, disconnectGoogle, googleStatus } from './google-connecti
 import { emailAfter, nextSteps, summaryToShare, whatElseIsKnown } from './hand-off.ts'
 import { askForWord } from './held.ts'
 import { saveToKnowledge } from './knowledge.ts'
-import { lookUp, whatIsKnown } from './look-up.ts'
+import { admitLimits, lookUp, whatICanDo, whatIsKnown } from './look-up.ts'
 import { lunarDate } from './lunar-date.ts'
 import { ASKS_TO_ANSWER, ASKS_TO_MAIL, answerMail, sendMail, unreadMails } from './mails.ts'
 import { aboutMeeting, changeSummary, isInMeeting, meansMeeting } from './meetings.ts'
 import { doAndTell, type Move } from './move.ts'
-import { whatIsOpen, whatIsScheduled } from './open-matters.ts'
+import { deleteReminders, whatIsOpen, whatIsScheduled } from './open-matters.ts'
+import {
+  ASKS_TO_END,
+  ASKS_TO_START,
+  endRecording,
+  howToRecord,
+  SPEAKS_OF_RECORDING,
+  startRecording,
+} from './recording.ts'
 import { forget, remember, takeNote } from './remembering.ts'
 import { aboutRooms } from './rooms.ts'
 import { eveningPreview, morningBrief, weeklyRecap } from './routines.ts'
@@ -46,15 +54,6 @@ function agree({ before, language }: Talk): string {
   return textIn(language, {
     en: 'Nothing waits for your go-ahead any more. Tell me again what to do.',
     zh: '现在没有等你确认的事了。要做什么，再跟我说一遍。',
-  })
-}
-
-function startRecording(talk: Talk): Move {
-  const meeting = talk.language === 'zh' ? { language: 'zh' } : {}
-  return doAndTell(talk, 'call_skill', {
-    skill_id: 'note-taker',
-    tool_name: 'start_session',
-    arguments: meeting,
   })
 }
 
@@ -92,7 +91,13 @@ const RULES: Rule[] = [
     asks: [ASKS_TO_ANSWER],
     move: answerMail,
   },
-  { asks: [/\b(?:unread|new) (?:e-?)?mails?\b|\bmy inbox\b/i, /(?:未读|新)邮件|收件箱/], move: unreadMails },
+  {
+    asks: [
+      /\b(?:unread|new|read|check) (?:my )?(?:e-?)?mails?\b|\bmy inbox\b|^(?:connect|set up) (?:my )?(?:gmail|e?-?mail)/i,
+      /(?:未读|新|[读看查]一?下?(?:我的)?)邮件|收件箱|^(?:设置|连接)(?:我的)? ?(?:gmail|邮箱)/i,
+    ],
+    move: unreadMails,
+  },
   { asks: [/\bfollow up on the meeting\b|\bwhat should i do next\b/i, /接下来.*做什么/], move: nextSteps },
   { asks: [/\blook through my other meetings\b/i], move: whatElseIsKnown },
   {
@@ -116,10 +121,13 @@ const RULES: Rule[] = [
   },
   {
     asks: [
-      /^(?:no\b.{0,20}|never mind|leave it|cancel(?: that| it)?|don't)[.!]*$/i,
-      /^(?:(?:不用|不要|算了|先不).{0,6}|取消[吧。！]*)$/,
+      /^(?:no\b.{0,20}|never mind|leave it|cancel(?: that| it)?|(?:please )?(?:don['’]?t|do not)(?! (?:let me )?forget| record)\b.*)[.!]*$/i,
+      /^(?:(?:不用|不要|别(?![忘录人的])|算了|先不)(?!录).*|取消[吧。！]*)$/,
     ],
-    move: say({ en: 'All right, everything stays as it is.', zh: '好的，那就不动。' }),
+    move: say({
+      en: 'All right, everything stays as it is, and so do the reminders that are set.',
+      zh: '好的，那就不动，已经设好的提醒也照旧。',
+    }),
   },
   {
     asks: [/^(?:yes|ok|okay|sure)\b.*\bbut\b/i, /^(?:好的?|可以|行)[，,].*(?:但|不过|先)/],
@@ -133,23 +141,27 @@ const RULES: Rule[] = [
     move: agree,
   },
   {
-    asks: [/\bwhat can you do\b|\bwho are you\b|^help\b/i, /你(?:能|会|可以)(?:做|干|帮).*什么|你是谁/],
-    move: say({
-      en: "I know your meetings, pages, to-dos and what you told me, and answer from them. I also remind you, note things down and start a recording.\n\n>>> What was decided in the last meeting?\n>>> What's on my calendar?\n>>> Remind me to take a break",
-      zh: '我了解你的会议、页面、待办和你告诉过我的事，可以据此回答。我也能提醒你、记下事情、开始录音。\n\n>>> 上次会议决定了什么？\n>>> 我的日历上有什么？\n>>> 提醒我休息一下',
-    }),
+    asks: [
+      /\bwhat can(?:['’]?t|not)? you do\b|\bare you\b|\b(?:which|what) model are\b|\blanguage model\b|^help\b/i,
+      /你(?:不?能|不?会|可以)(?:做|干|帮).*什么|你是|(?:什么|哪个|语言)模型/,
+    ],
+    move: (talk) =>
+      `${whatICanDo(talk)}\n\n${textIn(talk.language, {
+        en: ">>> What was decided in the last meeting?\n>>> What's on my calendar?\n>>> Remind me to take a break",
+        zh: '>>> 上次会议决定了什么？\n>>> 我的日历上有什么？\n>>> 提醒我休息一下',
+      })}`,
   },
   {
     asks: [
-      /\b(?:save|write|file|ingest|add (?:this|the|it)\b.*\b(?:in)?to)\b.*\b(?:knowledge|page)\b/i,
+      /\b(?:save|write|file|ingest|add (?:this|the|it)\b.*\b(?:in)?to)\b.*\bknowledge\b|\bsave\b.*\bpage\b|\b(?:write|create|make) (?:a |the )?(?:new )?page (?:about|on|for)\b/i,
       /[存加][进入到].*知识|写一?页/,
     ],
     move: saveToKnowledge,
   },
   {
     asks: [
-      /\bwhat do you (?:know|remember) about me\b/i,
-      /你(?:对我)?(?:了解|知道|记得)我?(?:什么|多少|哪些)/,
+      /\bwhat do you (?:know|remember) about me\b|\bwhat(?:['’]s| is) my name\b|\bwho am i\b/i,
+      /你(?:对我)?(?:了解|知道|记得)我?(?:什么|多少|哪些)|我叫什么|我是谁/,
     ],
     move: whatIsKnown,
   },
@@ -162,8 +174,8 @@ const RULES: Rule[] = [
   {
     asks: [
       /\b(?:add|put)\b(?: a| an)? ?(?:to-?do|sticky note)?:? (.+?)(?: (?:to|on) my (?:to-?do list|to-?dos?|list|pad))?[.!]?$/i,
-      /^i (?:need|have) to (.+?)[.!]?$/i,
-      /(?:加|记|添加)(?:一?[个条])?(?:待办|便签)[:：，, ]*(.+)/,
+      /^(?:i (?:need|have) to|don['’]?t (?:let me )?forget to) (.+?)[.!]?$/i,
+      /(?:加|记|添加)(?:一?[个条])?(?:待办|便签)[:：，, ]*(.+)|^别忘了?(.+)/,
     ],
     move: simply('add_todo', (what) => ({ text: upper(what) })),
   },
@@ -178,11 +190,20 @@ const RULES: Rule[] = [
     asks: [
       /^(?:please |can you |could you )?remember(?: that)? (?!what |how |who |the (?:decision|summary|result))(.+?)\??$/i,
       /^(.+?),? (?:please )?remember (?:that|this|it)[.!]?$/i,
+      /^((?:please )?call me (?!(?:back|later|now|soon|today|tomorrow|tonight)\b)[\p{L}'’-]+)(?: from now on| please)*[.!]*$/iu,
       /^(?:请)?记住[:：，, ]?(.+)/,
+      /^((?:以后|请)*叫我(?!起床|怎么)[^，。！？?]{1,8})[。！]*$/,
     ],
     move: remember,
   },
   { asks: [/^(?:please )?forget (?:that |about )?(.+)/i, /^(?:请)?(?:忘掉|忘了|别记)(.+)/], move: forget },
+  {
+    asks: [
+      /\b(?:cancel|delete|remove|drop|clear) (?:all )?(?:of )?(?:my |the )?reminders[.!?]*$/i,
+      /(?:取消|删掉|删除|清空)(?:我的)?(?:所有|全部)的?提醒|提醒(?:全部?|都)(?:取消|删|清)/,
+    ],
+    move: deleteReminders,
+  },
   {
     asks: [
       /\b(?:cancel|delete|remove|drop) (?:my |the )?(?:reminder|routine)s? (?:to |about |for |of )?(.+?)[.!]?$/i,
@@ -210,9 +231,18 @@ const RULES: Rule[] = [
     asks: [/\b(?:meeting )?rooms?\b|\bbook (?:the )?\w+house\b|\bbook harbour\b/i, /会议室/],
     move: aboutRooms,
   },
+  { asks: ASKS_TO_START, move: startRecording },
+  { asks: ASKS_TO_END, move: endRecording },
+  { asks: SPEAKS_OF_RECORDING, move: howToRecord },
   {
-    asks: [/\b(?:start|begin) (?:a |the )?record/i, /开始录|录一下/],
-    move: startRecording,
+    asks: [
+      /^how (?:do|can) i (?:add|change|connect|delete|dictate|edit|export|import|invite|search|set|share|turn|use)\b/i,
+      /^(?:怎么|如何|怎样)(?:才能|能)?(?:添加|改|连接|删|听写|导|邀请|搜|设置|分享|用)/,
+    ],
+    move: say({
+      en: '“Get help” in the menu of your account shows what Ombrel can do, and how.',
+      zh: '账号菜单的「获取帮助」里写着 Ombrel 能做什么、怎么做。',
+    }),
   },
   {
     asks: [
@@ -220,6 +250,14 @@ const RULES: Rule[] = [
       /(?:纪要|摘要)改[成为][:：]?([\s\S]+)/,
     ],
     move: changeSummary,
+  },
+  {
+    // What would change something, but has no rule above. The rules below only look things up.
+    asks: [
+      /^(?:please |can you |could you )*(?:(?:add|book|cancel|change|clear|delete|edit|invite|move|post|remove|rename|reschedule|send(?! me)|share|translate)\b|(?:create|make)\b(?!.*\b(?:summar|minutes|recap|list))|(?:open|order|schedule|set|update) (?:an?|the|my|our)\b|call (?!with|about|notes|on)\w)/i,
+      /^(?!.*(?:[?？吗谁哪几]|什么)).*(?:新建|创建|建一?个|删|清空|取消|改[到成]|推迟|移到|邀请|发[给到]|预订|安排一|翻译)/,
+    ],
+    move: (talk) => admitLimits(talk),
   },
   {
     asks: [
@@ -282,7 +320,7 @@ export function byRule(talk: Talk): Move {
   if (isAboutFiles(talk) && !/knowledge|知识/i.test(talk.question)) return aboutFiles(talk)
   for (const { asks, move } of RULES) {
     const found = asks.map((words) => words.exec(talk.question)).find((one) => one !== null)
-    if (found) return move(talk, found[1] ?? '')
+    if (found) return move(talk, found.slice(1).find(Boolean) ?? '')
   }
   if (!isInMeeting(talk) && !meansMeeting(talk)) return lookUp(talk)
   const move = aboutMeeting(talk)
