@@ -11,7 +11,7 @@ test.each<[newest: string, action: string, about: string[], asks: boolean]>([
   ['Ich habe die Milch gekauft', 'Tick off this to-do', [], true],
   ['Antworte mir ab jetzt immer kurz', 'Remember this', [], true],
   ['Cancel the report', 'Delete a scheduled task', ['report'], true],
-  ['Stop recording', 'Run meeting notes end session', [], true],
+  ['Stop recording', 'Stop the recording', [], true],
   ['Yes, please', 'Send an email', [], true],
   ['Start a recording', 'Start a recording', [], true],
   ["Don't record this", 'Start a recording', [], false],

@@ -29,7 +29,6 @@ const ACTIONS: [action: RegExp, asked: RegExp][] = [
     /remember|from now on|always|prefer|call me|merk|immer|ab jetzt|lieber|recuerda|siempre|prefiero|souviens|toujours|désormais|préfère|记|以后|喜欢|叫我/i,
   ],
   [/tick off|done/i, /done|bought|finished|erledigt|gekauft|hecho|comprado|fait|achet[ée]|完成|买了/i],
-  [/session|record/i, /record|meeting notes|录/i],
   [/google/i, /google|gmail|谷歌/i],
 ]
 
