@@ -3,6 +3,7 @@
 import { errMsg } from '../../../shared/text.ts'
 import type { Errand, Report } from '../wire.ts'
 import { element } from './element.ts'
+import { inGesture } from './gesture.ts'
 import { readBytes, scalePicture } from './pictures.ts'
 import { takeScreenPicture } from './screen-picture.ts'
 import { say } from './words.ts'
@@ -22,11 +23,11 @@ export async function runErrand(
 }
 
 async function run(task: Errand): Promise<string | null> {
-  if (task.kind === 'write-text') await navigator.clipboard.writeText(task.text)
+  if (task.kind === 'write-text') await inGesture(() => navigator.clipboard.writeText(task.text))
   if (task.kind === 'write-image') {
     const bytes = Uint8Array.from(atob(task.png), (letter) => letter.charCodeAt(0))
     const picture = new Blob([bytes], { type: 'image/png' })
-    await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
+    await inGesture(() => navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })]))
   }
   if (task.kind === 'read-text') return readText(task.mayAsk ?? false)
   if (task.kind === 'read-image') return readImage()
@@ -38,7 +39,7 @@ async function run(task: Errand): Promise<string | null> {
 
 /** Reads the clipboard. Without `mayAsk`, returns null instead of letting the browser ask the user for permission. */
 async function readText(mayAsk: boolean): Promise<string | null> {
-  if (mayAsk) return navigator.clipboard.readText().catch(explainRefusal)
+  if (mayAsk) return inGesture(() => navigator.clipboard.readText()).catch(explainRefusal)
   const { state } = await navigator.permissions.query({ name: 'clipboard-read' as PermissionName })
   return state === 'granted' ? navigator.clipboard.readText() : null
 }
@@ -56,7 +57,7 @@ function explainRefusal(error: Error): never {
 }
 
 async function readImage(): Promise<string | null> {
-  const copied = await navigator.clipboard.read()
+  const copied = await inGesture(() => navigator.clipboard.read())
   const item = copied.find(({ types }) => types.includes('image/png'))
   return item ? readBytes(await item.getType('image/png')) : null
 }
@@ -68,11 +69,20 @@ function paste(text: string): string {
   return focused.execCommand('insertText', false, text) ? 'inserted' : 'nowhere'
 }
 
-function openLink(url: string): 'open' | 'blocked' {
+async function openLink(url: string): Promise<'open' | 'blocked'> {
   if (!navigator.userActivation.isActive) return 'blocked'
-  const link = element('a', { href: url, rel: 'noopener noreferrer' })
   // A mail address opens the mail program and needs no new tab.
-  if (url.startsWith('http')) link.target = '_blank'
-  link.click()
+  if (!url.startsWith('http')) {
+    element('a', { href: url }).click()
+    return 'open'
+  }
+  return inGesture(async () => openTab(url)).catch(() => 'blocked')
+}
+
+function openTab(url: string): 'open' {
+  const tab = window.open(url)
+  if (!tab) throw new Error('blocked')
+  // The site must not get hold of this page.
+  tab.opener = null
   return 'open'
 }

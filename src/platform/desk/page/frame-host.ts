@@ -3,6 +3,7 @@
 
 import type { Point } from '../../desktop.ts'
 import type { Report, WindowView } from '../wire.ts'
+import { watchGestures } from './gesture.ts'
 import { withKey } from './key.ts'
 
 /** A report without the number of the page, which is added here. */
@@ -106,6 +107,7 @@ export function createFramePages(desk: Surroundings): FramePages {
     window.addEventListener('pointermove', (event) => event.isTrusted && desk.moved(onDesk(event)), true)
     window.addEventListener('keydown', desk.keyPressed, true)
     desk.watchKeys(window)
+    watchGestures(window)
     window.addEventListener('focus', () => {
       withView(desk.entered)
       desk.focusChanged()

@@ -1,5 +1,6 @@
 // Runs in the frame of each window before the page's own script, and gives the page the bridge to the core.
 
+import './safari.ts'
 import { createBridge, type Transport } from '../../../../bridge/ombrel.ts'
 import { type PageMessage, packArguments, unpackArguments } from '../wire.ts'
 import type { FrameHost } from './frame-host.ts'

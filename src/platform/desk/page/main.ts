@@ -8,6 +8,7 @@ import { createDialogs } from './dialogs.ts'
 import { element } from './element.ts'
 import { runErrand } from './errands.ts'
 import { createFramePages, isOnDragRegion } from './frame-host.ts'
+import { watchGestures } from './gesture.ts'
 import { keepKey } from './key.ts'
 import { createKeyWatch } from './keys.ts'
 import { tabIcon } from './logo.ts'
@@ -97,6 +98,7 @@ addEventListener('blur', () => setTimeout(followFocus))
 addEventListener('pointermove', ({ clientX, clientY }) => moved({ x: clientX, y: clientY }))
 addEventListener('keydown', keyPressed)
 watchKeys(window)
+watchGestures(window)
 layer.addEventListener('pointerdown', ({ target }) => target === layer && focus(0))
 
 /** Each message begins with the number of the page that it is for; 0 is this page. */

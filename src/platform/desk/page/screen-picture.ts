@@ -4,6 +4,7 @@
 import { clamp } from '../../../shared/clamp.ts'
 import type { Point, Rectangle } from '../../desktop.ts'
 import { element } from './element.ts'
+import { inGesture } from './gesture.ts'
 import { bytesOf, newCanvas } from './pictures.ts'
 import { say } from './words.ts'
 
@@ -19,10 +20,12 @@ export async function takeScreenPicture(): Promise<string | null> {
 
 async function captureScreen(): Promise<HTMLCanvasElement | null> {
   if (!navigator.mediaDevices?.getDisplayMedia) throw new Error('it can’t take pictures of the screen')
-  const stream = await navigator.mediaDevices.getDisplayMedia(wanted()).catch((error) => {
-    if (error.name === 'NotAllowedError') return null
-    throw error
-  })
+  const stream = await inGesture(() =>
+    navigator.mediaDevices.getDisplayMedia(wanted()).catch((error) => {
+      if (error.name === 'NotAllowedError') return null
+      throw error
+    }),
+  )
   if (!stream) return null
   const video = element('video', { muted: true, srcObject: stream })
   try {
