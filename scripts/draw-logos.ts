@@ -111,9 +111,9 @@ function draw(logos: Record<string, icons.SimpleIcon>, ...folders: string[]): vo
     const color = Number.parseInt(hex, 16)
     const light = visibleOn(LIGHT_CARD, color)
     const dark = visibleOn(DARK_CARD, color)
-    const inDark =
-      dark === light ? '' : `<style>@media(prefers-color-scheme:dark){path{fill:${dark}}}</style>`
-    const drawing = `<title>${title}</title>${inDark}<path fill="${light}" d="${path}"/>`
+    // The page asks for "…svg#dark" on a dark card. Safari doesn't tell the picture itself that it is on one.
+    const inDark = `<style>:target{fill:${dark}}</style>`
+    const drawing = `<title>${title}</title>${inDark}<path id="dark" fill="${light}" d="${path}"/>`
     const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24">${drawing}</svg>\n`
     writeFileSync(join(folder, `${id}.svg`), picture)
   }

@@ -10,7 +10,10 @@ export function AppIcon({ name, logo, size = 24 }: { name: string; logo?: string
       style={{ width: size, height: size, fontSize: inner * 0.6, lineHeight: 1 }}
     >
       {logo && !failed ? (
-        <img src={logo} alt={name} width={inner} height={inner} onError={() => setFailed(true)} />
+        <picture className="contents">
+          <source srcSet={`${logo}#dark`} media="(prefers-color-scheme: dark)" />
+          <img src={logo} alt={name} width={inner} height={inner} onError={() => setFailed(true)} />
+        </picture>
       ) : (
         name.charAt(0).toUpperCase()
       )}
