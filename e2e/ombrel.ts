@@ -74,6 +74,7 @@ export async function startOmbrel({
   const hub = await testModelHub()
   const browser = await chromium.launch({ executablePath: findBrowser()!, args: SHOW_OWN_TAB })
   const context = await browser.newContext({ viewport: { width: 1440, height: 900 } })
+  await context.addInitScript({ path: join(import.meta.dirname, 'as-in-safari.js') })
   let core: ChildProcess
   /** The message that the browser page shows while the application is not running. */
   const loss = () => ombrel.page.locator('.loss')
