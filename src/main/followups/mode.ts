@@ -15,6 +15,9 @@ export function followUpMode(): FollowUpMode {
   return MODES.find((mode) => mode === forced) ?? (enabled ? followUps : 'off')
 }
 
+/** A developer wants to see follow-ups at once, at any time of the day. */
+export const isForced = () => process.env.OMBREL_FOLLOWUPS_NOW === '1'
+
 /** Returns whether Ombrel looks for open loops in the user's mail. It does that only if the user has set it. */
 export function readsMail(): boolean {
   if (followUpMode() === 'off') return false

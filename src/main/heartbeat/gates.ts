@@ -7,6 +7,7 @@ import { conversation } from '../chat/conversation.ts'
 import { outboxBudgetLeft } from '../chat/outbox.ts'
 import { budgetFor, type OutboxSource, type OutsideGates } from '../chat/outbox-plan.ts'
 import { isQuietHour } from '../chat/quiet-hours.ts'
+import { isForced } from '../followups/mode.ts'
 import { isNoteExpected } from '../followups/raising/due-follow-ups.ts'
 import { isWithin } from '../foundation/is-within.ts'
 import { isUserBusy } from '../foundation/running-work.ts'
@@ -23,9 +24,6 @@ const COURTESY_MS = 10 * MINUTE_MS
 const BRIEF_SOON_MS = 90 * MINUTE_MS
 /** A meeting can put off a brief for as long as this. */
 const USUAL_DELAY_MINUTES = 120
-
-/** A developer wants to see follow-ups at once, at any time of the day. */
-export const isForced = () => process.env.OMBREL_FOLLOWUPS_NOW === '1'
 
 /** A developer wants to read the evening review as soon as it is finished. */
 export const isReviewWantedNow = () => process.env.OMBREL_REVIEW_DELIVER_NOW === '1'

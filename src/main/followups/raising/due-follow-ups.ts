@@ -8,7 +8,7 @@ import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { isFromMail } from '../from-mail.ts'
 import { readLedger } from '../ledger.ts'
 import { isMailSearchPending } from '../mail/search-mail.ts'
-import { type FollowUpMode, followUpMode } from '../mode.ts'
+import { type FollowUpMode, followUpMode, isForced } from '../mode.ts'
 import { syncLoopsWithTodos } from '../sync-with-todos.ts'
 import { parkIgnoredLoops } from './parking.ts'
 import { type PickedLoops, pickDue, SOFT_SLOT } from './pick-due.ts'
@@ -44,7 +44,7 @@ export async function dueFollowUps(): Promise<DueFollowUps | null> {
   const noteDay = mode === 'live' ? ledger.noteDay : ledger.shadowNoteDay
   const isNoteSent = noteDay === dayOf(now)
   const isJustCovered = isWithin(QUIET_AFTER_MENTION_MS, ledger.lastMentionAt)
-  const isEarly = isStillEveningBefore(new Date(now))
+  const isEarly = !isForced() && isStillEveningBefore(new Date(now))
   const reason = isNoteSent ? 'note-already-sent' : isJustCovered ? 'covered-by-a-brief' : isEarly && 'early'
   // A loop with a fixed time can't wait for the next note.
   const picks = reason ? due.picks.filter(({ plan }) => plan.solo) : due.picks
