@@ -56,7 +56,7 @@ test('the user chooses a folder, hands over a task, sees what has changed, and u
   await vi.waitFor(async () => expect(await focused()).toBe('Undo these changes'))
 })
 
-test('after Escape in the form for a new workspace, Enter does not press a button of another one', async () => {
+test('the form for a new workspace waits for the user, and after Escape in it, Enter does not press a button of another one', async () => {
   const { page, home } = ombrel
   const main = ombrel.window()
   await ombrel.goTo('Workspaces')
@@ -64,7 +64,12 @@ test('after Escape in the form for a new workspace, Enter does not press a butto
   await page.getByRole('textbox').fill(join(home, 'code'))
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: 'Use this folder' }).click()
-  await main.getByRole('textbox', { name: 'Name' }).press('Escape')
+  const name = main.getByRole('textbox', { name: 'Name' })
+  await name.fill('Harbour')
+  await ombrel.goTo('Home')
+  await ombrel.goTo('Workspaces')
+  await vi.waitFor(async () => expect(await name.inputValue()).toBe('Harbour'))
+  await name.press('Escape')
   const focused = () => main.locator('html').evaluate('document.activeElement.tagName')
   await vi.waitFor(async () => expect(await focused()).toBe('LI'))
 })

@@ -1,6 +1,8 @@
 import { Check } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
+import { create } from 'zustand'
 import { LEVELS } from '../../src/shared/contract/workspaces.ts'
+import { keepTyped } from '../app/account-drafts.ts'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { Choice } from '../ui/fields/choice.tsx'
@@ -28,49 +30,51 @@ const TEXTS = {
   },
 }
 
-/** Lets the user choose a folder. Returns null if they choose none. */
-export async function pickFolder(): Promise<NewWorkspace | null> {
+/** The folder that the user has chosen, as the form shows it. It is still there when they come back to the screen. */
+export const usePicked = create<{ picked: NewWorkspace | null }>(() => ({ picked: null }))
+keepTyped('ombrel.workspaces.adding', usePicked, ({ picked }) => picked && { picked })
+
+const close = () => usePicked.setState({ picked: null })
+
+/** Lets the user choose a folder, and opens the form for it. */
+export async function pickFolder(): Promise<void> {
   const path = await ombrel.workspaces.pickFolder().catch(() => null)
-  if (!path) return null
+  if (!path) return
   // A folder that is in the list already keeps its name and its level, unless the user changes them now.
   const known = useWorkspaces.getState().workspaces?.find((workspace) => workspace.path === path)
-  if (known) return known
-  return { path, name: path.split('/').findLast((part) => part !== '') ?? 'Workspace', level: 'read' }
+  const folder = path.split('/').findLast((part) => part !== '') ?? 'Workspace'
+  const { name = folder, level = 'read' }: Partial<NewWorkspace> = known ?? {}
+  usePicked.setState({ picked: { path, name, level } })
 }
 
-interface AddWorkspaceProps {
-  picked: NewWorkspace
-  onClose: () => void
-}
-
-/** The form for a folder that the user has just chosen. */
-export function AddWorkspace({ picked, onClose }: AddWorkspaceProps) {
+/** The form for a folder that the user has chosen. */
+export function AddWorkspace({ picked }: { picked: NewWorkspace }) {
   const language = useLanguage()
   const texts = TEXTS[language]
   const levels = LEVEL_TEXTS[language]
-  const [name, setName] = useState(picked.name)
-  const [level, setLevel] = useState(picked.level)
+  const { path, name, level } = picked
+  const change = (part: Partial<NewWorkspace>) => usePicked.setState({ picked: { ...picked, ...part } })
   const [isBusy, setBusy] = useState(false)
 
   async function add(event: FormEvent) {
     event.preventDefault()
     setBusy(true)
-    const isAdded = await addWorkspace({ path: picked.path, name, level })
+    const isAdded = await addWorkspace(picked)
     setBusy(false)
-    if (isAdded) onClose()
+    if (isAdded) close()
   }
 
   return (
     <form
       aria-label={texts.title}
       onSubmit={add}
-      onKeyDown={(event) => event.key === 'Escape' && !isBusy && onClose()}
+      onKeyDown={(event) => event.key === 'Escape' && !isBusy && close()}
       className="flex flex-col gap-4 rounded-lg border border-line bg-card px-5 py-4 shadow-card"
     >
       <div>
         <h2 className="text-lg font-semibold text-ink">{texts.title}</h2>
-        <p title={picked.path} className="mt-0.5 truncate font-mono text-sm text-muted">
-          {picked.path}
+        <p title={path} className="mt-0.5 truncate font-mono text-sm text-muted">
+          {path}
         </p>
       </div>
       <TextField
@@ -79,7 +83,7 @@ export function AddWorkspace({ picked, onClose }: AddWorkspaceProps) {
         autoFocus
         maxLength={60}
         onFocus={(event) => event.target.select()}
-        onChange={(event) => setName(event.target.value)}
+        onChange={(event) => change({ name: event.target.value })}
       />
       <div>
         <p className="mb-1.5 text-sm font-medium text-ink">{texts.may}</p>
@@ -92,7 +96,7 @@ export function AddWorkspace({ picked, onClose }: AddWorkspaceProps) {
             label: levels[value].label,
             about: levels[value].blurb,
           }))}
-          onChange={setLevel}
+          onChange={(level) => change({ level })}
         />
       </div>
       <div className="flex gap-2">
@@ -105,7 +109,7 @@ export function AddWorkspace({ picked, onClose }: AddWorkspaceProps) {
         >
           {isBusy ? texts.adding : texts.add}
         </Button>
-        <Button disabled={isBusy} onClick={onClose}>
+        <Button disabled={isBusy} onClick={close}>
           {texts.cancel}
         </Button>
       </div>

@@ -36,7 +36,7 @@ const { toasts } = installFakeCore({
 const { addWorkspace, changeLevel, chooseForChat, loadWorkspaces, useWorkspaces } = await import(
   './known-workspaces.ts'
 )
-const { pickFolder } = await import('./add-workspace.tsx')
+const { pickFolder, usePicked } = await import('./add-workspace.tsx')
 const shown = () => useWorkspaces.getState()
 
 test('a folder that is added again gets the rights that were chosen now', async () => {
@@ -52,7 +52,8 @@ test('a folder that is added again gets the rights that were chosen now', async 
 test('the form for a folder that is in the list already begins with its name and its level', async () => {
   Object.assign(core, { name: 'My app', level: 'edit' })
   await loadWorkspaces()
-  expect(await pickFolder()).toMatchObject({ path: '/app', name: 'My app', level: 'edit' })
+  await pickFolder()
+  expect(usePicked.getState().picked).toEqual({ path: '/app', name: 'My app', level: 'edit' })
 })
 
 test('a level that the core has not stored is never shown', async () => {

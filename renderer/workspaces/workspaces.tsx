@@ -1,15 +1,15 @@
 // The view "Workspaces": the folders in which agents may work, and what they may do in each of them.
 
 import { FolderOpen, Plus } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { useHasTeam } from '../app/assistant-settings.ts'
 import { useApp } from '../app/store.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
 import { Button } from '../ui/button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { ListPlaceholder } from '../ui/list-placeholder.tsx'
-import { AddWorkspace, pickFolder } from './add-workspace.tsx'
-import { loadWorkspaces, type NewWorkspace, useWorkspaces } from './known-workspaces.ts'
+import { AddWorkspace, pickFolder, usePicked } from './add-workspace.tsx'
+import { loadWorkspaces, useWorkspaces } from './known-workspaces.ts'
 import { WorkspaceCard } from './workspace-card.tsx'
 
 const TEXTS = {
@@ -45,16 +45,11 @@ export function Workspaces() {
   const language = useLanguage()
   const texts = TEXTS[language]
   const { workspaces, currentId, hasFailed } = useWorkspaces()
-  const [picked, setPicked] = useState<NewWorkspace | null>(null)
+  const picked = usePicked((form) => form.picked)
   const now = useNow()
   const hasTeam = useHasTeam()
   const setView = useApp((app) => app.setView)
   useEffect(() => void loadWorkspaces(), [])
-
-  async function pick() {
-    const folder = await pickFolder()
-    if (folder) setPicked(folder)
-  }
 
   return (
     <div className="h-full overflow-y-auto">
@@ -62,7 +57,7 @@ export function Workspaces() {
         <div className="flex items-start justify-between gap-4">
           <h1 className="text-2xl font-semibold text-ink">{texts.title}</h1>
           {hasTeam ? (
-            <Button icon={<Plus size={14} />} onClick={() => void pick()}>
+            <Button icon={<Plus size={14} />} onClick={() => void pickFolder()}>
               {texts.add}
             </Button>
           ) : (
@@ -71,7 +66,7 @@ export function Workspaces() {
         </div>
         <p className="mt-1 max-w-140 text-pretty text-muted">{hasTeam ? texts.intro : texts.noTeam}</p>
         <div className="mt-6 flex flex-col gap-4">
-          {picked && <AddWorkspace key={picked.path} picked={picked} onClose={() => setPicked(null)} />}
+          {picked && <AddWorkspace key={picked.path} picked={picked} />}
           {!workspaces && <ListPlaceholder {...texts} hasFailed={hasFailed} onRetry={loadWorkspaces} />}
           {hasTeam && workspaces?.length === 0 && !picked && (
             <div className="flex flex-col items-center rounded-lg border border-dashed border-line px-6 py-12 text-center">
@@ -82,7 +77,7 @@ export function Workspaces() {
                 variant="primary"
                 icon={<Plus size={14} />}
                 className="mt-4"
-                onClick={() => void pick()}
+                onClick={() => void pickFolder()}
               >
                 {texts.choose}
               </Button>
