@@ -105,6 +105,10 @@ test('a newcomer connects Gmail with a project of their own, across a restart', 
   await downloadClient(await openPage(() => button('Open the client page').click()), downloads)
 
   await agree(await openPage(() => button('Sign in with Google').click()))
+  // The sidebar shows only what works.
+  const tile = ombrel.window().getByTitle(/^Google Calendar · .*Gmail/)
+  await button('Enable Gmail').waitFor()
+  await tile.waitFor({ state: 'detached' })
   for (const service of ['Gmail', 'Calendar', 'Drive', 'Docs', 'Sheets']) {
     const page = await openPage(() => button(`Enable ${service}`).click())
     await page.getByRole('button', { name: 'Enable' }).click()
@@ -112,6 +116,7 @@ test('a newcomer connects Gmail with a project of their own, across a restart', 
     await page.close()
   }
   await button('Check').click()
+  await tile.waitFor()
   await button('Finish').click()
   await panel().waitFor({ state: 'detached' })
 })

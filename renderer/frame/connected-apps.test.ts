@@ -1,6 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { TOOLS } from '../tools/catalogue.ts'
 import { connectedApps } from './connected-apps.ts'
+
+// Elsewhere, the catalogue has no applications of macOS.
+vi.hoisted(() => vi.stubGlobal('navigator', { platform: 'MacIntel' }))
 
 type Known = Parameters<typeof connectedApps>[1]
 
@@ -22,11 +25,11 @@ test('tools with the same credential share one tile, in the order of the catalog
   ])
 })
 
-test('Google comes last, with the services that are switched on', () => {
-  expect(shown([], { signedIn: true, services: ['gmail', 'calendar'] }).at(-1)).toEqual([
-    'Google Calendar',
-    'Gmail',
-  ])
-  expect(shown([], { signedIn: true, services: [] })).toHaveLength(1)
-  expect(shown([], { signedIn: false, services: ['gmail'] })).toHaveLength(1)
+test('Google comes last, with the services that work', () => {
+  const google = { signedIn: true, services: ['gmail', 'calendar'], refused: [] } satisfies Known['google']
+  expect(shown([], google).at(-1)).toEqual(['Google Calendar', 'Gmail'])
+  expect(shown([], { ...google, refused: ['gmail'] }).at(-1)).toEqual(['Google Calendar'])
+  expect(shown([], { ...google, refused: ['gmail', 'calendar'] })).toHaveLength(1)
+  expect(shown([], { ...google, services: [] })).toHaveLength(1)
+  expect(shown([], { ...google, signedIn: false })).toHaveLength(1)
 })

@@ -14,7 +14,7 @@ export interface ConnectedApp {
 interface Connected {
   /** The providers whose credential the vault has. */
   providers: string[]
-  google: Pick<GoogleStatus, 'signedIn' | 'services'> | null
+  google: Pick<GoogleStatus, 'signedIn' | 'services' | 'refused'> | null
   /** The calendar that the user has linked in Meetings. */
   calendar: CalendarSource | null
 }
@@ -34,7 +34,8 @@ export function connectedApps(
     if (!app) apps.set(key, { key, name, logo, names: [name] })
     else if (!app.names.includes(name)) app.names.push(name)
   }
-  if (google?.signedIn && google.services.length) apps.set('google', googleApp(tools, google.services))
+  const services = google?.signedIn ? google.services.filter((one) => !google.refused.includes(one)) : []
+  if (services.length) apps.set('google', googleApp(tools, services))
   return [...apps.values()]
 }
 

@@ -11,7 +11,7 @@ export interface Connections {
   expired: string[]
   /** Whether the browser can connect a provider. */
   connectable: Record<string, boolean> | null
-  google: Pick<GoogleStatus, 'signedIn' | 'services' | 'expired'> | null
+  google: Pick<GoogleStatus, 'signedIn' | 'services' | 'refused' | 'expired'> | null
 }
 
 /** How the user connects a tool: with a key, with a sign-in in the browser, or with the sign-in for all of Google. */
@@ -22,6 +22,11 @@ export function wayOf({ service, authType }: ToolEntry): Way {
   return authType === 'oauth2' ? 'browser' : 'key'
 }
 
+/** Tools that need no connection come with the local service, apart from those that are a part of Ombrel. */
+export function isInstalled({ id, isBuiltIn, vaultProvider }: ToolEntry, skills: string[] | null): boolean {
+  return !isBuiltIn || !vaultProvider || !skills || skills.includes(id)
+}
+
 export type ToolState = 'built-in' | 'unknown' | 'connected' | 'expired' | 'coming-soon' | 'unconnected'
 
 export function toolState(tool: ToolEntry, known: Connections): ToolState {
@@ -29,7 +34,9 @@ export function toolState(tool: ToolEntry, known: Connections): ToolState {
   if (isBuiltIn) return 'built-in'
   if (!(service ? known.google : known.providers)) return 'unknown'
   if (isConnected(tool, known)) {
-    const isExpired = service ? known.google?.expired : known.expired.includes(provider!)
+    const isExpired = service
+      ? known.google!.expired || known.google!.refused.includes(service)
+      : known.expired.includes(provider!)
     return isExpired ? 'expired' : 'connected'
   }
   const isToCome = wayOf(tool) === 'browser' && known.connectable?.[provider!] === false

@@ -17,7 +17,7 @@ import { connectGoogle, disconnectGoogle } from './google-tools.ts'
 import { KeyDialog } from './key-dialog.tsx'
 import { refusalOf } from './refusal.ts'
 import { ToolCard } from './tool-card.tsx'
-import { type Connections, isConnected, toolState, wayOf } from './tool-state.ts'
+import { type Connections, isConnected, isInstalled, toolState, wayOf } from './tool-state.ts'
 import { UsageStrip } from './usage-strip.tsx'
 import { type KnownTools, useConnections } from './use-connections.ts'
 
@@ -204,11 +204,12 @@ function wantedTool(): ToolEntry | undefined {
 }
 
 /** Tools that are called so come before those whose description has the words. */
-function findTools(query: string, filter: Filter, known: Connections): ToolEntry[] {
+function findTools(query: string, filter: Filter, known: KnownTools): ToolEntry[] {
   const words = query.trim().toLowerCase()
   const isCalledSo = ({ name }: ToolEntry) => name.toLowerCase().includes(words)
   return TOOLS.filter(
     (tool) =>
+      isInstalled(tool, known.skills) &&
       (isCalledSo(tool) || Object.values(tool.description).join(' ').toLowerCase().includes(words)) &&
       (filter === 'all' || (filter === 'connected' ? isConnected(tool, known) : tool.category === filter)),
   ).sort((one, other) => Number(isCalledSo(other)) - Number(isCalledSo(one)))
@@ -219,7 +220,7 @@ function findTools(query: string, filter: Filter, known: Connections): ToolEntry
  * use if its switch were on, so it only has one if the user has switched it off.
  */
 function skillSwitch(tool: ToolEntry, known: KnownTools): boolean | undefined {
-  if (tool.service || !known.skills.includes(tool.id) || CORE_SKILLS.includes(tool.id)) return undefined
+  if (tool.service || !known.skills?.includes(tool.id) || CORE_SKILLS.includes(tool.id)) return undefined
   if (known.skillsOff.includes(tool.id)) return false
   return ['built-in', 'connected', 'expired'].includes(toolState(tool, known)) || undefined
 }

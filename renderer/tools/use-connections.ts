@@ -11,7 +11,7 @@ export interface KnownTools extends Connections {
   hasFailed: boolean
   usage: Usage | null
   /** The skills that the local service has, and those of them that the assistant must not use. */
-  skills: string[]
+  skills: string[] | null
   skillsOff: string[]
 }
 
@@ -24,7 +24,7 @@ const NOTHING: KnownTools = {
   connectable: null,
   google: null,
   usage: null,
-  skills: [],
+  skills: null,
   skillsOff: [],
 }
 

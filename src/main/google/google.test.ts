@@ -177,6 +177,11 @@ test('each service is checked, and a lost sign-in is noticed', async () => {
       /^https:\/\/console\.developers\.google\.com\/apis\/api\/gmail\.googleapis\.com\/overview\?project=my-project$/,
     ),
   })
+  await verifyServices([])
+  expect(workspaceStatus().refused).toEqual(['gmail'])
+  tellGws()
+  await verifyServices(['gmail'])
+  expect(workspaceStatus().refused).toEqual([])
   for (const [fault, state] of [
     ['no scope', 'no-scope'],
     ['no network', 'unreachable'],

@@ -3,6 +3,7 @@
 import type { GoogleChecks, GoogleServiceCheck } from '../../shared/contract/google.ts'
 import type { GoogleService } from '../../shared/google-services.ts'
 import { onlyText, parsedJson, record } from '../../shared/untrusted.ts'
+import { connectionsChanged } from '../account/connect-flow.ts'
 import { reportError } from '../gateway/error-reports.ts'
 import { clientSource, hasClientSecret, hasToken } from './client-file.ts'
 import { consoleUrl } from './console-pages.ts'
@@ -87,6 +88,19 @@ function emailFromProbe(service: GoogleService, stdout: string): string | undefi
   return email?.includes('@') ? email : undefined
 }
 
+/** The last check of each service, and the sign-in to which the checks belong. */
+let last: { signIn: string; checks: GoogleChecks } | null = null
+
+export function lastChecks(): GoogleChecks | undefined {
+  return last?.signIn === presentSignIn() ? last.checks : undefined
+}
+
+/** Returns the services that can't be used although the user is signed in. */
+export function refusedServices(): GoogleService[] {
+  const checks = Object.entries(lastChecks() ?? {}) as [GoogleService, GoogleServiceCheck][]
+  return checks.filter(([, { state }]) => state === 'api-off' || state === 'no-scope').map(([one]) => one)
+}
+
 /** Checks these services, or all when none is given. */
 export async function verifyServices(wanted: unknown): Promise<GoogleChecks> {
   const services = normaliseServices(wanted)
@@ -99,7 +113,11 @@ export async function verifyServices(wanted: unknown): Promise<GoogleChecks> {
     if (email && email !== meta.email) writeMeta({ ...meta, email })
     if (checks.every(({ state }) => state === 'ok')) setGoogleSetup({ verify: true, apis: true })
   }
-  return Object.fromEntries(services.map((service, index) => [service, checks[index]]))
+  const found: GoogleChecks = Object.fromEntries(services.map((service, index) => [service, checks[index]]))
+  const refused = String(refusedServices())
+  last = { signIn, checks: { ...(last?.signIn === signIn && last.checks), ...found } }
+  if (String(refusedServices()) !== refused) connectionsChanged.emit()
+  return found
 }
 
 /** Identifies the sign-in that is in use. */

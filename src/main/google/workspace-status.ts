@@ -13,7 +13,7 @@ import {
 } from './client-file.ts'
 import { readMeta } from './google-account.ts'
 import { gwsBin } from './gws-tool.ts'
-import { expiredSinceSignIn, presentSignIn, probeService } from './service-checks.ts'
+import { expiredSinceSignIn, presentSignIn, probeService, refusedServices } from './service-checks.ts'
 import { loginState } from './sign-in.ts'
 
 const HEALTH_EVERY_MS = 10 * 60_000
@@ -33,6 +33,7 @@ export function workspaceStatus(): GoogleStatus {
     switchPending,
     email,
     services,
+    refused: signedIn ? refusedServices() : [],
     connectedAt,
     login: loginState().state,
     expired: signedIn && expiredSinceSignIn(),

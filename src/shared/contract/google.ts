@@ -21,6 +21,8 @@ export interface GoogleStatus {
   switchPending: boolean
   email?: string
   services: GoogleService[]
+  /** Those of the services that Google has refused when they were last checked. */
+  refused: GoogleService[]
   /** The time of the last sign-in, in ISO 8601. */
   connectedAt?: string
   login: GoogleSignIn['state']

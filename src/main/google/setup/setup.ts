@@ -2,7 +2,7 @@
 // far the user has come is remembered separately, and stays when they leave the set-up.
 
 import { rmSync } from 'node:fs'
-import type { GoogleChecks, GoogleSetupPage, GoogleSetupSnapshot } from '../../../shared/contract/google.ts'
+import type { GoogleSetupPage, GoogleSetupSnapshot } from '../../../shared/contract/google.ts'
 import type { GoogleService } from '../../../shared/google-services.ts'
 import { flag, onlyText, texts, trimmed } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
@@ -12,7 +12,7 @@ import { stateFile } from '../../foundation/state-file.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { useOwnClient } from '../client-choice.ts'
 import { clientWaits, ownClientChosen } from '../client-file.ts'
-import { presentSignIn, verifyServices } from '../service-checks.ts'
+import { lastChecks, verifyServices } from '../service-checks.ts'
 import { normaliseServices, servicesForClient } from '../service-scopes.ts'
 import { getGoogleSetup, setGoogleSetup } from '../setup-progress.ts'
 import { cancelLogin, loginState } from '../sign-in.ts'
@@ -63,18 +63,9 @@ export function setSetupEmail(email: string): void {
   setupChanged()
 }
 
-/** The last check of each service, and the sign-in to which the checks belong. */
-let last: { signIn: string; checks: GoogleChecks } | null = null
-
-function lastChecks(): GoogleChecks | undefined {
-  return last?.signIn === presentSignIn() ? last.checks : undefined
-}
-
 /** Checks the services, and returns those that don't work. */
 export async function checkServices(services = chosenServices()): Promise<GoogleService[]> {
-  const signIn = presentSignIn()
   const checks = await verifyServices(services)
-  last = { signIn, checks: { ...(last?.signIn === signIn && last.checks), ...checks } }
   setupChanged()
   return services.filter((service) => checks[service]?.state !== 'ok')
 }
