@@ -12,7 +12,7 @@ import { ALL_SPACES, wikiLabel } from './page-kinds.ts'
 const TEXTS = {
   en: {
     title: 'Nothing captured here yet.',
-    landsHere: (space: string) => `Everything you save lands here${space && ` in ${space}`}:`,
+    howTo: (space: string) => `To put something here${space && ` in ${space}`}:`,
     snap: (keys: ReactNode) => <>Press {keys} to snap what's on screen.</>,
     save: (keys: ReactNode) => <>Press {keys} to save what you have copied.</>,
     tell: 'Tell Ask Ombrel “save this to Knowledge”.',
@@ -21,7 +21,7 @@ const TEXTS = {
   },
   zh: {
     title: '这里还没有收到内容。',
-    landsHere: (space: string) => `随手存下的内容都会放在这里${space && `（${space}）`}：`,
+    howTo: (space: string) => `想往这里${space && `（${space}）`}放东西，可以：`,
     snap: (keys: ReactNode) => <>按 {keys} 截取屏幕上的内容。</>,
     save: (keys: ReactNode) => <>按 {keys} 保存刚复制的内容。</>,
     tell: '对 Ombrel 说「存到知识库」。',
@@ -37,9 +37,7 @@ export function EmptyInbox({ space }: { space: string | null }) {
   return (
     <div className="px-4 py-6 text-muted">
       <p className="font-medium text-ink">{texts.title}</p>
-      <p className="mt-1">
-        {texts.landsHere(space && space !== ALL_SPACES ? wikiLabel(space, language) : '')}
-      </p>
+      <p className="mt-1">{texts.howTo(space && space !== ALL_SPACES ? wikiLabel(space, language) : '')}</p>
       <ul className="mt-3 grid gap-2">
         <KeysLine keys={SNAP_KEYS} sentence={texts.snap} />
         <KeysLine keys={PALETTE_KEYS} sentence={texts.save} />
