@@ -204,7 +204,7 @@ test('axe-core finds no serious problem in the small windows', async () => {
   ]
   const [pill, consent, live] = [ombrel.window('dictation'), ombrel.window('consent'), ombrel.window('live')]
   await peek('the palette', () => press('ControlOrMeta+Shift+Space'), 'Save clipboard', palette)
-  await peek('the popover', () => ombrel.page.locator('#menu-bar-icon').click(), 'From any app', popover)
+  await peek('the popover', () => ombrel.page.locator('#menu-bar-icon').click(), 'Open main window', popover)
   const plants = `{ title: 'Water the plants', spec: { kind: 'once', at: Date.now() + 500 } }`
   const remind = () => main().locator('body').evaluate(`ombrel.bot.scheduleCreate(${plants})`)
   await visit('a reminder', remind, 'Water the plants', banner)

@@ -64,7 +64,9 @@ test('the offer connects what the user has chosen, once, and knows what was conn
 test('an application is disconnected and connected again, and its settings keep all their bytes', async () => {
   await openAgents()
   // What was left out of the offer doesn't count as disconnected.
-  await main().getByText('Detected on this Mac').waitFor()
+  await main()
+    .getByText(/^Detected on this/)
+    .waitFor()
   await button('Disconnect Cursor').click()
   await main().getByText('Ombrel will be gone from it.').waitFor()
   expect(read(CURSOR)).toBe(FILES[CURSOR])

@@ -175,13 +175,11 @@ test('after each step with the keyboard, the focus goes to what the user needs n
 
   await button('Link calendar').focus()
   await press('Enter', /Apple Calendar/)
-  expect(await main().getByTitle('Apple Calendar · Apple Reminders').count()).toBe(0)
   await press('Enter', 'switch')
-  await main().getByTitle('Apple Calendar · Apple Reminders').waitFor()
   await keyboard.press('Escape')
 
   // Somebody who has chosen where to go in a dialog goes on there, and not where the dialog was opened.
-  await button('Browse tools').focus()
+  await button(/^Connected$/).focus()
   await press('Enter', 'Tools')
   await main().getByRole('button', { name: 'Add its MCP server' }).focus()
   await press('Enter', /^MCP servers/)
@@ -201,7 +199,7 @@ test('a toast covers no part of a dialog or a drawer, and its button works while
   await ombrel.page.keyboard.type('Water the ferns')
   await ombrel.page.keyboard.press('Enter')
 
-  for (const path of [['Browse tools'], ['Chat', 'Memory']]) {
+  for (const path of [['Connected'], ['Chat', 'Memory']]) {
     await note.hover()
     await note.getByRole('button', { name: 'Remove' }).click()
     for (const name of path) await button(name).click()

@@ -50,8 +50,8 @@ test('a key goes to the vault alone, connects the tool, and can be replaced and 
 
 test('a tool with a sign-in is connected in the browser, and its skill can be kept from the assistant', async () => {
   await openTools()
-  await card('Apple Calendar').getByRole('switch').waitFor()
-  // A switch that is on would say that the assistant can already use it.
+  // The cards have their switches once the skills are known. One that is on would say that the assistant can already use the tool.
+  await main().locator('html').evaluate('ombrel.tools.skills()')
   expect(await card('Notion').getByRole('switch').count()).toBe(0)
   const refused = await ombrel.openPage(() => button('Connect Notion').click())
   await card('Notion').getByText('In your browser…').waitFor()

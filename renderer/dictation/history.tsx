@@ -8,6 +8,7 @@ import { Choice } from '../ui/fields/choice.tsx'
 import { SearchField } from '../ui/fields/search-field.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { LongList } from '../ui/long-list.tsx'
+import { isMac } from '../ui/machine.ts'
 import { Skeleton } from '../ui/skeleton.tsx'
 import { DICTATION_OFF, dictationSettings } from './dictation-settings.ts'
 import { type Filter, findEntries, followHistory, useHistory } from './history-list.ts'
@@ -22,8 +23,7 @@ const TEXTS = {
     filters: { all: 'All', fix: 'Dictations', translate: 'Translate', ask: 'Ask' },
     failed: "Couldn't load history.",
     empty: 'No history yet',
-    howTo:
-      'Dictations and voice answers appear here after you use the hotkeys — tap Ctrl or hold fn to dictate.',
+    howTo: `Dictations and voice answers appear here after you use the hotkeys — tap Ctrl${isMac ? ' or hold fn' : ''} to dictate.`,
     noMatch: 'No entries match this filter.',
     loading: 'Loading history',
   },
@@ -35,7 +35,7 @@ const TEXTS = {
     filters: { all: '全部', fix: '听写', translate: '翻译', ask: '提问' },
     failed: '没能读取历史记录。',
     empty: '还没有历史记录',
-    howTo: '用快捷键听写或提问后，内容会出现在这里。轻按 Ctrl 或按住 fn 就能开始听写。',
+    howTo: `用快捷键听写或提问后，内容会出现在这里。轻按 Ctrl ${isMac ? '或按住 fn ' : ''}就能开始听写。`,
     noMatch: '没有符合条件的记录。',
     loading: '正在加载历史记录',
   },

@@ -9,8 +9,13 @@ import { useLanguage } from '../ui/language.ts'
 import { connectedApps } from './connected-apps.ts'
 
 const TEXTS = {
-  en: { title: 'Connected', all: 'See all connections', browse: 'Browse tools' },
-  zh: { title: '已连接', all: '查看全部连接', browse: '浏览工具' },
+  en: {
+    title: 'Connected',
+    none: 'Connect your apps →',
+    all: 'See all connections',
+    browse: 'Browse tools',
+  },
+  zh: { title: '已连接', none: '连接你的应用 →', all: '查看全部连接', browse: '浏览工具' },
 }
 
 const MAX_STRIP_LOGOS = 6
@@ -21,8 +26,8 @@ export function ConnectedStrip() {
   const apps = useConnectedApps()
   const setToolsOpen = useApp((app) => app.setToolsOpen)
   const open = () => setToolsOpen(true)
-  const hidden = apps.length - MAX_STRIP_LOGOS
   const small = 'grid h-6 min-w-6 place-items-center rounded-sm text-xs text-muted hover:text-ink'
+  const hidden = (apps?.length ?? 0) - MAX_STRIP_LOGOS
 
   return (
     <div className="mt-6 min-h-13 px-2.5 max-sm:hidden">
@@ -30,7 +35,7 @@ export function ConnectedStrip() {
         {texts.title}
       </button>
       <div className="flex flex-wrap gap-1">
-        {apps.slice(0, MAX_STRIP_LOGOS).map(({ key, name, logo, names }) => (
+        {apps?.slice(0, MAX_STRIP_LOGOS).map(({ key, name, logo, names }) => (
           <button key={key} type="button" title={names.join(' · ')} onClick={open}>
             <AppIcon name={name} logo={logo} />
           </button>
@@ -40,7 +45,12 @@ export function ConnectedStrip() {
             +{hidden}
           </button>
         )}
-        {apps.length > 0 && (
+        {apps?.length === 0 && (
+          <button type="button" onClick={open} className={small}>
+            {texts.none}
+          </button>
+        )}
+        {apps && apps.length > 0 && (
           <button
             type="button"
             title={texts.browse}
@@ -55,13 +65,14 @@ export function ConnectedStrip() {
   )
 }
 
+/** Returns null until the core has told the connections. */
 function useConnectedApps() {
   const tools = useConnectionState(readTools)
   const providers = useConnectionState(readProviders)
   const google = useConnectionState(readGoogle)
   const calendar = useCalendar((known) => known.source)
   useEffect(() => void readSource(), [])
-  if (!tools || providers === undefined) return []
+  if (!tools || providers === undefined) return null
   return connectedApps(tools, { providers: providers ?? [], google: google ?? null, calendar })
 }
 

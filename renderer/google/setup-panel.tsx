@@ -12,6 +12,7 @@ import { Button } from '../ui/button.tsx'
 import { Choice } from '../ui/fields/choice.tsx'
 import { SavedField } from '../ui/fields/saved-field.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
+import { THIS_MAC } from '../ui/machine.ts'
 import { SERVICE_LABELS } from './service-words.ts'
 import { isSimple, placeInSetup, Steps } from './steps.tsx'
 import { readSetup, runSetup, useSetup } from './use-setup.ts'
@@ -29,8 +30,7 @@ const TEXTS = {
     advanced: {
       name: 'Advanced',
       about: 'Your own Google project · + Gmail, all of Drive',
-      summary:
-        'Your own Google project: adds Gmail and searching all of Drive; the sign-in stays on this Mac. Five steps, about 3 minutes.',
+      summary: `Your own Google project: adds Gmail and searching all of Drive; the sign-in stays on ${THIS_MAC.en}. Five steps, about 3 minutes.`,
       account: 'Pins the Cloud Console to the right account',
     },
     noSimple: "This build doesn't carry Ombrel's sign-in client",
@@ -55,8 +55,7 @@ const TEXTS = {
     advanced: {
       name: '高级',
       about: '自己的 Google 项目 · 加 Gmail、整个 Drive',
-      summary:
-        '用你自己的 Google 项目：多出 Gmail 和整个 Drive 的搜索，登录留在这台 Mac 上。五步，约 3 分钟。',
+      summary: `用你自己的 Google 项目：多出 Gmail 和整个 Drive 的搜索，登录留在${THIS_MAC.zh}上。五步，约 3 分钟。`,
       account: '让 Google 控制台打开在正确的账号上',
     },
     noSimple: '这个版本没有带 Ombrel 的登录客户端',

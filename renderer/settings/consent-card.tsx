@@ -8,6 +8,7 @@ import { SettingsCard } from '../app/settings-card.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { useLanguage } from '../ui/language.ts'
+import { THIS_MAC } from '../ui/machine.ts'
 import { Dialog } from '../ui/overlays/dialog.tsx'
 import { shortcut } from '../ui/shortcut.ts'
 import { ToggleRow } from './toggle-row.tsx'
@@ -26,8 +27,7 @@ type Choice = Exclude<keyof RecordingConsentSettings, 'consentAcknowledged'>
 const TEXTS = {
   en: {
     title: 'Recording & consent',
-    intro:
-      'Ombrel records from this Mac and does not announce itself to the other participants — telling them is on you, and in many places the law requires it. These settings keep that honest.',
+    intro: `Ombrel records from ${THIS_MAC.en} and does not announce itself to the other participants — telling them is on you, and in many places the law requires it. These settings keep that honest.`,
     rows: {
       consentNotice: [
         'Consent notice',
@@ -35,11 +35,11 @@ const TEXTS = {
       ],
       consentEveryTime: [
         'Show the card before every recording',
-        `Instead of once. Adds a click to ${shortcut(RECORD_KEYS)}, the menu bar, Setup and the call banner every time.`,
+        `Instead of once. Adds a click to ${shortcut(RECORD_KEYS)}, the menu bar, the main window and the call banner every time.`,
       ],
       readScreen: [
         'Read the shared screen during meetings',
-        "Every 6 s the meeting window is read on this Mac into text (slides, docs) for better notes and summaries. No screenshot is saved or uploaded; the text joins the notes, the summary and the meeting's Knowledge page. The live window's switch turns it off for one meeting.",
+        `Every 6 s the meeting window is read on ${THIS_MAC.en} into text (slides, docs) for better notes and summaries. No screenshot is saved or uploaded; the text joins the notes, the summary and the meeting's Knowledge page. The live window's switch turns it off for one meeting.`,
       ],
       autoDetect: [
         'Offer to record when a call is detected',
@@ -63,8 +63,7 @@ const TEXTS = {
   },
   zh: {
     title: '录音与告知',
-    intro:
-      'Ombrel 在这台 Mac 上录音，不会向其他参会者表明自己的存在——告知他们是你的责任，很多地方的法律也这样要求。下面的设置帮你把这件事做到位。',
+    intro: `Ombrel 在${THIS_MAC.zh}上录音，不会向其他参会者表明自己的存在——告知他们是你的责任，很多地方的法律也这样要求。下面的设置帮你把这件事做到位。`,
     rows: {
       consentNotice: [
         '录音告知提示',
@@ -72,11 +71,11 @@ const TEXTS = {
       ],
       consentEveryTime: [
         '每次录音前都显示卡片',
-        `不只第一次。用 ${shortcut(RECORD_KEYS)}、菜单栏、会议设置或通话横幅开始时，每次都要多点一下。`,
+        `不只第一次。用 ${shortcut(RECORD_KEYS)}、菜单栏、主窗口或通话横幅开始时，每次都要多点一下。`,
       ],
       readScreen: [
         '会议中读取共享屏幕',
-        '每 6 秒在这台 Mac 上把会议窗口里的内容（幻灯片、文档）读成文字，让笔记和纪要更完整。不保存也不上传截图；文字会进入笔记、纪要和这次会议的知识页面。会议窗口里的开关可以只关闭这一次。',
+        `每 6 秒在${THIS_MAC.zh}上把会议窗口里的内容（幻灯片、文档）读成文字，让笔记和纪要更完整。不保存也不上传截图；文字会进入笔记、纪要和这次会议的知识页面。会议窗口里的开关可以只关闭这一次。`,
       ],
       autoDetect: [
         '检测到通话时提议录音',

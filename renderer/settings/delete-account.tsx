@@ -8,6 +8,7 @@ import { ombrel } from '../ombrel.ts'
 import { useKnownTeam } from '../team/known-team.ts'
 import { ConfirmRow } from '../ui/confirm-row.tsx'
 import { useLanguage } from '../ui/language.ts'
+import { THIS_MAC } from '../ui/machine.ts'
 import { SettingRow } from '../ui/setting-row.tsx'
 
 type Answer = ReturnType<AccountRequests['account:delete']>
@@ -16,7 +17,7 @@ const TEXTS = {
   en: {
     title: 'Delete my account',
     lost: (email?: string) =>
-      `Removes your Ombrel account${email ? ` (${email})` : ''}: links you shared, meetings waiting for this Mac from your iPhone, and the sign-in itself. Everything already on this Mac — meetings, knowledge, memory — stays in ~/.ombrel. This can't be undone.`,
+      `Removes your Ombrel account${email ? ` (${email})` : ''}: links you shared, meetings waiting for ${THIS_MAC.en} from your iPhone, and the sign-in itself. Everything already on ${THIS_MAC.en} — meetings, knowledge, memory — stays in ~/.ombrel. This can't be undone.`,
     place: (team: string) => `You also lose your place in ${team}.`,
     lastAdmin: (team: string) =>
       `You also lose your place in ${team}, which then has no admin — make someone else an admin first.`,
@@ -24,20 +25,20 @@ const TEXTS = {
     confirm: 'Yes, delete my account',
     running: 'Deleting…',
     keep: 'Keep it',
-    done: 'Your account is deleted. Your files are still on this Mac.',
+    done: `Your account is deleted. Your files are still on ${THIS_MAC.en}.`,
     later: 'Try again in a moment.',
   },
   zh: {
     title: '删除我的账号',
     lost: (email?: string) =>
-      `删除你的 Ombrel 账号${email ? `（${email}）` : ''}：你分享过的链接、iPhone 上等着传到这台 Mac 的会议，以及登录本身。已经在这台 Mac 上的一切——会议、知识、记忆——都留在 ~/.ombrel。此操作无法撤销。`,
+      `删除你的 Ombrel 账号${email ? `（${email}）` : ''}：你分享过的链接、iPhone 上等着传到${THIS_MAC.zh}的会议，以及登录本身。已经在${THIS_MAC.zh}上的一切——会议、知识、记忆——都留在 ~/.ombrel。此操作无法撤销。`,
     place: (team: string) => `你也会退出 ${team}。`,
     lastAdmin: (team: string) => `你也会退出 ${team}，它将没有管理员——请先把另一位成员设为管理员。`,
     ask: '删除我的账号…',
     confirm: '是的，删除我的账号',
     running: '正在删除…',
     keep: '保留',
-    done: '你的账号已删除。文件仍在这台 Mac 上。',
+    done: `你的账号已删除。文件仍在${THIS_MAC.zh}上。`,
     later: '请稍后再试。',
   },
 }

@@ -10,6 +10,7 @@ import { classes } from '../ui/classes.ts'
 import { Select } from '../ui/fields/select.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
 import { useLanguage } from '../ui/language.ts'
+import { isMac } from '../ui/machine.ts'
 import { SettingRow } from '../ui/setting-row.tsx'
 import { ToggleRow } from './toggle-row.tsx'
 
@@ -22,7 +23,7 @@ const KEY_LABEL: Texts<Record<string, string>> = {
 const TEXTS = {
   en: {
     title: 'Voice dictation',
-    intro: 'System-wide dictation and voice Q&A — changes apply immediately.',
+    intro: `${isMac ? 'System-wide dictation' : 'Dictation'} and voice Q&A — changes apply immediately.`,
     enabled: 'Enabled',
     enabledMore: 'Master switch for all dictation hotkeys.',
     toggle: 'Toggle dictation',
@@ -45,7 +46,7 @@ const TEXTS = {
   },
   zh: {
     title: '语音听写',
-    intro: '在任何应用里听写、用语音提问——修改立即生效。',
+    intro: `${isMac ? '在任何应用里听写' : '听写'}、用语音提问——修改立即生效。`,
     enabled: '启用',
     enabledMore: '所有听写快捷键的总开关。',
     toggle: '切换听写',
@@ -126,9 +127,11 @@ export function DictationCard() {
         <SettingRow title={texts.ask} subtitle={texts.askMore}>
           {hasAskKeys && <KeyCap>{texts.tapAsk}</KeyCap>}
         </SettingRow>
-        <SettingRow title={texts.hold} subtitle={texts.holdMore(fix, ask)}>
-          <KeyCap>{`${fix} / ${ask}`}</KeyCap>
-        </SettingRow>
+        {isMac && (
+          <SettingRow title={texts.hold} subtitle={texts.holdMore(fix, ask)}>
+            <KeyCap>{`${fix} / ${ask}`}</KeyCap>
+          </SettingRow>
+        )}
         <ToggleRow
           title={texts.journal}
           subtitle={texts.journalMore}

@@ -16,12 +16,12 @@ import { ConfirmRow } from '../ui/confirm-row.tsx'
 import { SavedField } from '../ui/fields/saved-field.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
+import { THIS_MAC } from '../ui/machine.ts'
 import { SettingRow } from '../ui/setting-row.tsx'
 
 const TEXTS = {
   en: {
-    intro:
-      'Calendar, Docs, Sheets and Drive with a Google sign-in. The sign-in stays on this Mac. Ombrel never deletes, archives or relabels anything in Google.',
+    intro: `Calendar, Docs, Sheets and Drive with a Google sign-in. The sign-in stays on ${THIS_MAC.en}. Ombrel never deletes, archives or relabels anything in Google.`,
     connection: 'Connection',
     loading: 'Checking…',
     noEngine: "This build doesn't include the Google engine yet — update Ombrel.",
@@ -42,11 +42,10 @@ const TEXTS = {
     noProxy: 'none',
     badProxy: "Ombrel can't use this address. It should look like http://host:port.",
     signOut: 'Sign out',
-    signOutHint:
-      'Forget the Google sign-in on this Mac. Your notes are untouched; the imported client JSON stays so reconnecting is one step.',
-    signOutHintSimple: 'Forget the Google sign-in on this Mac. Your notes are untouched.',
+    signOutHint: `Forget the Google sign-in on ${THIS_MAC.en}. Your notes are untouched; the imported client JSON stays so reconnecting is one step.`,
+    signOutHintSimple: `Forget the Google sign-in on ${THIS_MAC.en}. Your notes are untouched.`,
     client: 'Client JSON',
-    clientHint: 'Kept on this Mac, so reconnecting is one step.',
+    clientHint: `Kept on ${THIS_MAC.en}, so reconnecting is one step.`,
     signingOut: 'Signing out…',
     signedOut: 'Signed out of Google Workspace.',
     notSignedOut: "Couldn't sign out of Google — try again.",
@@ -56,11 +55,10 @@ const TEXTS = {
     forgetNow: 'Forget',
     forgetting: 'Forgetting…',
     keep: 'Keep',
-    forgotten: 'Google Workspace forgotten on this Mac.',
+    forgotten: `Google Workspace forgotten on ${THIS_MAC.en}.`,
   },
   zh: {
-    intro:
-      '用 Google 登录连接日历、文档、表格和 Drive。登录信息只留在这台 Mac 上。Ombrel 绝不会在 Google 里删除、归档或改标签。',
+    intro: `用 Google 登录连接日历、文档、表格和 Drive。登录信息只留在${THIS_MAC.zh}上。Ombrel 绝不会在 Google 里删除、归档或改标签。`,
     connection: '连接',
     loading: '检查中…',
     noEngine: '这个版本还没有带 Google 引擎，请更新 Ombrel。',
@@ -80,11 +78,10 @@ const TEXTS = {
     noProxy: '无',
     badProxy: '这个地址不能用。应该像 http://主机:端口 这样。',
     signOut: '退出登录',
-    signOutHint:
-      '忘掉这台 Mac 上的 Google 登录。你的笔记不受影响；导入的客户端 JSON 会保留，重新连接只需一步。',
-    signOutHintSimple: '忘掉这台 Mac 上的 Google 登录。你的笔记不受影响。',
+    signOutHint: `忘掉${THIS_MAC.zh}上的 Google 登录。你的笔记不受影响；导入的客户端 JSON 会保留，重新连接只需一步。`,
+    signOutHintSimple: `忘掉${THIS_MAC.zh}上的 Google 登录。你的笔记不受影响。`,
     client: '客户端 JSON',
-    clientHint: '保留在这台 Mac 上，重新连接只需一步。',
+    clientHint: `保留在${THIS_MAC.zh}上，重新连接只需一步。`,
     signingOut: '正在退出…',
     signedOut: '已退出 Google Workspace。',
     notSignedOut: '没能退出 Google，请再试一次。',
@@ -94,7 +91,7 @@ const TEXTS = {
     forgetNow: '忘掉',
     forgetting: '正在忘掉…',
     keep: '保留',
-    forgotten: '这台 Mac 上的 Google Workspace 已忘掉。',
+    forgotten: `${THIS_MAC.zh}上的 Google Workspace 已忘掉。`,
   },
 }
 

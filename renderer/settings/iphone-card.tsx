@@ -4,13 +4,14 @@ import { SettingsCard } from '../app/settings-card.tsx'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { useLanguage } from '../ui/language.ts'
+import { THIS_MAC } from '../ui/machine.ts'
 
 const TEXTS = {
   en: {
     title: 'iPhone',
     intro:
       'Sign in to Ombrel on your iPhone with this same account, and what you record or save there — meetings, voice notes, articles — lands here on its own. It travels encrypted and waits in a mailbox for at most 30 days.',
-    signedOut: 'Sign in on this Mac first.',
+    signedOut: `Sign in on ${THIS_MAC.en} first.`,
     key: 'Sync key',
     sameKey: '— the iPhone shows the same id.',
     waiting: 'Getting this account’s sync key…',
@@ -19,7 +20,7 @@ const TEXTS = {
     title: 'iPhone',
     intro:
       '在 iPhone 上用同一个账号登录 Ombrel，你在那里录下或保存的内容——会议、语音笔记、文章——会自动出现在这里。内容加密传输，在信箱里最多停留 30 天。',
-    signedOut: '请先在这台 Mac 上登录。',
+    signedOut: `请先在${THIS_MAC.zh}上登录。`,
     key: '同步密钥',
     sameKey: '——iPhone 上显示的编号与此相同。',
     waiting: '正在获取这个账号的同步密钥…',

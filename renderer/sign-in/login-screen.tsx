@@ -8,6 +8,7 @@ import { Button } from '../ui/button.tsx'
 import { classes } from '../ui/classes.ts'
 import { useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
+import { THIS_MAC } from '../ui/machine.ts'
 import { Agreement } from './agreement.tsx'
 import { GitHubMark, GoogleMark } from './provider-marks.tsx'
 import { useSignIn } from './use-sign-in.ts'
@@ -24,7 +25,7 @@ const TEXTS = {
     browser: 'Opening your browser to sign in… finish there and come back.',
     settling: 'Signed in — getting your workspace ready, a few seconds…',
     again: 'No browser tab, or closed it? Try again',
-    accounts: 'Each Ombrel account you sign into on this Mac keeps its own meetings and notes. ',
+    accounts: `Each Ombrel account you sign into on ${THIS_MAC.en} keeps its own meetings and notes. `,
   },
   zh: {
     hello: '你好，我是 ',
@@ -34,7 +35,7 @@ const TEXTS = {
     browser: '正在打开浏览器登录…在那里完成后回到这里。',
     settling: '已登录——正在准备你的空间，只要几秒…',
     again: '没有打开浏览器，或者关掉了？再试一次',
-    accounts: '在这台 Mac 上登录的每个 Ombrel 账号都有自己的会议和笔记。',
+    accounts: `在${THIS_MAC.zh}上登录的每个 Ombrel 账号都有自己的会议和笔记。`,
   },
 }
 

@@ -3,6 +3,7 @@
 
 import { GOOGLE_SERVICES, type GoogleService } from '../../src/shared/google-services.ts'
 import type { Texts } from '../../src/shared/interface-language.ts'
+import { isMac } from '../ui/machine.ts'
 
 export type ToolCategory = 'productivity' | 'communication' | 'dev' | 'ai' | 'business'
 
@@ -725,7 +726,10 @@ const ENTRIES: Omit<ToolEntry, 'logo'>[] = [
   },
 ]
 
-export const TOOLS: readonly ToolEntry[] = ENTRIES.map((tool) => ({
+/** Elsewhere than on a Mac, there are no applications of macOS. */
+const isThere = ({ id }: Pick<ToolEntry, 'id'>) => isMac || !id.startsWith('apple-')
+
+export const TOOLS: readonly ToolEntry[] = ENTRIES.filter(isThere).map((tool) => ({
   ...tool,
   logo: PICTURES[`./pictures/${tool.id}.svg`],
 }))

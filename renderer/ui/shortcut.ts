@@ -1,8 +1,7 @@
 // Words shortcuts as they are usual on the user's machine.
 
 import { shortcutLabel } from '../../src/shared/shortcut-label.ts'
-
-const isMac = navigator.platform.startsWith('Mac')
+import { isMac } from './machine.ts'
 
 /** Returns the shortcut for use in a sentence: "Ctrl+M", on a Mac "⌃M". */
 export function shortcut(keys: string): string {

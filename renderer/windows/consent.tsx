@@ -16,13 +16,14 @@ import { Button } from '../ui/button.tsx'
 import { CheckBox } from '../ui/fields/check-box.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
+import { THIS_MAC } from '../ui/machine.ts'
 import { shortcut } from '../ui/shortcut.ts'
 
 const SOURCE_LABEL: Texts<Record<RecordingSource | 'outside', string>> = {
   en: {
     shortcut: `Started with ${shortcut(RECORD_KEYS)}`,
     popover: 'Started from the menu bar',
-    setup: 'Started from Setup',
+    setup: 'Started from the main window',
     banner: 'Started from the call banner',
     calendar: 'Started from your calendar',
     assistant: 'Started from Chat',
@@ -31,7 +32,7 @@ const SOURCE_LABEL: Texts<Record<RecordingSource | 'outside', string>> = {
   zh: {
     shortcut: `用 ${shortcut(RECORD_KEYS)} 开始`,
     popover: '从菜单栏开始',
-    setup: '从会议设置开始',
+    setup: '从主窗口开始',
     banner: '从通话横幅开始',
     calendar: '从日历开始',
     assistant: '从聊天开始',
@@ -43,7 +44,10 @@ const FACTS = [
   { icon: Mic, text: { en: 'Your microphone is captured', zh: '你的声音从麦克风录下' } },
   {
     icon: Monitor,
-    text: { en: "The other side is captured from this Mac's audio", zh: '对方的声音从这台 Mac 的音频录下' },
+    text: {
+      en: `The other side is captured from ${THIS_MAC.en}'s audio`,
+      zh: `对方的声音从${THIS_MAC.zh}的音频录下`,
+    },
   },
   {
     icon: Cloud,

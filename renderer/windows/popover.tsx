@@ -24,6 +24,7 @@ import { NativeSelect } from '../ui/fields/native-select.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { KeyCap } from '../ui/key-cap.tsx'
 import { useLanguage } from '../ui/language.ts'
+import { isMac } from '../ui/machine.ts'
 import { PlainButton } from '../ui/plain-button.tsx'
 import { shortcutHint } from '../ui/shortcut.ts'
 import { StartError } from './popover-start-error.tsx'
@@ -247,15 +248,17 @@ function FromAnyApp() {
   const shown = FROM_ANY_APP.filter(({ isDictation }) => canDictate || !isDictation)
   return (
     <section className="mt-3">
-      <h2 className="flex items-center gap-3 text-xs text-faint before:h-px before:flex-1 before:bg-line after:h-px after:flex-1 after:bg-line">
-        {fromAnyApp}
-      </h2>
+      {isMac && (
+        <h2 className="flex items-center gap-3 text-xs text-faint before:h-px before:flex-1 before:bg-line after:h-px after:flex-1 after:bg-line">
+          {fromAnyApp}
+        </h2>
+      )}
       <div className="mt-2.5 grid grid-cols-2 gap-2">
         {shown.map(({ label, icon: Icon, keys, registered, run }) => (
           <button
             key={label.en}
             type="button"
-            title={works(label[language])}
+            title={isMac ? works(label[language]) : undefined}
             onClick={() => runAndHide(run)}
             className="flex items-start gap-2 rounded-md border border-line bg-card px-2.5 py-2 text-ink shadow-card transition-colors hover:bg-ink/4"
           >

@@ -10,6 +10,7 @@ import { ConfirmQuestion } from '../ui/confirm-row.tsx'
 import { Select } from '../ui/fields/select.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
+import { isMac, SHOW_FOLDER } from '../ui/machine.ts'
 import { changeLevel, chooseForChat, removeWorkspace } from './known-workspaces.ts'
 import { lastRunLine } from './last-run.ts'
 import { LEVEL_TEXTS } from './levels.ts'
@@ -21,8 +22,8 @@ const TEXTS = {
       "This folder isn't on disk any more — moved or deleted? Put it back, or remove it here and add the new location.",
     use: 'Use in Chat',
     open: 'Open Chat',
-    finder: 'Finder',
-    finderTip: 'Show in Finder',
+    finder: isMac ? 'Finder' : 'Folder',
+    finderTip: SHOW_FOLDER.en,
     remove: 'Remove from the list (the folder stays)',
     consequence:
       'The folder stays as it is, but what teammates have changed there can no longer be undone, and what you have undone not brought back.',
@@ -35,8 +36,8 @@ const TEXTS = {
     missing: '这个文件夹已经不在磁盘上了——移走或删掉了？放回原处，或者在这里移除，再添加新的位置。',
     use: '在聊天中使用',
     open: '打开聊天',
-    finder: '访达',
-    finderTip: '在访达中显示',
+    finder: isMac ? '访达' : '文件夹',
+    finderTip: SHOW_FOLDER.zh,
     remove: '从列表移除（文件夹保留）',
     consequence: '文件夹保持原样，但队友在那里做的改动就不能再撤销，撤销掉的也找不回来了。',
     confirm: '移除',

@@ -1,6 +1,7 @@
 import type { AgentRun } from '../../../src/shared/contract/bot-chat.ts'
 import { counted } from '../../../src/shared/counts.ts'
 import { BETWEEN_NAMES, type InterfaceLanguage } from '../../../src/shared/interface-language.ts'
+import { SHOW_FOLDER } from '../../ui/machine.ts'
 
 export const RUN_TEXTS = {
   en: {
@@ -24,7 +25,7 @@ export const RUN_TEXTS = {
     kinds: { added: ' (new)', deleted: ' (deleted)', modified: '' },
     noChanges: 'No files changed',
     viewChanges: 'View changes',
-    showFolder: 'Show in Finder',
+    showFolder: SHOW_FOLDER.en,
     showLog: 'Show log file',
     undone: 'Undone',
     noUndo: "Can't be undone",
@@ -83,7 +84,7 @@ export const RUN_TEXTS = {
     kinds: { added: '（新）', deleted: '（删）', modified: '' },
     noChanges: '没有改动文件',
     viewChanges: '查看改动',
-    showFolder: '在访达中显示',
+    showFolder: SHOW_FOLDER.zh,
     showLog: '显示日志文件',
     undone: '已撤销',
     noUndo: '无法撤销',

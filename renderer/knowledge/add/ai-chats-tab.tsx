@@ -3,6 +3,7 @@ import type { AiSessionRow } from '../../../src/shared/contract/ai.ts'
 import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
 import { Button } from '../../ui/button.tsx'
 import { useLanguage } from '../../ui/language.ts'
+import { THIS_MAC } from '../../ui/machine.ts'
 import { findChats, importChat, pickExport, useAddForm } from './add-form.ts'
 
 const TEXTS = {
@@ -12,18 +13,18 @@ const TEXTS = {
       'In claude.ai, export your data (Settings → Privacy → Export data), then choose the conversations.json from the zip.',
     pickExport: 'Claude.ai export…',
     scanning: 'Scanning…',
-    nothing: 'No Claude Code sessions found on this Mac.',
+    nothing: `No Claude Code sessions found on ${THIS_MAC.en}.`,
     importOne: (title: string) => `Import ${title}`,
     import: 'Import',
     importing: 'Importing…',
   },
   zh: {
-    about: '这台 Mac 上的 Claude Code 对话——选一个来提炼。不会自动导入任何内容。',
+    about: `${THIS_MAC.zh}上的 Claude Code 对话——选一个来提炼。不会自动导入任何内容。`,
     aboutExport:
       '在 claude.ai 导出你的数据（Settings → Privacy → Export data），然后选择 zip 里的 conversations.json。',
     pickExport: 'Claude.ai 导出文件…',
     scanning: '正在查找…',
-    nothing: '这台 Mac 上没有找到 Claude Code 对话。',
+    nothing: `${THIS_MAC.zh}上没有找到 Claude Code 对话。`,
     importOne: (title: string) => `导入 ${title}`,
     import: '导入',
     importing: '正在导入…',

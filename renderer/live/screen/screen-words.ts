@@ -4,12 +4,12 @@ import type { ScreenTextState } from '../../../src/shared/contract/screen-text.t
 import { counted } from '../../../src/shared/counts.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { clip } from '../../../src/shared/text.ts'
+import { THIS_MAC } from '../../ui/machine.ts'
 import { MOST_HINTS, type ScreenText } from './screen-reading.ts'
 
 const TEXTS = {
   en: {
-    whyAndWhere:
-      'It helps the summary spell names, products and numbers the way your slides and docs write them, and know what was being shown. Read on this Mac, text only — no screenshot is ever kept. The text is stored on this Mac with the meeting and its Knowledge page, and goes to the AI the way the transcript does: for the summary, and when you ask Ombrel about this meeting or what it remembers.',
+    whyAndWhere: `It helps the summary spell names, products and numbers the way your slides and docs write them, and know what was being shown. Read on ${THIS_MAC.en}, text only — no screenshot is ever kept. The text is stored on ${THIS_MAC.en} with the meeting and its Knowledge page, and goes to the AI the way the transcript does: for the summary, and when you ask Ombrel about this meeting or what it remembers.`,
     notReading: 'not reading',
     starting: 'starting…',
     meetingWindow: 'the meeting window',
@@ -20,14 +20,13 @@ const TEXTS = {
     needsPermission:
       'Reading the screen needs Screen Recording for Ombrel — System Settings → Privacy & Security → Screen Recording. Then switch this on.',
     offer: 'Read the shared screen: every 6 s Ombrel reads the text on the meeting window (slides, docs). ',
-    privacy: 'Screen read on this Mac into text, for better notes. No picture is uploaded.',
+    privacy: `Screen read on ${THIS_MAC.en} into text, for better notes. No picture is uploaded.`,
     purpose: 'Text only, no picture is kept — helps the summary get names and terms right.',
     sharing: (who?: string) => (who ? `${who} is sharing a screen. ` : 'A screen is being shared. '),
-    readSlides: 'Read the slides into the notes? Text only, recognized on this Mac — no image leaves it.',
+    readSlides: `Read the slides into the notes? Text only, recognized on ${THIS_MAC.en} — no image leaves it.`,
   },
   zh: {
-    whyAndWhere:
-      '这样纪要就能按幻灯片和文档里的写法写对名字、产品和数字，也知道当时在看什么。只在这台 Mac 上读成文字——绝不保留截图。文字和会议、它的知识页面一起存在这台 Mac 上，并像转写一样交给 AI：写纪要时，以及你问 Ombrel 这场会议或它记得什么时。',
+    whyAndWhere: `这样纪要就能按幻灯片和文档里的写法写对名字、产品和数字，也知道当时在看什么。只在${THIS_MAC.zh}上读成文字——绝不保留截图。文字和会议、它的知识页面一起存在${THIS_MAC.zh}上，并像转写一样交给 AI：写纪要时，以及你问 Ombrel 这场会议或它记得什么时。`,
     notReading: '没在读取',
     starting: '正在开始…',
     meetingWindow: '会议窗口',
@@ -38,10 +37,10 @@ const TEXTS = {
     needsPermission:
       '读取屏幕需要允许 Ombrel 录制屏幕——「系统设置 → 隐私与安全性 → 屏幕录制」。然后打开这个开关。',
     offer: '读取共享的屏幕：Ombrel 每 6 秒读取一次会议窗口里的文字（幻灯片、文档）。',
-    privacy: '屏幕在这台 Mac 上读成文字，让笔记更完整。不上传图片。',
+    privacy: `屏幕在${THIS_MAC.zh}上读成文字，让笔记更完整。不上传图片。`,
     purpose: '只留文字，不留图片——让纪要写对名字和术语。',
     sharing: (who?: string) => (who ? `${who}正在共享屏幕。` : '有人在共享屏幕。'),
-    readSlides: '把幻灯片读进笔记吗？只读文字，在这台 Mac 上识别——图片不会传出去。',
+    readSlides: `把幻灯片读进笔记吗？只读文字，在${THIS_MAC.zh}上识别——图片不会传出去。`,
   },
 }
 

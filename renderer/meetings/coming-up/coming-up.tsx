@@ -13,6 +13,7 @@ import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
+import { isMac } from '../../ui/machine.ts'
 import { CalendarsPopover } from './calendars-popover.tsx'
 import { groupByDay } from './day-groups.ts'
 import { EventList } from './event-list.tsx'
@@ -190,7 +191,7 @@ function NotConnected({ isGoogle }: { isGoogle: boolean }) {
     <Line>
       {isGoogle ? texts.noGoogle : texts.noCalendar}
       {isGoogle && <LinkButton onClick={() => void setUpGoogle()}>{texts.setUpGoogle}</LinkButton>}
-      <LinkButton title={texts.useAppleMore} onClick={() => void chooseCalendar('apple')}>
+      <LinkButton title={isMac ? texts.useAppleMore : undefined} onClick={() => void chooseCalendar('apple')}>
         {texts.useApple}
       </LinkButton>
     </Line>

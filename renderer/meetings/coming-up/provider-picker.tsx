@@ -5,6 +5,7 @@ import { AppIcon } from '../../ui/app-icon.tsx'
 import { Chip } from '../../ui/chip.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
+import { isMac, THIS_MAC } from '../../ui/machine.ts'
 import { Dialog } from '../../ui/overlays/dialog.tsx'
 import { PlainButton } from '../../ui/plain-button.tsx'
 import { chooseCalendar } from './linked-calendar.ts'
@@ -19,26 +20,30 @@ interface Provider {
 const PROVIDERS: Provider[] = [
   {
     name: CALENDAR_NAMES.apple,
-    caption: {
-      en: "Recommended · reads every account in your Mac's Calendar app (Google, Exchange/Teams included)",
-      zh: '推荐 · 读取 Mac 上「日历」应用里的所有账号（包括 Google、Exchange/Teams）',
-    },
+    caption: isMac
+      ? {
+          en: "Recommended · reads every account in your Mac's Calendar app (Google, Exchange/Teams included)",
+          zh: '推荐 · 读取 Mac 上「日历」应用里的所有账号（包括 Google、Exchange/Teams）',
+        }
+      : { en: 'Recommended', zh: '推荐' },
     source: 'apple',
   },
   {
     name: CALENDAR_NAMES.google,
     caption: {
-      en: 'Through your own Google project — set up once in Chat, stays on this Mac',
-      zh: '通过你自己的 Google 项目——在聊天里设置一次，只留在这台 Mac 上',
+      en: `Set up once in Chat, stays on ${THIS_MAC.en}`,
+      zh: `在聊天里设置一次，只留在${THIS_MAC.zh}上`,
     },
     source: 'google',
   },
   {
     name: { en: 'Microsoft / Teams', zh: 'Microsoft / Teams' },
-    caption: {
-      en: 'Coming soon — or add the account to Apple Calendar and link that instead',
-      zh: '即将支持——也可以把账号加到苹果日历，再关联它',
-    },
+    caption: isMac
+      ? {
+          en: 'Coming soon — or add the account to Apple Calendar and link that instead',
+          zh: '即将支持——也可以把账号加到苹果日历，再关联它',
+        }
+      : { en: 'Coming soon', zh: '即将支持' },
   },
 ]
 

@@ -5,6 +5,7 @@ import { type InterfaceLanguage, type Texts, textIn } from '../../../src/shared/
 import { isLiveStatus } from '../../../src/shared/meetings/meeting-status.ts'
 import { NOTES_OFFERED_MS } from '../../../src/shared/meetings/usual-notes.ts'
 import { pad2 } from '../../../src/shared/two-digits.ts'
+import { THIS_MAC } from '../../ui/machine.ts'
 
 const MINUTE_MS = 60_000
 
@@ -52,7 +53,7 @@ interface Badges {
 const BADGES: Texts<Badges> = {
   en: {
     note: { text: 'voice note', title: 'A note you recorded for yourself' },
-    phone: { text: 'from iPhone', title: 'Recorded on your iPhone and sent to this Mac' },
+    phone: { text: 'from iPhone', title: `Recorded on your iPhone and sent to ${THIS_MAC.en}` },
     silent: { text: 'no transcript' },
     summary: {
       none: { text: 'no summary yet', title: 'Open the meeting to write it' },
@@ -62,7 +63,7 @@ const BADGES: Texts<Badges> = {
   },
   zh: {
     note: { text: '语音笔记', title: '你给自己录的笔记' },
-    phone: { text: '来自 iPhone', title: '在你的 iPhone 上录下，传到了这台 Mac' },
+    phone: { text: '来自 iPhone', title: `在你的 iPhone 上录下，传到了${THIS_MAC.zh}上` },
     silent: { text: '没有转写' },
     summary: {
       none: { text: '还没有纪要', title: '打开会议就会写' },

@@ -7,11 +7,12 @@ import { CheckAgain } from '../../agents/check-again.tsx'
 import { followAgents, useAgents } from '../../agents/known-agents.ts'
 import { StateDot } from '../../agents/state-dot.tsx'
 import { useLanguage } from '../../ui/language.ts'
+import { THIS_MAC } from '../../ui/machine.ts'
 import { SettingRow } from '../../ui/setting-row.tsx'
 
 const TEXTS = {
-  en: { title: 'Detected on this Mac', detecting: 'Detecting…', missing: 'not installed' },
-  zh: { title: '这台 Mac 上找到的', detecting: '检测中…', missing: '未安装' },
+  en: { title: `Detected on ${THIS_MAC.en}`, detecting: 'Detecting…', missing: 'not installed' },
+  zh: { title: `${THIS_MAC.zh}上找到的`, detecting: '检测中…', missing: '未安装' },
 }
 
 /** The coding agents that Ombrel has found, with help for those that can't work yet. */

@@ -5,6 +5,7 @@ import { createSavedSettings, type useSavedSettings } from '../../app/saved-sett
 import { ombrel } from '../../ombrel.ts'
 import { Select } from '../../ui/fields/select.tsx'
 import { useLanguage } from '../../ui/language.ts'
+import { isMac } from '../../ui/machine.ts'
 import { SettingRow } from '../../ui/setting-row.tsx'
 
 /** Chinese comes first, so that people who can't read the English label above find it. */
@@ -14,12 +15,12 @@ const TEXTS = {
   en: {
     language: 'Language',
     more: 'For Ombrel’s own screens and notices. Replies in Chat follow the language you write in.',
-    auto: 'Auto (macOS)',
+    auto: isMac ? 'Auto (macOS)' : 'Auto (system)',
   },
   zh: {
     language: '语言',
     more: 'Ombrel 的界面和通知用的语言。聊天里的回复跟随你写的语言。',
-    auto: '自动（跟随 macOS）',
+    auto: isMac ? '自动（跟随 macOS）' : '自动（跟随系统）',
   },
 }
 

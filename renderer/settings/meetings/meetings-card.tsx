@@ -4,6 +4,7 @@ import { SettingsCard } from '../../app/settings-card.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { SavedField } from '../../ui/fields/saved-field.tsx'
 import { useLanguage } from '../../ui/language.ts'
+import { isMac } from '../../ui/machine.ts'
 import { SettingRow } from '../../ui/setting-row.tsx'
 import { ToggleRow } from '../toggle-row.tsx'
 import { SpeakerCheckRow } from './speaker-check-row.tsx'
@@ -19,8 +20,7 @@ const TEXTS = {
     title: 'Meetings',
     intro: 'How meeting transcripts are captured and labeled.',
     speakers: "See who's speaking",
-    speakersMore:
-      'Tag transcript lines with who said them — Zoom, Microsoft Teams, and Google Meet in your browser (Teams/Meet still experimental). Runs only while recording; needs the Accessibility permission.',
+    speakersMore: `Tag transcript lines with who said them — Zoom, Microsoft Teams, and Google Meet in your browser (Teams/Meet still experimental). Runs only while recording${isMac ? '; needs the Accessibility permission' : ''}.`,
     name: 'Your name in meetings',
     nameMore:
       'Exactly as Zoom shows you. Zoom marks you as speaking too, so with this set your own lines count as yours in summaries and action items. Leave empty if unsure.',
@@ -33,8 +33,7 @@ const TEXTS = {
     title: '会议',
     intro: '会议转写怎样获取、怎样标注。',
     speakers: '显示谁在说话',
-    speakersMore:
-      '在转写里标出每一行是谁说的——支持 Zoom、Microsoft Teams 和浏览器里的 Google Meet（Teams/Meet 仍在试验）。只在录音时运行；需要「辅助功能」权限。',
+    speakersMore: `在转写里标出每一行是谁说的——支持 Zoom、Microsoft Teams 和浏览器里的 Google Meet（Teams/Meet 仍在试验）。只在录音时运行${isMac ? '；需要「辅助功能」权限' : ''}。`,
     name: '你在会议中的名字',
     nameMore:
       '与 Zoom 里显示的完全一致。Zoom 也会标出你在说话，填好后，你说的话在纪要和待办里会算作你的。不确定就留空。',
@@ -70,13 +69,15 @@ export function MeetingsCard() {
           className="w-52"
         />
       </SettingRow>
-      <ToggleRow
-        title={texts.reminders}
-        subtitle={texts.remindersMore}
-        checked={shown.appleReminders}
-        onChange={(appleReminders) => void change({ appleReminders })}
-        disabled={!settings}
-      />
+      {isMac && (
+        <ToggleRow
+          title={texts.reminders}
+          subtitle={texts.remindersMore}
+          checked={shown.appleReminders}
+          onChange={(appleReminders) => void change({ appleReminders })}
+          disabled={!settings}
+        />
+      )}
       <VocabularyRow />
       <SpeakerCheckRow />
     </SettingsCard>

@@ -10,6 +10,7 @@ import { Toggle } from '../../ui/fields/toggle.tsx'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
+import { THIS_MAC } from '../../ui/machine.ts'
 import { SettingRow } from '../../ui/setting-row.tsx'
 import { formatCommandLine } from './command-line.ts'
 import {
@@ -45,7 +46,7 @@ const TEXTS = {
     keep: 'Keep',
     waiting: 'Waiting for you to finish signing in, in your browser…',
     cancel: 'Cancel',
-    unreadable: 'The saved details could not be read on this Mac. Choose Edit and enter them again.',
+    unreadable: `The saved details could not be read on ${THIS_MAC.en}. Choose Edit and enter them again.`,
     connected: (tools: string, names: string) => `Connected · ${tools}${names && `: ${names}`}`,
     failed: 'That did not work — try again.',
   },
@@ -68,7 +69,7 @@ const TEXTS = {
     keep: '保留',
     waiting: '正在等你在浏览器里完成登录…',
     cancel: '取消',
-    unreadable: '在这台 Mac 上读不出保存的内容。请点「编辑」重新填写。',
+    unreadable: `在${THIS_MAC.zh}上读不出保存的内容。请点「编辑」重新填写。`,
     connected: (tools: string, names: string) => `已连接 · ${tools}${names && `：${names}`}`,
     failed: '没有成功——请再试一次。',
   },

@@ -14,6 +14,7 @@ import { useRefusal } from '../../team/use-refusal.ts'
 import { takeFocus } from '../../ui/behaviour/keep-focus.ts'
 import { Button } from '../../ui/button.tsx'
 import { useLanguage } from '../../ui/language.ts'
+import { THIS_MAC } from '../../ui/machine.ts'
 
 const TEXTS = {
   en: {
@@ -22,7 +23,7 @@ const TEXTS = {
     question: (name: ReactNode) => <>Join {name}?</>,
     unnamed: 'the team',
     asAdmin: 'you would be an admin',
-    seen: "The team's admins will see your email address. Your meetings and notes stay on this Mac.",
+    seen: `The team's admins will see your email address. Your meetings and notes stay on ${THIS_MAC.en}.`,
     joining: 'Joining…',
     notNow: 'Not now',
     again: 'Try again',
@@ -34,7 +35,7 @@ const TEXTS = {
     question: (name: ReactNode) => <>加入 {name}？</>,
     unnamed: '团队',
     asAdmin: '你会成为管理员',
-    seen: '团队的管理员会看到你的邮箱地址。你的会议和笔记留在这台 Mac 上。',
+    seen: `团队的管理员会看到你的邮箱地址。你的会议和笔记留在${THIS_MAC.zh}上。`,
     joining: '正在加入…',
     notNow: '暂不加入',
     again: '重试',

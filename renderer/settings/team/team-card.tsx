@@ -19,7 +19,8 @@ import { NoTeam } from './no-team.tsx'
 const TEXTS = {
   en: {
     title: 'Team',
-    intro: "Teammates sign in with their own accounts. Meetings and notes stay on each person's own Mac.",
+    intro:
+      "Teammates sign in with their own accounts. Meetings and notes stay on each person's own computer.",
     signedOut: 'Sign in to set up a team.',
     keptInvite: 'Your invite is kept until you do.',
     managed: (tab: ReactNode) => <>Members and invites are managed on the {tab}.</>,
@@ -29,7 +30,7 @@ const TEXTS = {
   },
   zh: {
     title: '团队',
-    intro: '每位成员用自己的账号登录。会议和笔记留在各自的 Mac 上。',
+    intro: '每位成员用自己的账号登录。会议和笔记留在各自的电脑上。',
     signedOut: '登录后可以设置团队。',
     keptInvite: '在那之前，你的邀请会保留。',
     managed: (tab: ReactNode) => <>成员和邀请都在{tab}里。</>,

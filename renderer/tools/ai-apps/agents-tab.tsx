@@ -9,16 +9,16 @@ import { showActionToast } from '../../app/toast.tsx'
 import { Button } from '../../ui/button.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { ListPlaceholder } from '../../ui/list-placeholder.tsx'
+import { THIS_MAC } from '../../ui/machine.ts'
 import { AppCard } from './app-card.tsx'
 import { changeApp, clearNotes, handOver, loadApps, pickConnected, useApps } from './connect-apps.ts'
 
 const TEXTS = {
   en: {
-    failed: "Couldn't check which agents are on this Mac.",
+    failed: `Couldn't check which agents are on ${THIS_MAC.en}.`,
     retry: 'Try again',
     title: 'Your memory, in every AI tool',
-    intro:
-      'Connecting an agent gives it access to your Ombrel knowledge — meetings, docs, and journal — over a local MCP server. The files stay on this Mac; agents read them, Ombrel keeps them.',
+    intro: `Connecting an agent gives it access to your Ombrel knowledge — meetings, docs, and journal — over a local MCP server. The files stay on ${THIS_MAC.en}; agents read them, Ombrel keeps them.`,
     ready: (name: string) => `${name} connected — you're ready`,
     finish: 'Finish handoff',
     connect: 'Connect an agent to finish your handoff',
@@ -31,11 +31,10 @@ const TEXTS = {
     download: "Don't have one yet? Download it below — we recommend Claude Desktop.",
   },
   zh: {
-    failed: '没能查到这台 Mac 上有哪些 agent。',
+    failed: `没能查到${THIS_MAC.zh}上有哪些 agent。`,
     retry: '重试',
     title: '你的记忆，每个 AI 工具都能用',
-    intro:
-      '连接后，agent 就能通过本地的 MCP 服务器使用你在 Ombrel 里的会议、文档和日志。文件留在这台 Mac 上：agent 来读，Ombrel 来保管。',
+    intro: `连接后，agent 就能通过本地的 MCP 服务器使用你在 Ombrel 里的会议、文档和日志。文件留在${THIS_MAC.zh}上：agent 来读，Ombrel 来保管。`,
     ready: (name: string) => `${name} 已连接，可以开始了`,
     finish: '完成交接',
     connect: '连接一个 agent，完成交接',

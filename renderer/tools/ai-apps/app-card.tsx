@@ -6,6 +6,7 @@ import { Chip } from '../../ui/chip.tsx'
 import { classes } from '../../ui/classes.ts'
 import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
+import { THIS_MAC } from '../../ui/machine.ts'
 import { AppLogo } from './app-logo.tsx'
 import { changeApp, useApps } from './connect-apps.ts'
 
@@ -24,7 +25,7 @@ const TEXTS = {
     reconnectApp: (name: string) => `Reconnect ${name}`,
     stale: 'Needs reconnecting',
     disconnected: 'Disconnected',
-    detected: 'Detected on this Mac',
+    detected: `Detected on ${THIS_MAC.en}`,
     installed: 'Already installed? Connect',
     installedApp: (name: string) => `Already installed? Connect ${name}`,
   },
@@ -42,7 +43,7 @@ const TEXTS = {
     reconnectApp: (name: string) => `重新连接 ${name}`,
     stale: '需要重新连接',
     disconnected: '已断开',
-    detected: '这台 Mac 上已安装',
+    detected: `${THIS_MAC.zh}上已安装`,
     installed: '已经装了？直接连接',
     installedApp: (name: string) => `已经装了？直接连接 ${name}`,
   },

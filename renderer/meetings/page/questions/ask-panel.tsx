@@ -7,6 +7,7 @@ import { Markdown } from '../../../markdown/markdown.tsx'
 import { TEXT_FIELD } from '../../../ui/behaviour/text-field.ts'
 import { Button } from '../../../ui/button.tsx'
 import { useLanguage } from '../../../ui/language.ts'
+import { isMac } from '../../../ui/machine.ts'
 import { handOffToAgent } from '../hand-off/hand-off.ts'
 import { type ShownMeeting, usePage, wholeMeeting } from '../page-state.ts'
 import { askedMeeting } from './ask-context.ts'
@@ -23,7 +24,7 @@ const TEXTS = {
     retry: 'Retry',
     thinking: 'Thinking…',
     handOff: 'Search across meetings or the web',
-    handOffMore: 'Open in Claude for deeper research',
+    handOffMore: isMac ? 'Open in Claude for deeper research' : 'Copy a prompt for deeper research in Claude',
   },
   zh: {
     question: '你的问题',
@@ -33,7 +34,7 @@ const TEXTS = {
     retry: '重试',
     thinking: '正在想…',
     handOff: '在其他会议或网上查找',
-    handOffMore: '在 Claude 里打开，深入调研',
+    handOffMore: isMac ? '在 Claude 里打开，深入调研' : '复制提示词，到 Claude 里深入调研',
   },
 }
 

@@ -19,6 +19,7 @@ const SKILLS = 'POST /mcp'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: NOW })
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin')
   answer(SESSIONS, { body: { sessions: [{ session_id: 'a', title: 'Pilot' }] } })
   answer(SKILLS, { body: { result: { content: [{ type: 'text', text: '{"created":{}}' }] } } })
 })
@@ -54,7 +55,7 @@ const copies = () =>
     .filter(({ route }) => route === SKILLS)
     .map(({ body }) => JSON.parse(body).params.arguments.arguments)
 
-test('a reminder is set, with a copy in Apple Reminders if the user wants that', async () => {
+test('a reminder is set, on a Mac with a copy in Apple Reminders if the user wants that', async () => {
   expect(await run({})).toEqual({ ok: true, message: 'Reminder set · Mon 09:00 · also in Reminders' })
   expect(reminders()).toEqual(['Send Ines the plan @ 2026-10-12 09:00'])
   expect(copies()).toEqual([
@@ -65,6 +66,9 @@ test('a reminder is set, with a copy in Apple Reminders if the user wants that',
   expect(later.message).toBe('提醒已设 · 10月19日 周一 09:00')
   changeSettings({ whoIsSpeaking: { appleReminders: false } })
   expect((await run({})).message).toBe('Reminder set · Mon 09:00')
+  changeSettings({ whoIsSpeaking: { appleReminders: true } })
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('linux')
+  expect((await run({ title: 'Call Jonas' })).message).toBe('Reminder set · Mon 09:00')
   expect(copies()).toHaveLength(2)
 })
 

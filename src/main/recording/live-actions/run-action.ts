@@ -138,9 +138,9 @@ function whenWords(at: number, { time }: Phrases): string {
   return time(new Date(at), at < atLocal(shiftDay(dayOf(Date.now()), 7)))
 }
 
-/** Adds a copy to Apple Reminders if the user wants that, and returns what the card says about it. */
+/** On a Mac, adds a copy to Apple Reminders if the user wants that. Returns what the card says about it. */
 async function copyToReminders(name: string, due: string, { copied, copyNote }: Phrases): Promise<string> {
-  if (!readSetting('whoIsSpeaking').appleReminders) return ''
+  if (process.platform !== 'darwin' || !readSetting('whoIsSpeaking').appleReminders) return ''
   try {
     const words = retold(name, new Date(), new Date(due))
     const reminder = { name: words, due_date: due, body: copyNote }
