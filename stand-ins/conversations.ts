@@ -115,9 +115,9 @@ function clock(ms: number): string {
   return hours ? `${hours}:${rest}` : rest
 }
 
-/** The day that is `ahead` working days after another. */
-export function workday(ahead: number, from = new Date()): Date {
-  const day = new Date(from)
+/** The day that is `ahead` working days after today. */
+export function workday(ahead: number): Date {
+  const day = new Date()
   for (let left = ahead; left > 0; ) {
     day.setDate(day.getDate() + 1)
     if (day.getDay() % 6 !== 0) left--

@@ -7,6 +7,7 @@ import { closeLocalSearch, startLocalSearch } from '../src/main/search/local-sea
 import { useBareDesktop } from '../src/testing/bare-desktop.ts'
 import { useFreshHome } from '../src/testing/fresh-home.ts'
 import { removeOwnFolder } from '../src/testing/own-folder.ts'
+import { firstMeetingAt } from './local-service/skills/calendar.ts'
 import {
   startLocalService,
   type TestGateway,
@@ -176,6 +177,19 @@ test('a dictation is transcribed while it is spoken, but is refused during a mee
 
   await localService.startMeeting()
   expect(await post('/v1/dictation/start', {})).toEqual({ error: 'meeting_active' })
+})
+
+test('the meeting that is on at the first look into the calendar stays at its time for the day', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 0, 4, 9, 40) })
+  try {
+    expect(firstMeetingAt()).toBe(9.5 * 60)
+    vi.setSystemTime(new Date(2027, 0, 4, 15, 10))
+    expect(firstMeetingAt()).toBe(9.5 * 60)
+    vi.setSystemTime(new Date(2027, 0, 5, 8, 10))
+    expect(firstMeetingAt()).toBe(8 * 60)
+  } finally {
+    vi.useRealTimers()
+  }
 })
 
 test('Google Calendar has the same events as Apple Calendar, and a second calendar of the team', async () => {

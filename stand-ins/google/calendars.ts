@@ -6,22 +6,29 @@ import {
   type CalendarEvent,
   eventsOf,
   eventsWithin,
-  lastHalfHour,
+  firstMeetingAt,
   onNow,
   ownEvents,
 } from '../local-service/skills/calendar.ts'
+import { say } from '../machine-language.ts'
 
 const TEAM = 'team@northpine.example'
 
 const teamEvents = () =>
   eventsOf([
-    { conversation: onNow, daysAhead: 0, at: lastHalfHour, minutes: 60 },
-    { summary: 'Team breakfast', daysAhead: 1, at: 9 * 60, minutes: 60, location: 'Kitchen' },
-    { summary: 'Office closed', daysAhead: 2 },
+    { conversation: onNow, daysAhead: 0, at: firstMeetingAt(), minutes: 60 },
+    {
+      summary: say({ en: 'Team breakfast', zh: '团队早餐' }),
+      daysAhead: 1,
+      at: 9 * 60,
+      minutes: 60,
+      location: say({ en: 'Kitchen', zh: '茶水间' }),
+    },
+    { summary: say({ en: 'Office closed', zh: '办公室休息' }), daysAhead: 2 },
   ])
 
 export function calendarList(me: string) {
-  const main = { id: me, summary: 'Calendar', primary: true, accessRole: 'owner' }
+  const main = { id: me, summary: say({ en: 'Calendar', zh: '日历' }), primary: true, accessRole: 'owner' }
   return { items: [main, { id: TEAM, summary: 'Northpine team', selected: true, accessRole: 'reader' }] }
 }
 

@@ -31,9 +31,24 @@ interface Planned {
 
 const DAY_MS = 86_400_000
 
-// The times of two meetings depend on when the local service was started: one is taking place now, and one follows soon.
-const started = new Date()
-export const lastHalfHour = started.getHours() * 60 + (started.getMinutes() < 30 ? 0 : 30)
+const firstMeetingFile = () => inStandIn('first-meeting.json')
+
+/**
+ * When the first meeting of today begins, in minutes since midnight. It is taking place when somebody first looks into the calendar,
+ * and stays where it is for the rest of the day.
+ */
+export function firstMeetingAt(): number {
+  const now = new Date()
+  const day = localDay(now)
+  const stored = readJson<{ day: string; at: number }>(firstMeetingFile())
+  if (stored?.day === day) return stored.at
+  const at = now.getHours() * 60 + (now.getMinutes() < 30 ? 0 : 30)
+  writeWhole(firstMeetingFile(), JSON.stringify({ day, at }))
+  return at
+}
+
+/** Zoom's own page for trying whether calls work. An invented address might belong to somebody's meeting. */
+const TEST_CALL = 'https://zoom.us/test'
 
 /** The conversation that the environment chooses for all recordings. It is then also the meeting that is taking place now. */
 const always = process.env.OMBREL_STAND_IN_CONVERSATION
@@ -41,27 +56,27 @@ export const onNow =
   listConversations().find(({ id }) => id === always)?.id ??
   say({ en: '1-harborline-pilot', zh: '2-lanhai-review' })
 
-const PLAN: Planned[] = [
+const planFrom = (firstAt: number): Planned[] => [
   {
     conversation: onNow,
     daysAhead: 0,
-    at: lastHalfHour,
+    at: firstAt,
     minutes: 60,
-    url: 'https://meet.google.com/np-harborline',
+    url: TEST_CALL,
   },
   {
     conversation: '5-one-on-one-lena',
     daysAhead: 0,
-    at: lastHalfHour + 120,
+    at: firstAt + 120,
     minutes: 30,
-    location: 'Kitchen',
+    location: say({ en: 'Kitchen', zh: '茶水间' }),
   },
   {
     conversation: '3-gate-outage',
     daysAhead: 1,
     at: 10 * 60,
     minutes: 45,
-    url: 'https://zoom.us/j/4155550100',
+    location: 'Lighthouse',
   },
   {
     summary: say({ en: 'Dentist', zh: '看牙医' }),
@@ -70,13 +85,7 @@ const PLAN: Planned[] = [
     minutes: 45,
     location: say({ en: 'Linden Street 12', zh: '南京西路 12 号' }),
   },
-  {
-    conversation: '2-lanhai-review',
-    daysAhead: 2,
-    at: 9 * 60,
-    minutes: 60,
-    url: 'https://zoom.us/j/4155550101',
-  },
+  { conversation: '2-lanhai-review', daysAhead: 2, at: 9 * 60, minutes: 60 },
   { conversation: '7-first-call-brightwater', daysAhead: 3, at: 11 * 60, minutes: 30 },
   { summary: say({ en: 'Depot day in Rotterdam', zh: '宁波仓库开放日' }), daysAhead: 4 },
   { conversation: '4-shanghai-sync', daysAhead: 5, at: 8 * 60 + 30, minutes: 45 },
@@ -86,13 +95,13 @@ const createdFile = () => inStandIn('calendar.json')
 
 /** The user's events: the sample events and those that were added later. */
 export function ownEvents(): CalendarEvent[] {
-  return [...eventsOf(PLAN), ...(readJson<CalendarEvent[]>(createdFile()) ?? [])]
+  return [...eventsOf(planFrom(firstMeetingAt())), ...(readJson<CalendarEvent[]>(createdFile()) ?? [])]
 }
 
 export function eventsOf(plan: Planned[]): CalendarEvent[] {
   const samples = new Map(listConversations().map((one) => [one.id, one.title]))
   return plan.map(({ conversation, summary, daysAhead, at, minutes = 0, location, url }) => {
-    const start = workday(daysAhead, started)
+    const start = workday(daysAhead)
     start.setHours(0, at ?? 0, 0, 0)
     const end = new Date(start.getTime() + (at === undefined ? DAY_MS : minutes * 60_000))
     const shown = (time: Date) => (at === undefined ? localDay(time) : time.toISOString())
