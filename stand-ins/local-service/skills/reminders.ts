@@ -1,52 +1,26 @@
-import { randomUUID } from 'node:crypto'
-import { inStandIn, readJson, writeWhole } from '../data-folder.ts'
+import { say } from '../../machine-language.ts'
 import type { Skill } from './skill.ts'
 
-interface Reminder {
-  id: string
-  list: string
-  name: string
-  due_date?: string
-  body?: string
-}
-
-const LIST = 'Reminders'
-const SAMPLES: Reminder[] = [
-  { id: 'sample-1', list: LIST, name: 'Renew the passport' },
-  { id: 'sample-2', list: LIST, name: 'Return the drill to Jonas' },
+const LIST = say({ en: 'Reminders', zh: '提醒事项' })
+const SAMPLES = [
+  { id: 'sample-1', list: LIST, name: say({ en: 'Renew the passport', zh: '换护照' }) },
+  { id: 'sample-2', list: LIST, name: say({ en: 'Return the drill to Jonas', zh: '把电钻还给陈默' }) },
 ]
 
-const file = () => inStandIn('reminders.json')
-const all = () => readJson<Reminder[]>(file()) ?? SAMPLES
-
+/** It can't add a reminder, since the user would then look for it in Apple Reminders. */
 export const reminders: Skill = {
   id: 'apple-reminders',
   name: 'Apple Reminders',
   tools: {
     list_lists: {
       about: 'The names of the lists.',
-      run: () => ({ lists: [...new Set(all().map((one) => one.list))].map((name) => ({ name })) }),
+      run: () => ({ lists: [{ name: LIST }] }),
     },
     list_reminders: {
       about: 'Open reminders of a list. Arguments: list_name, limit.',
       run: ({ list_name, limit }) => {
-        const wanted = all().filter((one) => !list_name || one.list === list_name)
+        const wanted = SAMPLES.filter(({ list }) => !list_name || list === list_name)
         return { reminders: wanted.slice(0, Number(limit) || 25) }
-      },
-    },
-    create_reminder: {
-      about: 'Adds a reminder. Arguments: name, due_date, body, list_name.',
-      run: ({ name, due_date, body, list_name }) => {
-        if (typeof name !== 'string' || !name.trim()) throw new Error('The reminder needs a name.')
-        const reminder = {
-          id: randomUUID(),
-          list: String(list_name ?? LIST),
-          name,
-          due_date,
-          body,
-        } as Reminder
-        writeWhole(file(), JSON.stringify([...all(), reminder], null, 2))
-        return { created: reminder }
       },
     },
   },

@@ -77,7 +77,7 @@ test('what only an agent can do is left to that agent', async () => {
 })
 
 test('the model gets the answer or the error of a skill, and a long answer is cut', async () => {
-  const created = await use('apple-reminders', 'create_reminder', { name: 'Call Ann' })
+  const created = await use('apple-calendar', 'create_event', { title: 'Call Ann', start: '2027-01-04' })
   expect(created).toMatchObject({ done: true, text: expect.stringContaining('Call Ann') })
   expect(await use('apple-calendar', 'create_event')).toEqual({
     done: false,
