@@ -29,7 +29,7 @@ test(
     const suggestion = live.getByRole('listitem').filter({ hasText: 'Jonas' })
     await suggestion.getByRole('button', { name: 'Remind me' }).click()
     await suggestion.getByText('Reminder set').waitFor()
-    await live.getByText(/Zoom Meeting · \d/).waitFor()
+    await live.getByText(/^Harborline pilot: scope… · \d/).waitFor()
     await live.getByText('Tomas Berg:').first().waitFor()
     await live
       .getByLabel('Ask Ombrel anything about this meeting')

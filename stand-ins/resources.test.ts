@@ -36,7 +36,7 @@ test('the screen shows the slides of the conversation that is being recorded', (
   writeWhole(inStandIn('playing.json'), JSON.stringify(playing))
   const { hash, window, lines } = JSON.parse(run('OmbrelScreenOCR'))
   expect([window, lines.some(({ t }: { t: string }) => t === 'Harborline Freight: pilot offer')]).toEqual([
-    'Zoom Meeting',
+    'Harborline pilot: scope, price and start',
     true,
   ])
   expect(JSON.parse(run('OmbrelScreenOCR', '--prev', hash))).toMatchObject({ hash, unchanged: true })

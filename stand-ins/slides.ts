@@ -1,5 +1,5 @@
 // Reads the slides that are shown during a sample conversation, from conversations/<name>.slides.md. The file begins with the
-// title of the window ("front" if it doesn't belong to a meeting application), the presenter, and the text on every slide.
+// presenter and the text on every slide. If no meeting application shows the slides, "front" is the title of their window.
 // Each slide begins with the words at which it appears, as in "[@Next, the price]", followed by its title and its points.
 
 import { existsSync, readFileSync } from 'node:fs'
@@ -16,16 +16,17 @@ interface Presentation {
 }
 
 /** The slides of a conversation; null if it has none. */
-export function presentationOf({ id, utterances }: Conversation): Presentation | null {
+export function presentationOf({ id, title, utterances }: Conversation): Presentation | null {
   const file = new URL(`conversations/${id}.slides.md`, import.meta.url)
   if (!existsSync(file)) return null
   const [head = '', ...slides] = readFileSync(file, 'utf8').trim().split(/\n\n/)
-  const { window, front, presenter, template } = Object.fromEntries(
+  const { front, presenter, template } = Object.fromEntries(
     head.split('\n').map((line) => line.split(/: ?(.*)/)),
   )
   return {
-    window: window ?? front,
-    isMeeting: window !== undefined,
+    // No application is named, since the call may be in any, or in none.
+    window: front ?? title,
+    isMeeting: front === undefined,
     presenter,
     template,
     slides: slides.map((slide) => {

@@ -99,11 +99,11 @@ test('the text of each slide is stored once, without the text of the window arou
     }
   }
   const state = await screenTextState(ID)
-  expect(state).toMatchObject({ on: true, window: 'Zoom Meeting', frontWindow: false })
+  expect(state).toMatchObject({ on: true, window: pilot.title, frontWindow: false })
   const kept = screenText()
     .split('\n')
     .slice(4)
-    .filter((line) => line && !/^\[\d\d:\d\d\] Zoom Meeting$/.test(line))
+    .filter((line) => line && !line.endsWith(`] ${pilot.title}`))
   // Texts that belong to the window or to the template of the slides are recognised as such only once some slides have
   // changed.
   const frame = ['You are viewing the screen of Tomas Berg', 'Offer for Ines Moreau, Harborline Freight']
