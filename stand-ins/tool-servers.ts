@@ -5,6 +5,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { join } from 'node:path'
 import { escapeHtml } from '../src/shared/escape-html.ts'
 import { page } from './gateway/pages.ts'
+import { MACHINE_LANGUAGE } from './machine-language.ts'
 import { listenHere, type Server } from './serving.ts'
 import type { ToolServerApp } from './tool-servers/by-address.ts'
 
@@ -42,18 +43,40 @@ export async function startToolServers(port = 0): Promise<ToolServers> {
   return { ...listening, signIn: async () => (await loaded()).signIn }
 }
 
+const TEXTS = {
+  en: {
+    title: 'Tool servers to try',
+    about:
+      'They all know the meeting rooms of an office. In Ombrel, open Settings, then MCP servers, and add one of them. Then ask the assistant which rooms there are, or to book one.',
+    byAddress: 'By address',
+    byCommand: 'By command',
+    key: 'With this line under “Keys the command needs”, it can also book rooms. Any value does.',
+    signedIn: 'With a sign-in',
+    older: 'With the older stream of events',
+  },
+  zh: {
+    title: '可以试用的工具服务器',
+    about:
+      '它们都管着一家公司的会议室。在 Ombrel 里打开「设置 → MCP 服务器」，添加其中一个，再问助理有哪些会议室，或者让它订一间。',
+    byAddress: '用网址',
+    byCommand: '用命令',
+    key: '把这一行填进「命令需要的密钥」，就也能订会议室。值可以随便填。',
+    signedIn: '需要登录的',
+    older: '用旧式事件流的',
+  },
+}
+
 function howToAdd(url: string): string {
+  const texts = TEXTS[MACHINE_LANGUAGE]
   const copied = (text: string) => `<blockquote><code>${escapeHtml(text)}</code></blockquote>`
   return page(
-    'Tool servers',
-    `<h1>Tool servers to try</h1>
-    <p>They all know the meeting rooms of an office. In Ombrel, open Settings, then MCP servers, and add one of them. Then ask
-    the assistant which rooms there are, or to book one.</p>
-    <h2>By address</h2>${copied(`${url}/mcp`)}
-    <h2>By command</h2>${copied(OFFICE_COMMAND.includes(' ') ? `'${OFFICE_COMMAND}'` : OFFICE_COMMAND)}
-    <p>With this line under “Keys the command needs”, it can also book rooms. Any value does.</p>${copied('OFFICE_KEY=harbour-1234')}
-    <h2>With a sign-in</h2>${copied(`${url}/signed-in/mcp`)}
-    <h2>With the older stream of events</h2>${copied(`${url}/older/sse`)}`,
+    texts.title,
+    `<h1>${texts.title}</h1><p>${texts.about}</p>
+    <h2>${texts.byAddress}</h2>${copied(`${url}/mcp`)}
+    <h2>${texts.byCommand}</h2>${copied(OFFICE_COMMAND.includes(' ') ? `'${OFFICE_COMMAND}'` : OFFICE_COMMAND)}
+    <p>${texts.key}</p>${copied('OFFICE_KEY=harbour-1234')}
+    <h2>${texts.signedIn}</h2>${copied(`${url}/signed-in/mcp`)}
+    <h2>${texts.older}</h2>${copied(`${url}/older/sse`)}`,
     { width: 620 },
   )
 }

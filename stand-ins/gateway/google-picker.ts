@@ -2,6 +2,7 @@
 
 import { getFile, handOver, listFiles } from '../google/drive.ts'
 import { ownerOf } from '../google/tokens.ts'
+import { say } from '../machine-language.ts'
 import { json, type Reply, type Request, type Routes } from '../serving.ts'
 
 const SCRIPT = `
@@ -40,7 +41,7 @@ async function show({ view, token, callback }) {
     told.onload = told.onerror = () => end({ action: 'picked', docs: ids.map((id) => ({ id, name: NAMES[id] })) })
     told.src = new URL('picked?' + new URLSearchParams({ token, ids }), here)
   }
-  box.append(...buttons, button('Select', select), button('Cancel', () => end({ action: 'cancel' })))
+  box.append(...buttons, button('${say({ en: 'Select', zh: '选择' })}', select), button('${say({ en: 'Cancel', zh: '取消' })}', () => end({ action: 'cancel' })))
   document.body.append(box)
   box.showModal()
 }

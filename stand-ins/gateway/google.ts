@@ -5,11 +5,48 @@ import { escapeHtml } from '../../src/shared/escape-html.ts'
 import { mailbox } from '../google/mailbox.ts'
 import { OWN_PROJECT, turnOn } from '../google/project.ts'
 import { issueAccessToken, issueCode, ownerOf } from '../google/tokens.ts'
+import { MACHINE_LANGUAGE } from '../machine-language.ts'
 import { html, json, type Reply, type Request, type Routes } from '../serving.ts'
 import { page } from './pages.ts'
 
 const CONSOLE = 'GET /google/console\\.(?:cloud|developers)\\.google\\.com'
-const HINT = '<p>This stands in the place of Google’s own page. Nothing is sent there.</p>'
+
+const TEXTS = {
+  en: {
+    hint: 'This stands in the place of Google’s own page. Nothing is sent there.',
+    signIn: 'Sign in with Google',
+    wants: 'Ombrel wants to use:',
+    account: 'Google account',
+    allow: 'Allow',
+    cancel: 'Cancel',
+    nothingToDo: 'This step isn’t needed here. Go back to Ombrel and click “Done”.',
+    createClient: 'Create a client',
+    oneClick: 'Here, one click does all steps.',
+    download: 'Create and download JSON',
+    enable: 'Enable',
+    isOn: 'Turned on',
+    usable: ' can be used now.',
+    to: ' to ',
+  },
+  zh: {
+    hint: '这个页面代替 Google 自己的页面，不会向那里发送任何内容。',
+    signIn: '用 Google 账号登录',
+    wants: 'Ombrel 想使用：',
+    account: 'Google 账号',
+    allow: '允许',
+    cancel: '取消',
+    nothingToDo: '这一步在这里不用做。回到 Ombrel，点「我做完了」。',
+    createClient: '创建客户端',
+    oneClick: '在这里点一下，几步就都做完了。',
+    download: '创建并下载 JSON',
+    enable: '启用',
+    isOn: '已启用',
+    usable: ' 现在可以用了。',
+    to: ' 发给 ',
+  },
+}
+const texts = TEXTS[MACHINE_LANGUAGE]
+const HINT = `<p>${texts.hint}</p>`
 
 const CONSENT_SCRIPT = `
 const form = document.querySelector('form')
@@ -24,21 +61,21 @@ function returnAddress(query: URLSearchParams): URL | null {
 
 function consentPage({ query }: Request): Reply {
   const address = returnAddress(query)
-  if (!address) return html(page('Sign in', '<h1>Error 400: redirect_uri_mismatch</h1>'), 400)
+  if (!address) return html(page(texts.signIn, '<h1>Error 400: redirect_uri_mismatch</h1>'), 400)
   const scopes = (query.get('scope') ?? '').split(' ').map((scope) => scope.split('/').at(-1)!)
   const wanted = scopes.map((scope) => `<li>${escapeHtml(scope)}</li>`).join('')
   const given = `<input type="hidden" name="redirect_uri" value="${escapeHtml(address.href)}">`
-  const form = `<h1>Sign in with Google</h1>${HINT}<p>Ombrel wants to use:</p><ul>${wanted}</ul>
+  const form = `<h1>${texts.signIn}</h1>${HINT}<p>${texts.wants}</p><ul>${wanted}</ul>
     <form action="agree">${given}
-    <label>Google account <input name="email" type="email" autocomplete="email" required autofocus></label>
-    <button>Allow</button></form>
-    <form action="refuse">${given}<button class="quiet">Cancel</button></form>`
-  return html(page('Sign in with Google', form, { script: CONSENT_SCRIPT }))
+    <label>${texts.account} <input name="email" type="email" autocomplete="email" required autofocus></label>
+    <button>${texts.allow}</button></form>
+    <form action="refuse">${given}<button class="quiet">${texts.cancel}</button></form>`
+  return html(page(texts.signIn, form, { script: CONSENT_SCRIPT }))
 }
 
 function goBack({ query }: Request, answer: Record<string, string>): Reply {
   const address = returnAddress(query)
-  if (!address) return html(page('Sign in', '<h1>Error 400: redirect_uri_mismatch</h1>'), 400)
+  if (!address) return html(page(texts.signIn, '<h1>Error 400: redirect_uri_mismatch</h1>'), 400)
   address.search = String(new URLSearchParams(answer))
   return { status: 302, headers: { Location: address.href } }
 }
@@ -66,18 +103,14 @@ function newClient(): Reply {
 const consolePage = (title: string, text: string) =>
   html(page(title, `<h1>${title}</h1>${HINT}<p>${text}</p>`))
 
-const CONSOLE_TEXTS: Record<string, string> = {
-  '/projectcreate': 'Your project is created as soon as you create a client.',
-  '/auth/overview': 'There is nothing to fill in here.',
-  '/auth/branding': 'There is nothing to fill in here.',
-  '/auth/audience': 'Everybody may sign in here, so there is nothing to publish.',
-}
+/** The stand-in creates the project together with the client, and everybody may sign in there. */
+const PAGES_WITHOUT_WORK = ['/projectcreate', '/auth/overview', '/auth/branding', '/auth/audience']
 
 function apiPage(api: string, isOn: boolean): Reply {
   const name = escapeHtml(api)
   if (isOn) turnOn(api)
-  if (isOn) return consolePage('Turned on', `${name} can be used now.`)
-  const button = '<form><input type="hidden" name="enable" value="1"><button>Enable</button></form>'
+  if (isOn) return consolePage(texts.isOn, name + texts.usable)
+  const button = `<form><input type="hidden" name="enable" value="1"><button>${texts.enable}</button></form>`
   return html(page(api, `<h1>${name}</h1>${HINT}${button}`))
 }
 
@@ -87,7 +120,7 @@ function mailPage(): Reply {
     const [from, to, subject] = [headers.From, headers.To, headers.Subject].map((one) =>
       escapeHtml(one ?? ''),
     )
-    return `<h2>${subject}</h2><p>${from} to ${to}</p><blockquote><p>${escapeHtml(text)}</p></blockquote>`
+    return `<h2>${subject}</h2><p>${from}${texts.to}${to}</p><blockquote><p>${escapeHtml(text)}</p></blockquote>`
   })
   return html(page('Gmail', `<h1>Gmail</h1>${HINT}${shown.join('')}`, { width: 620 }))
 }
@@ -103,17 +136,15 @@ export const googleRoutes: Routes = {
   [`${CONSOLE}/auth/clients/create`]: () =>
     html(
       page(
-        'Create a client',
-        `<h1>Create a client</h1>${HINT}<form action="download"><button>Create and download JSON</button></form>`,
+        texts.createClient,
+        `<h1>${texts.createClient}</h1>${HINT}<p>${texts.oneClick}</p>
+        <form action="download"><button>${texts.download}</button></form>`,
       ),
     ),
   [`${CONSOLE}/auth/clients/download`]: newClient,
   [`${CONSOLE}/apis/(?:library|api)/([\\w.-]+)(?:/overview)?`]: ({ query }, api = '') =>
     apiPage(api, query.has('enable')),
   ...Object.fromEntries(
-    Object.entries(CONSOLE_TEXTS).map(([path, text]) => [
-      CONSOLE + path,
-      () => consolePage('Google Cloud', text),
-    ]),
+    PAGES_WITHOUT_WORK.map((path) => [CONSOLE + path, () => consolePage('Google Cloud', texts.nothingToDo)]),
   ),
 }

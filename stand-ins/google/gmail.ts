@@ -1,5 +1,6 @@
 // Gmail's interface to the user's mailbox.
 
+import { clip, inOneLine } from '../../src/shared/text.ts'
 import { matches } from './mail-query.ts'
 import { type Mail, mailbox } from './mailbox.ts'
 
@@ -45,6 +46,9 @@ function historyOf(thread: string, me: string): string {
   return String(Math.max(...mailbox(me).map((mail) => (mail.thread === thread ? mail.at : 0))))
 }
 
+/** The beginning of a mail, as lists show it. */
+export const snippetOf = (text: string) => clip(inOneLine(text), 120)
+
 function asGmail({ id, thread, labels, at, text, html, headers }: Mail) {
   const part = (mimeType: string, content: string) => ({
     mimeType,
@@ -58,7 +62,7 @@ function asGmail({ id, thread, labels, at, text, html, headers }: Mail) {
     id,
     threadId: thread,
     labelIds: labels,
-    snippet: text.replace(/\s+/g, ' ').slice(0, 120),
+    snippet: snippetOf(text),
     historyId: String(at),
     internalDate: String(at),
     payload: { ...body, headers: Object.entries(headers).map(([name, value]) => ({ name, value })) },

@@ -61,10 +61,10 @@ test('somebody who has signed in by browser can read what they have allowed', as
   await signIn('https://www.googleapis.com/auth/gmail.readonly')
   expect((await run('gmail', 'users', 'getProfile')).answer).toEqual({ emailAddress: 'maya@gmail.example' })
   const { answer } = await threads('in:inbox is:unread -category:promotions')
-  expect(answer.threads).toHaveLength(2)
+  expect(answer.threads).toHaveLength(1)
   deliverMail('maya@gmail.example', { from: 'Ana', to: 'Maya', subject: 'New', text: 'Hello' })
   expect((await threads('subject:new')).answer.threads).toHaveLength(1)
-  const params = JSON.stringify({ userId: 'me', id: answer.threads[1].id, format: 'full' })
+  const params = JSON.stringify({ userId: 'me', id: answer.threads[0].id, format: 'full' })
   const thread = (await run('gmail', 'users', 'threads', 'get', '--params', params)).answer
   expect(thread.messages.map(({ labelIds }: { labelIds: string[] }) => labelIds[0])).toEqual([
     'INBOX',
@@ -92,9 +92,9 @@ test('the assistant answers a mail with the skill, which needs the sign-in', asy
   await signIn('https://www.googleapis.com/auth/gmail.readonly')
   vi.stubEnv('GOOGLE_WORKSPACE_CLI_CONFIG_DIR', folder())
   const { messages } = (await run({ helper: '+triage' })) as { messages: { id: string; from: string }[] }
-  expect(messages.map(({ from }) => from.split(' ')[0])).toEqual(['Support', 'Ines'])
-  await run({ helper: '+reply', flags: { message_id: messages[1]!.id, body: 'Saturday is fine.' } })
+  expect(messages.map(({ from }) => from.split(' ')[0])).toEqual(['Ines'])
+  await run({ helper: '+reply', flags: { message_id: messages[0]!.id, body: 'Saturday is fine.' } })
   const sent = await threads('in:sent newer_than:1d "Saturday is fine"')
   expect(sent.answer.threads).toHaveLength(1)
-  expect((await threads('is:unread')).answer.threads).toHaveLength(1)
+  expect((await threads('is:unread')).answer.threads).toHaveLength(0)
 })

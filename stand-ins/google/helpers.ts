@@ -2,7 +2,7 @@
 
 import { calendar } from '../local-service/skills/calendar.ts'
 import { eventList } from './calendars.ts'
-import { getMail, listMails } from './gmail.ts'
+import { getMail, listMails, snippetOf } from './gmail.ts'
 import { deliver, type Mail, mailbox, markRead } from './mailbox.ts'
 
 type Flags = Record<string, unknown>
@@ -20,7 +20,7 @@ export const HELPERS: Record<string, (flags: Flags, me: string) => unknown> = {
         from: headers.From,
         subject: headers.Subject,
         date: headers.Date,
-        snippet: text.slice(0, 120),
+        snippet: snippetOf(text),
       }
     }),
   }),

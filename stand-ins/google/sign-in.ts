@@ -3,6 +3,7 @@
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { say } from '../machine-language.ts'
 import { googleAddress } from './addresses.ts'
 import { GoogleRefusal } from './refusal.ts'
 import { readClient, saveSession } from './session.ts'
@@ -41,7 +42,10 @@ export async function signIn(scopes: string[]): Promise<void> {
       const error = searchParams.get('error')
       if (!owner && !error) return void response.writeHead(404).end()
       response.setHeader('Content-Type', 'text/html; charset=utf-8')
-      response.end(`<h1>${owner ? 'Signed in' : 'Not signed in'}</h1>You can close this tab.`)
+      const title = owner
+        ? say({ en: 'Signed in', zh: '已登录' })
+        : say({ en: 'Not signed in', zh: '没有登录' })
+      response.end(`<h1>${title}</h1>${say({ en: 'You can close this tab.', zh: '这个标签页可以关掉了。' })}`)
       if (owner) resolve(owner)
       else reject(new GoogleRefusal(401, `Authentication failed: ${error}`, '', 2))
     })

@@ -2,6 +2,7 @@
 
 import { Server } from '@modelcontextprotocol/sdk/server/index.js'
 import { CallToolRequestSchema, ListToolsRequestSchema } from '@modelcontextprotocol/sdk/types.js'
+import { say } from '../machine-language.ts'
 
 const ROOMS: Record<string, number> = { Harbour: 4, Lighthouse: 8, Boathouse: 20 }
 
@@ -46,14 +47,27 @@ export function officeRooms(hasKey = true): Server {
 function answer(tool: string, args: Record<string, unknown>, hasKey: boolean): string {
   if (tool === 'list_rooms') return Object.keys(ROOMS).map(describe).join('\n')
   if (tool !== 'book_room') throw new Error(`There is no tool ${tool}.`)
-  if (!hasKey) throw new Error('Booking a room needs the key of the office, in OFFICE_KEY.')
+  if (!hasKey) {
+    throw new Error(
+      say({
+        en: 'Booking a room needs the key of the office, in OFFICE_KEY.',
+        zh: '订会议室需要公司的密钥，填在 OFFICE_KEY 里。',
+      }),
+    )
+  }
   const [room, time] = [String(args.room), String(args.time)]
-  if (!(room in ROOMS)) throw new Error(`There is no room ${room}.`)
+  if (!(room in ROOMS)) {
+    throw new Error(say({ en: `There is no room ${room}.`, zh: `没有叫 ${room} 的会议室。` }))
+  }
   bookings.push({ room, time })
-  return `${room} is booked for ${time}.`
+  return say({ en: `${room} is booked for ${time}.`, zh: `已订好 ${room}，时间：${time}。` })
 }
 
 function describe(name: string): string {
   const booked = bookings.filter(({ room }) => room === name).map(({ time }) => time)
-  return `${name}: ${ROOMS[name]} seats, ${booked.length > 0 ? `booked for ${booked.join(', ')}` : 'free'}`
+  const [seats, times] = [ROOMS[name], booked.join(', ')]
+  return say({
+    en: `${name}: ${seats} seats, ${times ? `booked for ${times}` : 'free'}`,
+    zh: `${name}：${seats} 个座位，${times ? `已订：${times}` : '空闲'}`,
+  })
 }

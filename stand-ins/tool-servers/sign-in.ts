@@ -9,6 +9,7 @@ import type {
 import type { OAuthClientInformationFull, OAuthTokens } from '@modelcontextprotocol/sdk/shared/auth.js'
 import { escapeHtml } from '../../src/shared/escape-html.ts'
 import { page } from '../gateway/pages.ts'
+import { say } from '../machine-language.ts'
 
 export interface SignIn extends OAuthServerProvider {
   /** No longer accepts the access tokens that it has issued. They can be refreshed. */
@@ -51,14 +52,14 @@ export function signInPages(): SignIn {
       codes.set(code, params)
       const back = (answer: Record<string, string>) =>
         escapeHtml(`${params.redirectUri}?${new URLSearchParams({ ...answer, state: params.state ?? '' })}`)
-      const name = escapeHtml(client.client_name ?? 'This application')
+      const name = escapeHtml(client.client_name ?? say({ en: 'This application', zh: '这个应用' }))
       response.type('html').send(
         page(
-          'Sign in',
-          `<h1>May ${name} book rooms for you?</h1>
-          <p>This stands in the place of the office’s own sign-in.</p>
-          <p><a id="allow" href="${back({ code })}">Allow</a></p>
-          <p><a id="refuse" href="${back({ error: 'access_denied' })}">Cancel</a></p>`,
+          say({ en: 'Sign in', zh: '登录' }),
+          `<h1>${say({ en: `May ${name} book rooms for you?`, zh: `允许 ${name} 替你订会议室吗？` })}</h1>
+          <p>${say({ en: 'This stands in the place of the office’s own sign-in.', zh: '这个页面代替公司自己的登录页面。' })}</p>
+          <p><a id="allow" href="${back({ code })}">${say({ en: 'Allow', zh: '允许' })}</a></p>
+          <p><a id="refuse" href="${back({ error: 'access_denied' })}">${say({ en: 'Cancel', zh: '取消' })}</a></p>`,
         ),
       )
     },
