@@ -11,7 +11,8 @@ import { findBrowser } from '../scripts/browser.ts'
 import { getActiveSession } from '../src/main/service/active-session.ts'
 import { writeProgram } from '../src/testing/mac.ts'
 import { makeOwnFolder, removeOwnFolder } from '../src/testing/own-folder.ts'
-import { runningLocalService } from '../stand-ins/testing.ts'
+import { MAYA, runningLocalService, tokenOf } from '../stand-ins/testing.ts'
+import { readToken } from '../stand-ins/tokens.ts'
 import { endWithTests } from './ombrel.ts'
 
 let home: string
@@ -64,6 +65,14 @@ test('a recording continues while Ombrel is closed, and Ombrel finds it after th
     await vi.waitFor(() => expect(output).toContain('Ombrel is running'), 30_000)
     expect(runningLocalService().pid).toBe(service.pid)
     expect(await getActiveSession()).toMatchObject({ id: session_id })
+
+    // The gateway has another address now, and the session is renewed there.
+    const headers = { Authorization: `Bearer ${service.token}` }
+    const session = JSON.stringify({ token: tokenOf(MAYA, -1), refresh_token: tokenOf() })
+    await fetch(`${service.url}/v1/auth/session`, { method: 'POST', headers, body: session })
+    const answer = await fetch(`${service.url}/v1/auth/jwt`, { headers })
+    const { jwt } = (await answer.json()) as { jwt: string }
+    expect(readToken(jwt)!.expiresAt).toBeGreaterThan(Date.now())
   } finally {
     await service.stop()
     vi.unstubAllEnvs()

@@ -12,6 +12,7 @@ import type { Readable } from 'node:stream'
 import { detectAgents } from '../src/main/agents/find-agents.ts'
 import { outliveTerminal } from '../src/platform/quit-on-signals.ts'
 import { GATEWAY_PORT, gatewayEnvironment, startGateway } from '../stand-ins/gateway.ts'
+import { takeOverService } from '../stand-ins/local-service/endpoint.ts'
 import { HUB_PORT, hubEnvironment, startModelHub } from '../stand-ins/model-hub.ts'
 import { startToolServers, TOOLS_PORT } from '../stand-ins/tool-servers.ts'
 import { build } from './build.ts'
@@ -32,6 +33,7 @@ const environment = {
   ...(await missingPrograms()),
   OMBREL_RESTART_CODE: String(RESTART_CODE),
 }
+if (!process.env.OMBREL_DAEMON_BIN) await takeOverService(environment)
 let ombrel = startOmbrel()
 outliveTerminal()
 // Ombrel may ask the user before it quits, so the signal is passed on, and this process ends only after Ombrel.

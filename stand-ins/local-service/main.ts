@@ -5,7 +5,7 @@ import { type Gatekeeper, json, serve } from '../serving.ts'
 import { accountRoutes } from './account.ts'
 import { audioHelperRoutes } from './audio-helper.ts'
 import { dictationRoutes } from './dictation.ts'
-import { claimDataFolder, leaveDataFolder } from './endpoint.ts'
+import { claimDataFolder, leaveDataFolder, ownerRoutes } from './endpoint.ts'
 import { log, openLog } from './log.ts'
 import { noteTakerRoutes } from './note-taker.ts'
 import { activeMeeting, endRecording } from './recorder.ts'
@@ -45,6 +45,7 @@ async function runService(): Promise<void> {
 
   const routes = {
     'GET /health': () => json({ ok: true, python_ready: true }),
+    ...ownerRoutes,
     ...accountRoutes,
     ...noteTakerRoutes,
     ...dictationRoutes,
