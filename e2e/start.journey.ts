@@ -46,10 +46,15 @@ async function end(): Promise<void> {
   await once(start, 'close')
 }
 
-test('the command prints only the address at which Ombrel is running', async () => {
-  await startInTerminal()
+test.each([
+  [{}, ['Recordings', 'Emails', 'The built-in model']],
+  [{ OMBREL_MODEL_URL: 'http://127.0.0.1:9/v1' }, ['Recordings', 'Emails']],
+  [{ OMBREL_AI_GATEWAY_URL: 'http://127.0.0.1:9' }, ['Recordings']],
+])('with %j, the command prints that %j are not real, and its address', async (environment, matters) => {
+  await startInTerminal(environment)
   await end()
-  expect(output).toMatch(/^Ombrel is running at http:\/\/127\.0\.0\.1:\d+\/\?key=[\w-]+\n$/)
+  const address = String.raw`Ombrel is running at http://127\.0\.0\.1:\d+/\?key=[\w-]+\n`
+  expect(output).toMatch(new RegExp(`^${matters.map((matter) => `${matter} .*\n`).join('')}${address}$`))
 })
 
 test('a recording continues while Ombrel is closed, and Ombrel finds it after the next start', async () => {

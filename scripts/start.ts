@@ -14,6 +14,7 @@ import { outliveTerminal } from '../src/platform/quit-on-signals.ts'
 import { GATEWAY_PORT, gatewayEnvironment, startGateway } from '../stand-ins/gateway.ts'
 import { takeOverService } from '../stand-ins/local-service/endpoint.ts'
 import { HUB_PORT, hubEnvironment, startModelHub } from '../stand-ins/model-hub.ts'
+import { notReal } from '../stand-ins/not-real.ts'
 import { startToolServers, TOOLS_PORT } from '../stand-ins/tool-servers.ts'
 import { build } from './build.ts'
 import { DESK_COMMAND } from './desk-command.ts'
@@ -33,6 +34,7 @@ const environment = {
   ...(await missingPrograms()),
   OMBREL_RESTART_CODE: String(RESTART_CODE),
 }
+for (const sentence of notReal(!process.env.OMBREL_AI_GATEWAY_URL)) console.log(sentence)
 if (!process.env.OMBREL_DAEMON_BIN) await takeOverService(environment)
 let ombrel = startOmbrel()
 outliveTerminal()

@@ -11,7 +11,7 @@ import { mailRoutes } from './gateway/mail-page.ts'
 import { mailboxRoutes } from './gateway/mailbox.ts'
 import { phoneRoutes } from './gateway/phone.ts'
 import { sharingRoutes } from './gateway/sharing.ts'
-import { signInPage } from './gateway/sign-in-page.ts'
+import { signInRoutes } from './gateway/sign-in-page.ts'
 import { siteRoutes } from './gateway/site.ts'
 import { openMemory } from './gateway/state.ts'
 import { teamRoutes } from './gateway/team.ts'
@@ -19,7 +19,7 @@ import { vaultRoutes } from './gateway/vault.ts'
 import { createScript } from './scripting.ts'
 import { type Server, serve } from './serving.ts'
 
-/** The port stays the same if it is free, because the browser stores for this address whose phone it shows. */
+/** The port stays the same if it is free, because the links in emails name it. */
 export const GATEWAY_PORT = 8790
 
 export interface GatewayOptions {
@@ -46,13 +46,13 @@ export function startGateway({
     ...sharingRoutes(memory),
     ...mailRoutes(memory),
     ...mailboxRoutes(memory),
-    ...colleagueRoutes,
+    ...colleagueRoutes(memory),
     ...phoneRoutes(memory),
     ...callRoutes,
     ...googleRoutes,
     ...googlePickerRoutes,
     ...completionRoutes,
-    ...signInPage,
+    ...signInRoutes(memory),
     ...siteRoutes(toolServersUrl),
   }
   return serve(routes, createScript(secret), port)

@@ -31,6 +31,11 @@ export function accountRoutes({ state, save }: HostedMemory): Routes {
     return used?.month === month ? used : { month, seconds: 0, meetings: 0 }
   }
 
+  function remember({ name, email }: Account) {
+    state.user = { name, email }
+    save()
+  }
+
   return {
     'GET /health': () => json({ ok: true }),
 
@@ -40,11 +45,15 @@ export function accountRoutes({ state, save }: HostedMemory): Routes {
       if (typeof email !== 'string' || !/^[^\s@]+@[^\s@]+$/.test(email.trim())) {
         return json({ message: 'That is no e-mail address.' }, 400)
       }
-      return json(session(accountFor(name, email)))
+      const account = accountFor(name, email)
+      // The pages on which developers act as other people sign in here, too.
+      if (fields.isForOmbrel) remember(account)
+      return json(session(account))
     },
     'POST /auth/refresh': ({ fields }) => {
       const account = readToken(String(fields.refresh_token ?? ''))
       if (!account || account.expiresAt < Date.now()) return json({ message: 'The session has ended.' }, 401)
+      remember(account)
       return json(session(account))
     },
 
@@ -72,6 +81,7 @@ export function accountRoutes({ state, save }: HostedMemory): Routes {
     }),
     'POST /v1/errors/report': signedIn(() => json({ ok: true })),
     'DELETE /v1/account': signedIn((account) => {
+      if (state.user?.email === account.email) state.user = null
       delete state.connections[account.userId]
       delete state.usage[account.userId]
       delete state.mailbox[account.userId]

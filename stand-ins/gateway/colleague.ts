@@ -2,7 +2,8 @@
 
 import { MACHINE_LANGUAGE, say } from '../machine-language.ts'
 import { html, type Routes } from '../serving.ts'
-import { ASK_AS, page, SIGN_IN_FIRST } from './pages.ts'
+import { ASK_AS, page, SIGN_IN_FIRST, withUser } from './pages.ts'
+import type { HostedMemory } from './state.ts'
 
 const TEXTS = {
   en: {
@@ -70,12 +71,11 @@ const BODY = `
 const SCRIPT = `${ASK_AS}
 const form = document.querySelector('form')
 const state = document.getElementById('state')
-const person = JSON.parse(localStorage.getItem('person') ?? 'null')
 
 const colleague = (email) => ({ name: email.split('@')[0], email })
 
 async function show() {
-  const { items } = await ask(person, 'GET', '/v1/shared')
+  const { items } = await ask(user, 'GET', '/v1/shared')
   document.querySelector('ul').replaceChildren(...items.map(({ id, title, owner_email }) => {
     const stop = Object.assign(document.createElement('button'), { className: 'quiet', textContent: '${texts.stop}' })
     stop.setAttribute('aria-label', '${texts.stopWhat}' + title)
@@ -93,17 +93,18 @@ async function show() {
 form.onsubmit = async (event) => {
   event.preventDefault()
   const { email, title, markdown } = Object.fromEntries(new FormData(form))
-  const fields = { kind: 'page', source_key: 'page:' + title, title, markdown, assets: [], recipients: [person.email] }
+  const fields = { kind: 'page', source_key: 'page:' + title, title, markdown, assets: [], recipients: [user.email] }
   const { detail } = await ask(colleague(email), 'POST', '/v1/share', fields)
   state.textContent = detail ?? '${texts.shared}'
   await show()
 }
-form.hidden = !person
-state.textContent = person
-  ? '${texts.you}' + person.email + '.'
+form.hidden = !user
+state.textContent = user
+  ? '${texts.you}' + user.email + '.'
   : '${SIGN_IN_FIRST}'
-if (person) await show()`
+if (user) await show()`
 
-export const colleagueRoutes: Routes = {
-  'GET /colleague': () => html(page(say({ en: 'A colleague', zh: '一位同事' }), BODY, { script: SCRIPT })),
-}
+export const colleagueRoutes = ({ state }: HostedMemory): Routes => ({
+  'GET /colleague': () =>
+    html(page(say({ en: 'A colleague', zh: '一位同事' }), BODY, { script: withUser(state) + SCRIPT })),
+})

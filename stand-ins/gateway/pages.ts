@@ -3,6 +3,8 @@
 import MarkdownIt from 'markdown-it'
 import { escapeHtml } from '../../src/shared/escape-html.ts'
 import { MACHINE_LANGUAGE, say } from '../machine-language.ts'
+import { notReal } from '../not-real.ts'
+import type { HostedMemory } from './state.ts'
 
 const STYLE = `
   :root { color-scheme: light dark; --paper: #f7f4ee; --card: #fffdf9; --ink: #23201c; --muted: #7a736a;
@@ -23,6 +25,7 @@ const STYLE = `
   a { color: var(--accent); }
   label { display: block; margin-top: 16px; font-size: 13px; font-weight: 600; }
   li, blockquote { color: var(--muted); overflow-wrap: anywhere; }
+  .not-real { margin: 20px 0 0; padding: 16px 0 0 18px; border-top: 1px solid var(--line); font-size: 14px; }
   article :is(p, li) { color: var(--ink); }
   img { max-width: 100%; border-radius: 10px; }
   blockquote { margin: 0 0 12px; padding-left: 12px; border-left: 2px solid var(--line); }
@@ -63,6 +66,12 @@ ${script && `<script type="module">${script}</script>`}
 </html>`
 }
 
+/** What looks real in Ombrel and isn't, for the pages that all new users see. */
+export const notRealList = () =>
+  `<ul class="not-real">${notReal()
+    .map((text) => `<li>${text}</li>`)
+    .join('')}</ul>`
+
 /** A function for the scripts of pages on which developers act as another person. It sends a request to the gateway as `who`. */
 export const ASK_AS = `
 async function ask(who, method, path, fields) {
@@ -74,11 +83,12 @@ async function ask(who, method, path, fields) {
   return answer.json()
 }`
 
-/** Shown by the pages for developers that act for the user, while nobody is signed in. */
-export const SIGN_IN_FIRST = say({
-  en: 'Sign in to Ombrel first, in this browser.',
-  zh: '请先在这个浏览器里登录 Ombrel。',
-})
+/** The beginning of the scripts that need to know who has signed in to Ombrel; `user` is null if nobody has. */
+export const withUser = ({ user }: HostedMemory['state']) =>
+  `const user = ${JSON.stringify(user).replaceAll('<', '\\u003c')}\n`
+
+/** Shown by the pages for developers that act for the user, while nobody has signed in. */
+export const SIGN_IN_FIRST = say({ en: 'Sign in to Ombrel first.', zh: '请先登录 Ombrel。' })
 
 const reader = new MarkdownIt({ linkify: true })
 

@@ -82,7 +82,6 @@ function meetings(): string {
 
 /** The script of this part. It has to be put before the script of the whole page, which uses it. */
 export const SENDING_SCRIPT = `${ASK_AS}
-const person = JSON.parse(localStorage.getItem('person') ?? 'null')
 const sent = document.getElementById('sent')
 let hasSent = false
 function showSent(count) {
@@ -112,7 +111,7 @@ function photoOf(title) {
 }
 
 for (const form of [document.getElementById('recording'), document.getElementById('clip')]) {
-  form.hidden = !person
+  form.hidden = !user
   form.onsubmit = async (event) => {
     event.preventDefault()
     const button = form.querySelector('button')
@@ -121,7 +120,7 @@ for (const form of [document.getElementById('recording'), document.getElementByI
     const title = form.conversation?.selectedOptions[0].text ?? fields.text.trim().split('\\n')[0].replace(/^#+ /, '')
     fields.photos = [photoOf(title)]
     try {
-      showSent((await ask(person, 'POST', '/phone/' + form.id, fields)).sending)
+      showSent((await ask(user, 'POST', '/phone/' + form.id, fields)).sending)
     } catch {
       sent.textContent = '${words.notSent}'
     }

@@ -7,7 +7,7 @@ import { MACHINE_LANGUAGE, say } from '../machine-language.ts'
 import { html, json, type Routes } from '../serving.ts'
 import type { Account } from '../tokens.ts'
 import { signedIn, syncKeyOf } from './account.ts'
-import { page, SIGN_IN_FIRST } from './pages.ts'
+import { page, SIGN_IN_FIRST, withUser } from './pages.ts'
 import { SENDING_SCRIPT, sendingBody, sendingRoutes } from './phone-sending.ts'
 import type { HostedMemory } from './state.ts'
 
@@ -99,13 +99,13 @@ function item([id, { text, from, isDone, change }]) {
 }
 
 async function leave(change) {
-  await ask(person, 'POST', '/phone/changes', change)
+  await ask(user, 'POST', '/phone/changes', change)
   await show()
 }
 
 let shown
 async function show() {
-  const found = await ask(person, 'GET', '/phone/todos')
+  const found = await ask(user, 'GET', '/phone/todos')
   const rows = rowsOf(found)
   showSent(found.sending)
   state.textContent = found.waiting
@@ -125,8 +125,8 @@ form.onsubmit = (event) => {
   form.reset()
   if (text) leave({ type: 'todo.add', todo_id: crypto.randomUUID(), text })
 }
-form.hidden = !person
-if (person) { await show(); setInterval(() => show().catch(() => { state.textContent = '${texts.offline}' }), 3000) }
+form.hidden = !user
+if (user) { await show(); setInterval(() => show().catch(() => { state.textContent = '${texts.offline}' }), 3000) }
 else state.textContent = '${SIGN_IN_FIRST}'`
 
 export function phoneRoutes({ state, save }: HostedMemory): Routes {
@@ -142,7 +142,11 @@ export function phoneRoutes({ state, save }: HostedMemory): Routes {
   return {
     ...sendingRoutes({ state, save }),
     'GET /phone': () =>
-      html(page(say({ en: 'Phone', zh: '手机' }), BODY + sendingBody(), { script: SENDING_SCRIPT + SCRIPT })),
+      html(
+        page(say({ en: 'Phone', zh: '手机' }), BODY + sendingBody(), {
+          script: withUser(state) + SENDING_SCRIPT + SCRIPT,
+        }),
+      ),
     'GET /phone/todos': signedIn((account) => {
       const changes = changesOf(account)
       const sending = state.phoneItems[account.userId]?.length ?? 0

@@ -1,6 +1,7 @@
 import { MACHINE_LANGUAGE } from '../machine-language.ts'
 import { html, type Routes } from '../serving.ts'
-import { page } from './pages.ts'
+import { notRealList, page, withUser } from './pages.ts'
+import type { HostedMemory } from './state.ts'
 
 const TEXTS = {
   en: {
@@ -50,8 +51,7 @@ const form = document.querySelector('form')
 const button = form.querySelector('button')
 const problem = form.querySelector('.problem')
 const asked = new URLSearchParams(location.search)
-const last = JSON.parse(localStorage.getItem('person') ?? '{}')
-for (const field of ['name', 'email']) form.elements[field].value = last[field] ?? ''
+for (const field of ['name', 'email']) form.elements[field].value = user?.[field] ?? ''
 
 form.addEventListener('submit', async (event) => {
   event.preventDefault()
@@ -66,11 +66,10 @@ form.addEventListener('submit', async (event) => {
 })
 
 async function signIn(person) {
-  const answer = await post('/auth/sign-in', person)
+  const answer = await post('/auth/sign-in', { ...person, isForOmbrel: true })
   if (!answer) return '${texts.noAnswer}'
   const session = await answer.json()
   if (!answer.ok) return session.message
-  localStorage.setItem('person', JSON.stringify(person))
   const port = Number(asked.get('port'))
   if (!port) return '${texts.notAsked}'
   const taken = await post('http://127.0.0.1:' + port + '/', { state: asked.get('state'), ...session })
@@ -83,6 +82,6 @@ function post(address, body) {
   return fetch(address, { method: 'POST', headers, body: JSON.stringify(body) }).catch(() => null)
 }`
 
-export const signInPage: Routes = {
-  'GET /auth/cli': () => html(page(texts.title, FORM, { script: SCRIPT })),
-}
+export const signInRoutes = ({ state }: HostedMemory): Routes => ({
+  'GET /auth/cli': () => html(page(texts.title, FORM + notRealList(), { script: withUser(state) + SCRIPT })),
+})

@@ -4,30 +4,36 @@ import { escapeHtml } from '../../src/shared/escape-html.ts'
 import type { Texts } from '../../src/shared/interface-language.ts'
 import { MACHINE_LANGUAGE, say } from '../machine-language.ts'
 import { html, json, type Routes } from '../serving.ts'
-import { page } from './pages.ts'
+import { notRealList, page } from './pages.ts'
 
 type Pages = Record<string, [title: string, text: string]>
+
+const hasBuiltInModel = !process.env.OMBREL_MODEL_URL
 
 const PAGES: Texts<Pages> = {
   en: {
     '/': ['Ombrel', '<p>A personal meeting and work assistant for the desktop.</p>'],
     '/help': [
       'Help',
-      `<h2>Record a meeting</h2><p>Press Control+M, or choose Start in the menu bar. The live window shows the words as
+      `${notRealList()}<h2>Record a meeting</h2><p>Press Control+M, or choose Start in the menu bar. The live window shows the words as
       they are said, and the summary follows a moment after you end the meeting. When a call begins, Ombrel offers to take notes: <a href="/call">try it</a>.</p>
       <h2>Find something again</h2><p>Search in Meetings, or ask Ombrel on a meeting’s page.</p>
       <h2>Keep a promise</h2><p>Add action items of the summary to your to-dos, and tick them off there or on
       <a href="/phone">your phone</a>.</p>
-      <h2>Share with others</h2><p>Share a page or a meeting, and look at <a href="/mail">the e-mails that people get</a>. What
+      <h2>Share with others</h2><p>Share a page or a meeting, and look at <a href="/mail">the e-mails that people would get</a>. What
       <a href="/colleague">a colleague shares</a> with you comes to Knowledge.</p>
       <h2>Let Ombrel use your tools</h2><p>To have your mail read and answered, write “Read my mail” in the chat, and set up Gmail
-      there. Add a tool server in Settings, under “MCP servers”, and a language model can work with it. The assistant here only
-      knows <a href="/tool-servers">those for meeting rooms</a>. Coding agents such as Claude Code are stand-ins, too, until you
-      install one.</p>
-      <h2>Talk about anything</h2><p>The assistant here is a small program that answers by rules. For a real language model, quit
-      Ombrel and start it with the address of a model server, such as that of Ollama on your machine:</p>
+      there. Add a tool server in Settings, under “MCP servers”, such as one of <a href="/tool-servers">those for meeting
+      rooms</a>. Coding agents such as Claude Code are stand-ins, too, until you install one.</p>
+      ${
+        hasBuiltInModel
+          ? `<h2>Talk about anything</h2><p>The built-in model can’t do that, and of all tool servers it only knows those for
+      meeting rooms. For a real language model, quit Ombrel and start it with the address of a model server, such as that of
+      Ollama on your machine:</p>
       <pre>OMBREL_MODEL_URL=http://127.0.0.1:11434/v1 npm start</pre><p>Add <code>OMBREL_MODEL_NAME</code> to choose a model,
-      and <code>OMBREL_MODEL_KEY</code> if the server asks for a key.</p>
+      and <code>OMBREL_MODEL_KEY</code> if the server asks for a key.</p>`
+          : ''
+      }
       <h2>Use Ombrel from other applications</h2><p>Choose “Tools &amp; agents” in the menu of your account, then “Agents”. Claude,
       Cursor and others can then read your meetings and notes.</p>
       <h2>Work as a team</h2><p>Create a team in Settings and invite people. Their invitations are in
@@ -37,7 +43,10 @@ const PAGES: Texts<Pages> = {
     '/terms': ['Terms', '<p>This page stands in the place of the terms of the hosted service.</p>'],
     '/privacy': [
       'Privacy',
-      '<p>This page stands in the place of the privacy notice. Here nothing leaves your machine.</p>',
+      `<p>This page stands in the place of the privacy notice. Here, Ombrel keeps everything on your machine, except for what
+      others need to work for you:</p><ul><li>The weather service gets the place that you ask about.</li>
+      <li>Coding agents, tool servers and language models of other companies get what they are to work on, once you have
+      installed or added them.</li></ul>`,
     ],
     '/guides/network': [
       'Network guide',
@@ -49,21 +58,30 @@ const PAGES: Texts<Pages> = {
     '/': ['Ombrel', '<p>你的私人会议和工作助理，就在桌面上。</p>'],
     '/help': [
       '帮助',
-      `<h2>录一场会议</h2><p>按 Control+M，或在菜单栏里点「开始记录会议」。会议窗口会实时显示说的话，结束后不久纪要就写好了。通话开始时，Ombrel
+      `${notRealList()}<h2>录一场会议</h2><p>按 Control+M，或在菜单栏里点「开始记录会议」。会议窗口会实时显示说的话，结束后不久纪要就写好了。通话开始时，Ombrel
       会问你要不要做笔记：<a href="/call">试一试</a>。</p>
       <h2>找回说过的话</h2><p>在「会议」里搜索，或在会议页面上问 Ombrel。</p>
       <h2>说到做到</h2><p>把纪要里的行动项加到待办，做完在那里打勾，或在<a href="/phone">手机上</a>打勾。</p>
-      <h2>分享给别人</h2><p>分享一个页面或一场会议，再看看<a href="/mail">对方收到的邮件</a>。<a href="/colleague">同事分享</a>给你的内容会出现在知识库里。</p>
-      <h2>让 Ombrel 用你的工具</h2><p>想让它读邮件、回邮件，就在聊天里写「读一下邮件」，再照着设置 Gmail。在「设置 → MCP 服务器」里添加的服务器，语言模型都能用；这里的助理只会用<a
+      <h2>分享给别人</h2><p>分享一个页面或一场会议，再看看<a href="/mail">对方本该收到的邮件</a>。<a href="/colleague">同事分享</a>给你的内容会出现在知识库里。</p>
+      <h2>让 Ombrel 用你的工具</h2><p>想让它读邮件、回邮件，就在聊天里写「读一下邮件」，再照着设置 Gmail。在「设置 → MCP 服务器」里可以添加服务器，比如<a
       href="/tool-servers">管会议室的那几个</a>。Claude Code 等编程 Agent 在你装好之前也只是替身。</p>
-      <h2>什么都能聊</h2><p>这里的助理是按规则回答的小程序。想用真正的语言模型，就退出 Ombrel，再带上模型服务的地址启动，比如你电脑上的 Ollama：</p>
-      <pre>OMBREL_MODEL_URL=http://127.0.0.1:11434/v1 npm start</pre><p>用 <code>OMBREL_MODEL_NAME</code> 选模型；服务要密钥的话，再加上 <code>OMBREL_MODEL_KEY</code>。</p>
+      ${
+        hasBuiltInModel
+          ? `<h2>什么都能聊</h2><p>这个内置模型做不到；各种工具服务器里，它也只会用管会议室的那几个。想用真正的语言模型，就退出 Ombrel，再带上模型服务的地址启动，比如你电脑上的 Ollama：</p>
+      <pre>OMBREL_MODEL_URL=http://127.0.0.1:11434/v1 npm start</pre><p>用 <code>OMBREL_MODEL_NAME</code> 选模型；服务要密钥的话，再加上 <code>OMBREL_MODEL_KEY</code>。</p>`
+          : ''
+      }
       <h2>在其他应用里用 Ombrel</h2><p>打开账号菜单里的「工具与 Agent」，选「Agent」。Claude、Cursor 等应用就能读到你的会议和笔记。</p>
       <h2>和团队一起用</h2><p>在「设置」里创建团队，再邀请别人。他们的邀请也在<a href="/mail">邮件</a>里。</p>`,
     ],
     '/download': ['下载', '<p>你运行的是 Ombrel 的源代码，这里没有要下载的东西。</p>'],
     '/terms': ['服务条款', '<p>这个页面代替正式服务的条款。</p>'],
-    '/privacy': ['隐私政策', '<p>这个页面代替正式服务的隐私政策。在这里，什么都不会离开你的电脑。</p>'],
+    '/privacy': [
+      '隐私政策',
+      `<p>这个页面代替正式服务的隐私政策。在这里，Ombrel 把所有内容都留在你的电脑上，除了别的服务替你做事时需要的：</p>
+      <ul><li>天气服务会收到你问的地点。</li>
+      <li>你装好或添加之后，编程 Agent、工具服务器和其他公司的语言模型会收到要它们处理的内容。</li></ul>`,
+    ],
     '/guides/network': [
       '网络指南',
       `<p>写给管理网络的同事。Ombrel 需要通过 443 端口，用 HTTPS 和 WebSocket 访问它自己的地址；代理要放行
@@ -124,8 +142,11 @@ export const siteRoutes = (toolServersUrl?: string): Routes => ({
       ? { status: 302, headers: { Location: toolServersUrl } }
       : html(
           page(
-            'Tool servers',
-            '<h1>Tool servers</h1><p>Start them with: npx node stand-ins/tool-servers.ts</p>',
+            say({ en: 'Tool servers', zh: '工具服务器' }),
+            say({
+              en: '<h1>Tool servers</h1><p>Start them with: npx node stand-ins/tool-servers.ts</p>',
+              zh: '<h1>工具服务器</h1><p>这样启动：npx node stand-ins/tool-servers.ts</p>',
+            }),
           ),
         ),
   ...Object.fromEntries(

@@ -3,6 +3,8 @@ import { dirname } from 'node:path'
 
 /** Everything that the stand-in for the hosted services stores. */
 interface HostedState {
+  /** Who has signed in to Ombrel last, for the pages that act for the user or with them. */
+  user: { name: string; email: string } | null
   /** The connected services by user id and name. The credentials themselves aren't stored. */
   connections: Record<string, Record<string, { scopes: string[] }>>
   usage: Record<string, { month: string; seconds: number; meetings: number }>
@@ -86,6 +88,7 @@ export interface HostedMemory {
 
 export function openMemory(file: string | undefined): HostedMemory {
   const empty: HostedState = {
+    user: null,
     connections: {},
     usage: {},
     teams: [],
