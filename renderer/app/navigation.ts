@@ -1,6 +1,7 @@
 // Which view and which dialogs the main window shows. A screen that opens another one can leave something for it here, such as a
 // text to search for.
 
+import type { BotSendRequest } from '../../src/shared/contract/bot-chat.ts'
 import type { HandoffContext } from '../../src/shared/contract/win.ts'
 import { closeDialogs } from '../ui/behaviour/close-dialogs.ts'
 import { recallText, rememberText } from './remembered.ts'
@@ -10,6 +11,8 @@ const JOIN_TOKEN = 'ombrel.joinToken'
 
 export type View =
   'home' | 'chat' | 'todos' | 'meetings' | 'history' | 'wiki' | 'workspaces' | 'settings' | 'admin'
+
+type MessageForChat = Pick<BotSendRequest, 'text' | 'images' | 'handedMeeting'>
 
 type ToolsTab = 'tools' | 'agents'
 
@@ -28,7 +31,7 @@ export interface Navigation {
   wikiScopeSeed: string | null
   wikiFocus: { wiki: string; relPath: string } | null
   /** Messages that the Chat view should send as the user's. */
-  messagesForChat: { text: string; images?: string[] }[]
+  messagesForChat: MessageForChat[]
   /** A team invitation that the user has yet to confirm. */
   pendingJoinToken: string | null
   toolsOpen: boolean
@@ -43,7 +46,7 @@ export interface Navigation {
   openMeeting(id: string, hint?: string): void
   openMeetingShare(id: string): void
   closeMeeting(): void
-  sendToChat(text: string, images?: string[]): void
+  sendToChat(message: MessageForChat): void
   clearMessagesForChat(): void
   openWikiPage(wiki: string, relPath: string): void
   clearWikiFocus(): void
@@ -85,11 +88,7 @@ export function createNavigation(
     openMeetingShare: (id) =>
       lead({ view: 'meetings', selectedMeetingId: id, meetingSearchHint: null, shareMeetingSeed: id }),
     closeMeeting: () => set({ selectedMeetingId: null }),
-    sendToChat: (text, images) =>
-      lead({
-        view: 'chat',
-        messagesForChat: [...get().messagesForChat, images?.length ? { text, images } : { text }],
-      }),
+    sendToChat: (message) => lead({ view: 'chat', messagesForChat: [...get().messagesForChat, message] }),
     clearMessagesForChat: () => set({ messagesForChat: [] }),
     openWikiPage: (wiki, relPath) => lead({ view: 'wiki', wikiFocus: { wiki, relPath } }),
     clearWikiFocus: () => set({ wikiFocus: null }),

@@ -162,8 +162,8 @@ test('a screen opens another one with a meeting, messages for the chat or a tool
     meetingSearchHint: null,
   })
 
-  sendToChat('Hello', [])
-  sendToChat('And this?', ['data:'])
+  sendToChat({ text: 'Hello' })
+  sendToChat({ text: 'And this?', images: ['data:'] })
   expect(app.getState().messagesForChat).toStrictEqual([
     { text: 'Hello' },
     { text: 'And this?', images: ['data:'] },

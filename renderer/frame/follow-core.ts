@@ -44,10 +44,8 @@ export function followCore(): () => void {
     ombrel.account.onConnectionsChanged(() => void app.refreshConnection()),
     ombrel.account.onWaits((sentence) => showActionToast(sentence, 'warning')),
     ombrel.win.onOpenChat(() => app.setView('chat')),
-    ombrel.win.onChatPreset((text) => app.sendToChat(text)),
-    ombrel.snap.onAsk((ask) =>
-      typeof ask === 'string' ? app.sendToChat(ask) : app.sendToChat(ask.text, ask.images),
-    ),
+    ombrel.win.onChatPreset((text) => app.sendToChat({ text })),
+    ombrel.snap.onAsk((ask) => app.sendToChat(typeof ask === 'string' ? { text: ask } : ask)),
     ombrel.palette.onOpenPage(({ wiki, relPath }) => app.openWikiPage(wiki, relPath)),
     ombrel.share.onOpenShared(() => {
       app.setView('wiki')

@@ -184,7 +184,7 @@ function useSteps(): Step[] {
       isDone: readFlag(ASKED_KEY),
       start: () => {
         writeFlag(ASKED_KEY, true)
-        sendToChat(texts.question)
+        sendToChat({ text: texts.question })
       },
     },
     agents.installed

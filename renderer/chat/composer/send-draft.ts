@@ -24,14 +24,30 @@ export function sendDraft(): void {
  * that the chat uses now, or repeats the request of an earlier one.
  */
 export async function send(
-  { text, images = [], coming = [], files = [], pasted = [] }: Partial<Draft>,
+  {
+    text,
+    images = [],
+    coming = [],
+    files = [],
+    pasted = [],
+    handedMeeting,
+  }: Partial<Draft> & Pick<BotSendRequest, 'handedMeeting'>,
   place: Pick<BotSendRequest, 'workspaceId' | 'repeats'> = {},
 ): Promise<void> {
   const content = text?.trim()
   if (!content) return
   // The time stamps of the core are whole numbers, so the fraction keeps this one different from all of them.
   const ownTs = Date.now() + Math.random()
-  const row: ChatRow = { role: 'user', content, ts: ownTs, ownTs, files, pasted, isSending: true }
+  const row: ChatRow = {
+    role: 'user',
+    content,
+    ts: ownTs,
+    ownTs,
+    files,
+    pasted,
+    handedMeeting,
+    isSending: true,
+  }
   addRow(images.length > 0 ? { ...row, images } : row)
   try {
     // A message from another screen can be sent at the moment when the chat opens.
@@ -51,6 +67,7 @@ export async function send(
       ...(pictures.length > 0 && { images: pictures }),
       ...(files.length > 0 && { files: files.map(({ name, path }) => ({ name, path })) }),
       ...(pasted.length > 0 && { pasted }),
+      ...(handedMeeting && { handedMeeting }),
       ...choice,
     })
     changeRow(ownTs, { ts, content: said, ...(shown && { images: shown }), files: kept, isSending: false })
@@ -69,5 +86,6 @@ export function notSentText(): string {
 export async function sendAgain(row: ChatRow): Promise<void> {
   const images = row.images ?? (row.hasImages ? await ombrel.bot.images(row.ts) : [])
   if (row.problem) dropRow(row)
-  await send({ text: row.content, images, files: row.files, pasted: row.pasted })
+  const { content: text, files, pasted, handedMeeting } = row
+  await send({ text, images, files, pasted, handedMeeting })
 }

@@ -28,6 +28,8 @@ export interface BotMessage {
   chosen?: AgentChoice
   /** If the user has pasted a part of the message, which somebody else may have written: the rest. */
   typed?: string
+  /** The id of the meeting that the user has handed to the assistant with this message, on the meeting's page. */
+  handedMeeting?: string
   /** Who speaks. "deepseek" is the assistant itself, whatever its model is: stored conversations contain this word. */
   backend?: 'deepseek' | AgentId
   /** The row is only shown until the turn that is still running has a result. */
@@ -140,6 +142,7 @@ export interface BotSendRequest extends AgentChoice {
    * this message too.
    */
   repeats?: number
+  handedMeeting?: string
 }
 
 /** The turn that the assistant is busy with. */

@@ -77,7 +77,9 @@ export function HandOffMenu({ onOpen }: { onOpen: () => void }) {
   const tasks: ChatTask[] = ['meeting', 'minutes', 'email', hasAgent ? 'web research' : 'research']
   const handOff = (task: ChatTask) => {
     const { meeting } = usePage.getState()
-    if (meeting) useApp.getState().sendToChat(chatRequest(meeting, task, languageNow()))
+    if (!meeting) return
+    const text = chatRequest(meeting, task, languageNow())
+    useApp.getState().sendToChat({ text, handedMeeting: meeting.id })
   }
   return (
     <Menu

@@ -18,6 +18,7 @@ export const botChatHandlers: HandlersOf<BotChatRequests> = {
       files: list(files).map((file) => ({ name: text(record(file).name), path: text(record(file).path) })),
       pasted: texts(pasted),
       repeats: number(words.repeats),
+      handedMeeting: onlyText(words.handedMeeting),
       mode: words.mode === 'agent' ? 'agent' : 'auto',
       agentId: isAgentId(words.agentId) ? words.agentId : undefined,
       workspaceId: onlyText(words.workspaceId),

@@ -278,6 +278,18 @@ test('a question during a meeting is about that meeting, unless it names another
   }
 })
 
+test('a meeting that was handed over on its page is meant, whatever another one is called', async () => {
+  const [old, latest] = ['2026-08-14/09-00-00_demo', '2026-10-02/09-00-00_demo']
+  for (const id of [old, latest]) {
+    storeMeeting(id, { title: 'Friday demo', started_at: new Date(`${id.slice(0, 10)}T09:00`).toISOString() })
+  }
+  const message = said('user', 'Write minutes of the meeting “Friday demo”')
+  expect((await prompt([{ ...message, handedMeeting: old }])).context).toContain(
+    `RESOLVED: the user means "Friday demo" (Aug 14, 09:00; id ${old})`,
+  )
+  expect((await prompt([{ ...message, handedMeeting: 'gone' }])).context).toContain(`id ${latest}`)
+})
+
 // This test comes last, since the pages are still being read when it ends, which would delay the searches of others.
 test('the model is told when pages and memories could not be read in time', async () => {
   const { setTimeout } = globalThis

@@ -80,6 +80,7 @@ export async function sendMessage({
   files = [],
   pasted = [],
   repeats,
+  handedMeeting,
   ...chosen
 }: BotSendRequest): Promise<BotMessage> {
   const typed = text.trim()
@@ -102,6 +103,7 @@ export async function sendMessage({
     ...(mentions.length > 0 && { mentions }),
     // A command is for Ombrel itself, whoever the user has chosen.
     ...(!command && (chosen.mode === 'agent' || chosen.workspaceId) && { chosen }),
+    ...(handedMeeting && { handedMeeting }),
     ...own,
     ...marksOf(content, before),
     ...(pictures.length > 0 && { images: pictures }),

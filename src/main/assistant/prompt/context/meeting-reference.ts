@@ -9,6 +9,7 @@ import { isLive } from '../../../../shared/meetings/meeting-status.ts'
 import { type MeantMeetings, whichMeetings } from '../../../../shared/meetings/which-meetings.ts'
 import { clip, inOneLine } from '../../../../shared/text.ts'
 import { listMeetings } from '../../../meetings/meeting-store.ts'
+import { findMeeting } from '../../tools/meeting-tools.ts'
 
 const MEETINGS = 500
 
@@ -17,8 +18,14 @@ export async function meetingReference(
   rows: readonly BotMessage[],
   language: InterfaceLanguage,
 ): Promise<string> {
-  const message = rows.at(-1)!.content.trim()
+  const { content, handedMeeting } = rows.at(-1)!
+  const message = content.trim()
   if (!message) return ''
+  const handed = await findMeeting(handedMeeting)
+  if (handed) {
+    const why = 'the user has handed it over on its page'
+    return blockFor({ kind: 'these', meetings: [handed], why }, language)
+  }
   const listed = await listMeetings(MEETINGS)
   const running = listed.find((meeting) => isLive(meeting))
   const meetings = listed.filter((meeting) => !isLive(meeting))
