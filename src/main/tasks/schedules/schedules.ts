@@ -2,7 +2,7 @@
 
 import { randomUUID } from 'node:crypto'
 import type { Runner, Schedule } from '../../../shared/contract/bot-schedules.ts'
-import { TASK_TITLE_CHARS } from '../../../shared/tasks/plain-reminder.ts'
+import { TASK_TITLE_CHARS, taskNameNow } from '../../../shared/tasks/plain-reminder.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
@@ -123,15 +123,19 @@ export function restoreSchedule(deleted: unknown): void {
 }
 
 /**
- * Finds a task by its id, its title or some words of the title. Those that still run are preferred, since reminders stay in
- * the list after they have come. Null if it isn't clear which one is meant.
+ * Finds a task by its id, its name in lists, its title, or some words of these. Those that still run are preferred, since reminders
+ * stay in the list after they have come. Null if it isn't clear which one is meant.
  */
 export function findSchedule(idOrTitle: string): Schedule | null {
   const sought = idOrTitle.trim()
   const schedules = listSchedules()
+  const now = new Date()
+  const called = (nameOf: (schedule: Schedule) => string) =>
+    theOneCalled(sought, schedules, { nameOf, isCurrent: ({ enabled }) => enabled })
   return (
     schedules.find(({ id }) => id === sought) ??
-    theOneCalled(sought, schedules, { nameOf: ({ title }) => title, isCurrent: ({ enabled }) => enabled })
+    called((schedule) => taskNameNow(schedule, now)) ??
+    called(({ title }) => title)
   )
 }
 

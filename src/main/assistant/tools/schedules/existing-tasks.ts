@@ -2,6 +2,7 @@
 
 import type { Schedule } from '../../../../shared/contract/bot-schedules.ts'
 import { dayAndTime } from '../../../../shared/dates/day-labels.ts'
+import { taskNameNow } from '../../../../shared/tasks/plain-reminder.ts'
 import { trimmed } from '../../../../shared/untrusted.ts'
 import {
   deleteSchedule,
@@ -30,6 +31,8 @@ export function findTask(wanted: unknown, turn: Turn): Schedule | null {
 
 export const WHICH_TASK = { type: 'string', description: 'The task id, or its (partial) title' }
 
+const nameNow = (task: Schedule) => taskNameNow(task, new Date())
+
 /** What the write gate has to know of every tool that changes, runs or deletes an existing task. */
 export const ON_EXISTING_TASK = {
   writes: true,
@@ -50,7 +53,7 @@ export const cancelScheduledTask: Tool = {
     const task = findTask(args.task, turn)
     if (!task) return didNot(NO_SUCH_TASK)
     deleteSchedule(task.id)
-    return did(`Cancelled "${task.title}" (${describeSpec(task.spec)}).`)
+    return did(`Cancelled "${nameNow(task)}" (${describeSpec(task.spec)}).`)
   },
 }
 
@@ -72,7 +75,7 @@ export const runScheduledTask: Tool = {
     }
     runScheduleNow(task.id)
     return did(
-      `Started "${task.title}" (one extra run; its schedule is unchanged)${workerOf(task)}. It starts as soon as this reply is finished and its result arrives as a separate message — tell the user it has started, and do not carry out the task yourself.`,
+      `Started "${nameNow(task)}" (one extra run; its schedule is unchanged)${workerOf(task)}. It starts as soon as this reply is finished and its result arrives as a separate message — tell the user it has started, and do not carry out the task yourself.`,
     )
   },
 }
@@ -95,8 +98,8 @@ export const listScheduledTasks: Tool = {
 const hasRung = ({ spec, enabled, lastRunAt }: Schedule) => spec.kind === 'once' && !enabled && lastRunAt
 
 function lineOf(task: Schedule): string {
-  const { id, title, spec, enabled, nextRunAt } = task
+  const { id, spec, enabled, nextRunAt } = task
   // A one-time task that is switched off and has not run was missed, because Ombrel was closed at that time.
   const rest = spec.kind === 'once' ? 'missed' : 'paused'
-  return `- ${title} — ${describeSpec(spec)}${workerOf(task)} — ${enabled ? `next ${dayAndTime(nextRunAt)}` : rest} (id: ${id})`
+  return `- ${nameNow(task)} — ${describeSpec(spec)}${workerOf(task)} — ${enabled ? `next ${dayAndTime(nextRunAt)}` : rest} (id: ${id})`
 }

@@ -3,11 +3,12 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ScheduleSpec } from '../../../../shared/contract/bot-schedules.ts'
+import { reminderOf } from '../../../../shared/tasks/plain-reminder.ts'
 import { useBareDesktop } from '../../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../../testing/fresh-home.ts'
 import { newTurn, useTool } from '../../../../testing/turn.ts'
 import { changeSchedule } from '../../../tasks/schedules/schedule-store.ts'
-import { findSchedule, listSchedules, runWanted } from '../../../tasks/schedules/schedules.ts'
+import { createSchedule, findSchedule, listSchedules, runWanted } from '../../../tasks/schedules/schedules.ts'
 import { createWorkspace } from '../../../workspaces/workspaces.ts'
 import type { Args, WritingTool } from '../../tool.ts'
 import type { Turn } from '../../turn.ts'
@@ -193,4 +194,19 @@ test('the list contains future and missed tasks, but no reminders that have rung
     `- Brief — daily at 09:00 — next Mon, Nov 16, 09:00 (id: ${daily})`,
     `- Call Ann — once at Sun, Nov 15, 11:00 — missed (id: ${missed})`,
   ])
+})
+
+test('a reminder for tomorrow is listed and found as one would call it today', async () => {
+  const title = 'Send Jonas the summary this morning'
+  const spec = { kind: 'once', at: Date.now() + 24 * 60 * 60 * 1000 }
+  const { id } = createSchedule({
+    title,
+    instruction: reminderOf(title),
+    spec,
+    origin: 'user',
+    quotesOthers: false,
+  })
+  const now = 'Send Jonas the summary tomorrow morning'
+  expect((await useTool(listScheduledTasks, {})).text).toMatch(new RegExp(`^- ${now} — once at `))
+  for (const words of [now, title]) expect(findSchedule(words)?.id).toBe(id)
 })
