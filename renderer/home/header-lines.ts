@@ -1,4 +1,4 @@
-// The texts at the top of Home: the greeting, what this week has brought, and what was used this month.
+// The texts at the top of Home: the greeting, what the last days have brought, and what was used this month.
 
 import type { Usage } from '../../src/shared/contract/gateway.ts'
 import type { CaptureStats } from '../../src/shared/contract/home.ts'
@@ -17,7 +17,7 @@ export function greeting(hour: number, name: string, language: InterfaceLanguage
   return words[partOfDay(hour)] + (name && comma + name)
 }
 
-/** Counts what was added to Knowledge this week. Returns null when nothing was. */
+/** Counts what was added to Knowledge in the last seven days. Returns null when nothing was. */
 export function captureLine(stats: CaptureStats, language: InterfaceLanguage): string | null {
   const { meetings, dictations, journalEntries } = stats
   const say = (count: number, texts: Texts) => count > 0 && textIn(language, texts)
@@ -31,8 +31,8 @@ export function captureLine(stats: CaptureStats, language: InterfaceLanguage): s
   ].filter(Boolean)
   if (parts.length === 0) return null
   return textIn(language, {
-    en: `This week your Knowledge grew by ${parts.join(' · ')}.`,
-    zh: `本周你的知识库新增了 ${parts.join(' · ')}。`,
+    en: `In the last 7 days, your Knowledge grew by ${parts.join(' · ')}.`,
+    zh: `最近 7 天，你的知识库新增了 ${parts.join(' · ')}。`,
   })
 }
 

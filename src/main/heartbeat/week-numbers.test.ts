@@ -40,6 +40,10 @@ test('the numbers of the week count what was captured in the last seven days, an
     page('- **08:59** — Too old', '- **09:00** — Counts', '  - **11:00** a further line of it', '- **Own**'),
   )
   writeData('wiki/default/raw/journal/2026-11-30.md', page('- **08:00** — Counts', 'Not an entry'))
+  writeData(
+    'wiki/default/raw/journal/2026-11-29.md',
+    page('- **08:00** — 🎙 Sync — The meeting', '- **10:00** — a'),
+  )
   writeData('wiki/default/raw/journal/notes.md', page('- **10:00** — No day'))
   expect(await captureStats()).toEqual({ meetings: 2, dictations: 1, journalEntries: 3 })
 })

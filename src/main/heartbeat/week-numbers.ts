@@ -5,9 +5,10 @@ import type { MeetingListItem } from '../../shared/contract/meetings.ts'
 import { dayOf, shiftDay } from '../../shared/dates/days.ts'
 import { isLive } from '../../shared/meetings/meeting-status.ts'
 import { listHistory } from '../dictation/dictation-history.ts'
-import { journalLinesSince } from '../knowledge/journal.ts'
+import { journalLinesSince, lineOfDictation } from '../knowledge/journal.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
 import { newestIds, readListItem, sortByStart } from '../meetings/meeting-store.ts'
+import { MEETING_ICON } from '../summaries/afterwards/meeting-lines.ts'
 
 const WEEK_MS = 7 * 24 * 60 * 60 * 1000
 
@@ -18,17 +19,24 @@ export interface Week {
   dictations: number
   /** The lines of the journal, the oldest first. */
   journal: string[]
+  /** How many of these lines are about neither a meeting nor a dictation, which are counted by themselves. */
+  otherEntries: number
 }
 
 export async function lastSevenDays(): Promise<Week> {
   const since = Date.now() - WEEK_MS
+  const journal = journalLinesSince(since)
+  const dictations = listHistory().filter(
+    ({ ts, mode, status }) => ts >= since && mode === 'fix' && status === 'ok',
+  )
+  const dictated = new Set(dictations.map(({ result, ts }) => lineOfDictation(result, new Date(ts))))
+  const isOther = (line: string) => !dictated.has(line) && !line.includes(`** — ${MEETING_ICON} `)
   return {
     since,
     meetings: await meetingsSince(since),
-    dictations: listHistory().filter(
-      ({ ts, mode, status }) => ts >= since && mode === 'fix' && status === 'ok',
-    ).length,
-    journal: journalLinesSince(since),
+    dictations: dictations.length,
+    journal,
+    otherEntries: journal.filter(isOther).length,
   }
 }
 
@@ -46,6 +54,6 @@ async function meetingsSince(since: number): Promise<MeetingListItem[]> {
 }
 
 export async function captureStats(): Promise<CaptureStats> {
-  const { meetings, dictations, journal } = await lastSevenDays()
-  return { meetings: meetings.length, dictations, journalEntries: journal.length }
+  const { meetings, dictations, otherEntries } = await lastSevenDays()
+  return { meetings: meetings.length, dictations, journalEntries: otherEntries }
 }

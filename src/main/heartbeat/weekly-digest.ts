@@ -178,15 +178,19 @@ function queueDigest(week: Week, reply: string): void {
 const YOUR_WEEK = { en: '**Your week:** ', zh: '**你的一周：**' }
 
 /** Written without the model, which may count wrongly. */
-function numbersLine({ meetings, dictations, journal }: Week, language: InterfaceLanguage): string {
-  const [met, wrote] = [meetings.length, journal.length]
+function numbersLine({ meetings, dictations, otherEntries }: Week, language: InterfaceLanguage): string {
+  const met = meetings.length
   const parts =
     language === 'zh'
-      ? [met && `${met} 场会议`, dictations && `${dictations} 次听写`, wrote && `${wrote} 条日志`]
+      ? [
+          met && `${met} 场会议`,
+          dictations && `${dictations} 次听写`,
+          otherEntries && `${otherEntries} 条日志`,
+        ]
       : [
           met && counted(met, 'meeting'),
           dictations && counted(dictations, 'dictation'),
-          wrote && counted(wrote, 'journal entry', 'journal entries'),
+          otherEntries && counted(otherEntries, 'journal entry', 'journal entries'),
         ]
   const shown = parts.filter(Boolean).join(' · ')
   return shown && `${YOUR_WEEK[language]}${shown}`

@@ -11,7 +11,7 @@ afterEach(() => void vi.useRealTimers())
 
 const journal = (day: string) => readData(`wiki/default/raw/journal/${day}.md`)
 const header = (day: string) =>
-  `---\nsource: dictation\ntags: [journal]\n---\n\n# Journal · ${day}\n\nWhat was dictated on this day, verbatim after cleanup.\n\n`
+  `---\nsource: dictation\ntags: [journal]\n---\n\n# Journal · ${day}\n\nWhat was recorded, dictated and saved on this day.\n\n`
 
 test('the first event of a day creates its page, and further ones are added below', () => {
   appendTimelineEvent('🎙', ' \n')
@@ -28,7 +28,7 @@ test('the first event of a day creates its page, and further ones are added belo
 test('the pages of the journal begin in the language of the interface', () => {
   writeData('bot/settings.json', '{"uiLanguage":"zh"}')
   appendTimelineEvent('🎙', '周会')
-  expect(journal('2026-03-05')).toContain('# 日志 · 2026年3月5日\n\n这一天听写的话，整理后原样记在这里。\n')
+  expect(journal('2026-03-05')).toContain('# 日志 · 2026年3月5日\n\n这一天的会议、听写和存下的内容。\n')
 })
 
 test.each([
@@ -44,7 +44,7 @@ test.each([
   const page = journal(expected)
   expect(ensureJournalPage(day)).toEqual(place)
   expect(journal(expected)).toBe(page)
-  expect(page).toMatch(/cleanup\.\n\n- \*\*08:00\*\* — 📸 A snap\n$/)
+  expect(page).toMatch(/this day\.\n\n- \*\*08:00\*\* — 📸 A snap\n$/)
 })
 
 test('an event that cannot be written to the journal causes no error', () => {

@@ -32,6 +32,11 @@ export function appendJournalEntry(text: string, at = new Date()): void {
   appendLine('', text, at)
 }
 
+/** The first line of the entry for a dictated text. */
+export function lineOfDictation(text: string, at: Date): string {
+  return lineFor('', text, at).split('\n', 1)[0]!
+}
+
 /** Writes a dictated text in the place of the one that was noted at this moment, or adds it if that is gone. */
 export function replaceJournalEntry(from: string, to: string, at: Date): void {
   const path = resolveWikiPath(COMMON_WIKI, pageOf(at))
@@ -144,12 +149,9 @@ function pageOf(date: Date): string {
 const HEADERS: Texts<(date: Date) => [title: string, about: string]> = {
   en: (date) => [
     `Journal · ${date.toLocaleDateString('en-US', { month: 'short', day: 'numeric', year: 'numeric' })}`,
-    'What was dictated on this day, verbatim after cleanup.',
+    'What was recorded, dictated and saved on this day.',
   ],
-  zh: (date) => [
-    `日志 · ${date.getFullYear()}年${chineseDate(date)}`,
-    '这一天听写的话，整理后原样记在这里。',
-  ],
+  zh: (date) => [`日志 · ${date.getFullYear()}年${chineseDate(date)}`, '这一天的会议、听写和存下的内容。'],
 }
 
 function headerOf(date: Date): string {
