@@ -19,6 +19,13 @@ export async function isFromRecord(hit: WikiSearchHit): Promise<boolean> {
   return placeOf(hit, body) + hit.snippet.length >= startOfRecord(hit.relPath, body)
 }
 
+/** The comments around what Ombrel writes into pages. An excerpt can begin or end in the middle of one. */
+const MARKER = /<!-- \/?ombrel:[^>]*>\s*|(?<=^…?)[!-]*\s?[\w:/-]*\s?-->\s*|<!-[^>…]*(?=…?$)/g
+
+export function withoutMarkers(excerpt: string): string {
+  return excerpt.replace(MARKER, '')
+}
+
 /** The position in the page of the words that were found. */
 export function placeOf({ snippet, matchStart }: WikiSearchHit, body: string): number {
   const [lead = ''] = /^…/.exec(snippet) ?? []

@@ -10,7 +10,7 @@ import { readWikiPage } from '../../knowledge/pages.ts'
 import { startOfRecord } from '../../meetings/meeting-page.ts'
 import { unreadPagesNote } from '../../search/unread-pages.ts'
 import { searchWikiPages } from '../../search/wiki-search.ts'
-import { dayOfHit, isFromRecord, isShared, placeOf } from '../recall/page-hit.ts'
+import { dayOfHit, isFromRecord, isShared, placeOf, withoutMarkers } from '../recall/page-hit.ts'
 import { did, didNot, type Tool } from '../tool.ts'
 import { markMail, markOthersWords, quoteOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
@@ -67,7 +67,7 @@ async function pageOf(hit: WikiSearchHit, turn: Turn): Promise<Found> {
   const { front, body } = splitFrontmatter((await readWikiPage(hit.wiki, hit.relPath)).content)
   const heading = `# ${inOneLine(hit.title)} (${hit.wiki}/${hit.relPath}) — dated ${dayOfHit(hit)}`
   const [found, record] = [placeOf(hit, body), startOfRecord(hit.relPath, body)]
-  const text = partWith(found, body, record)
+  const text = withoutMarkers(partWith(found, body, record))
   if (found < record && !isShared(hit)) return { head: `${heading}\n`, words: text }
 
   markOthersWords(turn, 'read')
@@ -97,5 +97,5 @@ async function lineOf(hit: WikiSearchHit): Promise<Found> {
   const mark = isShared(hit) ? ' [shared with you]' : ''
   const head = `- ${inOneLine(hit.title)} (${hit.wiki}/${hit.relPath}, ${dayOfHit(hit)})${mark} — `
   if (await isFromRecord(hit)) return { head: `${head}found in what was said there`, words: '' }
-  return { head, words: `"${inOneLine(hit.snippet)}"` }
+  return { head, words: `"${inOneLine(withoutMarkers(hit.snippet))}"` }
 }

@@ -7,7 +7,7 @@ import { withoutDays } from '../../../../shared/dates/date-window.ts'
 import { clip, excerpt, inOneLine } from '../../../../shared/text.ts'
 import { isSmallTalk } from '../../../memory/prompt/small-talk.ts'
 import { searchWikiPages } from '../../../search/wiki-search.ts'
-import { dayOfHit, isFromRecord, isShared } from '../../recall/page-hit.ts'
+import { dayOfHit, isFromRecord, isShared, withoutMarkers } from '../../recall/page-hit.ts'
 import type { PageRead } from '../../turn.ts'
 
 export interface FoundPages {
@@ -77,7 +77,7 @@ function questionOf(rows: readonly BotMessage[]): string {
 
 /** Empty when the words come from the record of a meeting. Only a search by the model shows those. */
 async function wordsOf(hit: WikiSearchHit): Promise<string> {
-  return (await isFromRecord(hit)) ? '' : inOneLine(hit.snippet)
+  return (await isFromRecord(hit)) ? '' : inOneLine(withoutMarkers(hit.snippet))
 }
 
 function lineOf(hit: WikiSearchHit, words: string): string {
