@@ -50,13 +50,15 @@ test.each([
 test('a Chinese window shows none of the English lines that Ombrel writes above the text of a page', () => {
   const snippets = [
     'Meetings with Ana Ruiz:  - 2027-01-01 — Sync',
+    'with 陈默: - 2027-01-01 — 周会',
     '…Go.  ## Transcript  **Ana** [00:01] Hello',
   ]
   expect(snippets.map(snippetText)).toEqual([
     'Meetings with Ana Ruiz: 2027-01-01 — Sync',
+    'with 陈默: - 2027-01-01 — 周会',
     '…Go. Transcript Ana [00:01] Hello',
   ])
   changeLanguage('zh')
-  expect(snippets.map(snippetText)).toEqual(['2027-01-01 — Sync', '…Go. Ana [00:01] Hello'])
+  expect(snippets.map(snippetText)).toEqual(['2027-01-01 — Sync', '- 2027-01-01 — 周会', '…Go. Ana [00:01] Hello'])
   changeLanguage('en')
 })

@@ -47,7 +47,7 @@ const MARKS = [
 const MARKS_IN_CHINESE = [
   ...MARKS,
   new RegExp(`${OWN_HEADING.source}(?=\\s|$)`, 'dg'),
-  /(?<=^…?|\s)Meetings (?:with|about) [^:]{1,60}:(?=\s+- \d{4}-)/dg,
+  /(?:(?<=^…?|\s)Meetings |(?<=^…?))(?:with|about) [^:]{1,60}:(?=\s+- \d{4}-)/dg,
 ]
 
 type Found = Pick<WikiSearchHit, 'snippet' | 'matchStart' | 'matchLen'>
