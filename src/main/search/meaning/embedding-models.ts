@@ -27,7 +27,7 @@ export const MODEL_E5: EmbedModel = {
   dims: 384,
   databaseFile: 'knowledge.db',
   pooling: 'mean',
-  mark: '',
+  mark: 'e5',
   hasPrefixes: true,
 }
 

@@ -36,10 +36,10 @@ export function removeIndex(model: EmbedModel): void {
   removeVectorFile(fileOf(model).path)
 }
 
-function fileOf({ mark, databaseFile, dims }: EmbedModel): VectorFile {
+function fileOf({ id, mark, databaseFile, dims }: EmbedModel): VectorFile {
   // Vectors can't be compared if they come from the model of another hub, or were made in another way.
   const maker = createHash('sha1')
-    .update(MODEL_HUB_URL + mark)
+    .update(MODEL_HUB_URL + (mark === id ? '' : mark))
     .digest()
     .readUInt32BE()
   // Worked out in another way, it would throw away everybody's vectors, which take hours to make.
