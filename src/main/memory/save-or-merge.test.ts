@@ -107,6 +107,16 @@ test('the same thing is kept once when it is saved twice at the same time', asyn
   expect((await loadMemories()).map(({ body }) => body).sort()).toEqual([MARA.body, TOM.body])
 })
 
+test('the same words are kept once, even if their names make them seem different and the model says so', async () => {
+  const again = { ...MARA, name: 'from-another-meeting' }
+  await store(MARA, again, 0.89)
+  answer(IN_HOUSE, saying({ action: 'add' }))
+  expect(await saveOrMergeMemory({ ...again, by: 'meeting' })).toMatchObject({
+    action: 'noop',
+    name: MARA.name,
+  })
+})
+
 test('nothing is saved when the thing is already known, but its count goes up', async () => {
   await store(MARA, MARA_TOO, 0.9)
   answer(IN_HOUSE, saying({ action: 'noop', name: 'Mara nuts' }))

@@ -148,8 +148,11 @@ async function proposalFor(
     .filter(({ memory, score }) => score >= far || memory.name === candidate.name)
     .map(({ memory }) => memory)
   const answer = mayAsk && alike.length > 0 ? await decideMerge(candidate, alike) : null
-  if (answer) return answer
-  return nearest.score >= near
+  if (answer && answer.action !== 'add') return answer
+  // A vector also depends on the name, so that even the same words may seem to say something else.
+  const same = neighbours.find(({ memory }) => memory.body && memory.body === candidate.body)
+  if (same) return { action: 'noop', target: same.memory }
+  return !answer && nearest.score >= near
     ? { action: 'update', target: nearest.memory, merged: null }
     : { action: 'add' }
 }
