@@ -11,6 +11,7 @@ import { trimmed } from '../../../shared/untrusted.ts'
 import { passagesFor } from '../../../shared/words/passages.ts'
 import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
 import { isSafeId } from '../../meetings/meeting-folders.ts'
+import { pagesOfMeeting } from '../../meetings/meeting-page.ts'
 import { getMeeting, listMeetings } from '../../meetings/meeting-store.ts'
 import { readNotes } from '../../meetings/notes.ts'
 import { transcriptForModel } from '../../summaries/prompt/model-transcript.ts'
@@ -84,6 +85,9 @@ export const readMeeting: Tool = {
     const read = [summaryOf(meeting), showsTranscript && transcriptOf(meeting, sought)]
       .filter(Boolean)
       .join('\n\n')
+    // The answer then names the meeting's page as its source.
+    const [page] = pagesOfMeeting(meeting.id)
+    if (page) turn.pages.push({ ...page, title: meeting.title, text: read })
     return did(cut(read, MOST_CHARS))
   },
 }

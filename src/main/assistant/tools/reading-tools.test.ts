@@ -65,6 +65,16 @@ test('reading a meeting returns its summary, lists and notes', async () => {
   }
 })
 
+test('an answer from a meeting has its page as the source', async () => {
+  const stored = { summary: 'The launch is in May.', actionItems: [], waitingOn: [], followUps: [] }
+  storeMeeting(ID, {}, { 'finalize.json': stored })
+  const relPath = 'raw/meetings/10-00-00_sync.md'
+  writeData(`wiki/default/${relPath}`, '---\nstarted_at: 2026-09-16T10:00:00\n---\n# Sync\n')
+  await call('read_meeting', { id: ID })
+  expect(sourcesOf('You launch in May.', turn)).toEqual([{ title: 'Sync', wiki: 'default', relPath }])
+  expect(sourcesOf('It will rain tomorrow.', turn)).toEqual([])
+})
+
 test('a detail that is not in the summary is found in the middle of a long transcript', async () => {
   const said = Array.from(
     { length: 800 },
