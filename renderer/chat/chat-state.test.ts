@@ -234,3 +234,17 @@ test('suggested answers can still be clicked after a reminder, and those with an
   expect(rowsWithChips([question, ...brief, ...reminder])).toEqual([brief[1]])
   expect(rowsWithChips([question, checkIn])).toEqual([checkIn])
 })
+
+test('an answer from a meeting ticks off the first question on Home, wherever the user has asked it', async () => {
+  installFakeStorage()
+  const { hasAskedAboutMeeting } = await import('../app/asked-about-meeting.ts')
+  await open()
+  const answerFrom = (relPath: string, ts: number) =>
+    core.push('bot:done', {
+      message: { ...answer, ts, answers: 1, sources: [{ title: 'Sync', wiki: 'default', relPath }] },
+    })
+  answerFrom('wiki/offer.md', 3)
+  expect(hasAskedAboutMeeting()).toBe(false)
+  answerFrom('raw/meetings/sync.md', 4)
+  expect(hasAskedAboutMeeting()).toBe(true)
+})

@@ -6,6 +6,7 @@ import { create } from 'zustand'
 import type { AgentRun, BotMessage, RunningTurn } from '../../src/shared/contract/bot-chat.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { languageOfText } from '../../src/shared/words/language-of-text.ts'
+import { rememberIfAboutMeeting } from '../app/asked-about-meeting.ts'
 import { followState } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 import { languageNow } from '../ui/language.ts'
@@ -45,7 +46,10 @@ export function openChat(): void {
 }
 
 function follow(): void {
-  ombrel.bot.onDone(({ message }) => addRow(message))
+  ombrel.bot.onDone(({ message }) => {
+    addRow(message)
+    rememberIfAboutMeeting(message)
+  })
   ombrel.bot.onRun(({ id, patch }) => changeRun(id, patch))
   ombrel.bot.onEdited(({ ts, content }) => changeRow(ts, { content }))
   followState(ombrel.bot.running, ombrel.bot.onStatus, (turn) => useChat.setState({ turn }))

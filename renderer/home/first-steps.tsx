@@ -1,6 +1,7 @@
 import { ArrowRight, Check, X } from 'lucide-react'
 import { useState } from 'react'
 import { isLive } from '../../src/shared/meetings/meeting-status.ts'
+import { hasAskedAboutMeeting, rememberAsked } from '../app/asked-about-meeting.ts'
 import { readFlag, writeFlag } from '../app/remembered.ts'
 import { isRecording } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
@@ -13,7 +14,6 @@ import { keepAnswer, useLastKnown } from './last-known.ts'
 import { useRecordingEffect } from './use-recording-effect.ts'
 
 const DISMISS_KEY = 'ombrel.firstSteps.dismissed'
-const ASKED_KEY = 'ombrel.firstSteps.asked'
 
 const TEXTS = {
   en: {
@@ -181,9 +181,9 @@ function useSteps(): Step[] {
     },
     {
       ...texts.ask,
-      isDone: readFlag(ASKED_KEY),
+      isDone: hasAskedAboutMeeting(),
       start: () => {
-        writeFlag(ASKED_KEY, true)
+        rememberAsked()
         sendToChat({ text: texts.question })
       },
     },
