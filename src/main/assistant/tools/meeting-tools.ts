@@ -114,7 +114,7 @@ function summaryOf(meeting: MeetingRecord): string {
 }
 
 /** The summary and the lists with their marks, and those lines of the user's notes that nobody has said. */
-function withMarkedNotes({ id, summary = '', segments, ...lists }: MeetingRecord): string {
+export function withMarkedNotes({ id, summary = '', segments, ...lists }: MeetingRecord): string {
   const notes = withoutRevisions(readNotes(id))
   const own = notes.split('\n').filter(ownItems(notes, segments))
   const items = [...lists.actionItems, ...lists.waitingOn, ...lists.followUps]

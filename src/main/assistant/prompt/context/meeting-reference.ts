@@ -10,6 +10,7 @@ import { type MeantMeetings, whichMeetings } from '../../../../shared/meetings/w
 import { clip, inOneLine } from '../../../../shared/text.ts'
 import { listMeetings } from '../../../meetings/meeting-store.ts'
 import { findMeeting } from '../../tools/meeting-tools.ts'
+import { handOffSlots } from './hand-off-slots.ts'
 
 const MEETINGS = 500
 
@@ -24,7 +25,8 @@ export async function meetingReference(
   const handed = await findMeeting(handedMeeting)
   if (handed) {
     const why = 'the user has handed it over on its page'
-    return blockFor({ kind: 'these', meetings: [handed], why }, language)
+    const reference = blockFor({ kind: 'these', meetings: [handed], why }, language)
+    return [reference, handOffSlots(handed)].filter(Boolean).join('\n')
   }
   const listed = await listMeetings(MEETINGS)
   const running = listed.find((meeting) => isLive(meeting))
