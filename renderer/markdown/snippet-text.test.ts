@@ -59,6 +59,10 @@ test('a Chinese window shows none of the English lines that Ombrel writes above 
     '…Go. Transcript Ana [00:01] Hello',
   ])
   changeLanguage('zh')
-  expect(snippets.map(snippetText)).toEqual(['2027-01-01 — Sync', '- 2027-01-01 — 周会', '…Go. Ana [00:01] Hello'])
+  expect(snippets.map(snippetText)).toEqual([
+    '2027-01-01 — Sync',
+    '- 2027-01-01 — 周会',
+    '…Go. Ana [00:01] Hello',
+  ])
   changeLanguage('en')
 })
