@@ -38,10 +38,8 @@ export function removeIndex(model: EmbedModel): void {
 
 function fileOf({ id, mark, databaseFile, dims }: EmbedModel): VectorFile {
   // Vectors can't be compared if they come from the model of another hub, or were made in another way.
-  const maker = createHash('sha1')
-    .update(MODEL_HUB_URL + (mark === id ? '' : mark))
-    .digest()
-    .readUInt32BE()
+  const maker = MODEL_HUB_URL + (mark === id ? '' : mark)
+  const number = createHash('sha1').update(maker).digest().readUInt32BE() >>> 2
   // Worked out in another way, it would throw away everybody's vectors, which take hours to make.
-  return { path: dataPath('index', databaseFile), dims, version: -1 - (maker >>> 2) }
+  return { path: dataPath('index', databaseFile), dims, version: -1 - number }
 }
