@@ -3,6 +3,7 @@
 
 import { execFile } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import { promisify } from 'node:util'
 import type { RunChange } from '../../shared/contract/bot-chat.ts'
 import type { RunFileDiff } from '../../shared/contract/workspaces.ts'
@@ -39,20 +40,20 @@ export async function takeSnapshot(
     keepsHistory: !isCopy(path),
     needed: new Set(needed),
   })
-  await flushDisk(snapshotFolder(id))
+  await flushDisks(snapshotFolder(id))
   return taken
 }
 
 const LONGEST_FLUSH_MS = 10_000
 
 /**
- * Has the system write all that it still has in memory to the disk of this folder. Otherwise, after a power cut, what an agent has
+ * Has the system write all that it still has in memory to the disks of these folders. Otherwise, after a power cut, what an agent has
  * deleted would be gone, and its copies empty. One call for all copies takes far less time than one for each. A busy disk may need
  * longer than an agent should wait.
  */
-async function flushDisk(folder: string): Promise<void> {
-  const flush = promisify(execFile)('sync', ['-f', folder]).catch((error) => {
-    console.warn(`[workspaces] ${folder} can't be flushed: ${errMsg(error)}`)
+async function flushDisks(...folders: string[]): Promise<void> {
+  const flush = promisify(execFile)('sync', ['-f', ...folders.filter(existsSync)]).catch((error) => {
+    console.warn(`[workspaces] ${folders.join(', ')} can't be flushed: ${errMsg(error)}`)
   })
   await inTime(LONGEST_FLUSH_MS, flush)
 }
@@ -74,12 +75,15 @@ export function snapshotExists(workspaceId: string, snapshotId: string): boolean
  * `changes` has at most 200 changes for the card. An undo knows all of them, even if they are `truncated`. If the run ended long ago,
  * as after a crash, `endedAt` tells the user's own later changes from those of the run.
  */
-export function diffSnapshot(
+export async function diffSnapshot(
   { id, path }: WorkFolder,
   snapshotId: string,
   endedAt?: number,
 ): Promise<SnapshotDiff> {
-  return inThread('diffSnapshot', path, snapshotFolder(id, snapshotId), endedAt)
+  const found = await inThread('diffSnapshot', path, snapshotFolder(id, snapshotId), endedAt)
+  // Agents don't flush what they write. After a power cut, the user would otherwise adopt empty files from a copy.
+  await flushDisks(path, snapshotFolder(id))
+  return found
 }
 
 /** Compares files with the snapshot, line by line. `root` is the folder in which the run has worked. */

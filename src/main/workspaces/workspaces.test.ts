@@ -177,6 +177,18 @@ test('a run can be seen, undone, and adopted from a private copy', async () => {
   await expect(undoChanges(workspace, '1-abc')).rejects.toThrow('The snapshot for that run is gone')
 })
 
+test('the copies in a snapshot are on the disk before an agent begins, and its work when it ends', async () => {
+  const [workspace, programs] = [createWorkspace({ path: folder('app'), level: 'edit' }), folder('programs')]
+  writeFileSync(join(programs, 'sync'), '#!/bin/sh\necho "$*" >> "$HOME/flushed"\n', { mode: 0o755 })
+  vi.stubEnv('PATH', `${programs}:${process.env.PATH}`)
+  const flushed = () => readFileSync(join(homedir(), 'flushed'), 'utf8').trim().split('\n')
+  const { id } = await takeSnapshot(workspace)
+  expect(flushed()).toEqual([`-f ${snapshotFolder(workspace.id)}`])
+  await diffSnapshot(workspace, id)
+  expect(flushed()[1]).toBe(`-f ${workspace.path} ${snapshotFolder(workspace.id)}`)
+  vi.unstubAllEnvs()
+})
+
 test('after a crash, the next start puts half undone files back and tells the user', async () => {
   const workspace = createWorkspace({ path: folder('app'), level: 'edit' })
   const path = (name: string) => join(workspace.path, name)

@@ -1,12 +1,13 @@
 // Stores the task that one agent is working on, so that the next start can run it again when Ombrel ends meanwhile.
 
 import { existsSync, rmSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { type AgentId, isAgentId } from '../../../shared/agent-profiles.ts'
 import type { ChatAttachment } from '../../../shared/contract/bot-chat.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { list, number, onlyText, parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
 import { presentPath } from '../../chat/attachments.ts'
-import { writeJsonAtomicSync } from '../../foundation/atomic-write.ts'
+import { flushSoon, writeJsonAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { readText } from '../../foundation/read-text.ts'
 
@@ -41,14 +42,19 @@ export function recordPendingRun(run: PendingRun): () => void {
     // The run doesn't need this. Only an interruption would lose it.
     console.warn(`[bot] a run can't be resumed later: ${errMsg(error)}`)
   }
-  return () => rmSync(path, { force: true })
+  return forget
+}
+
+/** After a power cut, a run that has ended must not begin again. */
+function forget(): void {
+  rmSync(pendingFile(), { force: true })
+  flushSoon(dirname(pendingFile()))
 }
 
 /** Returns the run that was interrupted, if it isn't too old to be wanted, and forgets it: it is resumed only once. */
 export function takePendingRun(): PendingRun | null {
-  const path = pendingFile()
-  const stored = record(parsedJson(readText(path)))
-  rmSync(path, { force: true })
+  const stored = record(parsedJson(readText(pendingFile())))
+  forget()
   const startedAt = number(stored.startedAt)
   const backend = text(stored.backend)
   if (!trimmed(stored.text) || !isAgentId(backend) || Date.now() - startedAt > LONGEST_WAIT_MS) return null

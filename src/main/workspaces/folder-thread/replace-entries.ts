@@ -94,6 +94,10 @@ function recordCurrent(
       const before = keepCurrent(join(root, path), entryNow(path), copyIn(record, index, path))
       return { ...replacement, before, hash: source && hashOf(source) }
     })
+    // Several times as fast as if each were flushed before the next is copied.
+    for (const [index, { path, before }] of recorded.entries()) {
+      if (before?.kind === 'file') flushSync(copyIn(record, index, path))
+    }
     const closedFolders = closedParents(root, replacements)
     const replacing: Replacing = { purpose, root, replacements: recorded, closedFolders }
     const list = join(record, 'list.json')
@@ -125,13 +129,9 @@ function closedParents(root: string, replacements: Replacement[]): [string, numb
 
 function keepCurrent(place: string, current: Entry | null, copy: string): Found {
   if (current?.kind !== 'file') return current
-  if (isReadable(place)) {
-    copyFile(place, copy, current.size)
-    flushSync(copy)
-  } else {
-    // A file that may not be read can still get a second name, and it is never written to.
-    linkSync(place, copy)
-  }
+  if (isReadable(place)) copyFile(place, copy, current.size)
+  // A file that may not be read can still get a second name, and it is never written to.
+  else linkSync(place, copy)
   return withHash(current, copy)
 }
 
@@ -143,6 +143,8 @@ function apply(root: string, replacements: Replacement[], mark: string): string[
   const sorted = replacements.toSorted((one, other) => (one.path < other.path ? -1 : 1))
   for (const replacement of sorted.toReversed()) attempt(replacement, clearPlace)
   for (const replacement of sorted) attempt(replacement, fillPlace)
+  // Otherwise, a power cut could bring back what was deleted.
+  for (const folder of new Set(replacements.map(({ path }) => dirname(path)))) flushSync(join(root, folder))
   return [...new Set(failed)]
 
   function attempt(
