@@ -1,10 +1,11 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms, writeEndpoint } from '../../testing/local-programs.ts'
+import { watchFlushes } from '../../testing/power-cut.ts'
 import { storeMeeting } from '../../testing/stored-meeting.ts'
 import { changeNotes, readNoteImage, readNotes, saveNoteImage, saveNotes } from './notes.ts'
 
@@ -34,6 +35,16 @@ test('the local service stores the notes, and Ombrel does so itself when the loc
   await write(id, '会议 — away')
   expect(stored()).toBe('会议 — away')
   expect(await readNotes(id)).toBe('会议 — away')
+})
+
+test('notes that the local service has stored are on the disk soon', async () => {
+  const disk = await watchFlushes(inMeeting(''))
+  writeFileSync(inMeeting('notes.md'), 'taken')
+  answer(PUT, { status: 200 })
+  await write(id, 'taken')
+  await vi.waitFor(() => expect(disk.unflushed()).toEqual([]))
+  disk.cutPower()
+  expect(stored()).toBe('taken')
 })
 
 test('notes that can’t be stored are kept in memory until a later save succeeds', async () => {

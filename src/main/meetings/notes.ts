@@ -11,7 +11,7 @@ import type { DesktopWindow } from '../../platform/desktop.ts'
 import { extOf } from '../../shared/documents.ts'
 import { checkImageSize, NOTE_IMAGE_REL_RE } from '../../shared/meetings/note-images.ts'
 import { joinText } from '../../shared/words/merge-texts.ts'
-import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { flushSoon, writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { inTurn } from '../foundation/in-turn.ts'
 import { readText } from '../foundation/read-text.ts'
 import { localServiceFetch } from '../service/local-service.ts'
@@ -76,6 +76,8 @@ async function storeNewest(id: string, file: string): Promise<void> {
       throw refusal
     }
   }
+  // The local service may not have done so.
+  flushSoon(file)
   if (unsaved.get(id) === notes) unsaved.delete(id)
 }
 

@@ -2,8 +2,11 @@
 // it is over. What other modules know about it or do for it ends with it, so no module has to notice the end by itself.
 // Nothing is stored: after a restart, the first poll learns from the local service what is being recorded.
 
+import { join } from 'node:path'
 import type { ActiveSession } from '../../shared/contract/recording.ts'
+import { flushSoon } from '../foundation/atomic-write.ts'
 import { createHook, type Hook } from '../foundation/hook.ts'
+import { entriesOf } from '../foundation/read-folder.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { markRecordedHere } from '../meetings/recorded-here.ts'
@@ -101,6 +104,7 @@ export const recorder = {
     current = null
     setRunningWork({ isRecording: false })
     if (!last) return
+    flushFiles(folderForId(last.id))
     // If the local service lists the session again, it begins afresh. What is known about this time goes with `last`.
     records.set(last.id, { ...last, ended: createHook() })
     last.ended.emit(knownReason)
@@ -126,6 +130,11 @@ export const recorder = {
     recordOf(id).isEndedByAssistant = true
   },
   wasSeenRunning: (id: string): boolean => recordOf(id).wasSeenRunning,
+}
+
+/** Another program has written the transcript, and may have left it in the memory of the system. A power cut would then take it. */
+function flushFiles(folder: string): void {
+  for (const { name } of entriesOf(folder)) flushSoon(join(folder, name))
 }
 
 /** The user may have renamed the meeting, while the local service goes on listing the old name. */

@@ -9,6 +9,7 @@ import { startLocalService, type TestLocalService, testGateway } from '../../../
 import type { RecordingNotice, RecordingUpdate } from '../../shared/contract/recording.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { openMainWindow } from '../../testing/main-window.ts'
+import { watchFlushes } from '../../testing/power-cut.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
 
 const gateway = await testGateway()
@@ -304,6 +305,17 @@ test('a recording that another program started is announced once, and the notice
   await localService.endMeeting('manual')
   await later(1500)
   expect(ombrel.getConsentNoticePayload()).toBeNull()
+})
+
+test('what was said is on the disk soon after the end of a recording', async () => {
+  const id = await record()
+  const disk = await watchFlushes(inData(`data/note-taking/${id}`))
+  await localService.say('We ship on Friday.')
+  await ombrel.stopRecording(id)
+  await later(1500)
+  await vi.waitFor(() => expect(disk.unflushed()).toEqual([]))
+  disk.cutPower()
+  expect(readFileSync(inData(`data/note-taking/${id}/transcript.md`), 'utf8')).toContain('Friday')
 })
 
 test('a start waits until the recorder is set up, and says so all the time', async () => {
