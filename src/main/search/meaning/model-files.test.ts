@@ -27,6 +27,12 @@ test('the whole file is stored when the server sends it instead of the missing e
   expect(await hub.asked('/store/')).toMatchObject([{ headers: { range: 'bytes=1000-' } }])
 })
 
+test('a file that a power cut has emptied is fetched again', async () => {
+  const path = await fetched()
+  writeFileSync(path, '')
+  expect(readFileSync(await fetched()).equals(network)).toBe(true)
+})
+
 test('the login page of a public network is not stored as a model', async () => {
   const headers = { 'Content-Type': 'text/html; charset=utf-8' }
   await hub.next({ path: '/', times: 0, headers, text: '<h1>Please log in</h1>' })

@@ -7,7 +7,7 @@ import { mkdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { texts } from '../../../shared/untrusted.ts'
-import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
+import { flush, writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { MODEL_HUB_URL } from '../../foundation/network/addresses.ts'
 import { sizeOf } from '../../foundation/read-folder.ts'
 import { readJson } from '../../foundation/read-text.ts'
@@ -33,7 +33,8 @@ export async function modelFile(
   const address = `${MODEL_HUB_URL}/${repository}/resolve/main/${name}`
   const kept = createHash('sha1').update(address).digest('hex')
   const path = join(modelsFolder(), kept)
-  if (!existsSync(path)) {
+  // Earlier versions could leave an empty file after a power cut.
+  if (needed ? sizeOf(path) === 0 : !existsSync(path)) {
     await mkdir(modelsFolder(), { recursive: true })
     await download(address, path, report).catch((error) => {
       if (needed || !(error instanceof NotOffered)) throw error
@@ -65,7 +66,11 @@ async function download(address: string, path: string, report: Report): Promise<
   const begun = size === null ? 0 : sizeOf(part)
   if (begun === 0 || begun < size!) await fetchRest(address, part, begun, size, report)
   const isRight = [null, sizeOf(part)].includes(size) && (!sha256 || (await sha256Of(part)) === sha256)
-  if (isRight) return rename(part, path)
+  if (isRight) {
+    // Nobody looks into the file again once it has its name, and after a power cut it could be empty.
+    await flush(part)
+    return rename(part, path)
+  }
   await rm(part)
   // Tries once more from the beginning: the first part may belong to an earlier version of the model.
   if (begun) return download(address, path, report)
