@@ -12,7 +12,7 @@ import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
 import type { Identity } from '../../shared/contract/daemon.ts'
 import { BETWEEN_NAMES, type Texts, textIn } from '../../shared/interface-language.ts'
-import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { flushSoon, writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
@@ -250,6 +250,8 @@ function openChosenSpace(): void {
     layLinks(space, step)
     renameSync(chosenPath(), activePath())
   })
+  // After a power cut, the data of whoever has logged out must not be open again.
+  for (const path of [activePath(), dataPath()]) flushSoon(path)
   console.log(`[userSpace] ${adopts ? `local space adopted by ${space}` : `active space → ${space}`}`)
 }
 

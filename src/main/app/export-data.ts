@@ -97,6 +97,8 @@ async function writeArchive(path: string, names: string[]): Promise<void> {
         await add(zip, { name, path, isFolder: statSync(path).isDirectory() })
       }
       await zip.finish()
+      // The user may rely on it, and delete the data. Some disks can't do this.
+      await file.sync().catch(() => {})
     } finally {
       await file.close()
     }

@@ -170,7 +170,8 @@ let isFlushing = false
 /**
  * Has the system write a file to the disk now. Left to itself, it may wait for half a minute, and a power cut would then leave an
  * empty file. Nobody waits for this, since a busy disk can take seconds. All that is written by this module has it already; a copy
- * of what the user could not get back needs it too.
+ * of what the user could not get back needs it too, and a file after it was moved. After a deletion, it is for the folder: on some
+ * disks, the deleted file would otherwise be back.
  */
 export function flushSoon(path: string): void {
   unflushed.add(path)

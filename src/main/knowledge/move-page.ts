@@ -12,7 +12,7 @@ import { basename, dirname, extname, join } from 'node:path'
 import type { PagePlace } from '../../shared/contract/wiki.ts'
 import { SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
 import { errMsg, escapeRe } from '../../shared/text.ts'
-import { flush, writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { flush, flushSoon, writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { freeFileName, writtenAs } from '../foundation/file-name.ts'
 import { readText, readToChange } from '../foundation/read-text.ts'
@@ -133,8 +133,10 @@ function movePage(from: string, to: string, page: string, names: Map<string, str
   mkdirSync(dirname(to), { recursive: true })
   if (text === page) {
     renameSync(from, to)
+    flushSoon(to)
   } else {
     writeFileAtomicSync(to, text)
     rmSync(from)
+    flushSoon(dirname(from))
   }
 }

@@ -2,10 +2,11 @@
 
 import { existsSync } from 'node:fs'
 import { readFile, rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import type { PagePlace } from '../../shared/contract/wiki.ts'
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { excerpt } from '../../shared/text.ts'
-import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { flushSoon, writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { createHook } from '../foundation/hook.ts'
 import { readToChange } from '../foundation/read-text.ts'
@@ -95,7 +96,9 @@ function withStoredLineEnds(text: string, stored: string, lineEnd: string): stri
 
 /** Deletes a page. Does not fail when the page is already gone. */
 export async function deleteWikiPage(wiki: string, relPath: string): Promise<void> {
-  await rm(resolveWikiPath(wiki, relPath), { force: true })
+  const path = resolveWikiPath(wiki, relPath)
+  await rm(path, { force: true })
+  flushSoon(dirname(path))
   invalidateWikiPage(wiki, relPath)
   pageDeleted.emit({ wiki, relPath })
   pagesChanged.emit()

@@ -3,13 +3,14 @@
 
 import { readdirSync, statSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
-import { join, sep } from 'node:path'
+import { dirname, join, sep } from 'node:path'
 import type { MeetingListItem, MeetingRecord } from '../../shared/contract/meetings.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { isLive } from '../../shared/meetings/meeting-status.ts'
 import { UNTITLED_MEETING } from '../../shared/meetings/meeting-titles.ts'
 import { NOTES_OFFERED_MS } from '../../shared/meetings/usual-notes.ts'
 import { errMsg } from '../../shared/text.ts'
+import { flushSoon } from '../foundation/atomic-write.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { createHook } from '../foundation/hook.ts'
@@ -253,6 +254,7 @@ export async function deleteMeeting(id: string): Promise<void> {
   if (stillRecording({ id, status, endedAt, folder })) throw new ErrorForUser(STILL_RECORDING)
   const pages = pagesOfMeeting(id)
   await rm(folder, { recursive: true, force: true })
+  flushSoon(dirname(folder))
   for (const { wiki, relPath } of pages) {
     await deleteWikiPage(wiki, relPath).catch((error) =>
       console.warn(`[sessions] ${id}: Knowledge page not removed: ${errMsg(error)}`),

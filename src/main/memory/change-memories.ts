@@ -2,10 +2,11 @@
 // that when two changes come at once, the second sees the result of the first.
 
 import { rmSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { clamp } from '../../shared/clamp.ts'
 import type { MemoryEntry, MemoryVersion, ProjectState } from '../../shared/contract/bot-memory.ts'
 import { mayQuoteMail } from '../../shared/memory-source.ts'
-import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { flushSoon, writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readTextFile } from '../foundation/read-text.ts'
@@ -167,6 +168,7 @@ export async function deleteMemory(given: string, by: MemoryWriter = 'chat'): Pr
     }
     if (by === 'user' && name !== AGENT_SKILLS) recordForgotten(entry)
     rmSync(memoryPath(name), { force: true })
+    flushSoon(dirname(memoryPath(name)))
   }
   await regenerateIndex()
   return deleted

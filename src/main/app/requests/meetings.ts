@@ -80,7 +80,7 @@ export const meetingHandlers: HandlersOf<MeetingRequests> = {
       filters: [{ name: 'Markdown', extensions: ['md'] }],
     })
     if (!path) return { saved: false }
-    await writeFile(path, text(content), 'utf8')
+    await writeFile(path, text(content), { flush: true })
     return { saved: true }
   },
 }

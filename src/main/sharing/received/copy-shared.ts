@@ -5,7 +5,7 @@ import type { WikiPageMeta } from '../../../shared/contract/wiki.ts'
 import { extOf } from '../../../shared/documents.ts'
 import { fieldIn, splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { COMMON_WIKI, DOC_SECTION, SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
-import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
+import { flushSoon, writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { freeFileName } from '../../foundation/file-name.ts'
@@ -75,7 +75,9 @@ async function copyImages(
       () => true,
       () => false,
     )
-    if (isCopied) names.set(name, copyName)
+    if (!isCopied) continue
+    flushSoon(join(to, copyName))
+    names.set(name, copyName)
   }
   return names
 }

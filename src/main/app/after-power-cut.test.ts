@@ -1,0 +1,36 @@
+// What the user has deleted stays so after a power cut, and what has ended doesn't begin again.
+
+import { existsSync } from 'node:fs'
+import { expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { watchFlushes } from '../../testing/power-cut.ts'
+import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { dataPath } from '../foundation/data-folder.ts'
+import { deleteWikiPage } from '../knowledge/pages.ts'
+import { deleteMeeting } from '../meetings/meeting-store.ts'
+import { deleteMemory } from '../memory/change-memories.ts'
+import { recordPendingRun } from '../turns/agent-runs/pending-run.ts'
+
+useFreshHome()
+useBareDesktop({ windows: { all: () => [] } })
+
+const MEETING = '2026-09-16/10-00-00_sync'
+let forget: () => void
+
+test.each<[string, string, () => unknown]>([
+  ['a deleted page', 'wiki/default/wiki/plan.md', () => deleteWikiPage('default', 'wiki/plan.md')],
+  ['a deleted meeting', `data/note-taking/${MEETING}/session.json`, () => deleteMeeting(MEETING)],
+  ['a deleted memory', 'memory/tea.md', () => deleteMemory('tea', 'user')],
+  ['the note of a run that has ended', 'bot/pending-run.json', () => forget()],
+])('%s is not back after a power cut', async (_, path, remove) => {
+  storeMeeting(MEETING)
+  writeData('wiki/default/wiki/plan.md', '# Plan')
+  writeData('memory/tea.md', '---\nname: tea\ndescription: Tea\ntype: preference\n---\n\nLikes tea.\n')
+  forget = recordPendingRun({ text: 'Tidy up', backend: 'codex', files: [], startedAt: Date.now() })
+  const disk = await watchFlushes(dataPath())
+  await remove()
+  await vi.waitFor(() => expect(disk.unflushed()).not.toContain(dataPath(path)))
+  disk.cutPower()
+  expect(existsSync(dataPath(path))).toBe(false)
+})
