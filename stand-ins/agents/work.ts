@@ -55,7 +55,7 @@ const FILE = String.raw`[“"'\`]?([\w一-鿿./-]+\.\w+)[”"'\`]?`
 const DELETE = new RegExp(String.raw`(?:delete|remove|删除|删掉)\s*(?:the file\s+)?${FILE}`, 'i')
 const RENAME = new RegExp(String.raw`(?:rename|move|把)\s*${FILE}\s*(?:to|改名为|改成|移到)\s*${FILE}`, 'i')
 const REPLACE =
-  /(?:replace|change|把)\s*[“"'「](.+?)[”"'」]\s*(?:with|to|by|换成|改成)\s*[“"'「](.+?)[”"'」]/i
+  /(?:replace|change|[把将])[^“"'「]*[“"'「](.+?)[”"'」].{0,20}?(?:with|to|by|替?换[成为]|改[成为])\s*[“"'「](.+?)[”"'」]/i
 const WRITE = new RegExp(`(?:write|create|add|update|fix|edit|写|新建|创建|更新|修改|修复).*?${FILE}`, 'i')
 const CHANGE = /\b(?:write|create|add|update|fix|edit|improve|tidy)\b|写|新建|创建|更新|修改|修复|整理/i
 const TESTS = /\btests?\b|测试/i
@@ -100,15 +100,30 @@ function tellWork(
   if (changes.length > 0) return changes.map((done) => textIn(language, done)).join(' ')
   if (!job.mayRead) {
     return textIn(language, {
-      en: 'I have no folder to work in, and I know nothing else.',
-      zh: '我没有可以工作的文件夹，别的我也不知道。',
+      en: 'I only work with the files of a folder, and have none here. I can’t search the web or answer questions.',
+      zh: '我只会处理文件夹里的文件，而这里没有文件夹。我不会上网查，也不会回答问题。',
     })
   }
-  const wanted = CHANGE.test(task) && !job.mayEdit
-  return textIn(language, {
-    en: `I found ${files.length === 1 ? 'one file' : `${files.length} files`} here.${wanted ? ' I may not change them, so I only had a look.' : ''}`,
-    zh: `这里有 ${files.length} 个文件。${wanted ? '我不能改动它们，所以只看了看。' : ''}`,
-  })
+  const looked = {
+    en: `I found ${files.length === 1 ? 'one file' : `${files.length} files`} here.`,
+    zh: `这里有 ${files.length} 个文件。`,
+  }
+  return `${textIn(language, looked)}${textIn(language, whyNothing(job, task))}`
+}
+
+/** Says why nothing was done, so that nobody takes the task for finished. */
+function whyNothing({ mayEdit, mayRun }: Job, task: string): Texts {
+  if (TESTS.test(task)) {
+    return mayRun
+      ? { en: ' There is no package.json, so I ran no tests.', zh: '没有 package.json，所以没有跑测试。' }
+      : { en: ' I may not run programs, so I ran no tests.', zh: '我不能运行程序，所以没有跑测试。' }
+  }
+  if (!mayEdit && [CHANGE, REPLACE, RENAME, DELETE].some((words) => words.test(task)))
+    return { en: ' I may not change them, so I only had a look.', zh: '我不能改动它们，所以只看了看。' }
+  return {
+    en: ' I didn’t understand what else to do, and changed nothing.',
+    zh: '别的我没看懂，什么都没有改。',
+  }
 }
 
 /**
@@ -165,7 +180,10 @@ async function change(job: Job, task: string, files: string[], take: Take): Prom
     return [{ en: `I deleted ${unwanted}.`, zh: `我删除了 ${unwanted}。` }]
   }
   const [, old, fresh] = REPLACE.exec(task) ?? []
-  if (old && fresh) return replaceIn(job.folder, files, old, fresh, take)
+  if (old && fresh) {
+    const named = files.filter((name) => task.includes(name))
+    return replaceIn(job.folder, named.length > 0 ? named : files, old, fresh, take)
+  }
 
   if (!CHANGE.test(task)) return []
   const name = WRITE.exec(task)?.[1] ?? 'NOTES.md'
@@ -202,7 +220,8 @@ async function replaceIn(
     await take({ tool: 'edit', on: path })
   }
   const names = changed.join(', ')
-  return names ? [{ en: `I changed ${names}.`, zh: `我改了 ${names}。` }] : []
+  if (names) return [{ en: `I changed ${names}.`, zh: `我改了 ${names}。` }]
+  return [{ en: `I found “${old}” nowhere, and changed nothing.`, zh: `没有找到「${old}」，什么都没有改。` }]
 }
 
 function run(command: string, cwd: string): { output: string; exitCode: number } {

@@ -46,6 +46,14 @@ test.each<[AgentId, mayEdit: boolean]>([
   expect(readFileSync(join(folder(), 'a.txt'), 'utf8')).toBe('two')
 })
 
+test('an agent changes only the file that the task names, and says so if it has done nothing', async () => {
+  writeFileSync(join(folder(), 'b.txt'), 'one')
+  await run('codex', 'edit', '把 b.txt 里的「one」改成「two」')
+  expect(['a.txt', 'b.txt'].map((name) => readFileSync(join(folder(), name), 'utf8'))).toEqual(['one', 'two'])
+  expect(await run('codex', 'edit', '运行测试')).toContain('没有跑测试')
+  expect(await run('codex', 'edit', 'Make it faster')).toContain('changed nothing')
+})
+
 test('a link in the folder leads an agent nowhere else', async () => {
   symlinkSync(homedir(), join(folder(), 'home'))
   await run('codex', 'edit', 'Write home/notes.md')
@@ -73,6 +81,6 @@ test.each<[AgentId, Parameters<typeof tellAgent>[0]]>([
   expect(await why('outdated')).toBe('outdated')
   tellAgent(program)
   expect(await run(id, 'read', 'Explain “Not logged in. Please run /login”')).toMatch(
-    /^I found one file here\.\n\n.*only a stand-in for /,
+    /^I found one file here\..*\n\n.*only a stand-in for /,
   )
 })
