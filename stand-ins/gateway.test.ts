@@ -96,6 +96,10 @@ test('a question about a meeting is answered with a quotation and its time', asy
     "Tomas Berg: “Let's go with sixteen thousand euros.” (00:10)\nSOURCES: 00:10",
   )
   expect(await complete(instructions, `${TRANSCRIPT}\nQUESTION: Is there parking?`)).toMatch(/SOURCES: none$/)
+  // With one click, the user asks what somebody in the meeting has asked.
+  expect(await complete(instructions, `${SMALL_TALK}\nQUESTION: Hi! Can you hear me?`)).toMatch(
+    /^Tomas Berg: “I can hear the coffee machine\./,
+  )
 })
 
 const TRANSLATE = 'The user message is speech transcribed from one language; output ONLY its translation.'

@@ -18,7 +18,7 @@ export function answerFromEarlier(
   const entries = block.replace(/^Action items: /gm, '## Action items\n').split(/^(?:---\n)?(?=\[M\d: )/m)
   const answers = entries.flatMap((entry) => {
     const [head, source = '', title = '', day = ''] = ENTRY.exec(entry) ?? []
-    const answer = head && answerFromSections(question, `## \n${entry.slice(head.length)}`)
+    const answer = head && answerFromSections(question, `# ${title}\n## \n${entry.slice(head.length)}`)
     return answer ? [{ source, text: `${title} (${day}):\n${answer}` }] : []
   })
   if (answers.length > 0) {

@@ -1,11 +1,12 @@
 // Answers questions about a meeting with what was said there, in the language of the meeting.
 
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
+import { isQuestion } from './kinds.ts'
 import { type Meeting, readMeeting } from './meeting.ts'
 import { passagesOf } from './passages.ts'
 import { type SampleSummary, sampleSummary, withoutAnchor } from './samples.ts'
-import { findAnswer } from './search.ts'
-import type { Sentence } from './speech.ts'
+import { findAnswer, quote } from './search.ts'
+import { languageFor, type Sentence } from './speech.ts'
 import { recapOf } from './summary.ts'
 import { promise, upper, voice, written } from './wording.ts'
 
@@ -17,23 +18,51 @@ interface Answer {
 const OTHER_BLOCKS = /\n\n(?=MY NOTES:|EARLIER MEETINGS|KNOWLEDGE BASE|ATTACHED DOCUMENTS)/
 
 export const SUMMARY =
-  /summar|recap|so far|what (?:is|was|did|were) (?:(?!say|think).)*\b(?:about|discuss|talk)|总结|概括|[讨谈说讲聊]论?了什么/i
+  /summar|recap|so far|\bdid i miss\b|what (?:is|was|did|were) (?:(?!say|think).)*\b(?:about|discuss|talk)|总结|概括|错过|[讨谈讲聊]论?了什么|(?:^|[们会议上里次家])都?说了什么/i
 const PROMISED = /\bthey commit|promise|other participants|承诺|答应/i
 const TASKS = /action items?|to-?dos?|next steps|行动项|待办|下一步/i
 const DECIDED = /what .*(?:decide|agree)|decisions|决定了什么|定了什么|结论/i
+const PRESENT =
+  /^who (?:was|is|were|are) (?:there|here|in (?:the|this) (?:meeting|call))\b|(?:谁都?|哪些人)(?:参加|在场)/i
 const OPEN = /\b(?:still|left) open\b|open questions|undecided|待定|没有?定|未定/i
 
 export function answerQuestion(question: string, context: string): Answer {
+  return findInMeeting(question, context) ?? { text: nothing(languageFor(context)), sources: [] }
+}
+
+/** Returns null if nothing that was said answers the question. */
+export function findInMeeting(question: string, context: string): Answer | null {
   const [, transcript = context] = context.split('TRANSCRIPT:\n')
   const [spoken = '', ...others] = transcript.split(OTHER_BLOCKS)
   const meeting = readMeeting(spoken)
-  return inGeneral(question, meeting) ?? inParticular(question, meeting, others)
+  return (
+    afterQuestion(question, meeting.speech) ??
+    inGeneral(question, meeting) ??
+    inParticular(question, meeting, others)
+  )
+}
+
+/** In sentences. */
+const LONGEST_REPLY = 3
+
+/** If the question is a line of the transcript, what somebody else said next is its answer. */
+function afterQuestion(question: string, speech: Sentence[]): Answer | null {
+  const at = speech.findLastIndex((one) => isQuestion(one) && question.endsWith(one.text))
+  if (at < 0) return null
+  const after = speech.slice(at + 1)
+  const next = after.findIndex(({ who }) => who !== speech[at]!.who)
+  const reply = next < 0 ? [] : after.slice(next, next + LONGEST_REPLY)
+  const said = reply.filter(({ who }) => who === reply[0]!.who)
+  return said.length > 0 ? { text: quote(said), sources: [said[0]!.at] } : null
 }
 
 function inGeneral(question: string, meeting: Meeting): Answer | null {
   const { promises, decisions, people } = meeting
   const person = people.find((name) => question.includes(name.split(' ')[0]!))
   const isAboutTasksOf = person && /\b(?:will|do|task)\b|做|负责/i.test(question) ? person : null
+  if (PRESENT.test(question) && people.length > 0) {
+    return { text: new Intl.ListFormat(meeting.language).format(people), sources: [] }
+  }
   const sample = sampleSummary(meeting.speech, 'You')
   if (sample) return fromSample(question, isAboutTasksOf, sample)
 
@@ -84,7 +113,7 @@ function fromSample(
   }
 }
 
-function inParticular(question: string, meeting: Meeting, others: string[]): Answer {
+function inParticular(question: string, meeting: Meeting, others: string[]): Answer | null {
   const passages = passagesOf(meeting, others)
   const speaker = speakerAskedFor(question, meeting.people)
   const said = speaker ? passages.filter(({ who }) => who.includes(speaker)) : passages
@@ -92,20 +121,18 @@ function inParticular(question: string, meeting: Meeting, others: string[]): Ans
   // "What did Priya say?" doesn't name a topic, so the last thing that she said is the answer.
   const isAboutAll = speaker && !/about|关于/i.test(question)
   const found = findAnswer(asked, said) ?? (isAboutAll ? said.at(-1) : null)
-  return found
-    ? { text: found.text, sources: [found.source] }
-    : { text: nothing(meeting.language), sources: [] }
+  return found ? { text: found.text, sources: [found.source] } : null
 }
 
 /** The person in a question such as "What did Priya say about the gates?". The first name is enough. */
 export function speakerAskedFor(question: string, people: string[]): string | undefined {
-  if (!/\b(?:say|said|think|thought)\b|说|觉得|认为/.test(question)) return undefined
+  if (!/\b(?:say|said|think|thought|promise)\b|说|觉得|认为|答应|承诺/.test(question)) return undefined
   return people.flatMap((name) => [name, name.split(' ')[0]!]).find((name) => question.includes(name))
 }
 
-export function nothing(language: InterfaceLanguage): string {
+function nothing(language: InterfaceLanguage): string {
   return textIn(language, {
-    en: 'Nothing about that came up in this meeting.',
-    zh: '会议中没有谈到相关内容。',
+    en: 'I found no answer in this meeting. I only look for the words of a question, and a language model could do more.',
+    zh: '在这场会议里没找到答案。我只会按问题里的字去找，语言模型能做得更多。',
   })
 }

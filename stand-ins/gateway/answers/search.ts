@@ -2,9 +2,10 @@
 
 import { readTimes } from '../../../src/shared/dates/read-times.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
+import { escapeRe } from '../../../src/shared/text.ts'
 import { isDecision, isQuestion, weight } from './kinds.ts'
 import type { Passage } from './passages.ts'
-import { isChinese, languageFor } from './speech.ts'
+import { isChinese, languageFor, type Sentence } from './speech.ts'
 import { wordsOf } from './topics.ts'
 import { upper, voice } from './wording.ts'
 
@@ -51,15 +52,19 @@ const KINDS: Kind[] = [
 /** The best answer, with its source; null if no passage answers the question. */
 export function findAnswer(question: string, passages: Passage[]): { text: string; source: string } | null {
   const looksFor = KINDS.filter(({ asks }) => asks.test(question))
-  if (isElsewhere(question, looksFor, passages)) return null
+  const topic = topicOf(question)
+  if (!isCovered(topic, passages.map(({ topic, text }) => `${topic} ${text}`).join(' '))) return null
   const overlap = overlapWith(question, passages)
 
   const scores = passages.map((one, index) => {
     if (isQuestion(one)) return 0
-    const before = passages[index - 1]
+    const before = one.isWritten ? undefined : passages[index - 1]
+    const isHeading = looksFor.some(({ asks }) => asks.test(one.topic))
+    const surroundings = `${one.topic} ${before?.text} ${one.text}`
+    if (!isHeading && !isCovered(topic, surroundings)) return 0
     // If somebody asked the same question in the meeting, the next sentence is its answer.
-    const answers = before && !one.isWritten ? overlap(before.text) * (isQuestion(before) ? 1.2 : 0.4) : 0
-    const about = overlap(one.topic) || looksFor.some(({ asks }) => asks.test(one.topic)) ? 3 : 0
+    const answers = before ? overlap(before.text) * (isQuestion(before) ? 1.2 : 0.4) : 0
+    const about = overlap(one.topic) || isHeading ? 3 : 0
     const fits = overlap(one.text) + answers + about
     if (!fits) return 0
     if (looksFor.some(({ isNeeded, tells }) => isNeeded && !tells.test(one.text))) return 0
@@ -81,21 +86,23 @@ export function findAnswer(question: string, passages: Passage[]): { text: strin
   if (!best || !scores[at]) return null
   const next = passages[at + 1]
   const goesOn = !best.isWritten && best.text.length < SHORT && next?.who === best.who
-  return { text: quote(goesOn ? { ...best, text: `${best.text} ${next.text}` } : best), source: best.source }
+  return { text: quote(goesOn ? [best, next] : [best]), source: best.source }
 }
 
-/**
- * Whether a question is about something else. "When is Lena's holiday?" has no answer if only Lena is mentioned, but no
- * holiday.
- */
-function isElsewhere(question: string, looksFor: Kind[], passages: Passage[]): boolean {
-  const words = stemsOf(question).filter(
-    (word) => !isChinese(word) && !looksFor.some(({ asks }) => asks.test(word)),
-  )
-  const isSaid = (word: string) =>
-    passages.some(({ text, topic }) => `${topic} ${text}`.toLowerCase().includes(word))
-  const missing = words.filter((word) => !isSaid(word))
-  return missing.length > 0 && 2 * missing.length >= words.length
+/** The words that name what a question is about, without those that only ask for a price, a day and the like. */
+function topicOf(question: string): RegExp[] {
+  return stemsOf(question.replace(CHINESE_ASKING, ' '))
+    .filter((word) => !KINDS.some(({ asks }) => asks.test(word)))
+    .map((word) => new RegExp(isChinese(word) ? word : `(?<!\\p{L})${escapeRe(word)}`, 'iu'))
+}
+
+/** Whether a text is about the same as a question. */
+export const speaksOf = (question: string, text: string) => isCovered(topicOf(question), text)
+
+/** Whether a text has most words of a topic. "When is Lena's holiday?" has no answer if only Lena is mentioned, but no holiday. */
+function isCovered(topic: RegExp[], text: string): boolean {
+  const missing = topic.filter((word) => !word.test(text))
+  return missing.length === 0 || 2 * missing.length < topic.length
 }
 
 /** The words of a question. English words are cut, so that other endings match too. */
@@ -124,9 +131,12 @@ function overlapWith(question: string, passages: Passage[]): (text: string) => n
   }
 }
 
-function quote({ who, at, text }: Passage): string {
+/** What somebody said in one or more sentences, with their name and the time. */
+export function quote(said: Sentence[]): string {
+  const { who, at, text: first } = said[0]!
+  const language = languageFor(first)
+  const text = said.map((one) => one.text).join(textIn(language, { en: ' ', zh: '' }))
   if (!who) return text
-  const language = languageFor(text)
   const time = at && textIn(language, { en: ` (${at})`, zh: `（${at}）` })
   return (
     textIn(language, { en: `${upper(voice(who))}: “${text}”`, zh: `${voice(who, language)}：「${text}」` }) +

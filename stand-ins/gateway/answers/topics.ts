@@ -98,14 +98,14 @@ function naming(speech: Sentence[], word: string): number {
 const COMMON = new Set(
   `about after again also always and anything are ask because been before but can could did didn does doing don
   each else even every everybody everything for from get give going good got great had has have hear her here him
-  his how into isn its just know last let like look made make many maybe mean more most much must need never next
+  his how into isn its just know last let like look made make many may maybe mean might more most much must need never next
   not nothing now off okay one only other our out over own people perfect really right said same say see she
   should some somebody something still sure take talk tell than thank thanks that the their them then there these
   they thing things think this those three time today two until use very want was way week well went were what
   when where whether which while who why will with without work works would year yes you your i'll i'd i've it's
   that's don't didn't can't they're we'll we're there's he's she's what's let's first send write today
   tomorrow 我们 你们 他们 大家 一个 这个 那个 什么 怎么 可以 没有 不是 就是 还是 现在 今天 明天 昨天 时候 问题 觉得 知道
-  如果 因为 所以 但是 不过 然后 已经 一下 一次 两个 应该 需要 可能 上次 下周`.split(/\s+/),
+  如果 因为 所以 但是 不过 然后 已经 一下 一次 两个 应该 需要 可能 上次 下周 对方 别人 会上`.split(/\s+/),
 )
 const NUMBER = /^[\d一二两三四五六七八九十百千万]+$/
 const segmenter = new Intl.Segmenter('zh', { granularity: 'word' })

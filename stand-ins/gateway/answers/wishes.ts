@@ -26,7 +26,7 @@ const ACTIONS: [action: RegExp, asked: RegExp][] = [
   [/remind|schedul/i, /remind|every|each|erinner|jeden|recu[ée]rda|cada|rappelle|chaque|提醒|每/i],
   [
     /remember/i,
-    /remember|from now on|always|prefer|call me|merk|immer|ab jetzt|lieber|recuerda|siempre|prefiero|souviens|toujours|désormais|préfère|记|以后|喜欢|叫我/i,
+    /remember|\bnote\b|from now on|always|prefer|call me|merk|immer|ab jetzt|lieber|recuerda|siempre|prefiero|souviens|toujours|désormais|préfère|记|以后|喜欢|叫我/i,
   ],
   [/tick off|done/i, /done|bought|finished|erledigt|gekauft|hecho|comprado|fait|achet[ée]|完成|买了/i],
   [/google/i, /google|gmail|谷歌/i],
@@ -43,7 +43,7 @@ const POINTS_ELSEWHERE =
   /\bremember (?:that|this|it|what|the)\W*$|\bremember (?:what|how|when|who|where|the (?:decisions?|address|summary|result)s?)\b|^\W*(?:remind|prepare|tell|show|find|look|mail|send|write|draft|answer|add|put|sum|start|stop|cancel|delete)\b|记住(?:这个|这些|这一点)?[。！]*$|^\W*(?:提醒|告诉|帮我|发|写|取消)/i
 
 const PLEA =
-  /^\W*(?:(?:please|can you|could you) )?remember (?:that )?|^merk dir,? (?:dass )?|^(?:请|你能)?记住[:：，, ]*|,? (?:please )?remember (?:that|this|it)[.!]?$/giu
+  /^\W*(?:(?:please|can you|could you) )?(?:remember (?:that )?|note (?:down )?that )|^merk dir,? (?:dass )?|^(?:请|你能)?记(?:住|一?下)[:：，, ]*|,? (?:please )?remember (?:that|this|it)[.!]?$/giu
 
 /** The part of the words that is worth remembering by itself. */
 export function judgeNote(given: string): { note: string } {

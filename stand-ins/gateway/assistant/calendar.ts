@@ -7,7 +7,7 @@ import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-la
 import { localDateStamp } from '../../../src/shared/text.ts'
 import { upper } from '../answers/wording.ts'
 import { momentWords, readMoment } from './moments.ts'
-import { call, type Move, resultOf } from './move.ts'
+import { call, type Move } from './move.ts'
 import type { Talk } from './talk.ts'
 
 interface Event {
@@ -22,7 +22,7 @@ interface Event {
 export function eventsIn(talk: Talk): Event[] | null {
   const [, listed] = /LIVE CALENDAR — .*\n((?:[-(].*\n?)*)/.exec(talk.context) ?? []
   if (listed !== undefined) return [...listed.matchAll(LINE)].map(eventOfLine)
-  const read = resultOf(talk, 'call_skill')
+  const read = talk.calls.find(({ args }) => args.skill_id === CALENDAR)?.result
   return read === undefined ? null : [...read.matchAll(ENTRY)].map(eventOfEntry)
 }
 
@@ -55,8 +55,10 @@ function eventOfEntry([, title, day]: RegExpExecArray): Event {
   return { start, lastDay, isAllDay: !day!.includes('T'), title: title! }
 }
 
+const CALENDAR = 'apple-calendar'
+
 export const askCalendar = () =>
-  call('call_skill', { skill_id: 'apple-calendar', tool_name: 'list_upcoming', arguments: { days: 7 } })
+  call('call_skill', { skill_id: CALENDAR, tool_name: 'list_upcoming', arguments: { days: 7 } })
 
 export function whatIsOn(talk: Talk): Move {
   const { question, context, language } = talk

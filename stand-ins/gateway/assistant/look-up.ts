@@ -1,35 +1,49 @@
-// Looks for the answer to a question in the memories, the knowledge pages and the attached files.
+// Looks for the answer to a question in the memories, the knowledge pages, the attached files and the meetings.
 
-import { shortDate } from '../../../src/shared/dates/day-labels.ts'
+import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
 import { type InterfaceLanguage, type Texts, textIn } from '../../../src/shared/interface-language.ts'
 import { mentions } from '../../../src/shared/words/terms.ts'
+import { answerFrom, withMeeting } from './meetings.ts'
 import { call, type Move, resultOf } from './move.ts'
 import { findIn } from './passages.ts'
 import type { Talk } from './talk.ts'
 
 const MEMORY = /^- (\S+) \[[^\]]*\](?::| —) (.*)$/gm
 
-/** Searches the memories and the pages with two calls at once, and then answers. */
+/** Answers from the meeting that the user means. "Call" alone doesn't tell which it is, so everything else is searched too. */
+export const aboutMeeting = withMeeting((meeting, talk) => answerFrom(meeting, talk) ?? lookUp(talk))
+
+/** Searches the memories and the pages with two calls at once, then the meetings that were found, and answers. */
 export function lookUp(talk: Talk): Move {
   const { question, files, language } = talk
+  const subject = subjectOf(question)
   const found = resultOf(talk, 'search_memory')
   if (found === undefined) {
-    return [
-      ...call('search_memory', { query: subjectOf(question) }),
-      ...call('search_wiki', { query: question }),
-    ]
+    const query = subject ?? question
+    return [...call('search_memory', { query }), ...call('search_wiki', { query })]
   }
   // The application also adds memories to the question that may be useful.
   const memories = [...`${found}\n${talk.context}`.matchAll(MEMORY)].map(([, , text]) => text!)
   const pages = pagesIn(resultOf(talk, 'search_wiki') ?? '')
-  const texts = pages.filter(({ path }) => !/\/(?:journal|people)\//.test(path)).map(({ text }) => text)
+  const texts = pages
+    .filter(({ path }) => !/\/(?:journal|people|meetings)\//.test(path))
+    .map(({ text }) => text)
   const others = [...texts, ...files.map(({ text }) => text ?? '')]
-  return (
-    toldBy(answerFrom(memories, others, question), language) ??
-    whereMet(pages, subjectOf(question), language) ??
-    admitLimits(talk, isQuestion(question) ? NOT_FOUND : undefined)
-  )
+  const known = toldBy(recall(memories, others, question, subject), language)
+  const met = whereMet(pages, question, language)
+  const first = known ?? (subject && met)
+  if (first) return first
+
+  const meetings = talk.calls.filter(({ args }) => args.about === question)
+  const unread = meetings.length === 0 ? pages.flatMap(({ meeting }) => meeting ?? []) : []
+  if (unread.length > 0) {
+    return unread.slice(0, MOST_READ).flatMap((id) => call('read_meeting', { id, about: question }))
+  }
+  const said = meetings.map(({ result }) => answerFrom(result, talk)).find(Boolean)
+  return said ?? met ?? admitLimits(talk, isQuestion(question) ? NOT_FOUND : undefined)
 }
+
+const MOST_READ = 3
 
 const isQuestion = (words: string) =>
   /[?？]|^(?:wh\w+|how|is|are|do|does|did|can|find|list|search|show|tell me (?:about|wh))\b|什么|谁|哪|多少|怎么|几|吗/i.test(
@@ -37,8 +51,8 @@ const isQuestion = (words: string) =>
   )
 
 const NOT_FOUND = {
-  en: 'I found nothing about that in your meetings, pages and memories. ',
-  zh: '你的会议、页面和记忆里都没有找到。',
+  en: 'I found no answer in your meetings, pages and memories. ',
+  zh: '在你的会议、页面和记忆里，我没找到答案。',
 }
 const CANT_HELP = { en: "I can't help with that. ", zh: '这个我帮不上忙。' }
 /** Without this, somebody who tries Ombrel for the first time takes the rules here for all that it can do. */
@@ -80,7 +94,16 @@ export function whatIsKnown(talk: Talk): Move {
 
 const MOST_LISTED = 12
 
-function answerFrom(memories: string[], others: string[], question: string): string | undefined {
+function recall(
+  memories: string[],
+  others: string[],
+  question: string,
+  subject?: string,
+): string | undefined {
+  if (subject) {
+    const isNamed = (memory: string) => memory.includes(subject)
+    return findIn(memories, question, subject) ?? memories.find(isNamed) ?? findIn(others, question, subject)
+  }
   // For a question about the user, what they have told the assistant themselves comes first.
   const isPersonal = /\b(?:I|my|me)\b|我(?!们)/.test(question)
   return (
@@ -92,7 +115,7 @@ function answerFrom(memories: string[], others: string[], question: string): str
 
 /** Quotes a memory in the user's own words: "I work at Northpine" would otherwise seem to be about the assistant. */
 function toldBy(memory: string | undefined, language: InterfaceLanguage): string | undefined {
-  if (!memory || !/^(?:I|My)\b|^我/i.test(memory)) return memory
+  if (!memory || !/^(?:I|My|Remember|Note)\b|^[我记]/i.test(memory)) return memory
   return textIn(language, { en: `You told me: “${memory}”`, zh: `你告诉过我：「${memory}」` })
 }
 
@@ -100,35 +123,48 @@ interface Page {
   title: string
   path: string
   text: string
+  /** The id of the meeting, if this is the page of one. */
+  meeting?: string
 }
 
-const READ = /^# (.*) \((\S+)\) — dated [\d-]+\n([\s\S]*?)(?=\n\n---\n\n# |$(?![\s\S]))/gm
-const LISTED = /^- (.*) \((\S+), [\d-]+\).* — "(.*)"$/gm
+const READ = /^# (.*) \((\S+)\) — dated ([\d-]+)\n([\s\S]*?)(?=\n\n---\n\n# |$(?![\s\S]))/gm
+const LISTED = /^- (.*) \((\S+), ([\d-]+)\).* — (.*)$/gm
+
+/** A snippet is in quotation marks, and may have a heading and the source of its page in the same line. */
+const SNIPPET_MARKS = /^"(?:.*## Full text )?| --- Source: .*$|"$/g
 
 function pagesIn(found: string): Page[] {
   const [read = '', others = ''] = found.split(/\n\n(?:Other matches:|Each source)/)
-  return [...read.matchAll(READ), ...others.matchAll(LISTED)].map(([, title, path, text]) => ({
-    title: title!,
-    path: path!,
-    text: text!,
-  }))
-}
-
-/** The last meeting with a person, from the list on their page. */
-function whereMet(pages: Page[], name: string, language: InterfaceLanguage): string | undefined {
-  const person = pages.find(({ title, path }) => path.includes('/people/') && title.includes(name))
-  const [, day] = /- (\d{4}-\d\d-\d\d) — /.exec(person?.text ?? '') ?? []
-  if (!person || !day) return undefined
-  return textIn(language, {
-    en: `You were in a meeting with ${person.title} on ${shortDate(`${day}T00:00`)}. I know no more yet.`,
-    zh: `你和 ${person.title} 在 ${day} 开过会，别的我还不了解。`,
+  return [...read.matchAll(READ), ...others.matchAll(LISTED)].map(([, title, path, day, text]) => {
+    const [, name] = /\/raw\/meetings\/(.*)\.md$/.exec(path!) ?? []
+    return {
+      title: title!,
+      path: path!,
+      text: text!.replace(SNIPPET_MARKS, ''),
+      ...(name && { meeting: `${day}/${name}` }),
+    }
   })
 }
 
-/** What a question is about: "Lena Hoffmann" for "Who is Lena Hoffmann?". */
-function subjectOf(question: string): string {
-  return (
-    /\bwho(?:'s| is| was) (.+?)\??$|^(.+?)是谁|^谁是(.+?)[？?]?$/i.exec(question)?.slice(1).find(Boolean) ??
-    question
+/** The meetings with a person whom the question names, from the list on their page. */
+function whereMet(pages: Page[], question: string, language: InterfaceLanguage): string | undefined {
+  const person = pages.find(
+    ({ title, path }) => path.includes('/people/') && question.includes(title.split(' ')[0]!),
   )
+  const met = [...(person?.text ?? '').matchAll(/^- (\d{4}-\d\d-\d\d) — (.*)$/gm)]
+  if (!person || met.length === 0) return undefined
+  const lines = met.map(([, day, meeting]) => `- ${shortDateIn(language, `${day}T00:00`)}: ${meeting}`)
+  const opening = textIn(language, {
+    en: `I know of these meetings with ${person.title}:`,
+    zh: `我知道你和${person.title}开过这些会：`,
+  })
+  return `${opening}\n\n${lines.join('\n')}`
+}
+
+/** The subject of questions such as "Who is Lena Hoffmann?" and "What do you know about Lena Hoffmann?". */
+function subjectOf(question: string): string | undefined {
+  return /\b(?:who(?:'s| is| was)|about) (?:the )?(.+?)\W*$|^(.+?)是谁|^谁是(.+?)[？?]?$|关于(.+?)(?:的|[，。？?]|$)/i
+    .exec(question)
+    ?.slice(1)
+    .find(Boolean)
 }

@@ -1,6 +1,7 @@
 // Reads and answers the user's mails with the skill for Google Workspace. What a mail says is only repeated, never followed.
 
 import { textIn } from '../../../src/shared/interface-language.ts'
+import { inOneLine } from '../../../src/shared/text.ts'
 import { list, parsedJson, record, text } from '../../../src/shared/untrusted.ts'
 import { call, type Move } from './move.ts'
 import { tell } from './results.ts'
@@ -55,7 +56,7 @@ export function unreadMails(talk: Talk): Move {
     if (mails.length === 0)
       return textIn(talk.language, { en: 'You have no unread mail.', zh: '没有未读邮件。' })
     return mails
-      .map(({ from, subject, snippet }) => `- **${subject}** (${nameOf(from)}): ${snippet}`)
+      .map(({ from, subject, snippet }) => `- **${subject}** (${nameOf(from)}): ${inOneLine(text(snippet))}`)
       .join('\n')
   })
 }

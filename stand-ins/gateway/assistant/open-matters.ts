@@ -2,7 +2,8 @@
 
 import { dueLabel } from '../../../src/shared/dates/due-dates.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
-import { tasksFrom } from './meetings.ts'
+import { mentions } from '../../../src/shared/words/terms.ts'
+import { tasksFrom, withRecentMeetings } from './meetings.ts'
 import { momentWords, readMoment } from './moments.ts'
 import { call, type Move, resultOf } from './move.ts'
 import { tell } from './results.ts'
@@ -10,26 +11,31 @@ import type { Talk } from './talk.ts'
 
 export function whatIsOpen(talk: Talk): Move {
   const { language } = talk
-  const meetings = resultOf(talk, 'list_recent_meetings')
-  if (meetings === undefined) return [...askForOpen(), ...call('list_recent_meetings', { limit: 1 })]
-  const meeting = resultOf(talk, 'read_meeting')
-  const [, latest] = /\(id: (.*)\)$/m.exec(meetings) ?? []
-  if (latest && meeting === undefined) return call('read_meeting', { id: latest })
-
-  const open = openMatters(talk)
-  const { title, own, others } = tasksFrom(meeting ?? '')
-  const ofMeeting = [...own, ...others].filter((line) => !open.includes(line))
-  const parts = [
-    open.length > 0 && `${textIn(language, { en: 'Still open:', zh: '还没完成的：' })}\n\n${open.join('\n')}`,
-    ofMeeting.length > 0 &&
-      `${textIn(language, { en: `Agreed in “${title}”:`, zh: `「${title}」里说好的：` })}\n\n${ofMeeting.join('\n')}`,
-  ].filter(Boolean)
-  if (parts.length > 0) return parts.join('\n\n')
-  return textIn(language, {
-    en: 'Nothing is open: no notes on your pad, no reminders, and no action items from your meetings.',
-    zh: '没有要跟进的：便签、提醒和会议行动项都是空的。',
+  if (resultOf(talk, 'list_todos') === undefined) return askForOpen()
+  return withRecentMeetings(talk, (meetings) => {
+    const open = openMatters(talk)
+    const told = [...open]
+    const parts = meetings.map((meeting, at) => {
+      const { title, own, others } = tasksFrom(meeting)
+      // What others have promised in earlier meetings would make the list too long.
+      const agreed = notYetIn(told, at === 0 ? [...own, ...others] : own)
+      told.push(...agreed)
+      const heading = textIn(language, { en: `Agreed in “${title}”:`, zh: `「${title}」里说好的：` })
+      return agreed.length > 0 && `${heading}\n\n${agreed.join('\n')}`
+    })
+    const stillOpen = textIn(language, { en: 'Still open:', zh: '还没完成的：' })
+    const all = [open.length > 0 && `${stillOpen}\n\n${open.join('\n')}`, ...parts].filter(Boolean)
+    if (all.length > 0) return all.join('\n\n')
+    return textIn(language, {
+      en: 'Nothing is open: no notes on your pad, no reminders, and no action items from your meetings.',
+      zh: '没有要跟进的：便签、提醒和会议行动项都是空的。',
+    })
   })
 }
+
+/** The lines that aren't about the same as one of the others: a promise is often also a to-do and a reminder. */
+export const notYetIn = (others: string[], lines: string[]) =>
+  lines.filter((line) => !others.some((other) => mentions(other)(line) || mentions(line)(other)))
 
 export const askForOpen = () => [...call('list_todos'), ...call('list_scheduled_tasks')]
 
@@ -40,13 +46,18 @@ export function openMatters(talk: Talk): string[] {
     /^- (?!✓)(.*?)(?: \(for ([\d-]+)(?: ([\d:]+))?\))? \(id: .*\)$/gm,
   )
   const [, promises = ''] = /^Open commitments from .*\n((?:- .*\n?)*)/m.exec(context) ?? []
-  return [
-    ...[...notes].map(
-      ([, text, day, time]) => `- ${text}${day ? ` (${dueLabel(day, time, language).text})` : ''}`,
-    ),
-    ...tasksIn(talk).flatMap(({ title, when, isReminder }) => (isReminder ? `- ${title} (${when})` : [])),
-    ...promises.split('\n').filter(Boolean),
-  ]
+  const todos = [...notes].map(
+    ([, text, day, time]) => `- ${text}${day ? ` (${dueLabel(day, time, language).text})` : ''}`,
+  )
+  const reminders = tasksIn(talk).flatMap(({ title, when, isReminder }) =>
+    isReminder ? `- ${title} (${when})` : [],
+  )
+  const own = [...todos, ...notYetIn(todos, reminders)]
+  // Each promise ends with the meeting and its day, which say nothing about the matter.
+  const promised = promises
+    .split('\n')
+    .flatMap((line) => line.replace(/ \([^()]*\d{4}-\d\d-\d\d\)$/, '') || [])
+  return [...own, ...notYetIn(own, promised)]
 }
 
 export function whatIsScheduled(talk: Talk): Move {

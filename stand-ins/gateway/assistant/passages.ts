@@ -27,10 +27,11 @@ function passagesOfPart(text: string, topic: string): Passage[] {
 
 /**
  * The sentence that answers a question best. Numbers have to match with the word before: "150 bar" doesn't answer "valve 150".
+ * The subject of a question such as "Who is Ines?" has to be named.
  */
-export function findIn(texts: string[], question: string): string | undefined {
+export function findIn(texts: string[], question: string, subject = ''): string | undefined {
   const numbers = question.match(/(?:\p{L}{4,} )?\d{2,}/gu) ?? []
   const passages = texts.flatMap((text) => passagesIn(text))
-  const fitting = passages.filter(({ text }) => numbers.every((number) => text.includes(number)))
+  const fitting = passages.filter(({ text }) => [subject, ...numbers].every((words) => text.includes(words)))
   return findAnswer(question, fitting)?.text
 }

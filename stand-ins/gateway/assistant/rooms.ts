@@ -1,5 +1,6 @@
 // Looks up and books meeting rooms with a tool server. `npm start` offers such servers to try.
 
+import { readTimes } from '../../../src/shared/dates/read-times.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { upper } from '../answers/wording.ts'
 import { call, type Move } from './move.ts'
@@ -8,8 +9,7 @@ import type { Talk } from './talk.ts'
 
 /** Finds the ids of the tool servers in what the application has added to the question. */
 const SERVER = /\bmcp:[\p{L}\p{N}-]+(?= \()/gu
-const ROOM = /\b(?:harbour|lighthouse|boathouse)\b/i
-const TIME = /\bbook\b.*?\b(?:for|at)\s+(.+?)[.!?]*$|订.*?([今明后周].+?)的?(?:会议室|$)/i
+export const ROOM = /\b(?:harbour|lighthouse|boathouse)\b/i
 
 const PROBLEM = /^Tool error: (.*?)(?: END your reply with the line "(.*?)".*)?$/m
 
@@ -17,9 +17,13 @@ const PROBLEM = /^Tool error: (.*?)(?: END your reply with the line "(.*?)".*)?$
 export function aboutRooms(talk: Talk): Move {
   const { question, context, language } = talk
   const [room = ''] = ROOM.exec(question) ?? []
-  const time = TIME.exec(question)?.slice(1).find(Boolean)
+  const time = readTimes(question)
+    .map(({ words }) => words)
+    .join(' ')
   const [tool, inner] =
-    room && time ? ['book_room', { room: upper(room.toLowerCase()), time }] : ['list_rooms', {}]
+    room && time && /\bbook\b|订/i.test(question)
+      ? ['book_room', { room: upper(room.toLowerCase()), time }]
+      : ['list_rooms', {}]
   const asked = talk.calls.filter(({ name }) => name === 'call_skill')
   const done = asked.find(({ args }) => args.tool_name === tool)
   if (done) return tell(done, language)

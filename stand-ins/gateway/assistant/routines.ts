@@ -3,8 +3,10 @@
 import { dueLabel } from '../../../src/shared/dates/due-dates.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { localDateStamp } from '../../../src/shared/text.ts'
-import { askCalendar, eventsIn, eventWords } from './calendar.ts'
-import { call, type Move, resultOf } from './move.ts'
+import { askCalendar, eventsIn, eventWords, whatIsOn } from './calendar.ts'
+import { unreadMails } from './mails.ts'
+import { withRecentMeetings } from './meetings.ts'
+import { type Move, resultOf } from './move.ts'
 import { askForOpen, openMatters } from './open-matters.ts'
 import type { Talk } from './talk.ts'
 
@@ -15,12 +17,25 @@ export function morningBrief(talk: Talk): Move {
   if (!events || resultOf(talk, 'list_todos') === undefined) {
     return [...(events ? [] : askCalendar()), ...askForOpen()]
   }
+  const mails = unreadMails(talk)
+  if (typeof mails !== 'string') return mails
   const soon = events.filter(({ start }) => start < Date.now() + 2 * DAY_MS)
-  const [coming, open] = textIn(talk.language, { en: ['Coming up', 'Still open'], zh: ['日程', '还没完成'] })
+  const [coming, mail, open] = textIn(talk.language, {
+    en: ['Coming up', 'Mail', 'Still open'],
+    zh: ['日程', '邮件', '还没完成'],
+  })
   return sections([
     [coming, soon.map((event) => `- ${eventWords(event, talk.language)}`)],
+    [mail, mails.match(/^- .*/gm) ?? []],
     [open, openMatters(talk)],
   ])
+}
+
+export function dayAndMails(talk: Talk): Move {
+  const events = whatIsOn(talk)
+  if (typeof events !== 'string') return events
+  const mails = unreadMails(talk)
+  return typeof mails === 'string' ? `${events}\n\n${mails}` : mails
 }
 
 export function eveningPreview(talk: Talk): Move {
@@ -33,25 +48,15 @@ export function eveningPreview(talk: Talk): Move {
   return sections([[textIn(talk.language, { en: 'Tomorrow', zh: '明天' }), lines]])
 }
 
-const MEETINGS_READ = 5
-
-export function weeklyRecap(talk: Talk): Move {
-  const list = resultOf(talk, 'list_recent_meetings')
-  if (list === undefined) return call('list_recent_meetings', { limit: 15 })
-  const ids = [...list.matchAll(/ — ([\d-]+) [\d:]+ \(id: (.*)\)$/gm)]
-    .filter(([, day]) => Date.parse(day!) > Date.now() - 8 * DAY_MS)
-    .map(([, , id]) => id!)
-  const read = talk.calls.filter(({ name }) => name === 'read_meeting')
-  if (read.length === 0 && ids.length > 0) {
-    return ids.slice(0, MEETINGS_READ).flatMap((id) => call('read_meeting', { id }))
-  }
-  const lines = read.map(({ result }) => {
-    const [, title, day] = /^# (.*)\nStarted: ([\d-]+)/.exec(result) ?? []
-    const [, summary = ''] = /^## Summary\n+(.*)/m.exec(result) ?? []
-    return `- **${title}** (${dueLabel(day!, undefined, talk.language).text}): ${summary}`
+export const weeklyRecap = (talk: Talk): Move =>
+  withRecentMeetings(talk, (meetings) => {
+    const lines = meetings.map((meeting) => {
+      const [, title, day] = /^# (.*)\nStarted: ([\d-]+)/.exec(meeting) ?? []
+      const [, summary = ''] = /^## Summary\n+(.*)/m.exec(meeting) ?? []
+      return `- **${title}** (${dueLabel(day!, undefined, talk.language).text}): ${summary}`
+    })
+    return sections([[textIn(talk.language, { en: "This week's meetings", zh: '这周的会议' }), lines]])
   })
-  return sections([[textIn(talk.language, { en: "This week's meetings", zh: '这周的会议' }), lines]])
-}
 
 function sections(parts: [heading: string, lines: string[]][]): string {
   const filled = parts.filter(([, lines]) => lines.length > 0)

@@ -2,7 +2,6 @@
 // sentence. Each only looks for the words with which people ask for one thing.
 
 import { type Texts, textIn } from '../../../src/shared/interface-language.ts'
-import { nothing } from '../answers/questions.ts'
 import { upper } from '../answers/wording.ts'
 import { aboutFiles, isAboutFiles } from './attached-files.ts'
 import { whatIsOn } from './calendar.ts'
@@ -10,10 +9,10 @@ import { connectGoogle, disconnectGoogle, googleStatus } from './google-connecti
 import { emailAfter, nextSteps, summaryToShare, whatElseIsKnown } from './hand-off.ts'
 import { askForWord } from './held.ts'
 import { saveToKnowledge } from './knowledge.ts'
-import { admitLimits, lookUp, whatICanDo, whatIsKnown } from './look-up.ts'
+import { aboutMeeting, admitLimits, lookUp, whatICanDo, whatIsKnown } from './look-up.ts'
 import { lunarDate } from './lunar-date.ts'
 import { ASKS_TO_ANSWER, ASKS_TO_MAIL, answerMail, sendMail, unreadMails } from './mails.ts'
-import { aboutMeeting, changeSummary, isInMeeting, meansMeeting } from './meetings.ts'
+import { changeSummary, isInMeeting, meansMeeting } from './meetings.ts'
 import { doAndTell, type Move } from './move.ts'
 import { deleteReminders, whatIsOpen, whatIsScheduled } from './open-matters.ts'
 import {
@@ -25,8 +24,8 @@ import {
   startRecording,
 } from './recording.ts'
 import { forget, remember, takeNote } from './remembering.ts'
-import { aboutRooms } from './rooms.ts'
-import { eveningPreview, morningBrief, weeklyRecap } from './routines.ts'
+import { aboutRooms, ROOM } from './rooms.ts'
+import { dayAndMails, eveningPreview, morningBrief, weeklyRecap } from './routines.ts'
 import type { Talk } from './talk.ts'
 import { weatherIn } from './weather.ts'
 
@@ -72,7 +71,7 @@ const RULES: Rule[] = [
   { asks: [/look at tomorrow/, /说说我明天/], move: eveningPreview },
   { asks: [/recap of my week/, /这一周的回顾/], move: weeklyRecap },
   { asks: [ASKS_TO_MAIL], move: sendMail },
-  { asks: [/\b(?:write|draft)\b.* minutes\b/i, /写.*纪要/], move: summaryToShare },
+  { asks: [/\b(?:write|draft)\b.* minutes\b/i, /(?:写|起草|整理).*纪要/], move: summaryToShare },
   {
     asks: [
       /\b(?:write|draft)\b(?=.*\b(?:follow(?:ing)?|after|meeting|call)\b).* e-?mail\b/i,
@@ -91,6 +90,7 @@ const RULES: Rule[] = [
     asks: [ASKS_TO_ANSWER],
     move: answerMail,
   },
+  { asks: [/\bcalendar\b.*\be?-?mails?\b/i, /(?:日程|日历).*邮件/], move: dayAndMails },
   {
     asks: [
       /\b(?:unread|new|read|check) (?:my )?(?:e-?)?mails?\b|\bmy inbox\b|^(?:connect|set up) (?:my )?(?:gmail|e?-?mail)/i,
@@ -99,7 +99,7 @@ const RULES: Rule[] = [
     move: unreadMails,
   },
   { asks: [/\bfollow up on the meeting\b|\bwhat should i do next\b/i, /接下来.*做什么/], move: nextSteps },
-  { asks: [/\blook through my other meetings\b/i], move: whatElseIsKnown },
+  { asks: [/\blook through my other meetings\b/i, /在我的其他会议/], move: whatElseIsKnown },
   {
     asks: [
       /^(?:hi|hello|hey|good (?:morning|afternoon|evening))\b[\s\w]{0,10}[!.]*$/i,
@@ -153,8 +153,8 @@ const RULES: Rule[] = [
   },
   {
     asks: [
-      /\b(?:save|write|file|ingest|add (?:this|the|it)\b.*\b(?:in)?to)\b.*\bknowledge\b|\bsave\b.*\bpage\b|\b(?:write|create|make) (?:a |the )?(?:new )?page (?:about|on|for)\b/i,
-      /[存加][进入到].*知识|写一?页/,
+      /\b(?:save|write|file|ingest|add (?:this|the|it)\b.*\b(?:in)?to)\b.*\bknowledge\b|\bsave\b.*\bpage\b|\b(?:write|create|make) (?:a |the )?(?:new )?page (?:about|on|for|called|named|that says)\b/i,
+      /[存加][进入到].*知识|写一?个?页/,
     ],
     move: saveToKnowledge,
   },
@@ -188,10 +188,10 @@ const RULES: Rule[] = [
   },
   {
     asks: [
-      /^(?:please |can you |could you )?remember(?: that)? (?!what |how |who |the (?:decision|summary|result))(.+?)\??$/i,
+      /^(?:please |can you |could you )?(?:remember(?: that)?|note(?: down)? that) (?!what |how |who |the (?:decision|summary|result))(.+?)\??$/i,
       /^(.+?),? (?:please )?remember (?:that|this|it)[.!]?$/i,
       /^((?:please )?call me (?!(?:back|later|now|soon|today|tomorrow|tonight)\b)[\p{L}'’-]+)(?: from now on| please)*[.!]*$/iu,
-      /^(?:请)?记住[:：，, ]?(.+)/,
+      /^(?:请)?记(?:住|一?下)[:：，, ]?(.+)/,
       /^((?:以后|请)*叫我(?!起床|怎么)[^，。！？?]{1,8})[。！]*$/,
     ],
     move: remember,
@@ -228,7 +228,7 @@ const RULES: Rule[] = [
     move: simply('delegate_to_agent', () => ({ reason: 'It has to be looked up on the web.' })),
   },
   {
-    asks: [/\b(?:meeting )?rooms?\b|\bbook (?:the )?\w+house\b|\bbook harbour\b/i, /会议室/],
+    asks: [/\b(?:meeting )?rooms?\b|会议室/i, new RegExp(`(?:\\bbook\\b|订).*${ROOM.source}`, 'i')],
     move: aboutRooms,
   },
   { asks: ASKS_TO_START, move: startRecording },
@@ -275,8 +275,8 @@ const RULES: Rule[] = [
   },
   {
     asks: [
-      /follow up on|\bmy (?:to-?dos|list)\b|still open|\bwhat did i promise\b/i,
-      /要跟进|待办有|还没完成|我.*(?:答应|承诺)了?(?:什么|啥|哪些)/,
+      /follow up on|\b(?:my|what|which|any) (?:to-?dos|list)\b|still open|\bwhat did i promise\b/i,
+      /要跟进|待办有|(?:哪些|什么|我的|看看?)待办|还没完成|我.*(?:答应|承诺)了?(?:什么|啥|哪些)/,
     ],
     move: whatIsOpen,
   },
@@ -302,8 +302,8 @@ const RULES: Rule[] = [
   {
     asks: [
       /\bwhat did \w+ (?:say|think|want)\b|说了(?:什么|啥)/i,
-      /\b(?:meetings?|call|decided?|agreed?|action items?|summar\w+|promised?)\b/i,
-      /会议|会上|[的次]会|决定|行动项|纪要|承诺|总结/,
+      /\b(?:meetings?|call|decided?|agreed?|action items?|summar\w+|promised?|did i miss)\b/i,
+      /会议|会上|[的次]会|决定|行动项|纪要|承诺|总结|错过/,
     ],
     move: aboutMeeting,
   },
@@ -322,7 +322,5 @@ export function byRule(talk: Talk): Move {
     const found = asks.map((words) => words.exec(talk.question)).find((one) => one !== null)
     if (found) return move(talk, found.slice(1).find(Boolean) ?? '')
   }
-  if (!isInMeeting(talk) && !meansMeeting(talk)) return lookUp(talk)
-  const move = aboutMeeting(talk)
-  return move === nothing(talk.language) ? lookUp(talk) : move
+  return isInMeeting(talk) || meansMeeting(talk) ? aboutMeeting(talk) : lookUp(talk)
 }
