@@ -280,20 +280,22 @@ test('a question during a meeting is about that meeting, unless it names another
 
 test('a meeting that was handed over on its page is meant, whatever another one is called', async () => {
   const [old, latest] = ['2026-08-14/09-00-00_demo', '2026-10-02/09-00-00_demo']
-  for (const id of [old, latest]) {
+  const handoff = {
+    next: 'Book the boat',
+    decisions: ['Start in May', 'Somebody else does the talks with Ines'],
+  }
+  const ofNotes = 'Ines seems tired of the project [@notes]'
+  for (const [id, actionItems] of [[old, []] as const, [latest, [ofNotes]] as const]) {
     const started_at = new Date(`${id.slice(0, 10)}T09:00`).toISOString()
-    const stored = {
-      summary: '- The pilot starts in May [@01:00]\n- Ines seems tired of the project [@notes]',
-      actionItems: [],
-      handoff: { next: 'Book the boat', decisions: ['Start in May', 'Ines seems tired of the project'] },
-    }
+    const stored = { summary: '- The pilot starts in May [@01:00]', actionItems, handoff }
     storeMeeting(id, { title: 'Friday demo', started_at }, { 'finalize.json': stored })
   }
   const message = said('user', 'Write minutes of the meeting “Friday demo”')
   const { context } = await prompt([{ ...message, handedMeeting: old }])
   expect(context).toContain(`RESOLVED: the user means "Friday demo" (Aug 14, 09:00; id ${old})`)
-  // The summary's slots have no marks, so what only the user's notes say is left out.
-  expect(context).toMatch(/\n- Next: "Book the boat"\n- Decisions: "Start in May"\n\n/)
+  expect(context).toMatch(/\n- Next: "Book the boat"\n- Decisions: "Start in May"; /)
+  // These texts have no marks, so a model would put into the minutes what only the user's notes say.
+  expect((await prompt([{ ...message, handedMeeting: latest }])).context).not.toContain('Decisions:')
   expect((await prompt([{ ...message, handedMeeting: 'gone' }])).context).toContain(`id ${latest}`)
 })
 
