@@ -67,6 +67,16 @@ test.each([
   expect(sourcesOf(reply, turnFor(asked)).map(({ title }) => title)).toEqual(sources)
 })
 
+test('a reply that only mentions a person has not drawn on their page', () => {
+  const text = '# Ann Keller Customer success at Fennel. - Looks after Greenfield and its growers.'
+  const page = { title: 'Ann Keller', wiki: 'work', relPath: 'wiki/people/ann-keller.md', text }
+  const turn = newTurn({ userText: 'Who books what for the trip?', pages: [page] })
+  const reply =
+    'Ann Keller books the van, Tom Okafor the hotel in Utrecht, and Mei Lin the ferry, all by Friday at 12:00.'
+  expect(sourcesOf(reply, turn)).toEqual([])
+  expect(sourcesOf('Ann Keller: she looks after Greenfield.', turn)).toMatchObject([{ title: 'Ann Keller' }])
+})
+
 test('after an action, only pages that the reply names are its sources', () => {
   const turn = turnFor('remind me tomorrow at 10 to call Lena about the offer')
   turn.attempts.set('schedule_task', true)

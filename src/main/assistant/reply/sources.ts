@@ -3,6 +3,7 @@ import { pageKey } from '../../../shared/knowledge/page-place.ts'
 import { mentionsName } from '../../../shared/words/mentions.ts'
 import { particularsLeftOut } from '../../../shared/words/particulars.ts'
 import { shareTerms, terms } from '../../../shared/words/terms.ts'
+import { isEntityPage } from '../../knowledge/people-and-projects/entities.ts'
 import type { PageRead, Turn } from '../turn.ts'
 
 /** A page counts as a source if it contains this part of the words that are new in a reply, and one of its names or numbers. */
@@ -15,7 +16,9 @@ const PART_OF_COMMON_WORDS = 2 / 3
  * user had not said. After an action, only named pages count: "Reminder set" has words in common with many.
  */
 export function sourcesOf(reply: string, { pages, userText, attempts, held }: Turn): ChatSource[] {
-  const isNamed = ({ title }: ChatSource) => mentionsName(reply, title) && !mentionsName(userText, title)
+  // A reply that names a person or project is not about their page.
+  const isNamed = (page: ChatSource) =>
+    !isEntityPage(page) && mentionsName(reply, page.title) && !mentionsName(userText, page.title)
   const hasActed = attempts.size + held.size > 0
   const drawnOn = hasActed ? [] : pagesBehind(reply, userText, pages)
   const sources = pages
