@@ -29,14 +29,14 @@ export const HELPERS: Record<string, (flags: Flags, me: string) => unknown> = {
     markRead(me, id)
     return { id, ...headers, body: text }
   },
-  'gmail +send': ({ to, cc, subject, body }, me) => send(me, { to, cc, subject, body }),
-  'gmail +draft': ({ to, cc, subject, body }, me) => send(me, { to, cc, subject, body }, ['DRAFT']),
+  'gmail +send': (flags, me) => send(me, flags),
+  'gmail +draft': (flags, me) => send(me, { ...flags, draft: true }),
   'gmail +reply': (flags, me) => reply(me, flags, []),
   'gmail +reply-all': (flags, me) => reply(me, flags, ['To', 'Cc']),
   'gmail +forward': (flags, me) => {
     const { headers, text } = find(idIn(flags), me)
     const body = `${said(flags.body)}\n\n---------- Forwarded message ---------\n${text}`
-    return send(me, { to: flags.to, subject: `Fwd: ${headers.Subject}`, body })
+    return send(me, { to: flags.to, subject: `Fwd: ${headers.Subject}`, body, draft: flags.draft })
   },
   'calendar +agenda': ({ days = 1 }, me) => {
     const [from, until] = [Date.now(), Date.now() + Number(days) * DAY_MS]
@@ -60,12 +60,14 @@ function reply(me: string, flags: Flags, others: string[]) {
     .join(', ')
   const subject = `Re: ${headers.Subject?.replace(/^(?:re: )+/i, '')}`
   markRead(me, id)
-  return send(me, { to, subject, body: flags.body }, ['SENT'], thread)
+  return send(me, { to, subject, body: flags.body, draft: flags.draft }, thread)
 }
 
-function send(me: string, { to, cc, subject, body }: Flags, labels = ['SENT'], thread?: string) {
+/** With the flag "draft", a mail is only saved. */
+function send(me: string, { to, cc, subject, body, draft }: Flags, thread?: string) {
   if (!said(to).includes('@')) throw new Error('The mail needs an address in "to".')
   const headers: Record<string, string> = cc ? { Cc: said(cc) } : {}
+  const labels = [draft ? 'DRAFT' : 'SENT']
   const mail = { from: me, to: said(to), subject: said(subject), text: said(body), labels, thread, headers }
   const { id, thread: threadId } = deliver(me, mail)
   return { id, threadId, labelIds: getMail({ id }, me)?.labelIds }

@@ -71,6 +71,10 @@ test.each<[ToolCall, { en?: string[]; zh?: string[] }]>([
     },
   ],
   [
+    google({ service: 'gmail', helper: '+reply', flags: { draft: true, body: 'Fine.' } }),
+    { en: ['Save an email draft', 'Call: Google Workspace · gmail · +reply', 'draft: true', 'body: Fine.'] },
+  ],
+  [
     skill('Note-Taker', 'START_SESSION', { title: 'Pilot' }),
     {
       en: ['Start a recording', 'title: Pilot'],

@@ -106,6 +106,19 @@ export function withHelperInPlace(call: SkillCall): SkillCall {
   return { ...call, tool: 'run', inner }
 }
 
+/** Whether a helper such as "+reply" only saves its mail, for the user to send. */
+export function staysDraft(call: SkillCall): boolean {
+  const [command, { draft }] = [googleCommand(call), record(call.inner.flags)]
+  return draft === true && /^gmail \+(?:send|reply|reply-all|forward)$/.test(command)
+}
+
+/** Turns "+send" into "+draft" if the mail is only to be saved, since that is judged by the name of the helper. */
+export function withDraftInPlace(call: SkillCall): SkillCall {
+  if (!staysDraft(call) || helperOf(call.inner) !== 'send') return call
+  const { draft, ...flags } = record(call.inner.flags)
+  return { ...call, inner: { ...call.inner, helper: '+draft', flags } }
+}
+
 function serviceOf(inner: SkillCall['inner']): unknown {
   const helper = helperOf(inner)
   if (helper !== 'read') return Object.hasOwn(SERVICES, helper) ? SERVICES[helper] : undefined

@@ -15,6 +15,8 @@ import {
   isRun,
   readsGoogleDocument,
   savesMailDraft,
+  staysDraft,
+  withDraftInPlace,
   withHelperInPlace,
 } from './google-calls.ts'
 import { refusedRemoval } from './google-removals.ts'
@@ -34,7 +36,7 @@ const PREPARABLE = ['gmail +send', 'gmail +reply', 'gmail +draft', 'calendar +in
 
 export const googleWorkspace: KnownSkill = {
   name: { en: 'Google Workspace', zh: 'Google 服务' },
-  inPlainForm: withHelperInPlace,
+  inPlainForm: (call) => withDraftInPlace(withHelperInPlace(call)),
   action: googleAction,
   account: marksOfAccount,
   writes: googleWrites,
@@ -65,7 +67,7 @@ export const googleWorkspace: KnownSkill = {
     'drive +upload': { en: 'Upload a file to Google Drive', zh: '把文件上传到 Google 云端硬盘' },
     'drive permissions create': { en: 'Share a file', zh: '共享一个文件' },
   },
-  titleKey: googleCommand,
+  titleKey: (call) => (staysDraft(call) ? 'gmail +draft' : googleCommand(call)),
   findEvent: (call) => (changesEvent(call) ? () => findEvent(record(call.inner.params)) : null),
   async explainIds(call) {
     const fileId = driveFileId(call)

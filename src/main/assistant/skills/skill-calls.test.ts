@@ -39,6 +39,13 @@ test.each([
   expect(of('notion', tool, inner).tool).toBe(tool)
 })
 
+test('a mail that is only to be saved is a draft, however the model says so', () => {
+  const flags = { to: 'ann@a.example', body: 'Hi' }
+  const save = (more: object) => google({ service: 'gmail', helper: '+send', flags: { ...flags, ...more } })
+  expect(save({ draft: true }).inner).toEqual({ service: 'gmail', helper: '+draft', flags })
+  expect(save({ draft: false }).inner).toMatchObject({ helper: '+send' })
+})
+
 test.each([
   ...['read_messages', 'get_session', 'search', 'List_All', ''].map((tool) => of('notion', tool)),
   ...['+read', 'triage', '+Agenda', 'standup-report', 'meeting-prep', '+weekly-digest'].map((helper) =>
