@@ -31,7 +31,7 @@ export function findTask(wanted: unknown, turn: Turn): Schedule | null {
 
 export const WHICH_TASK = { type: 'string', description: 'The task id, or its (partial) title' }
 
-const nameNow = (task: Schedule) => taskNameNow(task, new Date())
+export const nameNow = (task: Schedule) => taskNameNow(task, new Date())
 
 /** What the write gate has to know of every tool that changes, runs or deletes an existing task. */
 export const ON_EXISTING_TASK = {

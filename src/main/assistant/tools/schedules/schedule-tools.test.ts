@@ -8,7 +8,7 @@ import { useBareDesktop } from '../../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../../testing/fresh-home.ts'
 import { newTurn, useTool } from '../../../../testing/turn.ts'
 import { changeSchedule } from '../../../tasks/schedules/schedule-store.ts'
-import { createSchedule, findSchedule, listSchedules, runWanted } from '../../../tasks/schedules/schedules.ts'
+import { findSchedule, listSchedules, runWanted } from '../../../tasks/schedules/schedules.ts'
 import { createWorkspace } from '../../../workspaces/workspaces.ts'
 import type { Args, WritingTool } from '../../tool.ts'
 import type { Turn } from '../../turn.ts'
@@ -196,17 +196,11 @@ test('the list contains future and missed tasks, but no reminders that have rung
   ])
 })
 
-test('a reminder for tomorrow is listed and found as one would call it today', async () => {
-  const title = 'Send Jonas the summary this morning'
-  const spec = { kind: 'once', at: Date.now() + 24 * 60 * 60 * 1000 }
-  const { id } = createSchedule({
-    title,
-    instruction: reminderOf(title),
-    spec,
-    origin: 'user',
-    quotesOthers: false,
-  })
-  const now = 'Send Jonas the summary tomorrow morning'
+test('a reminder for tomorrow is called what one would call it today', async () => {
+  const [title, now] = ['Send Jonas the summary this morning', 'Send Jonas the summary tomorrow morning']
+  const spec = { kind: 'once', atLocal: '2026-11-16 09:00' }
+  const { text } = await useTool(scheduleTask, { title, instruction: reminderOf(title), spec })
+  expect(text).toContain(`Scheduled "${now}"`)
   expect((await useTool(listScheduledTasks, {})).text).toMatch(new RegExp(`^- ${now} — once at `))
-  for (const words of [now, title]) expect(findSchedule(words)?.id).toBe(id)
+  for (const words of [now, title]) expect(findSchedule(words)).toMatchObject({ title })
 })

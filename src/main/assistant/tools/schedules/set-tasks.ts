@@ -12,7 +12,7 @@ import { did, didNot, type Tool } from '../../tool.ts'
 import { nearnessOf, quotesOthers } from '../../trust/others-words.ts'
 import { isYes } from '../../trust/users-wish.ts'
 import type { Turn } from '../../turn.ts'
-import { findTask, NO_SUCH_TASK, ON_EXISTING_TASK, WHICH_TASK } from './existing-tasks.ts'
+import { findTask, NO_SUCH_TASK, nameNow, ON_EXISTING_TASK, WHICH_TASK } from './existing-tasks.ts'
 import { latestApproval, prepareSchedule } from './prepared-schedule.ts'
 import { taskOnCard, whenIs } from './schedule-on-card.ts'
 import { badLocalTime, describeSpec, TIMING, TIMING_IN_SHORT, withLocalTime } from './schedule-timing.ts'
@@ -107,7 +107,7 @@ export const scheduleTask: Tool = {
     })
     const isIgnored = task.origin === 'model' && Object.keys(worker).length > 0
     return did(
-      `Scheduled "${task.title}" (${describeSpec(task.spec)})${workerOf(task)} — next run ${dayAndTime(task.nextRunAt)}.${isIgnored ? ONLY_BY_USER : ''} id: ${task.id}`,
+      `Scheduled "${nameNow(task)}" (${describeSpec(task.spec)})${workerOf(task)} — next run ${dayAndTime(task.nextRunAt)}.${isIgnored ? ONLY_BY_USER : ''} id: ${task.id}`,
     )
   },
 }
@@ -180,7 +180,7 @@ export const updateScheduledTask: Tool = {
       })
       const becameYours = task.origin === 'user' && changed.origin === 'model'
       return did(
-        `Updated "${changed.title}" in place (${describeSpec(changed.spec)})${workerOf(changed)} — ${runsNext(changed)}.${becameYours ? NOW_YOURS : ''}${isIgnored ? ONLY_BY_USER : ''}${replacedInstruction(task, changed)} id: ${task.id}`,
+        `Updated "${nameNow(changed)}" in place (${describeSpec(changed.spec)})${workerOf(changed)} — ${runsNext(changed)}.${becameYours ? NOW_YOURS : ''}${isIgnored ? ONLY_BY_USER : ''}${replacedInstruction(task, changed)} id: ${task.id}`,
       )
     } catch (error) {
       return didNot(`Not changed: ${errMsg(error)}`)
