@@ -1,4 +1,5 @@
 import type { WikiSearchHit } from '../../shared/contract/wiki.ts'
+import { noteMarkAfter } from '../../shared/meetings/summary-anchors.ts'
 import { excerpt } from '../../shared/text.ts'
 
 export const SNIPPET_LEN = 140
@@ -17,5 +18,6 @@ export function buildSnippet(
   const shown = before + excerpt(content, start, end).replace(/[\r\n\t]/g, ' ')
   const matchStart = before.length + excerpt(content, start, matchAt).length
   const matchLen = Math.max(0, Math.min(length, shown.length - matchStart))
-  return { snippet: end < content.length ? `${shown}…` : shown, matchStart, matchLen }
+  const after = end < content.length ? `…${noteMarkAfter(content, end)}` : ''
+  return { snippet: shown + after, matchStart, matchLen }
 }

@@ -27,6 +27,14 @@ export function stripMoments(markdown: string): string {
   return markdown.replace(ANCHOR, (anchor, moment) => (moment === 'notes' ? anchor : ''))
 }
 
+/** What to add to a text that is cut off at a position: the mark of the user's notes, if it stands at the end of that line. */
+export function noteMarkAfter(text: string, end: number): string {
+  const lineEnd = text.indexOf('\n', end)
+  // The mark itself may be cut in two.
+  const rest = text.slice(Math.max(0, end - NOTED.length + 1), lineEnd < 0 ? undefined : lineEnd)
+  return rest.includes(NOTED) ? ` ${NOTED}` : ''
+}
+
 const KEY_POINTS =
   /^(?:key discussion points|key points|关键讨论点|主要讨论点|讨论要点|关键讨论要点|讨论重点|重点讨论|要点)\s*[:：]?$/i
 const RECAP_HEADING = /^##\s*(?:快速回顾|quick recap|recap|概要|会议概要)$/i

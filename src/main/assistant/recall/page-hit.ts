@@ -29,7 +29,7 @@ export function withoutMarkers(excerpt: string): string {
 /** The position in the page of the words that were found. */
 export function placeOf({ snippet, matchStart }: WikiSearchHit, body: string): number {
   const [lead = ''] = /^…/.exec(snippet) ?? []
-  const words = snippet.slice(lead.length).replace(/…$/, '')
+  const words = snippet.slice(lead.length).replace(/…(?: \[@notes\])?$/, '')
   const start = body.replace(/[\r\n\t]/g, ' ').indexOf(words)
   return Math.max(0, start + matchStart - lead.length)
 }

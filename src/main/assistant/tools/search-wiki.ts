@@ -4,6 +4,7 @@ import type { WikiSearchHit } from '../../../shared/contract/wiki.ts'
 import { NEWEST_WINS } from '../../../shared/dates/source-day.ts'
 import { inTime } from '../../../shared/in-time.ts'
 import { fieldIn, splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
+import { noteMarkAfter } from '../../../shared/meetings/summary-anchors.ts'
 import { clip, excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
@@ -87,10 +88,12 @@ async function pageOf(hit: WikiSearchHit, turn: Turn): Promise<Found> {
 function partWith(found: number, body: string, record: number): string {
   const lead = PAGE_CHARS / 4
   if (found < record && found < PAGE_CHARS - lead) {
-    return excerpt(body, 0, Math.min(PAGE_CHARS, record)).trimEnd()
+    const end = Math.min(PAGE_CHARS, record)
+    return excerpt(body, 0, end).trimEnd() + noteMarkAfter(body, end)
   }
   const start = Math.max(0, found - lead)
-  return `${start > 0 ? '…' : ''}${excerpt(body, start, start + PAGE_CHARS)}`
+  const end = start + PAGE_CHARS
+  return `${start > 0 ? '…' : ''}${excerpt(body, start, end)}${noteMarkAfter(body, end)}`
 }
 
 async function lineOf(hit: WikiSearchHit): Promise<Found> {
