@@ -11,7 +11,10 @@ window.addEventListener(
   'mousedown',
   ({ target }) => {
     const control = (target as Element).closest<HTMLElement>('button, a[href], summary, input')
-    if (control && !control.hasAttribute('tabindex')) control.tabIndex = 0
+    if (!control || control.hasAttribute('tabindex')) return
+    control.tabIndex = 0
+    // Otherwise, Tab would from now on also stop at this button, but not at those beside it.
+    setTimeout(() => control.removeAttribute('tabindex'))
   },
   true,
 )
