@@ -54,7 +54,7 @@ test('the weekly message has the true numbers of the week, as Home has them, and
   )
   writeData('bot/digest.json', {})
   await ombrel.start()
-  await main.getByText('In the last 7 days, your Knowledge grew by 1 meeting.').waitFor()
+  await main.getByText('This week your Knowledge grew by 1 meeting.').waitFor()
   await ombrel.goTo('Chat')
   await main.getByText('📬 Weekly digest').waitFor()
   await main.getByText('Your week: 1 meeting', { exact: true }).waitFor()

@@ -16,10 +16,8 @@ test.each([
 
 test('a line counts what was added to Knowledge in the last seven days, and is left out when nothing was', () => {
   const stats = { meetings: 1, dictations: 0, journalEntries: 2 }
-  expect(captureLine(stats, 'en')).toBe(
-    'In the last 7 days, your Knowledge grew by 1 meeting · 2 journal entries.',
-  )
-  expect(captureLine(stats, 'zh')).toBe('最近 7 天，你的知识库新增了 1 场会议 · 2 条日志。')
+  expect(captureLine(stats, 'en')).toBe('This week your Knowledge grew by 1 meeting · 2 journal entries.')
+  expect(captureLine(stats, 'zh')).toBe('本周你的知识库新增了 1 场会议 · 2 条日志。')
   expect(captureLine({ meetings: 0, dictations: 0, journalEntries: 0 }, 'en')).toBeNull()
 })
 

@@ -31,8 +31,8 @@ export function captureLine(stats: CaptureStats, language: InterfaceLanguage): s
   ].filter(Boolean)
   if (parts.length === 0) return null
   return textIn(language, {
-    en: `In the last 7 days, your Knowledge grew by ${parts.join(' · ')}.`,
-    zh: `最近 7 天，你的知识库新增了 ${parts.join(' · ')}。`,
+    en: `This week your Knowledge grew by ${parts.join(' · ')}.`,
+    zh: `本周你的知识库新增了 ${parts.join(' · ')}。`,
   })
 }
 

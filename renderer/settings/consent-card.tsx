@@ -35,7 +35,7 @@ const TEXTS = {
       ],
       consentEveryTime: [
         'Show the card before every recording',
-        `Instead of once. Adds a click to ${shortcut(RECORD_KEYS)}, the menu bar, the main window and the call banner every time.`,
+        `Instead of once. Adds a click to ${shortcut(RECORD_KEYS)}, the menu bar, Setup and the call banner every time.`,
       ],
       readScreen: [
         'Read the shared screen during meetings',
@@ -71,7 +71,7 @@ const TEXTS = {
       ],
       consentEveryTime: [
         '每次录音前都显示卡片',
-        `不只第一次。用 ${shortcut(RECORD_KEYS)}、菜单栏、主窗口或通话横幅开始时，每次都要多点一下。`,
+        `不只第一次。用 ${shortcut(RECORD_KEYS)}、菜单栏、会议设置或通话横幅开始时，每次都要多点一下。`,
       ],
       readScreen: [
         '会议中读取共享屏幕',

@@ -23,7 +23,7 @@ const SOURCE_LABEL: Texts<Record<RecordingSource | 'outside', string>> = {
   en: {
     shortcut: `Started with ${shortcut(RECORD_KEYS)}`,
     popover: 'Started from the menu bar',
-    setup: 'Started from the main window',
+    setup: 'Started from Setup',
     banner: 'Started from the call banner',
     calendar: 'Started from your calendar',
     assistant: 'Started from Chat',
@@ -32,7 +32,7 @@ const SOURCE_LABEL: Texts<Record<RecordingSource | 'outside', string>> = {
   zh: {
     shortcut: `用 ${shortcut(RECORD_KEYS)} 开始`,
     popover: '从菜单栏开始',
-    setup: '从主窗口开始',
+    setup: '从会议设置开始',
     banner: '从通话横幅开始',
     calendar: '从日历开始',
     assistant: '从聊天开始',
