@@ -12,17 +12,24 @@ interface MacDialogProps {
   title: string
   body: string
   primary: string
+  /** Whether macOS names Ombrel itself, and shows its icon. */
+  isOwn: boolean
   /** Adds the red mark with which macOS shows that something will be recorded. */
   badge?: boolean
 }
 
-export function MacDialog({ title, body, primary, badge = false }: MacDialogProps) {
+export function MacDialog({ title, body, primary, isOwn, badge = false }: MacDialogProps) {
   const language = useLanguage()
   const button = 'flex-1 rounded-md py-1.5 text-center'
   return (
     <div className={classes(CARD, 'w-62.5 p-4')}>
-      <div className="relative mb-3 grid size-11 place-items-center rounded-lg mac-icon shadow-card">
-        <Logo size={26} />
+      <div
+        className={classes(
+          'relative mb-3 grid size-11 place-items-center rounded-lg shadow-card',
+          isOwn ? 'mac-icon' : 'bg-(--mac-control)',
+        )}
+      >
+        {isOwn && <Logo size={26} />}
         {badge && <span className="absolute -right-1 -bottom-1 size-4 rounded-sm bg-(--mac-red)" />}
       </div>
       <p className="font-bold">{title}</p>
@@ -37,32 +44,40 @@ export function MacDialog({ title, body, primary, badge = false }: MacDialogProp
   )
 }
 
-const HIGHLIGHTED = 'Ombrel'
+interface MacListProps {
+  title: string
+  /** The names of the applications in the list. */
+  rows: string[]
+  on: string[]
+  /** The one that the user has to turn on: Ombrel, or the terminal from which it was started. */
+  wanted: string
+}
 
-export function MacList({ title, rows, on }: { title: string; rows: string[]; on: string[] }) {
+export function MacList({ title, rows, on, wanted }: MacListProps) {
   return (
     <div className={classes(CARD, 'w-72.5 overflow-hidden')}>
       <p className="border-b border-(--mac-line) px-3.5 py-2.5 font-bold">{title}</p>
       {rows.map((name) => {
-        const isOurs = name === HIGHLIGHTED
+        const isWanted = name === wanted
+        const isOwn = name === 'Ombrel'
         return (
           <div
             key={name}
             className={classes(
               'flex items-center gap-2.5 px-3.5 py-2',
-              isOurs && 'bg-(--mac-blue)/12 font-bold',
+              isWanted && 'bg-(--mac-blue)/12 font-bold',
             )}
           >
             <span
               className={classes(
                 'grid size-6 place-items-center rounded-md',
-                isOurs ? 'mac-icon shadow-card' : 'bg-(--mac-control)',
+                isOwn ? 'mac-icon shadow-card' : 'bg-(--mac-control)',
               )}
             >
-              {isOurs && <Logo size={15} />}
+              {isOwn && <Logo size={15} />}
             </span>
             <span className="flex-1">{name}</span>
-            <MacSwitch isOn={isOurs || on.includes(name)} isTurning={isOurs} />
+            <MacSwitch isOn={isWanted || on.includes(name)} isTurning={isWanted} />
           </div>
         )
       })}

@@ -97,7 +97,9 @@ export function PermissionGuide({ summary }: { summary: PermissionSummary | null
   const texts = TEXTS[language]
   if (!summary) return <Caption>{texts.caption}</Caption>
   const { activeStep, perm, hasAudioPermission } = summary
-  const turnOn = nameAsListed(texts.turnOn, perm, language)
+  const named = (text: string) => nameAsListed(text, perm, language)
+  const turnOn = named(texts.turnOn)
+  const wanted = named('Ombrel').replace(/[“”「」]/g, '')
   switch (activeStep) {
     case null:
       return (
@@ -109,10 +111,15 @@ export function PermissionGuide({ summary }: { summary: PermissionSummary | null
     case 'audio': {
       const { title, line, list, dialog } = texts[activeStep]
       return isRefused(perm, activeStep) ? (
-        <SettingsList title={turnOn} name={list} line={line} />
+        <SettingsList title={turnOn} wanted={wanted} name={list} line={line} />
       ) : (
         <Shell title={title} line={line}>
-          <MacDialog {...dialog} badge={activeStep === 'audio'} />
+          <MacDialog
+            {...dialog}
+            title={named(dialog.title)}
+            isOwn={!perm.listedAs}
+            badge={activeStep === 'audio'}
+          />
         </Shell>
       )
     }
@@ -121,6 +128,7 @@ export function PermissionGuide({ summary }: { summary: PermissionSummary | null
       return (
         <SettingsList
           title={turnOn}
+          wanted={wanted}
           name={hasAudioPermission ? listWithAudio : list}
           line={
             <>
@@ -137,19 +145,27 @@ export function PermissionGuide({ summary }: { summary: PermissionSummary | null
         <Shell title={turnOn} line={texts.accessibility.line}>
           <MacList
             title={texts.accessibility.list}
-            rows={['Raycast', 'Ombrel', 'Zoom', '1Password']}
+            rows={['Raycast', wanted, 'Zoom', '1Password']}
             on={['Raycast', 'Zoom']}
+            wanted={wanted}
           />
         </Shell>
       )
   }
 }
 
+interface SettingsListProps {
+  title: string
+  wanted: string
+  name: string
+  line: ReactNode
+}
+
 /** The list in the macOS settings with the applications that may record. */
-function SettingsList({ title, name, line }: { title: string; name: string; line: ReactNode }) {
+function SettingsList({ title, wanted, name, line }: SettingsListProps) {
   return (
     <Shell title={title} line={line} note={TEXTS[useLanguage()].reopen}>
-      <MacList title={name} rows={['Zoom', 'Ombrel', 'Google Chrome', 'Loom']} on={['Zoom']} />
+      <MacList title={name} rows={['Zoom', wanted, 'Google Chrome', 'Loom']} on={['Zoom']} wanted={wanted} />
     </Shell>
   )
 }

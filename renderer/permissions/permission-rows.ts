@@ -111,7 +111,7 @@ export function permissionRows(perm: Permissions, situation: Situation): Permiss
 }
 
 /** Ombrel's name in an instruction, with its quotes. In Chinese, the space before it goes too. */
-const OWN_NAME = { en: /"?Ombrel"?/, zh: / ?「?Ombrel」?/ }
+const OWN_NAME = { en: /"?Ombrel"?/, zh: / ?[「“]?Ombrel[」”]?/ }
 
 /** Puts the name that the macOS settings really list into an instruction that tells the user to turn on Ombrel there. */
 export function nameAsListed(
