@@ -66,7 +66,7 @@ export function Workspaces() {
         </div>
         <p className="mt-1 max-w-140 text-pretty text-muted">{hasTeam ? texts.intro : texts.noTeam}</p>
         <div className="mt-6 flex flex-col gap-4">
-          {picked && <AddWorkspace key={picked.path} picked={picked} />}
+          {hasTeam && picked && <AddWorkspace key={picked.path} picked={picked} />}
           {!workspaces && <ListPlaceholder {...texts} hasFailed={hasFailed} onRetry={loadWorkspaces} />}
           {hasTeam && workspaces?.length === 0 && !picked && (
             <div className="flex flex-col items-center rounded-lg border border-dashed border-line px-6 py-12 text-center">
