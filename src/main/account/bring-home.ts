@@ -1,7 +1,6 @@
 // Adds what was recorded or saved after a log-out to the account's other data. Each file is moved or merged by itself,
 // so an interruption loses nothing: the next start goes on with what is left.
 
-import { execFileSync } from 'node:child_process'
 import {
   cpSync,
   existsSync,
@@ -15,9 +14,9 @@ import {
 } from 'node:fs'
 import { basename, dirname, extname, join } from 'node:path'
 import { isRecord, parsedJson } from '../../shared/untrusted.ts'
-import { temporaryName, writeFileAtomicSync } from '../foundation/atomic-write.ts'
+import { flushSync, temporaryName, writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { freeName, writtenAs } from '../foundation/file-name.ts'
-import { entriesOf } from '../foundation/read-folder.ts'
+import { entriesOf, filesBelow } from '../foundation/read-folder.ts'
 import { tryOrLog } from '../foundation/try-or-log.ts'
 
 const PICTURES = 'assets'
@@ -69,6 +68,8 @@ function joinFiles(from: string, to: string): boolean {
     const joined = joinedText(to, own.toString(), late.toString())
     if (joined === null) return false
     writeFileAtomicSync(to, joined)
+    // The user may keep this data on another disk, and a power cut must not leave neither.
+    flushSync(to)
   }
   rmSync(from)
   return true
@@ -143,8 +144,9 @@ function moveTo(from: string, to: string): void {
     try {
       cpSync(from, copy, { recursive: true, preserveTimestamps: true })
       // Otherwise, a power cut could leave neither.
-      execFileSync('sync')
+      for (const path of [...filesBelow(copy), copy]) flushSync(path)
       renameSync(copy, to)
+      flushSync(dirname(to))
     } finally {
       // When that disk gets full, each start would leave another part of a copy there.
       rmSync(copy, { recursive: true, force: true })

@@ -1,11 +1,15 @@
 // What the user has deleted stays so after a power cut, and what has ended doesn't begin again.
 
-import { existsSync } from 'node:fs'
+import fs, { existsSync, mkdirSync, symlinkSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { openSpace } from '../../testing/open-space.ts'
 import { watchFlushes } from '../../testing/power-cut.ts'
-import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { signedOutSpace } from '../account/account-space.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { deleteWikiPage } from '../knowledge/pages.ts'
 import { deleteMeeting } from '../meetings/meeting-store.ts'
@@ -33,4 +37,25 @@ test.each<[string, string, () => unknown]>([
   await vi.waitFor(() => expect(disk.unflushed()).not.toContain(dataPath(path)))
   disk.cutPower()
   expect(existsSync(dataPath(path))).toBe(false)
+})
+
+test('what comes back to the account after a log-out is there after a power cut, also on another disk', async () => {
+  const otherDisk = join(homedir(), 'disk')
+  mkdirSync(otherDisk)
+  mkdirSync(dataPath('users', 'kim'), { recursive: true })
+  symlinkSync(otherDisk, dataPath('users', 'kim', 'memory'))
+  openSpace('kim')
+  openSpace(signedOutSpace())
+  writeData('memory/tea.md', 'Likes tea.')
+  const { renameSync } = fs
+  vi.spyOn(fs, 'renameSync').mockImplementation((from, to) => {
+    const isOther = [from, to].map((path) => fs.realpathSync(join(String(path), '..')).startsWith(otherDisk))
+    if (isOther[0] !== isOther[1]) throw Object.assign(new Error('EXDEV'), { code: 'EXDEV' })
+    renameSync(from, to)
+  })
+  const disk = await watchFlushes(homedir())
+  openSpace('kim')
+  vi.restoreAllMocks()
+  disk.cutPower()
+  expect(readData('memory/tea.md')).toBe('Likes tea.')
 })
