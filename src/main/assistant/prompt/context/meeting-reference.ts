@@ -9,6 +9,7 @@ import { isLive } from '../../../../shared/meetings/meeting-status.ts'
 import { type MeantMeetings, whichMeetings } from '../../../../shared/meetings/which-meetings.ts'
 import { clip, inOneLine } from '../../../../shared/text.ts'
 import { listMeetings } from '../../../meetings/meeting-store.ts'
+import { askedTogether } from '../../conversation/still-attached.ts'
 import { findMeeting } from '../../tools/meeting-tools.ts'
 import { handOffSlots } from './hand-off-slots.ts'
 
@@ -19,15 +20,10 @@ export async function meetingReference(
   rows: readonly BotMessage[],
   language: InterfaceLanguage,
 ): Promise<string> {
-  const { content, handedMeeting } = rows.at(-1)!
-  const message = content.trim()
+  const handed = askedTogether(rows).flatMap(({ handedMeeting = [] }) => handedMeeting)
+  if (handed.length > 0) return blockForHanded(handed, language)
+  const message = rows.at(-1)!.content.trim()
   if (!message) return ''
-  const handed = await findMeeting(handedMeeting)
-  if (handed) {
-    const why = 'the user has handed it over on its page'
-    const reference = blockFor({ kind: 'these', meetings: [handed], why }, language)
-    return [reference, handOffSlots(handed)].filter(Boolean).join('\n')
-  }
   const listed = await listMeetings(MEETINGS)
   const running = listed.find((meeting) => isLive(meeting))
   const meetings = listed.filter((meeting) => !isLive(meeting))
@@ -36,6 +32,19 @@ export async function meetingReference(
   const meant = picked ?? whichMeetings(message, meetings, running)
   if (meant) return blockFor(meant, language)
   return running ? blockForRunning(running, language) : ''
+}
+
+/** Each of these meetings was handed over on its page, perhaps with messages that have waited and are answered together. */
+async function blockForHanded(ids: string[], language: InterfaceLanguage): Promise<string> {
+  const found = await Promise.all([...new Set(ids)].map(findMeeting))
+  const meetings = found.filter((meeting) => meeting !== null)
+  const [only, ...others] = meetings
+  if (!only)
+    return blockFor({ kind: 'none', meetings, why: 'what they have handed over is deleted' }, language)
+  const why = 'the user has handed it over on its page'
+  const reference = blockFor({ kind: 'these', meetings, why }, language)
+  const slots = others.length === 0 ? handOffSlots(only) : ''
+  return [reference, slots].filter(Boolean).join('\n')
 }
 
 /** During a meeting, a question such as "what did they promise?" is about that meeting. */
