@@ -11,7 +11,7 @@ const PATIENCE_MS = 1000
 const TIMEOUT_MS = 300_000
 
 const MARKS =
-  'a 0 中 É " \' ` “ 「 ( ) [ ] [[ ]( ![ ![]( [x]( { } < <!-- & # * **a *a_ _ ~ | \\ . , : ; @ a@ a. a: / % [@12:03 3月 ' +
+  'a 0 - 中 É " \' ` “ 「 ( ) [ ] [[ ]( ![ ![]( [x]( { } < <!-- & # * **a *a_ _ ~ | \\ . , : ; @ a@ a. a: / % [@12:03 3月 ' +
   'http:// www. https://a.b/ /Users/ eyJaaaaa'
 const PARTS = [
   // This is half an emoji.

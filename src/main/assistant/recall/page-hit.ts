@@ -20,7 +20,7 @@ export async function isFromRecord(hit: WikiSearchHit): Promise<boolean> {
 }
 
 /** The comments around what Ombrel writes into pages. An excerpt can begin or end in the middle of one. */
-const MARKER = /<!-- \/?ombrel:[^>]*>\s*|(?<=^…?)[!-]*\s?[\w:/-]*\s?-->\s*|<!-[^>…]*(?=…?$)/g
+const MARKER = /<!-- \/?ombrel:[^<>]*>\s*|(?<=^…)(?:!?-*\s)?[^\s<>]{0,40}\s?-->\s*|<!-[^<>…]*(?=…?$)/g
 
 export function withoutMarkers(excerpt: string): string {
   return excerpt.replace(MARKER, '')

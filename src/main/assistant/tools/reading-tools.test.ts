@@ -141,6 +141,9 @@ test('an excerpt has none of the comments that mark the summary on a page, and n
   writeData('wiki/default/wiki/a.md', `# Sync\n\n${notes}\n${start}\n\n${summary}\n\n${end}\nBye.`)
   const { text } = await call('search_wiki', { query: 'harbour' })
   expect(text).toMatch(/\n…## Summary\n\nFine\.[^<>]* The harbour opens in May\.\n\nBye\.\n/)
+  // An arrow is no part of a comment.
+  writeData('wiki/default/wiki/a.md', 'Rotterdam --> Hamburg')
+  expect((await call('search_wiki', { query: 'Hamburg' })).text).toContain('Rotterdam --> Hamburg')
 })
 
 test('a point of the user’s own notes keeps its mark when the rest of it is left out', async () => {
