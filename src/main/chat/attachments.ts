@@ -95,6 +95,7 @@ export async function forgetAttachments(paths: readonly string[]): Promise<void>
     await rm(join(folder(), own), { recursive: true, force: true }).catch(({ code }) =>
       console.warn('[bot] an attachment is left over:', code),
     )
+    flushSoon(folder())
   }
 }
 

@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { connectionsChanged } from '../account/connect-flow.ts'
+import { flushSoon } from '../foundation/atomic-write.ts'
 import { bundledClientFolder, hasToken, ownClientFolder, TOKEN_FILES } from './client-file.ts'
 import { gwsConfigDir, readMeta, writeMeta } from './google-account.ts'
 import { runGws } from './gws-tool.ts'
@@ -30,5 +31,6 @@ export async function disconnectGoogle(wipe = false): Promise<void> {
     writeMeta({ clientSource: readMeta().clientSource })
     setGoogleSetup({ login: false, verify: false })
   }
+  for (const folder of [...folders, dirname(gwsConfigDir())]) flushSoon(folder)
   connectionsChanged.emit()
 }
