@@ -7,7 +7,7 @@ import '../../testing/model-hub.ts'
 import { writeData } from '../../testing/stored-meeting.ts'
 import { embed } from '../search/meaning/embed.ts'
 import { closeVectorIndex, setSemanticEnabled } from '../search/meaning/vector-index.ts'
-import { type MemorySaveInput, saveMemory } from './change-memories.ts'
+import { deleteMemory, type MemorySaveInput, saveMemory } from './change-memories.ts'
 import { loadEvidence } from './evidence.ts'
 import { loadMemories, readMemory } from './memories.ts'
 import { memoryText } from './memory-vectors.ts'
@@ -115,6 +115,18 @@ test('the same words are kept once, even if their names make them seem different
     action: 'noop',
     name: MARA.name,
   })
+})
+
+test('what was said in a meeting becomes a wish of the user once they say it themselves', async () => {
+  const wish = { name: 'minutes', description: 'Minutes', body: 'Write minutes in German.' }
+  const again = { ...wish, name: 'language-of-minutes', type: 'instruction' }
+  for (const verdict of ['add', 'noop', 'update']) {
+    await store({ ...wish, by: 'meeting', source: 'meeting: Sync' }, again, 0.95)
+    answer(IN_HOUSE, saying({ action: verdict, name: wish.name, body: wish.body }))
+    await saveOrMergeMemory({ ...again, source: 'chat', by: 'user' })
+    expect(await loadMemories()).toMatchObject([{ body: wish.body, type: 'instruction', source: 'chat' }])
+    await deleteMemory(wish.name, 'gardener')
+  }
 })
 
 test('nothing is saved when the thing is already known, but its count goes up', async () => {

@@ -176,7 +176,10 @@ function safeDecision(proposed: MergeDecision, candidate: MemoryEntry, by: strin
   const isOtherKind = reservedFor(target.name) !== reservedFor(candidate.name)
   if (!isCurrent || isOtherKind || areAboutTwoPeople(candidate, target)) return { action: 'add' }
   // With equal bodies, another description says nothing new.
-  if (target.body && target.body === candidate.body) return { action: 'noop', target }
+  if (target.body && target.body === candidate.body) {
+    const isNowTheirs = by === 'user' && countsForMore(candidate, target)
+    return isNowTheirs ? { action: 'update', target, text: candidate } : { action: 'noop', target }
+  }
   if (proposed.action === 'noop') {
     // The user asked for this to be remembered, so the model's word that it is known is not enough.
     return by === 'user' && !saysAllOf(target, candidate) ? { action: 'add' } : proposed
@@ -188,6 +191,12 @@ function safeDecision(proposed: MergeDecision, candidate: MemoryEntry, by: strin
   const [older, newer] = target.updatedAt > candidate.updatedAt ? [candidate, target] : [target, candidate]
   if (merged && joinsBoth(merged, older, newer)) return { action: 'update', target, text: merged }
   return saysAllOf(candidate, target) ? { action: 'update', target, text: candidate } : { action: 'add' }
+}
+
+/** Whether the same words count for more than before: only a wish that the user has told Ombrel is followed. */
+function countsForMore({ source, type }: MemoryEntry, before: MemoryEntry): boolean {
+  if (!isUsersOwnSource(source)) return false
+  return !isUsersOwnSource(before.source) || (USERS_OWN.includes(type) && !USERS_OWN.includes(before.type))
 }
 
 /** Saves a new memory, under another name if there is already a different one with its name. */
