@@ -20,6 +20,7 @@ import {
 import { basename, dirname, join } from 'node:path'
 import { flushSync } from '../../foundation/atomic-write.ts'
 import { fittingStem } from '../../foundation/file-name.ts'
+import { showLife } from '../../foundation/thread-calls.ts'
 import { copyFile } from './copy-file.ts'
 import {
   type Entry,
@@ -95,9 +96,11 @@ function recordCurrent(
       return { ...replacement, before, hash: source && hashOf(source) }
     })
     // Several times as fast as if each were flushed before the next is copied.
-    for (const [index, { path, before }] of recorded.entries()) {
-      if (before?.kind === 'file') flushSync(copyIn(record, index, path))
-    }
+    flushAll(
+      recorded.flatMap(({ path, before }, index) =>
+        before?.kind === 'file' ? copyIn(record, index, path) : [],
+      ),
+    )
     const closedFolders = closedParents(root, replacements)
     const replacing: Replacing = { purpose, root, replacements: recorded, closedFolders }
     const list = join(record, 'list.json')
@@ -109,6 +112,14 @@ function recordCurrent(
     // The disk may be full.
     rmSync(record, { recursive: true, force: true })
     throw error
+  }
+}
+
+/** Some disks need 20 ms for each, so that thousands take minutes. */
+function flushAll(paths: string[]): void {
+  for (const path of new Set(paths)) {
+    showLife()
+    flushSync(path)
   }
 }
 
@@ -144,7 +155,7 @@ function apply(root: string, replacements: Replacement[], mark: string): string[
   for (const replacement of sorted.toReversed()) attempt(replacement, clearPlace)
   for (const replacement of sorted) attempt(replacement, fillPlace)
   // Otherwise, a power cut could bring back what was deleted.
-  for (const folder of new Set(replacements.map(({ path }) => dirname(path)))) flushSync(join(root, folder))
+  flushAll(replacements.map(({ path }) => join(root, dirname(path))))
   return [...new Set(failed)]
 
   function attempt(
