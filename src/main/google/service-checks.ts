@@ -106,16 +106,15 @@ export async function verifyServices(wanted: unknown): Promise<GoogleChecks> {
   const services = normaliseServices(wanted)
   const signIn = presentSignIn()
   const checks = await Promise.all(services.map((service) => probeService(service)))
-  // The user may have signed out, or in again, while Google was asked.
-  if (presentSignIn() === signIn) {
-    const email = checks.find((check) => check.email)?.email
-    const meta = readMeta()
-    if (email && email !== meta.email) writeMeta({ ...meta, email })
-    if (checks.every(({ state }) => state === 'ok')) setGoogleSetup({ verify: true, apis: true })
-  }
   const found: GoogleChecks = Object.fromEntries(services.map((service, index) => [service, checks[index]]))
+  // The user may have signed out, or in again, while Google was asked.
+  if (presentSignIn() !== signIn) return found
+  const email = checks.find((check) => check.email)?.email
+  const meta = readMeta()
+  if (email && email !== meta.email) writeMeta({ ...meta, email })
+  if (checks.every(({ state }) => state === 'ok')) setGoogleSetup({ verify: true, apis: true })
   const refused = String(refusedServices())
-  last = { signIn, checks: { ...(last?.signIn === signIn && last.checks), ...found } }
+  last = { signIn, checks: { ...lastChecks(), ...found } }
   if (String(refusedServices()) !== refused) connectionsChanged.emit()
   return found
 }
