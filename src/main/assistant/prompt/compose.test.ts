@@ -296,11 +296,9 @@ test('a meeting that was handed over on its page is meant, whatever another one 
   expect(context).toMatch(/\n- Next: "Book the boat"\n- Decisions: "Start in May"; /)
   // These texts have no marks, so a model would put into the minutes what only the user's notes say.
   expect((await prompt([{ ...message, handedMeeting: latest }])).context).not.toContain('Decisions:')
-  // The second one was handed over while the first still waited for its answer.
-  const both = await prompt([old, latest].map((handedMeeting) => ({ ...message, handedMeeting })))
-  expect(both.context).toMatch(
-    new RegExp(`the user means "Friday demo" .*id ${old}\\) and .*id ${latest}\\)`),
-  )
+  // A second message may have waited together with it.
+  const later = await prompt([{ ...message, handedMeeting: old }, said('user', 'In Chinese, please')])
+  expect(later.context).toContain(`id ${old})`)
   // Another one of the same name doesn't take the place of a meeting that was deleted meanwhile.
   const gone = (await prompt([{ ...message, handedMeeting: '2026-09-04/09-00-00_demo' }])).context
   expect(gone).toContain('MEETING REFERENCE — NONE')

@@ -104,6 +104,22 @@ test('messages that were sent during a turn are answered together, with the pict
   ])
 })
 
+test('each meeting that was handed over during a turn gets an answer of its own', async () => {
+  const reply = patientModel()
+  await say('First')
+  for (const handedMeeting of ['2026-08-14/a', '2026-10-02/a']) {
+    await sendMessage({ text: 'Write minutes', handedMeeting })
+  }
+  await say('In Chinese')
+  for (const answer of ['One', 'Minutes of August', 'Minutes of October']) await reply(answer)
+  await idle()
+  expect(histories().map((history) => history.slice(-2))).toEqual([
+    ['First'],
+    ['One', 'Write minutes'],
+    ['Write minutes', 'In Chinese'],
+  ])
+})
+
 test('of two messages that are sent at the same time, the model sees the first with its answer below it', async () => {
   const reply = patientModel()
   await Promise.all([say('First'), say('Second')])

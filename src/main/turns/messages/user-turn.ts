@@ -21,7 +21,7 @@ import { replyTo } from './reply-to-message.ts'
 /**
  * Answers these messages together. One that may be for agents gets a turn of its own, since they would otherwise be
  * given what was meant for the assistant, and the other way round. So does one with a different folder from the first,
- * and one that may repeat a mail.
+ * one that may repeat a mail, and each meeting that is handed over.
  */
 export function answerMessages(messages: BotMessage[]): void {
   const kindOf = ({ chosen, quotesMail }: BotMessage) => [chosen, quotesMail]
@@ -31,7 +31,10 @@ export function answerMessages(messages: BotMessage[]): void {
   const differing = messages.findIndex(
     (message, at) =>
       at > 0 &&
-      (isForAgents(first!) || isForAgents(message) || !isDeepStrictEqual(kindOf(message), kindOf(first!))),
+      (isForAgents(first!) ||
+        isForAgents(message) ||
+        message.handedMeeting ||
+        !isDeepStrictEqual(kindOf(message), kindOf(first!))),
   )
   const together = differing < 0 ? messages : messages.slice(0, differing)
   takeTurn(together.at(-1)!.content, (turn) => answerIn(turn, together)).catch((error) =>

@@ -20,8 +20,8 @@ export async function meetingReference(
   rows: readonly BotMessage[],
   language: InterfaceLanguage,
 ): Promise<string> {
-  const handed = askedTogether(rows).flatMap(({ handedMeeting = [] }) => handedMeeting)
-  if (handed.length > 0) return blockForHanded(handed, language)
+  const handed = askedTogether(rows).find(({ handedMeeting }) => handedMeeting)?.handedMeeting
+  if (handed) return blockForHanded(handed, language)
   const message = rows.at(-1)!.content.trim()
   if (!message) return ''
   const listed = await listMeetings(MEETINGS)
@@ -34,17 +34,14 @@ export async function meetingReference(
   return running ? blockForRunning(running, language) : ''
 }
 
-/** Each of these meetings was handed over on its page, perhaps with messages that have waited and are answered together. */
-async function blockForHanded(ids: string[], language: InterfaceLanguage): Promise<string> {
-  const found = await Promise.all([...new Set(ids)].map(findMeeting))
-  const meetings = found.filter((meeting) => meeting !== null)
-  const [only, ...others] = meetings
-  if (!only)
-    return blockFor({ kind: 'none', meetings, why: 'what they have handed over is deleted' }, language)
+async function blockForHanded(id: string, language: InterfaceLanguage): Promise<string> {
+  const meeting = await findMeeting(id)
+  // Another one may have the same name.
+  if (!meeting)
+    return blockFor({ kind: 'none', meetings: [], why: 'what they have handed over is deleted' }, language)
   const why = 'the user has handed it over on its page'
-  const reference = blockFor({ kind: 'these', meetings, why }, language)
-  const slots = others.length === 0 ? handOffSlots(only) : ''
-  return [reference, slots].filter(Boolean).join('\n')
+  const reference = blockFor({ kind: 'these', meetings: [meeting], why }, language)
+  return [reference, handOffSlots(meeting)].filter(Boolean).join('\n')
 }
 
 /** During a meeting, a question such as "what did they promise?" is about that meeting. */
