@@ -9,7 +9,7 @@ import { extOf } from './documents.ts'
 import { aliasesIn, readFront, splitFrontmatter, stripFrontmatter } from './knowledge/front-matter.ts'
 import { propertiesIn, textOf } from './knowledge/front-properties.ts'
 import { changeOutsideCode, changeProse, mainHeading } from './knowledge/prose.ts'
-import { withoutHidden, withoutTranscript } from './knowledge/shown-text.ts'
+import { withoutHidden, withoutMarkers, withoutTranscript } from './knowledge/shown-text.ts'
 import { withoutMailFilters } from './link-hosts.ts'
 import { mailboxesIn } from './mail-addresses.ts'
 import { itemKey } from './meetings/action-key.ts'
@@ -94,6 +94,8 @@ testReadingTime({
     changeProse(text, (prose) => prose),
     changeOutsideCode(text, (prose) => prose),
     withoutHidden(text),
+    withoutMarkers(text),
+    withoutMarkers(`<!-- ombrel:${text}`),
     withoutTranscript(text),
     mainHeading(text),
   ],

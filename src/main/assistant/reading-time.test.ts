@@ -7,7 +7,6 @@ import { langMismatch, pickReplyLang } from './conversation/reply-language.ts'
 import { asksForLanguage, languageForNow } from './conversation/requested-language.ts'
 import { searchActions } from './recall/action-log.ts'
 import { formatEarlierChat, searchEarlierChat } from './recall/earlier-chat.ts'
-import { withoutMarkers } from './recall/page-hit.ts'
 import { hasLeakedCall, splitReply, withoutLeakedCall, withoutPartLabels } from './reply/reply-blocks.ts'
 import { sourcesOf } from './reply/sources.ts'
 import { inPlainForm, othersWordsIn, parseSkillCall } from './skills/skill-calls.ts'
@@ -51,7 +50,6 @@ testReadingTime({
     withoutPartLabels(text),
     langMismatch('zh', text),
   ],
-  'an excerpt of a page': (text) => [withoutMarkers(text), withoutMarkers(`<!-- ombrel:${text}`)],
   'a section of the notes': (text) => withNoteSectionReplaced(`## a\n${text}`, 'a', noteSection('a', text)),
   'a call of a skill': (text) => {
     const args = { skill_id: text, tool_name: `+${text}`, arguments: { helper: text, service: text } }

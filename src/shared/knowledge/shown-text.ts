@@ -7,6 +7,13 @@ export function withoutComments(markdown: string): string {
   return markdown.replace(/<!--[\s\S]*?(?:(-->)(?:\r?\n)?|$)/g, (comment, end) => (end ? '' : comment))
 }
 
+/** The comments around what Ombrel writes into pages. An excerpt can begin or end in the middle of one: then it begins with "…". */
+const MARKER = /<!-- \/?ombrel:[^<>]*>\s*|(?<=^…)(?:!?-*\s)?[^\s<>]{0,40}\s?-->\s*|<!-[^<>…]*(?=…?$)/g
+
+export function withoutMarkers(excerpt: string): string {
+  return excerpt.replace(MARKER, '')
+}
+
 /** Cuts off the transcript of a meeting's page, and the text from the screen that follows it. */
 export function withoutTranscript(body: string): string {
   const start = body.search(/^#{1,3}[ \t]+transcript[ \t]*\r?$/im)

@@ -58,8 +58,11 @@ export function updateEntityPage(given: string) {
   const [, name = ''] = /^ENTITY: (.*) \(\w+\)$/m.exec(given) ?? []
   const sentences = [...given.matchAll(/^- \[[\d-]+\] \[\[(.*?)\]\]: (.*)$/gm)].flatMap(
     ([, source, said = '']) => {
-      const about = said.split(/(?<=[.!?。！？])\s*/).find((sentence) => sentence.includes(name))
-      return about ? [`- ${about} [[${source}]]`] : []
+      const words = said.replace(/^.*?## (?:Summary|摘要) /, '')
+      const about = words.split(/(?<=[.!?。！？])\s*/).find((sentence) => sentence.includes(name))
+      // The words around a name can end anywhere.
+      const end = about && /[.!?。！？]$/.test(about) ? '' : '…'
+      return about ? [`- ${about}${end} [[${source}]]`] : []
     },
   )
   return { current: sentences.slice(0, 4).join('\n'), history: '' }

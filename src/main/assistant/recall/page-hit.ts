@@ -19,13 +19,6 @@ export async function isFromRecord(hit: WikiSearchHit): Promise<boolean> {
   return placeOf(hit, body) + hit.snippet.length >= startOfRecord(hit.relPath, body)
 }
 
-/** The comments around what Ombrel writes into pages. An excerpt can begin or end in the middle of one. */
-const MARKER = /<!-- \/?ombrel:[^<>]*>\s*|(?<=^…)(?:!?-*\s)?[^\s<>]{0,40}\s?-->\s*|<!-[^<>…]*(?=…?$)/g
-
-export function withoutMarkers(excerpt: string): string {
-  return excerpt.replace(MARKER, '')
-}
-
 /** The position in the page of the words that were found. */
 export function placeOf({ snippet, matchStart }: WikiSearchHit, body: string): number {
   const [lead = ''] = /^…/.exec(snippet) ?? []

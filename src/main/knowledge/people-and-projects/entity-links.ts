@@ -8,6 +8,7 @@ import type {
 } from '../../../shared/contract/wiki.ts'
 import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { pageKey, SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
+import { withoutMarkers } from '../../../shared/knowledge/shown-text.ts'
 import { textForOthers } from '../../../shared/meetings/own-notes.ts'
 import { excerpt, inOneLine, wordStart } from '../../../shared/text.ts'
 import { givenNames, nameFinder } from '../../../shared/words/names-in-text.ts'
@@ -109,5 +110,5 @@ function around(content: string, { 0: name, index }: RegExpExecArray): string {
   const bodyAt = splitFrontmatter(content).head.length
   const start = Math.max(bodyAt, wordStart(content, index - 50, index))
   const text = excerpt(content, start, Math.max(bodyAt, index + name.length) + 90)
-  return inOneLine(text)
+  return inOneLine(withoutMarkers(`…${text}`).slice(1))
 }

@@ -43,7 +43,11 @@ test('a page is updated from other pages, and again only after one of these has 
   const sections = '## Current\n\n- Sails [[Trip]]\n\n## Log\n\n- 2026-02-01 — Kickoff\n'
   page('wiki/people/ann', `---\nlast_verified: 2026-02-01\n---\n\n# Ann\n\n${sections}`, 90)
   page('wiki/people/bea', '# Bea\n\nOften meets Ann.\n', 1)
-  page('raw/meetings/2026-02-20_sync', '# Sync\n\nAnn leads the harbor.\n- Ann gets no raise [@notes]', 60)
+  page(
+    'raw/meetings/2026-02-20_sync',
+    '# Sync\n\n<!-- ombrel:meeting-summary:start -->\n\nAnn leads the harbor.\n- Ann gets no raise [@notes]',
+    60,
+  )
   page('raw/doc/plan', '# Plan\n\nAnn was in Lisbon.', 70)
   page('raw/doc/mail', '---\nquotesMail: true\n---\n\n# Mail\n\nAnn wants to be paid at once.', 2)
   writeData('wiki/shared/raw/shared/eve/news.md', '# News\n\nAnn has a new address: ann@x.example.\n')
