@@ -10,7 +10,7 @@ export function dayIn(text: string, now = new Date()): Date | null {
 const PARTS_OF_DAY: [words: RegExp, time: string][] = [
   [/\bnoon\b|中午/i, '12:00'],
   [/afternoon|下午/i, '15:00'],
-  [/evening|tonight|晚/i, '20:00'],
+  [/evening|\b(?:to)?night(?:ly)?\b|晚/i, '20:00'],
 ]
 
 /** A time for words such as "noon" or "evening". */

@@ -81,6 +81,7 @@ test.each<[string, string, Record<string, unknown>]>([
     'schedule_task',
     { title: 'The report is due on Monday', spec: { kind: 'weekly', dow: 5 } },
   ],
+  ['Remind me every month to pay the rent', 'schedule_task', { spec: { kind: 'monthly', hh: 9 } }],
   [
     'every weekday at 6pm, summarize my day',
     'schedule_task',
@@ -126,6 +127,19 @@ test.each<[string, string, Record<string, unknown>]>([
       args.spec ? { ...args, spec: expect.objectContaining(args.spec as object) } : args,
     ),
   ])
+})
+
+test('a message that only names the meeting answers the question before it, and sets up no routine', () => {
+  const meant = 'MEETING REFERENCE — RESOLVED: the user means "Weekly sync" (Jan 2, 09:00; id a/b) — the user'
+  const context = `${meant} picked it from the options just offered.`
+  const said = ['What did we decide in the sync?', 'Which meeting do you mean?']
+  const [read] = move('Weekly sync — Jan 2, 09:00', { said, context })
+  expect(read).toEqual(['read_meeting', { id: 'a/b' }])
+  const result =
+    '# Weekly sync\nStarted: 2026-01-02\n\n## Summary\n\nAll met.\n\n## Decisions\n\n- Sail in May.'
+  const calls = [{ name: 'read_meeting', result }]
+  expect(move('Weekly sync — Jan 2, 09:00', { said, context, calls })).toContain('Sail in May')
+  expect(move('Weekly sync')).not.toContainEqual(['schedule_task', expect.anything()])
 })
 
 test.each([

@@ -33,7 +33,11 @@ const OUTCOMES: Record<string, Outcome[]> = {
       en: (_, [, text]) => `Done: “${text}” ✓`,
       zh: (_, [, text]) => `已完成：「${text}」✓`,
     },
-    { result: /^No/, en: () => 'I found no such note on your pad.', zh: () => '便签里没有这一条。' },
+    {
+      result: /^No/,
+      en: () => "I can't tell which note on your pad you mean.",
+      zh: () => '不清楚你指的是哪张便签。',
+    },
   ],
   schedule_task: [
     {
@@ -52,8 +56,8 @@ const OUTCOMES: Record<string, Outcome[]> = {
     },
     {
       result: /^No/,
-      en: () => 'I found no reminder or routine like that.',
-      zh: () => '没有找到这样的提醒或例行任务。',
+      en: () => "I can't tell which reminder or routine you mean. Call it by its name, as in To-dos.",
+      zh: () => '不清楚你指的是哪个提醒或例行任务。请说它在「待办」里的名字。',
     },
   ],
   run_scheduled_task: [
@@ -64,8 +68,8 @@ const OUTCOMES: Record<string, Outcome[]> = {
     },
     {
       result: /^No/,
-      en: () => 'I found no routine like that.',
-      zh: () => '没有找到这样的例行任务。',
+      en: () => "I can't tell which routine you mean. Call it by its name, as in To-dos.",
+      zh: () => '不清楚你指的是哪个例行任务。请说它在「待办」里的名字。',
     },
   ],
   save_memory: [{ result: /^(?:Saved|Noted)/, en: () => "I'll remember that.", zh: () => '记住了。' }],

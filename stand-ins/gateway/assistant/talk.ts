@@ -48,6 +48,8 @@ export interface Talk {
   tools: string[]
 }
 
+/** The user has only answered which meeting they mean, so their question is the one before. */
+const PICKED = 'the user picked it from the options just offered'
 const ADDED = "[Context from Ombrel's own system"
 const STAMP = /^\[sent [^\]]*\] /
 /** Finds the instruction of a scheduled task in the message that the application sends when the task is due. */
@@ -65,19 +67,21 @@ export function readTalk(
   const after = messages.slice(at + 1)
   const words = asked ? textOf(asked).replace(STAMP, '').replace(ATTACHED, '').trim() : ''
   const [, task] = TASK.exec(words) ?? []
-  const question = task ?? words
   const context = after
     .filter(({ role }) => role === 'user')
     .map(textOf)
     .join('\n\n')
+  const before = messages
+    .slice(0, Math.max(at, 0))
+    .filter(({ role }) => role !== 'system')
+    .map((message) => ({ role: message.role, text: textOf(message).replace(STAMP, '') }))
+  const pickedFor = context.includes(PICKED) && before.findLast(({ role }) => role === 'user')?.text
+  const question = task ?? (pickedFor || words)
   const results = new Map(after.flatMap((one) => (one.tool_call_id ? [[one.tool_call_id, textOf(one)]] : [])))
   return {
     question,
     isTask: task !== undefined,
-    before: messages
-      .slice(0, Math.max(at, 0))
-      .filter(({ role }) => role !== 'system')
-      .map((message) => ({ role: message.role, text: textOf(message).replace(STAMP, '') })),
+    before,
     context,
     files:
       messages
