@@ -8,6 +8,10 @@ const RECORDINGS: Texts = {
   en: 'Recordings and dictations are samples: Ombrel doesn’t hear you.',
   zh: '录音和听写都是示例，Ombrel 听不到你说话。',
 }
+const CALENDAR: Texts = {
+  en: 'The meetings in your calendar are samples, too.',
+  zh: '日历里的会议也是示例。',
+}
 const MAILS: Texts = {
   en: 'Emails reach nobody: they stay on this machine.',
   zh: '发出的邮件都留在这台电脑上，对方收不到。',
@@ -27,6 +31,7 @@ export function notReal(usesGateway = true): string[] {
   const { OMBREL_DAEMON_BIN, OMBREL_RESOURCES, OMBREL_MODEL_URL } = process.env
   const told = [
     !OMBREL_DAEMON_BIN && RECORDINGS,
+    !OMBREL_DAEMON_BIN && CALENDAR,
     usesGateway && (OMBREL_RESOURCES ? OWN_MAILS : MAILS),
     usesGateway && !OMBREL_MODEL_URL && MODEL,
   ]

@@ -24,12 +24,25 @@ export function syncKeyOf({ userId }: Account): Buffer {
   return createHash('sha256').update(`sync key of ${userId}`).digest()
 }
 
-export function accountRoutes({ state, save }: HostedMemory): Routes {
-  function usageOf(account: Account) {
-    const month = new Date().toISOString().slice(0, 7)
-    const used = state.usage[account.userId]
-    return used?.month === month ? used : { month, seconds: 0, meetings: 0 }
+function usageOf({ state }: HostedMemory, { userId }: Account) {
+  const month = new Date().toISOString().slice(0, 7)
+  const used = state.usage[userId]
+  return used?.month === month ? used : { month, seconds: 0, meetings: 0 }
+}
+
+/** Adds a meeting that was transcribed for the user to what they have used this month. */
+export function countMeeting(memory: HostedMemory, account: Account, seconds: number): void {
+  const used = usageOf(memory, account)
+  memory.state.usage[account.userId] = {
+    ...used,
+    seconds: used.seconds + seconds,
+    meetings: used.meetings + 1,
   }
+  memory.save()
+}
+
+export function accountRoutes(memory: HostedMemory): Routes {
+  const { state, save } = memory
 
   function remember({ name, email }: Account) {
     state.user = { name, email }
@@ -58,7 +71,7 @@ export function accountRoutes({ state, save }: HostedMemory): Routes {
     },
 
     'GET /v1/usage': signedIn((account) => {
-      const { seconds, meetings } = usageOf(account)
+      const { seconds, meetings } = usageOf(memory, account)
       return json({
         providers: {
           deepgram: { used: seconds, limit: null, unit: 'seconds' },
@@ -68,10 +81,7 @@ export function accountRoutes({ state, save }: HostedMemory): Routes {
     }),
     // The stand-in for the local service reports what it has transcribed. The real hosted transcription counts this itself.
     'POST /v1/transcribed': signedIn((account, { fields }) => {
-      const used = usageOf(account)
-      const seconds = used.seconds + Math.max(0, Number(fields.seconds) || 0)
-      state.usage[account.userId] = { ...used, seconds, meetings: used.meetings + 1 }
-      save()
+      countMeeting(memory, account, Math.max(0, Number(fields.seconds) || 0))
       return json({ ok: true })
     }),
 

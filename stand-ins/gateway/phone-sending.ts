@@ -6,7 +6,7 @@ import { listConversations } from '../conversations.ts'
 import { MACHINE_LANGUAGE, say } from '../machine-language.ts'
 import { json, type Routes } from '../serving.ts'
 import type { Account } from '../tokens.ts'
-import { signedIn } from './account.ts'
+import { countMeeting, signedIn } from './account.ts'
 import { ASK_AS } from './pages.ts'
 import { clipOf, recordingOf } from './phone-items.ts'
 import type { HostedMemory, PhoneItem } from './state.ts'
@@ -128,7 +128,9 @@ for (const form of [document.getElementById('recording'), document.getElementByI
   }
 }`
 
-export function sendingRoutes({ state, save }: HostedMemory): Routes {
+export function sendingRoutes(memory: HostedMemory): Routes {
+  const { state, save } = memory
+
   function send({ userId }: Account, item: PhoneItem) {
     const items = [...(state.phoneItems[userId] ?? []), item]
     state.phoneItems[userId] = items
@@ -141,6 +143,7 @@ export function sendingRoutes({ state, save }: HostedMemory): Routes {
       const conversation = listConversations().find(({ id }) => id === fields.conversation)
       if (!conversation) return json({ error: 'There is no such meeting.' }, 400)
       const more = { photos: texts(fields.photos), soundBytes: Number(fields.soundBytes) || 0 }
+      countMeeting(memory, account, conversation.utterances.at(-1)!.endMs / 1000)
       return send(account, recordingOf(account, conversation, more))
     }),
     'POST /phone/clip': signedIn((account, { fields }) => {

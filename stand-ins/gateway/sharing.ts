@@ -3,11 +3,13 @@
 
 import { randomUUID } from 'node:crypto'
 import { escapeHtml } from '../../src/shared/escape-html.ts'
+import { domainOf, workDomainOf } from '../../src/shared/work-domain.ts'
 import { listConversations } from '../conversations.ts'
 import { MACHINE_LANGUAGE } from '../machine-language.ts'
 import { html, json, type Routes } from '../serving.ts'
 import type { Account } from '../tokens.ts'
 import { signedIn } from './account.ts'
+import { upper } from './answers/wording.ts'
 import { invitation, leaveMail, notesMail } from './mails.ts'
 import { page, renderMarkdown } from './pages.ts'
 import type { HostedMemory, Share } from './state.ts'
@@ -206,8 +208,6 @@ function inDays(days: number): string {
   return new Date(Date.now() + days * DAY_MS).toISOString()
 }
 
-const domainOf = (email: string) => email.split('@')[1] ?? ''
-
 /** The user's colleagues: the people of the sample conversations, if the user has signed in with an address of their company. */
 function colleaguesOf(account: Account): { name: string; email: string }[] {
   const people = listConversations().flatMap((one) => one.people)
@@ -215,8 +215,7 @@ function colleaguesOf(account: Account): { name: string; email: string }[] {
   return [...byEmail.values()].filter(({ email }) => email && domainOf(email) === domainOf(account.email))
 }
 
-function companyOf(account: Account): string | null {
-  if (colleaguesOf(account).length === 0) return null
-  const [name = ''] = domainOf(account.email).split('.')
-  return name.charAt(0).toUpperCase() + name.slice(1)
+function companyOf({ email }: Account): string | null {
+  const [name] = workDomainOf(email)?.split('.') ?? []
+  return name ? upper(name) : null
 }

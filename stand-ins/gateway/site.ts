@@ -127,10 +127,10 @@ function connectPage(app: string, hasPort: boolean): string {
   }
   const question = say({
     en: `<h1>Connect ${name} to Ombrel?</h1>
-    <p>This stands in the place of ${name}’s own page. Nothing is sent there.</p>
+    <p>This stands in the place of ${name}’s own page. Nothing is sent there, and Ombrel sees nothing of yours there.</p>
     <button name="allow">Allow</button><button name="refuse" class="quiet">Cancel</button>`,
     zh: `<h1>把 ${name} 连接到 Ombrel？</h1>
-    <p>这个页面代替 ${name} 自己的页面，不会向那里发送任何内容。</p>
+    <p>这个页面代替 ${name} 自己的页面，不会向那里发送任何内容，Ombrel 也看不到你在那里的内容。</p>
     <button name="allow">允许</button><button name="refuse" class="quiet">取消</button>`,
   })
   return page(title, question, { script: CONNECT_SCRIPT })
