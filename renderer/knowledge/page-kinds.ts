@@ -50,6 +50,7 @@ export const VIA_LABEL: Record<CaptureVia, Texts> = {
   chat: { en: 'From chat', zh: '来自聊天' },
   file: { en: 'Files', zh: '文件' },
   pasted: { en: 'Pasted', zh: '粘贴' },
+  phone: { en: 'From iPhone', zh: '来自 iPhone' },
   'ai-chat': { en: 'AI chats', zh: 'AI 对话' },
   clipboard: { en: 'Clipboard', zh: '剪贴板' },
   review: { en: 'Evening review', zh: '晚间回顾' },

@@ -38,6 +38,7 @@ export interface IngestOptions {
   refusesCopies?: boolean
   /** The text may repeat what is in the user's mail. */
   quotesMail?: boolean
+  isFromPhone?: boolean
   onPhase?: (phase: IngestPhase) => void
   /**
    * Asks the user which text is right if the encoding of a file is uncertain. Without it, the likeliest text is used.
@@ -132,10 +133,10 @@ async function titleOfPageWith(forms: ReturnType<typeof storedForms>): Promise<s
 async function addPage(
   { source, wiki, attachments = [] }: IngestArgs,
   extracted: ExtractedSource,
-  { chat, isTitleTyped, quotesMail, onPhase }: IngestOptions,
+  { chat, isTitleTyped, quotesMail, isFromPhone, onPhase }: IngestOptions,
 ): Promise<IngestResult> {
   onPhase?.('distilling')
-  const via = captureVia(source)
+  const via = isFromPhone ? 'phone' : captureVia(source)
   const { front, body } = splitFrontmatter(extracted.text)
   const distilled = await distill(body.trim() || extracted.text, extracted.titleHint, chat)
   // Other notes link to a note by its title, or by the name of its file.

@@ -39,7 +39,7 @@ async function addPage(item: PhoneItem, isRetry: boolean): Promise<ClipPage> {
   try {
     const { wiki, relPath, title } = await ingestDocument(
       { source, wiki: captureWiki(), attachments },
-      { refusesCopies: isRetry },
+      { refusesCopies: isRetry, isFromPhone: true },
     )
     return { wiki, relPath, title }
   } catch (error) {

@@ -92,6 +92,7 @@ test('a clip becomes a page, the user is told, and one memory of it is saved', a
   await phone('POST', '/phone/clip', { text, url: 'https://yards.example/wait' })
   expect(await importFromPhone()).toBe(1)
   const page = (await listWikiPages()).find(({ title }) => title === 'Why trucks wait')!
+  expect(page.via).toBe('phone')
   expect((await readWikiPage(page.wiki, page.relPath)).content).toContain(
     'Source: https://yards.example/wait',
   )

@@ -2,6 +2,7 @@
 export const CAPTURE_VIAS = [
   'file',
   'pasted',
+  'phone',
   'snap',
   'chat',
   'ai-chat',
