@@ -8,7 +8,7 @@ import { SettingsCard } from '../app/settings-card.tsx'
 import { ombrel } from '../ombrel.ts'
 import { Button } from '../ui/button.tsx'
 import { useLanguage } from '../ui/language.ts'
-import { THIS_MAC } from '../ui/machine.ts'
+import { isMac, THIS_MAC } from '../ui/machine.ts'
 import { Dialog } from '../ui/overlays/dialog.tsx'
 import { shortcut } from '../ui/shortcut.ts'
 import { ToggleRow } from './toggle-row.tsx'
@@ -43,7 +43,7 @@ const TEXTS = {
       ],
       autoDetect: [
         'Offer to record when a call is detected',
-        'When Zoom, Teams, Meet, Lark, Feishu or FaceTime starts a call, a banner offers to take notes. Off = no banner, no detection-based starts. Nothing records without you pressing Start either way.',
+        `When ${isMac ? 'Zoom, Teams, Meet, Lark, Feishu or FaceTime' : 'Zoom'} starts a call, a banner offers to take notes. Off = no banner, no detection-based starts. Nothing records without you pressing Start either way.`,
       ],
       calendarNudge: [
         'Offer to record calendar meetings',
@@ -79,7 +79,7 @@ const TEXTS = {
       ],
       autoDetect: [
         '检测到通话时提议录音',
-        'Zoom、Teams、Meet、Lark、飞书或 FaceTime 开始通话时，会出现横幅问你要不要做笔记。关闭后不再出现横幅，也不会因检测到通话而开始。无论开关，你不按「开始」就不会录音。',
+        `${isMac ? 'Zoom、Teams、Meet、Lark、飞书或 FaceTime' : 'Zoom'} 开始通话时，会出现横幅问你要不要做笔记。关闭后不再出现横幅，也不会因检测到通话而开始。无论开关，你不按「开始」就不会录音。`,
       ],
       calendarNudge: [
         '提议为日历会议录音',

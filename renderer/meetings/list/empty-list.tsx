@@ -9,17 +9,19 @@ import { useApp } from '../../app/store.ts'
 import { Button } from '../../ui/button.tsx'
 import { EmptyState } from '../../ui/empty-state.tsx'
 import { useLanguage } from '../../ui/language.ts'
+import { isMac } from '../../ui/machine.ts'
 import { shortcut } from '../../ui/shortcut.ts'
 import { Skeleton } from '../../ui/skeleton.tsx'
 import { loadMeetings } from '../known-meetings.ts'
 
+// Elsewhere than on a Mac, only calls in Zoom's own application are noticed.
 const TEXTS = {
   en: {
     none: 'No meetings yet.',
     start: 'Start meeting notes',
     keys: `Or press ${shortcut(RECORD_KEYS)} anytime. `,
-    offers: 'When you join a call in Zoom, Meet, or Teams, Ombrel offers to start for you.',
-    offersInBrief: 'Ombrel also offers to start when a call begins.',
+    offers: `When you join a call in ${isMac ? 'Zoom, Meet, or Teams' : 'Zoom'}, Ombrel offers to start for you.`,
+    offersInBrief: `Ombrel also offers to start when a ${isMac ? '' : 'Zoom '}call begins.`,
     failed: "Couldn't load your meetings.",
     retry: 'Retry',
     loading: 'Loading meetings',
@@ -28,8 +30,8 @@ const TEXTS = {
     none: '还没有会议。',
     start: '开始记录会议',
     keys: `也可以随时按 ${shortcut(RECORD_KEYS)}。`,
-    offers: '你加入 Zoom、Meet 或 Teams 通话时，Ombrel 会问你要不要开始。',
-    offersInBrief: '通话开始时，Ombrel 也会问你要不要记录。',
+    offers: `你加入 ${isMac ? 'Zoom、Meet 或 Teams' : 'Zoom'} 通话时，Ombrel 会问你要不要开始。`,
+    offersInBrief: `${isMac ? '' : 'Zoom '}通话开始时，Ombrel 也会问你要不要记录。`,
     failed: '没能读取你的会议。',
     retry: '重试',
     loading: '正在读取会议',
