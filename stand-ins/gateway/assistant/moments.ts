@@ -21,6 +21,12 @@ export function timingWords(spec: Record<string, unknown>, language: InterfaceLa
   const { kind, at, atLocal, hh, mm, days, firstDay } = spec
   if (kind === 'once') return momentWords(typeof at === 'number' ? at : Date.parse(String(atLocal)), language)
   const time = `${pad2(Number(hh))}:${pad2(Number(mm))}`
+  if (kind === 'monthly') {
+    return textIn(language, {
+      en: `on day ${spec.day} of every month at ${time}`,
+      zh: `每月 ${spec.day} 日 ${time}`,
+    })
+  }
   // Of the rhythms that count days, only every second week is set here.
   const isSecond = kind === 'every'
   const dow = isSecond ? new Date(`${firstDay ?? localDateStamp()}T00:00`).getDay() : Number(spec.dow)

@@ -142,7 +142,7 @@ const RULES: Rule[] = [
   },
   {
     asks: [
-      /\bwhat can(?:['’]?t|not)? you do\b|\bare you\b|\b(?:which|what) model are\b|\blanguage model\b|^help\b/i,
+      /\bwhat can(?:['’]?t|not)? you do\b|\bare you\b|\b(?:which|what) model are\b|\blanguage model\b|^help(?: me)?\b[.!]*$/i,
       /你(?:不?能|不?会|可以)(?:做|干|帮).*什么|你是|(?:什么|哪个|语言)模型/,
     ],
     move: (talk) =>
