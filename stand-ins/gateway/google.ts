@@ -16,6 +16,7 @@ const TEXTS = {
     hint: 'This stands in the place of Google’s own page. Nothing is sent there.',
     signIn: 'Sign in with Google',
     wants: 'Ombrel wants to use:',
+    unverified: 'Google itself would first warn that it hasn’t verified your app.',
     account: 'Google account',
     allow: 'Allow',
     cancel: 'Cancel',
@@ -32,6 +33,7 @@ const TEXTS = {
     hint: '这个页面代替 Google 自己的页面，不会向那里发送任何内容。',
     signIn: '用 Google 账号登录',
     wants: 'Ombrel 想使用：',
+    unverified: '真正的 Google 页面会先提示：你的应用未经验证。',
     account: 'Google 账号',
     allow: '允许',
     cancel: '取消',
@@ -65,7 +67,8 @@ function consentPage({ query }: Request): Reply {
   const scopes = (query.get('scope') ?? '').split(' ').map((scope) => scope.split('/').at(-1)!)
   const wanted = scopes.map((scope) => `<li>${escapeHtml(scope)}</li>`).join('')
   const given = `<input type="hidden" name="redirect_uri" value="${escapeHtml(address.href)}">`
-  const form = `<h1>${texts.signIn}</h1>${HINT}<p>${texts.wants}</p><ul>${wanted}</ul>
+  const warning = query.get('client_id')?.includes(OWN_CLIENT) ? `<p>${texts.unverified}</p>` : ''
+  const form = `<h1>${texts.signIn}</h1>${HINT}${warning}<p>${texts.wants}</p><ul>${wanted}</ul>
     <form action="agree">${given}
     <label>${texts.account} <input name="email" type="email" autocomplete="email" required autofocus></label>
     <button>${texts.allow}</button></form>
@@ -91,9 +94,12 @@ function userInfo({ headers }: Request): Reply {
   return email ? json({ sub: email, email, email_verified: true }) : json({ error: 'invalid_token' }, 401)
 }
 
+/** How the id of a client ends that the user has created. */
+const OWN_CLIENT = '-own.apps.googleusercontent.com'
+
 /** The file with the client, which the browser saves into the folder for downloads. */
 function newClient(): Reply {
-  const client_id = `${Date.now()}-own.apps.googleusercontent.com`
+  const client_id = `${Date.now()}${OWN_CLIENT}`
   const client = { client_id, project_id: OWN_PROJECT, client_secret: 'own-client-secret' }
   const file = json({ installed: { ...client, redirect_uris: ['http://localhost'] } })
   const disposition = `attachment; filename="client_secret_${client_id}.json"`
