@@ -142,6 +142,15 @@ test('a message that only names the meeting answers the question before it, and 
   expect(move('Weekly sync')).not.toContainEqual(['schedule_task', expect.anything()])
 })
 
+test('a rhythm that reminders cannot have is not replaced by another one', () => {
+  const asked = move('Remind me every hour to drink water') as string
+  expect(asked).toMatch(/^When should I remind you\? I can do it once, every day, /)
+  const said = ['Remind me every hour to drink water', asked]
+  expect(move('every day', { said })).toEqual([
+    ['schedule_task', expect.objectContaining({ title: 'Drink water' })],
+  ])
+})
+
 test.each([
   'Start recording tomorrow at 9',
   'start recording when Ben joins',

@@ -46,7 +46,13 @@ export function remind(talk: Talk): Move {
     return doAndTell(talk, 'schedule_task', { title: matter, instruction: `Remind me: ${matter}`, spec })
   }
   const ask = textIn(language, { en: 'When should I remind you?', zh: '什么时候提醒你？' })
-  return [ask, '', ...slots(language).map((slot) => `>>> ${slot}`)].join('\n')
+  const rhythms = textIn(language, {
+    en: ' I can do it once, every day, every week or every month.',
+    zh: '可以只提醒一次，也可以每天、每周或每月。',
+  })
+  return [ask + (repeats(when) ? rhythms : ''), '', ...slots(language).map((slot) => `>>> ${slot}`)].join(
+    '\n',
+  )
 }
 
 /** What the user wanted to be reminded of, from an earlier message. */
@@ -67,8 +73,10 @@ function partsOf(words: string): { matter: string; when: string } {
   const first = `${words.slice(0, request?.index ?? 0)} ${asked.slice(0, link?.index ?? 0)}`
   // "In 2 hours that my flight leaves tomorrow": after a time at the beginning, others belong to the matter.
   if (specOf(first)) return { matter: tidy(asked.slice(link?.index ?? 0)), when: first }
-  return { matter: specOf(words) ? matterOf(asked) : tidy(asked), when: words }
+  return { matter: specOf(words) || repeats(words) ? matterOf(asked) : tidy(asked), when: words }
 }
+
+const repeats = (words: string) => readTimes(words).some((phrase) => phrase.repeats)
 
 /** What is to be done, without the words that say when. */
 export const matterOf = (words: string) => tidy(withoutTimes(words))
