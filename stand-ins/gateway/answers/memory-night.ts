@@ -60,9 +60,10 @@ export function updateEntityPage(given: string) {
     ([, source, said = '']) => {
       const words = said.replace(/^.*?## (?:Summary|摘要) /, '')
       const about = words.split(/(?<=[.!?。！？])\s*/).find((sentence) => sentence.includes(name))
+      if (!about) return []
       // The words around a name can end anywhere.
-      const end = about && /[.!?。！？]$/.test(about) ? '' : '…'
-      return about ? [`- ${about}${end} [[${source}]]`] : []
+      const shown = /[.!?。！？]$/.test(about) ? about : `${about.replace(/ \S*$/, '')}…`
+      return [`- ${shown} [[${source}]]`]
     },
   )
   return { current: sentences.slice(0, 4).join('\n'), history: '' }
