@@ -353,6 +353,14 @@ test('what is open is told once, also if it is a promise, a to-do and a reminder
   )
 })
 
+test('in a running meeting, a summary tells what was said, and not only what the user has noted', () => {
+  const said = '> ## Priya Nair  _(00:27 – 00:34)_\n>\n> We decided to start the pilot in Gdansk on Monday.'
+  const result = `# Untitled meeting\nStarted: now\n\n## Notes\nAsk about the price\n\n## Transcript\n${said}`
+  const answer = move('Summarize the meeting so far', { calls: [{ name: 'read_meeting', result }] })
+  expect(answer).toContain('Gdansk')
+  expect(answer).not.toMatch(/price|Untitled/)
+})
+
 test('minutes and mails about a meeting keep what stands after a colon, and address the person who was named', () => {
   const waiting = '- Tomas Berg: send Ines the offer: price and date [@00:05]'
   const result = `# Pilot\n\n## Summary\nA talk.\n\n## Waiting on others\n${waiting}`

@@ -88,11 +88,13 @@ function meetingFor(question: string, list: string): string | null {
 /** The answer from a meeting's summary, or else from its transcript; null if neither has one. */
 export function answerFrom(meeting: string, { question, language }: Talk): string | null {
   const [notes = '', spoken] = meeting.split(/^## Transcript.*\n/m)
+  const fromNotes = () => answerFromSections(question, notes)
   const heard = spoken && `TRANSCRIPT:\n${spoken.replace(/^> ?/gm, '')}`
-  const answer = answerFromSections(question, notes) ?? (heard && findInMeeting(question, heard)?.text)
-  if (!answer) return null
-  // A meeting that still runs has no summary and perhaps no title yet.
-  return notes.includes('\n## ') ? `${from(titleOf(meeting), language)}\n\n${answer}` : answer
+  const fromSpeech = () => (heard && findInMeeting(question, heard)?.text) || null
+  // A meeting that still runs has no summary and perhaps no title yet. What the user has noted isn't all that was said.
+  if (!/^## Summary$/m.test(notes)) return fromSpeech() ?? fromNotes()
+  const answer = fromNotes() ?? fromSpeech()
+  return answer && `${from(titleOf(meeting), language)}\n\n${answer}`
 }
 
 const titleOf = (meeting: string) => /^# (.*)$/m.exec(meeting)?.[1] ?? ''
@@ -118,11 +120,12 @@ export function sectionsOf(meeting: string): { heading: string; text: string }[]
     if (at % 2 === 1) return []
     const text = parts[at + 1]!.trim()
     const told = isKnown ? retold(text, start) : text
-    return [
-      { heading, text: told.replace(/\b\d{4}-\d\d-\d\d\b/g, (day) => dayWords(day, languageFor(text))) },
-    ]
+    return [{ heading, text: told.replace(DAY, (day) => dayWords(day.trim(), languageFor(text))) }]
   })
 }
+
+/** In Chinese, a day in words has no spaces around it. */
+const DAY = /(?:(?<=\p{Script=Han}) )?\b\d{4}-\d\d-\d\d\b(?: (?=\p{Script=Han}))?/gu
 
 const dayWords = (day: string, language: InterfaceLanguage) => shortDateIn(language, `${day}T00:00`)
 
