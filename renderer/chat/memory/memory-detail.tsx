@@ -5,6 +5,7 @@ import type { MemoryEntry, MemoryType } from '../../../src/shared/contract/bot-m
 import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
 import type { Texts } from '../../../src/shared/interface-language.ts'
 import { aboutFromSource } from '../../../src/shared/memory-source.ts'
+import { shownMemory } from '../../../src/shared/shown-memory.ts'
 import { Markdown } from '../../markdown/markdown.tsx'
 import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
@@ -84,7 +85,9 @@ export function MemoryDetail({ memory }: { memory: MemoryEntry }) {
       </header>
       {/* For a short sentence, the description is the same as the text, and needn't be shown twice. */}
       {description && description !== body && (
-        <h3 className="mt-2 text-lg font-semibold text-pretty wrap-anywhere text-ink">{description}</h3>
+        <h3 className="mt-2 text-lg font-semibold text-pretty wrap-anywhere text-ink">
+          {shownMemory(description, language)}
+        </h3>
       )}
       <p className="mt-1 text-sm text-faint">{origin.join(' · ')}</p>
       {isEditing ? (

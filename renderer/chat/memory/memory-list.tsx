@@ -4,6 +4,7 @@ import type { MemoryMeta } from '../../../src/shared/contract/bot-memory.ts'
 import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { aboutFromSource } from '../../../src/shared/memory-source.ts'
+import { shownMemory } from '../../../src/shared/shown-memory.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { ListPlaceholder } from '../../ui/list-placeholder.tsx'
@@ -89,7 +90,7 @@ const MemoryRow = memo(function MemoryRow({
             <title>{texts.private}</title>
           </Lock>
         )}
-        {description || name}
+        {shownMemory(description, language) || name}
       </span>
       <span className="block truncate text-sm text-faint">{originOf(memory, language)}</span>
     </ListRow>

@@ -5,6 +5,7 @@ import { Undo2 } from 'lucide-react'
 import { useEffect, useId, useState } from 'react'
 import type { TidiedMemory } from '../../../src/shared/contract/bot-memory.ts'
 import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
+import { shownMemory } from '../../../src/shared/shown-memory.ts'
 import { createKnownList } from '../../app/known-list.ts'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
@@ -72,7 +73,7 @@ function TidiedRow({ memory }: { memory: ReturnType<typeof withId> }) {
     <li tabIndex={-1} className="flex items-start gap-3 py-1.5">
       <div className="min-w-0 flex-1">
         <span id={textId} className="line-clamp-2 wrap-anywhere text-ink">
-          {memory.description}
+          {shownMemory(memory.description, language)}
         </span>
         <span className="block text-sm text-faint">{shortDateIn(language, memory.updatedAt)}</span>
       </div>

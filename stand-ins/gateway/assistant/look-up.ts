@@ -2,6 +2,7 @@
 
 import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
 import { type InterfaceLanguage, type Texts, textIn } from '../../../src/shared/interface-language.ts'
+import { shownMemory } from '../../../src/shared/shown-memory.ts'
 import { mentions } from '../../../src/shared/words/terms.ts'
 import { answerFrom, withMeeting } from './meetings.ts'
 import { call, type Move, resultOf } from './move.ts'
@@ -87,7 +88,7 @@ export function whatIsKnown(talk: Talk): Move {
       zh: '还不了解。可以告诉我，比如：「记住我喝黑咖啡」。',
     })
   }
-  const lines = [...memories.values()].map((text) => `- ${text}`)
+  const lines = [...memories.values()].map((text) => `- ${shownMemory(text!, language)}`)
   const opening = textIn(language, { en: 'This is what I remember:', zh: '我记得这些：' })
   return `${opening}\n\n${lines.slice(0, MOST_LISTED).join('\n')}`
 }
@@ -153,7 +154,8 @@ function whereMet(pages: Page[], question: string, language: InterfaceLanguage):
   )
   const met = [...(person?.text ?? '').matchAll(/^- (\d{4}-\d\d-\d\d) — (.*)$/gm)]
   if (!person || met.length === 0) return undefined
-  const lines = met.map(([, day, meeting]) => `- ${shortDateIn(language, `${day}T00:00`)}: ${meeting}`)
+  const colon = textIn(language, { en: ': ', zh: '：' })
+  const lines = met.map(([, day, meeting]) => `- ${shortDateIn(language, `${day}T00:00`)}${colon}${meeting}`)
   const opening = textIn(language, {
     en: `I know of these meetings with ${person.title}:`,
     zh: `我知道你和${person.title}开过这些会：`,
