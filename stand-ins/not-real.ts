@@ -26,14 +26,20 @@ const MODEL: Texts = {
   zh: '内置模型不是语言模型，只按规则回答。',
 }
 
+const SEARCH: Texts = {
+  en: 'The search by meaning knows only a few synonyms: otherwise, it compares letters.',
+  zh: '语义搜索只认得几个近义词，其他内容只按字比对。',
+}
+
 /** One sentence for each matter in which a stand-in is in use, and no program that the environment names. */
 export function notReal(usesGateway = true): string[] {
-  const { OMBREL_DAEMON_BIN, OMBREL_RESOURCES, OMBREL_MODEL_URL } = process.env
+  const { OMBREL_DAEMON_BIN, OMBREL_RESOURCES, OMBREL_MODEL_URL, OMBREL_MODEL_HUB_URL } = process.env
   const told = [
     !OMBREL_DAEMON_BIN && RECORDINGS,
     !OMBREL_DAEMON_BIN && CALENDAR,
     usesGateway && (OMBREL_RESOURCES ? OWN_MAILS : MAILS),
     usesGateway && !OMBREL_MODEL_URL && MODEL,
+    !OMBREL_MODEL_HUB_URL && SEARCH,
   ]
   return told.filter((texts) => texts !== false).map(say)
 }

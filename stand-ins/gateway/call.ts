@@ -24,12 +24,12 @@ const BODY = `
 <style>section button + button { margin-top: 8px; }</style>`
 
 const IN_CALL = say({
-  en: 'You’re in a APP call, as far as this machine can tell. Go back to Ombrel: within seconds it offers to take notes.',
-  zh: '在这台电脑看来，你正在 APP 通话中。回到 Ombrel：几秒内它就会问你要不要做笔记。',
+  en: 'You’re in a APP call, as far as this machine can tell. Go back to Ombrel: within seconds it offers to take notes, unless it did so in the last half an hour.',
+  zh: '在这台电脑看来，你正在 APP 通话中。回到 Ombrel：几秒内它就会问你要不要做笔记，除非半小时内已经问过。',
 })
 const NO_CALL = say({
-  en: 'Nobody is called: this only lets Ombrel notice a call that begins. It offers to take notes for 15 seconds, and after a no it leaves you in peace with calls of that application for half an hour.',
-  zh: '不会真的打给谁：只是让 Ombrel 察觉有通话开始。它会用 15 秒问你要不要做笔记；你拒绝后，半小时内这个应用的通话都不会再打扰你。',
+  en: 'Nobody is called: this only lets Ombrel notice a call that begins. It offers to take notes for 15 seconds. If you don’t accept, it leaves you in peace with calls of that application for half an hour.',
+  zh: '不会真的打给谁：只是让 Ombrel 察觉有通话开始。它会用 15 秒问你要不要做笔记；你没点「开始」的话，半小时内这个应用的通话都不会再打扰你。',
 })
 
 const SCRIPT = `

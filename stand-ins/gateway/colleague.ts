@@ -100,7 +100,7 @@ form.onsubmit = async (event) => {
 }
 form.hidden = !user
 state.textContent = user
-  ? '${texts.you}' + user.email + '.'
+  ? '${texts.you}' + user.email + '${say({ en: '.', zh: '。' })}'
   : '${SIGN_IN_FIRST}'
 if (user) await show()`
 

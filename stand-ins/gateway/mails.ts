@@ -15,8 +15,8 @@ export function leaveMail({ state }: HostedMemory, to: string, subject: string, 
 export function invitation({ title, kind, message }: Share, sender: string, link: string): [string, string] {
   const isMeeting = kind === 'meeting'
   const text = say({
-    en: `${sender} shares ${isMeeting ? 'a meeting' : 'a page'} with you: **${title}**\n\n${quoted(message)}\n\n[Open it](${link})\n\nThe link is yours alone.`,
-    zh: `${sender} 分享给你${isMeeting ? '一场会议' : '一个页面'}：**${title}**\n\n${quoted(message)}\n\n[打开](${link})\n\n这个链接只有你能用。`,
+    en: `${sender} shares ${isMeeting ? 'a meeting' : 'a page'} with you: **${title}**\n\n${quoted(message)}\n\n[Open it](${link})\n\nThe link was made for you: please don’t pass it on.`,
+    zh: `${sender} 分享给你${isMeeting ? '一场会议' : '一个页面'}：**${title}**\n\n${quoted(message)}\n\n[打开](${link})\n\n这个链接是专门给你的，请不要转发。`,
   })
   return [say({ en: `${sender} shared “${title}” with you`, zh: `${sender} 把「${title}」分享给你` }), text]
 }

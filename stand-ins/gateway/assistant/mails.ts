@@ -94,7 +94,7 @@ export function answerMail(talk: Talk): Move {
     if (!mail)
       return textIn(talk.language, {
         en: `There is no unread mail from ${name}.`,
-        zh: `没有${name}的未读邮件。`,
+        zh: `没有「${name}」发来的未读邮件。`,
       })
     const reply = resultOf(talk, '+reply')
     return reply

@@ -1,7 +1,7 @@
 // Tells the user what they still have to do: to-dos, reminders, and what was promised in meetings.
 
 import { dueLabel } from '../../../src/shared/dates/due-dates.ts'
-import { textIn } from '../../../src/shared/interface-language.ts'
+import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { mentions } from '../../../src/shared/words/terms.ts'
 import { tasksFrom, withRecentMeetings } from './meetings.ts'
 import { momentWords, readMoment } from './moments.ts'
@@ -39,6 +39,9 @@ export const notYetIn = (others: string[], lines: string[]) =>
 
 export const askForOpen = () => [...call('list_todos'), ...call('list_scheduled_tasks')]
 
+const withTime = (matter: string, when: string, language: InterfaceLanguage) =>
+  textIn(language, { en: `- ${matter} (${when})`, zh: `- ${matter}（${when}）` })
+
 /** To-dos, reminders and promises, as lines of a list. */
 export function openMatters(talk: Talk): string[] {
   const { context, language } = talk
@@ -46,11 +49,11 @@ export function openMatters(talk: Talk): string[] {
     /^- (?!✓)(.*?)(?: \(for ([\d-]+)(?: ([\d:]+))?\))? \(id: .*\)$/gm,
   )
   const [, promises = ''] = /^Open commitments from .*\n((?:- .*\n?)*)/m.exec(context) ?? []
-  const todos = [...notes].map(
-    ([, text, day, time]) => `- ${text}${day ? ` (${dueLabel(day, time, language).text})` : ''}`,
+  const todos = [...notes].map(([, text, day, time]) =>
+    day ? withTime(text!, dueLabel(day, time, language).text, language) : `- ${text}`,
   )
   const reminders = tasksIn(talk).flatMap(({ title, when, isReminder }) =>
-    isReminder ? `- ${title} (${when})` : [],
+    isReminder ? withTime(title, when, language) : [],
   )
   const own = [...todos, ...notYetIn(todos, reminders)]
   // Each promise ends with the meeting and its day, which say nothing about the matter.
