@@ -26,6 +26,7 @@ test.each([
     '## On screen  _Text Ombrel read off the shared screen. Times are…_  [00:00] Gates',
     'On screen [00:00] Gates',
   ],
+  ['…ice OCR). Times are the meeting clock._  [00:00] Gates', '… [00:00] Gates'],
   [
     'Gates: ```chart {"labels":["May"],"series":[{"name":"a"}]} ``` They open. ```chart {"la…',
     'Gates: They open.',
@@ -52,17 +53,20 @@ test('a Chinese window shows none of the English lines that Ombrel writes above 
     'Meetings with Ana Ruiz:  - 2027-01-01 — Sync',
     'with 陈默: - 2027-01-01 — 周会',
     '…Go.  ## Transcript  **Ana** [00:01] Hello',
+    '…Go.  ## Log  - 2027-01-07 — Sync',
   ]
   expect(snippets.map(snippetText)).toEqual([
     'Meetings with Ana Ruiz: 2027-01-01 — Sync',
     'with 陈默: - 2027-01-01 — 周会',
     '…Go. Transcript Ana [00:01] Hello',
+    '…Go. Log 2027-01-07 — Sync',
   ])
   changeLanguage('zh')
   expect(snippets.map(snippetText)).toEqual([
     '2027-01-01 — Sync',
     '- 2027-01-01 — 周会',
     '…Go. Ana [00:01] Hello',
+    '…Go. 2027-01-07 — Sync',
   ])
   changeLanguage('en')
 })

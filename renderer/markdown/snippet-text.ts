@@ -7,7 +7,7 @@ import { languageNow } from '../ui/language.ts'
 
 /** A heading that Ombrel itself writes into pages. */
 const OWN_HEADING =
-  /(?<=^…?|\s)## (?:Summary|Key points|Full text|Action Items|Waiting On|Follow-ups|On screen|Transcript)/
+  /(?<=^…?|\s)## (?:Summary|Key points|Full text|Action Items|Waiting On|Follow-ups|On screen|Transcript|Current|History|Log)/
 
 /** What a reader of the page doesn't see. If an expression has a group, the text of the group is shown. */
 const MARKS = [
@@ -34,6 +34,7 @@ const MARKS = [
   // Who speaks in a transcript, where only the channel is known, and what stands above the text of a shared screen.
   /(?<=^…?|\s)## (?:mic|system)\s+_\([\d: –]+\)_(?=\s|$)/dg,
   /(?<=^…?|\s)_Text Ombrel read off the shared screen.*?(?:_(?=\s|$)|$)/dg,
+  /(?<=^…)[\w\s().-]{0,90}the meeting clock\._(?=\s|$)/dg,
   // Marks of headings, lines, the borders of tables and checkboxes.
   /(?<=^…?|\s)(?:#{1,6}|\|(?::?-+:?\|)+|:?-{3,}:?|:-+:?|\||\[[ xX]\])(?=\s|$)/dg,
   // Marks of lists and quotes. After a single space they may be a dash or a sign, so two spaces are required.
