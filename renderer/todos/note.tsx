@@ -2,6 +2,7 @@ import { Bell, Calendar, CalendarClock, Check, X } from 'lucide-react'
 import { type ReactNode, type Ref, type RefObject, useEffect, useId, useRef, useState } from 'react'
 import type { Todo } from '../../src/shared/contract/todos.ts'
 import type { DueBadge } from '../../src/shared/dates/due-dates.ts'
+import { todoNow } from '../../src/shared/tasks/todo-now.ts'
 import { hasUnsavedText } from '../app/inline-field.tsx'
 import { onceNear } from '../ui/behaviour/once-near.ts'
 import { Chip } from '../ui/chip.tsx'
@@ -45,7 +46,7 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
   const textId = useId()
   return (
     <Paper todo={todo} due={due}>
-      <NoteText id={textId} todo={todo} isBrief={isBrief} />
+      <NoteText id={textId} todo={{ ...todo, text: todoNow(todo, now) }} isBrief={isBrief} />
       <footer className="relative mt-auto flex h-8 w-full items-end text-xs text-muted">
         <span title={todo.origin} className="min-w-0 truncate group-focus-within:hidden group-hover:hidden">
           {todo.origin
@@ -151,7 +152,7 @@ export function PadNote({ todo, now, isAtTop, scroller }: PadNoteProps) {
   if (isNear) return <Note todo={todo} now={now} />
   return (
     <Paper ref={note} todo={todo} due={noteDue(todo, now)}>
-      <p className="w-full pb-8 whitespace-pre-wrap wrap-anywhere">{todo.text}</p>
+      <p className="w-full pb-8 whitespace-pre-wrap wrap-anywhere">{todoNow(todo, now)}</p>
     </Paper>
   )
 }

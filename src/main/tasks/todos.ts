@@ -6,6 +6,7 @@ import type { Todo } from '../../shared/contract/todos.ts'
 import { isDay } from '../../shared/dates/days.ts'
 import { dueDate } from '../../shared/dates/due-dates.ts'
 import { LONGEST_NOTE } from '../../shared/tasks/longest-note.ts'
+import { todoNow } from '../../shared/tasks/todo-now.ts'
 import { excerpt } from '../../shared/text.ts'
 import { theOneCalled } from '../../shared/words/the-one-called.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
@@ -246,10 +247,10 @@ export function restoreTodo(deleted: unknown): void {
 /** Finds a to-do by its id, its text or a part of that. Open ones are preferred. Null if it isn't clear which one is meant. */
 export function findTodo(idOrText: string): Todo | null {
   const todos = readTodos()
-  const isOpen = ({ doneAt }: Todo) => !doneAt
+  const called = (nameOf: (todo: Todo) => string) =>
+    theOneCalled(idOrText, todos, { nameOf, isCurrent: ({ doneAt }) => !doneAt })
   return (
-    todos.find(({ id }) => id === idOrText) ??
-    theOneCalled(idOrText, todos, { nameOf: (todo) => todo.text, isCurrent: isOpen })
+    todos.find(({ id }) => id === idOrText) ?? called(({ text }) => text) ?? called((todo) => todoNow(todo))
   )
 }
 

@@ -35,3 +35,11 @@ test('to-dos are added once, found by their words, ticked off and removed', asyn
   })
   expect(listTodos()).toHaveLength(1)
 })
+
+test('on the next day, a to-do for "tomorrow" is listed as one for today, and found by either word', async () => {
+  await useTool(addTodoTool, { text: '明天上午给王总发进度' })
+  vi.setSystemTime(new Date('2026-11-16T10:00'))
+  expect(await textOf(listTodosTool)).toMatch(/^- 今天上午给王总发进度 \(for 2026-11-16\)/)
+  for (const todo of ['今天上午给王总发进度', '明天上午给王总发进度'])
+    expect(await textOf(completeTodo, { todo })).toBe('Ticked off "今天上午给王总发进度" ✓')
+})

@@ -1,6 +1,7 @@
 // The tools for the user's to-dos, which are shown as sticky notes on the Home screen.
 
 import type { Todo } from '../../../shared/contract/todos.ts'
+import { todoNow } from '../../../shared/tasks/todo-now.ts'
 import { flag, text, trimmed } from '../../../shared/untrusted.ts'
 import {
   addTodo,
@@ -83,10 +84,10 @@ export const completeTodo: Tool = {
     markTodos([todo], turn)
     if (flag(args.remove)) {
       deleteTodo(todo.id)
-      return did(`Removed "${todo.text}" from the pad.`)
+      return did(`Removed "${todoNow(todo)}" from the pad.`)
     }
     setTodoDone(todo.id, true)
-    return did(`Ticked off "${todo.text}" ✓`)
+    return did(`Ticked off "${todoNow(todo)}" ✓`)
   },
 }
 
@@ -100,7 +101,7 @@ export const listTodosTool: Tool = {
     const todos = listWholeTodos()
     markTodos(todos, turn)
     const lines = todos.map(
-      (todo) => `- ${todo.doneAt ? '✓ ' : ''}${todo.text}${dueSuffix(todo)} (id: ${todo.id})`,
+      (todo) => `- ${todo.doneAt ? '✓ ' : ''}${todoNow(todo)}${dueSuffix(todo)} (id: ${todo.id})`,
     )
     return did(lines.join('\n') || 'The pad is empty — no sticky notes.')
   },

@@ -2,6 +2,7 @@
 // routines that may repeat a mail are left out: nothing may be learned from a stranger's words.
 
 import { dayOf } from '../../../shared/dates/days.ts'
+import { todoNow } from '../../../shared/tasks/todo-now.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
 import { describeSpec } from '../../assistant/tools/schedules/schedule-timing.ts'
 import { ratedReplies } from '../../chat/reply-feedback.ts'
@@ -52,7 +53,7 @@ export async function sourceCaptures(): Promise<string> {
 
 function openTodos(): string {
   const open = listOpenTodos().filter((todo) => todo.meetingId !== undefined || !todoQuotesOthers(todo))
-  return linesOf(open.slice(0, MOST_LINES).map((todo) => `${todo.text}${dueSuffix(todo)}`))
+  return linesOf(open.slice(0, MOST_LINES).map((todo) => `${todoNow(todo)}${dueSuffix(todo)}`))
 }
 
 function routines(): string {

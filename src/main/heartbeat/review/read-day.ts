@@ -6,6 +6,7 @@ import { eventStart, isOnDay, lastsForDays } from '../../../shared/dates/event-t
 import { type InterfaceLanguage, languageOfCode } from '../../../shared/interface-language.ts'
 import { DOC_SECTION, SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { mayQuoteMail } from '../../../shared/memory-source.ts'
+import { todoNow } from '../../../shared/tasks/todo-now.ts'
 import { getOwnEvents } from '../../calendar/upcoming.ts'
 import { listUnansweredActions } from '../../followups/closed-lines.ts'
 import { tryOrLog } from '../../foundation/try-or-log.ts'
@@ -112,7 +113,7 @@ const quotesNoMail = ({ quotesMail }: { quotesMail?: boolean }) => !quotesMail
 
 function openTodos(): string[] {
   const open = listOpenTodos().filter(quotesNoMail).slice(0, 15)
-  return open.map((todo) => `- ${line(todo.text, 140)}${dueSuffix(todo)}`)
+  return open.map((todo) => `- ${line(todoNow(todo), 140)}${dueSuffix(todo)}`)
 }
 
 function scheduledOn(day: string): string[] {
