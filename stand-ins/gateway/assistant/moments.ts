@@ -1,7 +1,7 @@
 // Writes dates and times for the answers of the assistant, and reads those that the application sends.
 
 import { CHINESE_WEEKDAYS, WEEKDAY_NAMES } from '../../../src/shared/dates/calendar-words.ts'
-import { timeOfDay, whenLabel } from '../../../src/shared/dates/day-labels.ts'
+import { chineseDate, timeOfDay, whenLabel } from '../../../src/shared/dates/day-labels.ts'
 import { dueLabel } from '../../../src/shared/dates/due-dates.ts'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { localDateStamp } from '../../../src/shared/text.ts'
@@ -10,9 +10,11 @@ import { pad2 } from '../../../src/shared/two-digits.ts'
 /** A time in words, such as "tomorrow 09:00" or "明天 09:00". */
 export function momentWords(ts: number, language: InterfaceLanguage): string {
   const date = new Date(ts)
+  const due = dueLabel(localDateStamp(date), timeOfDay(date), 'zh')
   return textIn(language, {
     en: whenLabel(ts),
-    zh: dueLabel(localDateStamp(date), timeOfDay(date), 'zh').text,
+    // Only what is to be done can be overdue.
+    zh: due.days < 0 ? `${chineseDate(date)} ${timeOfDay(date)}` : due.text,
   })
 }
 

@@ -1,6 +1,6 @@
 // Carries out the routines that every user has at first. If the answer is SKIP, the application posts nothing.
 
-import { dueLabel } from '../../../src/shared/dates/due-dates.ts'
+import { shortDateIn } from '../../../src/shared/dates/day-labels.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import { localDateStamp } from '../../../src/shared/text.ts'
 import { askCalendar, eventsIn, eventWords, whatIsOn } from './calendar.ts'
@@ -53,9 +53,15 @@ export const weeklyRecap = (talk: Talk): Move =>
     const lines = meetings.map((meeting) => {
       const [, title, day] = /^# (.*)\nStarted: ([\d-]+)/.exec(meeting) ?? []
       const [, summary = ''] = /^## Summary\n+(.*)/m.exec(meeting) ?? []
-      return `- **${title}** (${dueLabel(day!, undefined, talk.language).text}): ${summary}`
+      const held = shortDateIn(talk.language, `${day}T00:00`)
+      return textIn(talk.language, {
+        en: `- **${title}** (${held}): ${summary}`,
+        zh: `- **${title}**（${held}）：${summary}`,
+      })
     })
-    return sections([[textIn(talk.language, { en: "This week's meetings", zh: '这周的会议' }), lines]])
+    return sections([
+      [textIn(talk.language, { en: 'Meetings of the last seven days', zh: '最近 7 天的会议' }), lines],
+    ])
   })
 
 function sections(parts: [heading: string, lines: string[]][]): string {
