@@ -47,9 +47,15 @@ async function end(): Promise<void> {
 }
 
 test.each([
-  [{}, ['Recordings', 'The meetings', 'Emails', 'The built-in model']],
-  [{ OMBREL_MODEL_URL: 'http://127.0.0.1:9/v1' }, ['Recordings', 'The meetings', 'Emails']],
-  [{ OMBREL_AI_GATEWAY_URL: 'http://127.0.0.1:9' }, ['Recordings', 'The meetings']],
+  [{}, ['Recordings', 'The meetings', 'Emails', 'The built-in model', 'The search by meaning']],
+  [
+    { OMBREL_MODEL_URL: 'http://127.0.0.1:9/v1' },
+    ['Recordings', 'The meetings', 'Emails', 'The search by meaning'],
+  ],
+  [
+    { OMBREL_AI_GATEWAY_URL: 'http://127.0.0.1:9', OMBREL_MODEL_HUB_URL: 'http://127.0.0.1:9' },
+    ['Recordings', 'The meetings'],
+  ],
 ])('with %j, the command prints that %j are not real, and its address', async (environment, matters) => {
   await startInTerminal(environment)
   await end()
