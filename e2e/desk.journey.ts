@@ -362,6 +362,7 @@ test('files can be chosen with the keyboard, and a file from the browser reaches
   await page.keyboard.press('Enter')
   const offer = join(folder, 'files', 'Offers', 'offer.pdf')
   expect(await chosen).toEqual([offer])
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
 
   // The path of a file can be typed or pasted, and a choice in the list counts more than a wrong path.
   const chosenAgain = ask()
