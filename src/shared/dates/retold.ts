@@ -87,11 +87,15 @@ function wordsFor(phrase: TimePhrase, readNow: TimePhrase, found: DayInText, now
   if (said.later) return isSame || from !== to ? null : dayNow(from!, phrase.time, found, now)
   if (from !== to) return isSame || /\bthe $/i.test(found.before) ? null : periodNow(phrase, found.words, now)
   if (said.day === undefined && said.weekday === undefined) return null
+  if (/后$/.test(found.words) && AFTER_SOMETHING.test(found.before)) return null
   const isToday = from === dayOf(now.getTime())
   if (isSame && !isToday) return null
   if (said.weekday !== undefined && said.week === undefined && !isWhen(found, isSame)) return null
   return dayNow(from!, phrase.time, found, now)
 }
+
+/** 上线两周后 may count from the launch, but 我们两周后 counts from today. */
+const AFTER_SOMETHING = /(?![我你您他她们请])\p{Script=Han}$/u
 
 /** What may follow "on Friday", unlike in "on Friday reports". */
 const GOES_ON =
