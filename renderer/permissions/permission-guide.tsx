@@ -99,7 +99,7 @@ export function PermissionGuide({ summary }: { summary: PermissionSummary | null
   const { activeStep, perm, hasAudioPermission } = summary
   const named = (text: string) => nameAsListed(text, perm, language)
   const turnOn = named(texts.turnOn)
-  const wanted = named('Ombrel').replace(/[“”「」]/g, '')
+  const wanted = (perm.listedAs ?? 'Ombrel').replace(/[“”「」]/g, '')
   switch (activeStep) {
     case null:
       return (

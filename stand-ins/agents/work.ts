@@ -15,6 +15,7 @@ import {
 } from 'node:fs'
 import { basename, dirname, join, relative, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { AGENT_PROFILES } from '../../src/shared/agent-profiles.ts'
 import { type InterfaceLanguage, type Texts, textIn } from '../../src/shared/interface-language.ts'
 import { type AgentProgram, told } from './told.ts'
 
@@ -40,12 +41,9 @@ export interface Job {
 /** Ends the work in its middle. */
 export class OutOfQuota extends Error {}
 
-const REAL_NAMES: Record<AgentProgram, string> = {
-  claude: 'Claude Code',
-  codex: 'Codex',
-  agy: 'Antigravity',
-  'cursor-agent': 'Cursor Agent',
-}
+const realName = (program: AgentProgram) =>
+  Object.values(AGENT_PROFILES).find(({ command }) => command === program)!.name
+
 const MOST_FILES = 500
 const LONGEST_FILE = 200_000
 /** Pauses between the steps, so that the user can watch them. */
@@ -83,7 +81,7 @@ export async function work(job: Job): Promise<string> {
 
 /** Nobody should take this for the real program. */
 function whoWorks(program: AgentProgram): Texts {
-  const name = REAL_NAMES[program]
+  const name = realName(program)
   return {
     en: `(I am only a stand-in for ${name}, and work by simple rules. Install ${name} and restart Ombrel to use the real one.)`,
     zh: `（我只是 ${name} 的替身，按简单的规则干活。装好 ${name} 再重启 Ombrel，用的就是真的。）`,
@@ -190,7 +188,7 @@ async function change(job: Job, task: string, files: string[], take: Take): Prom
   const path = inside(name)
   if (!path || !existsSync(dirname(path))) return []
   const isNew = !existsSync(path)
-  const author = `the stand-in for ${REAL_NAMES[job.program]}`
+  const author = `the stand-in for ${realName(job.program)}`
   if (isNew) writeFileSync(path, `# ${task.split('\n')[0]!.slice(0, 80)}\n\nWritten by ${author}.\n`)
   else appendFileSync(path, `\nChanged by ${author}: ${task.split('\n')[0]!.slice(0, 80)}\n`)
   await take({ tool: isNew ? 'write' : 'edit', on: path })

@@ -8,7 +8,7 @@ import type {
 } from '../../../shared/contract/wiki.ts'
 import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { pageKey, SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
-import { withoutMarkers } from '../../../shared/knowledge/shown-text.ts'
+import { withoutComments } from '../../../shared/knowledge/shown-text.ts'
 import { textForOthers } from '../../../shared/meetings/own-notes.ts'
 import { excerpt, inOneLine, wordStart } from '../../../shared/text.ts'
 import { givenNames, nameFinder } from '../../../shared/words/names-in-text.ts'
@@ -50,7 +50,8 @@ export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity
   for (const page of await listWikiPages()) {
     const isLeftOut = isEntityPage(page) || page.wiki === SHARED_WIKI || page.quotesMail
     const all = isLeftOut ? '' : (pageText(page) ?? '')
-    const text = textForOthers(page.section === 'raw/journal' ? withoutEvents(all) : all)
+    // Without comments, since the words around a name could begin in the middle of one.
+    const text = withoutComments(textForOthers(page.section === 'raw/journal' ? withoutEvents(all) : all))
     for (const [entity, found] of find(text)) {
       const hits = mentions.get(entity) ?? []
       mentions.set(entity, hits)
@@ -110,5 +111,5 @@ function around(content: string, { 0: name, index }: RegExpExecArray): string {
   const bodyAt = splitFrontmatter(content).head.length
   const start = Math.max(bodyAt, wordStart(content, index - 50, index))
   const text = excerpt(content, start, Math.max(bodyAt, index + name.length) + 90)
-  return inOneLine(withoutMarkers(`…${text}`).slice(1))
+  return inOneLine(text)
 }
