@@ -104,6 +104,8 @@ test('while nobody can tell whether meetings are still being recorded, there is 
   }
   await resumePendingSummaries()
   await resumePendingSummaries()
+  // Node itself closes the idle connections of earlier requests within seconds, and has timers for that.
+  vi.advanceTimersByTime(30_000)
   expect(vi.getTimerCount()).toBe(1)
 })
 
