@@ -158,7 +158,8 @@ function signInProblem(error: unknown, cfg: McpServerConfig): McpProblem | null 
   )
 }
 
-function answerProblem(error: unknown, { name }: McpServerConfig): McpProblem | null {
+function answerProblem(error: unknown, cfg: McpServerConfig): McpProblem | null {
+  const { name } = cfg
   const { status, protocolCode } = factsOf(error)
   if (protocolCode === REQUEST_TIMED_OUT) {
     return new McpProblem('timeout', {
@@ -167,6 +168,18 @@ function answerProblem(error: unknown, { name }: McpServerConfig): McpProblem | 
     })
   }
   if (status === undefined) return null
+  if (status >= 300 && status < 400) {
+    // Nothing was sent there: the user's key is meant for the address that they have entered.
+    const [address = ''] = /https?:\S+/.exec(errMsg(error)) ?? []
+    return new McpProblem(
+      'not-mcp',
+      {
+        en: `${name} sends requests on to another address. If the server is there now, enter that address under ${WHERE}.`,
+        zh: `${name} 把请求转到了另一个地址。如果服务器确实搬到了那里，请在${WHERE_ZH}里填写新地址。`,
+      },
+      { said: quoted(cfg, address) },
+    )
+  }
   if (status === 403) {
     return new McpProblem('forbidden', {
       en: `${name} says this account is not allowed to do that.`,

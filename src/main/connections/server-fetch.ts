@@ -16,6 +16,7 @@ const REFRESH_LIMIT_MS = 20_000
 /** A list of messages is read in one go. Ombrel sends no lists, so no server needs a long one for its answer. */
 const LONGEST_LIST = 100_000
 
+/** The library follows a redirect only on the same host, since others would get the user's key and what the call says. */
 export function serverFetch(
   { url = '', headers = {} }: McpServerConfig,
   limit: FloodLimit,
@@ -33,7 +34,7 @@ export function serverFetch(
     if (refreshToken) {
       const signal = AbortSignal.timeout(REFRESH_LIMIT_MS)
       const ask = async () => withinLimit(await fetch(target, { ...init, signal }), limit)
-      return refreshed(refreshToken, provider, ask)
+      return refreshed(`${target} ${refreshToken}`, provider, ask)
     }
     // The user's headers may hold a key, which is meant for the server alone.
     if (asked !== origin) return withinLimit(await fetch(target, init), limit)
@@ -78,8 +79,10 @@ function withinLimit(response: Response, limit: FloodLimit): Response {
       else stream.error(new Error('The answer is far too long.'))
     },
   })
-  const { status, statusText, headers } = response
-  return new Response(response.body.pipeThrough(counted), { status, statusText, headers })
+  const { status, statusText, headers, url } = response
+  const limited = new Response(response.body.pipeThrough(counted), { status, statusText, headers })
+  // The library needs it to say where a redirect leads.
+  return Object.defineProperty(limited, 'url', { value: url })
 }
 
 function tokenToRefresh(body: unknown): string | null {
@@ -94,15 +97,15 @@ const refreshes = new Map<string, Promise<{ body: string; init: ResponseInit }>>
  * the same time that the tokens have expired therefore share one answer.
  */
 async function refreshed(
-  refreshToken: string,
+  request: string,
   provider: StoredProvider | undefined,
   ask: () => Promise<Response>,
 ): Promise<Response> {
-  const earlier = refreshes.get(refreshToken)
+  const earlier = refreshes.get(request)
   const asked = earlier ?? ask().then(readWhole)
   if (!earlier) {
-    refreshes.set(refreshToken, asked)
-    const forget = () => refreshes.delete(refreshToken)
+    refreshes.set(request, asked)
+    const forget = () => refreshes.delete(request)
     asked.then(() => setTimeout(forget, REFRESH_SHARED_MS).unref(), forget)
   }
   try {

@@ -1,5 +1,7 @@
+import { once } from 'node:events'
 import { readFileSync, statSync } from 'node:fs'
-import { createServer } from 'node:http'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
@@ -172,6 +174,53 @@ test('an unreachable server doesn’t look as if the user had to sign in again',
   })
   vi.unstubAllGlobals()
   expect(await testServer(id)).toMatchObject({ ok: true })
+})
+
+test('no secret of a sign-in follows a redirect to another host', async () => {
+  let arrived = 0
+  const other = createServer((_, response) => {
+    arrived++
+    response.writeHead(404).end()
+  }).listen(0, '127.0.0.1')
+  await once(other, 'listening')
+  const port = (server: Server) => (server.address() as AddressInfo).port
+  const moved = createServer((_, response) => {
+    response.writeHead(307, { Location: `http://127.0.0.1:${port(other)}/token` }).end()
+  }).listen(0, '127.0.0.1')
+  await once(moved, 'listening')
+  const { fetch: real } = globalThis
+  const moveTokens = () =>
+    vi.stubGlobal('fetch', (target: string | URL, init?: RequestInit) =>
+      real(String(target).endsWith('/token') ? `http://127.0.0.1:${port(moved)}/` : target, init),
+    )
+  const { id } = addServer({ name: 'Office', url })
+  moveTokens()
+  expect(await signInServer(id)).toMatchObject({
+    error: expect.stringMatching(/^Sign-in to Office did not go through\. It said: “HTTP 307: Redirect to /),
+  })
+  vi.unstubAllGlobals()
+  expect(await signInServer(id)).toMatchObject({ ok: true })
+  ;(await office.signIn()).expireTokens()
+  moveTokens()
+  expect(await testServer(id)).toMatchObject({ ok: false, error: AGAIN })
+  expect(arrived).toBe(0)
+  vi.unstubAllGlobals()
+  other.close()
+  moved.close()
+})
+
+test('a redirect on the host of the sign-in is followed with the tokens', async () => {
+  const { id } = addServer({ name: 'Office', url })
+  await signInServer(id)
+  ;(await office.signIn()).expireTokens()
+  const { fetch: real } = globalThis
+  vi.stubGlobal('fetch', async (target: string | URL, init?: RequestInit) =>
+    String(target).endsWith('/token')
+      ? new Response(null, { status: 307, headers: { Location: '/token?moved' } })
+      : real(target, init),
+  )
+  expect(await testServer(id)).toMatchObject({ ok: true })
+  vi.unstubAllGlobals()
 })
 
 test('servers without a sign-in say so at once', async () => {
