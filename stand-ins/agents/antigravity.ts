@@ -1,12 +1,11 @@
 // The stand-in for Antigravity's command line. The program that it replaces says in its log, and not in its output, that nobody is
-// signed in.
+// signed in. It may change files in each folder that it was given, whatever its mode.
 
 import { appendFileSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { text } from 'node:stream/consumers'
 import { type Options, readArguments } from './arguments.ts'
 import { hang, leaveProgram } from './leftover.ts'
 import { fail, say } from './output.ts'
-import { findTask, UNREADABLE } from './task.ts'
 import { told } from './told.ts'
 import { OutOfQuota, work } from './work.ts'
 
@@ -36,28 +35,22 @@ export async function antigravity(args: string[]): Promise<number> {
   while (fault === 'floods') {
     await new Promise((ready) => process.stdout.write('x'.repeat(10_000), ready))
   }
+  const task = option('-p') ?? (await text(process.stdin))
+  if (!task.trim()) return fail('Error: the prompt is empty', 1)
+  if (fault === 'denied') return fail('Permission for run_command was auto-denied: nobody can approve it.', 0)
   try {
-    const mode = option('--mode')
-    const folders = options.get('--add-dir') ?? []
-    const found = findTask(option('-p') ?? '', folders)
-    if (!found) {
-      reply({ status: 'SUCCESS', response: UNREADABLE })
-      return 0
-    }
-    const { task, file, opening } = found
-    // Nobody works in the folder of the task itself.
-    const folder = folders.find((folder) => !file || dirname(file) !== folder)
+    const folder = options.get('--add-dir')?.[0]
     const answer = await work({
       program: 'agy',
       task,
       folder: folder ?? process.cwd(),
       mayRead: folder !== undefined,
-      mayEdit: mode !== undefined,
-      mayRun: mode === 'auto',
+      mayEdit: folder !== undefined,
+      mayRun: option('--mode') === 'auto',
       onStep: ({ tool, on }) => writeLog(`${tool} ${on}`),
     })
     if (fault === 'leaves programs') leaveProgram(folder ?? process.cwd())
-    reply({ status: 'SUCCESS', response: opening + answer })
+    reply({ status: 'SUCCESS', response: answer })
     return 0
   } catch (error) {
     if (error instanceof OutOfQuota) return outOfQuota()

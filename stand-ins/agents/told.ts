@@ -22,8 +22,8 @@ export type AgentFault =
   /** Hangs, and doesn't end when it is asked to. */
   | 'hangs on'
   | 'floods'
-  /** Only for Cursor Agent: doesn't get at its task, and answers that. */
-  | 'reads only its folder'
+  /** Only for Antigravity: tries what it may not do, which ends it. */
+  | 'denied'
   /** Leaves a program running that goes on writing into the folder. */
   | 'leaves programs'
 

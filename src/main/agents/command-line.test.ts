@@ -10,7 +10,6 @@ import { agentArguments } from './command-line.ts'
 import { claudeWorkspaceRules } from './limits/claude-permissions.ts'
 import { fenceProfile, SANDBOX_EXEC, withFence } from './limits/fence.ts'
 import { readerArgs } from './reader-agent.ts'
-import { taskInFile } from './task-file.ts'
 
 useFreshHome()
 
@@ -21,27 +20,18 @@ const CODEX = [
   ...['-c', 'sandbox_workspace_write.writable_roots=[]'],
 ]
 
-const GO = ['-p', taskInFile('/tasks/1.md')]
-const GO_AS_JSON = [...GO, '--output-format', 'json']
+const AS_JSON = ['--output-format', 'json']
+const CURSOR = ['-p', '--trust', '--output-format', 'text']
 
 test.each<[AgentId, string, WorkspaceAccess | undefined, string | undefined, string[]]>([
-  ['gemini', '/opt/agy', undefined, undefined, [...GO_AS_JSON, '--add-dir', '/tasks']],
-  [
-    'gemini',
-    '/opt/agy',
-    at('read'),
-    undefined,
-    [...GO_AS_JSON, ...'--add-dir /work/app --add-dir /tasks'.split(' ')],
-  ],
+  ['gemini', '/opt/agy', undefined, undefined, AS_JSON],
+  ['gemini', '/opt/agy', at('read'), undefined, [...AS_JSON, '--add-dir', '/work/app']],
   [
     'gemini',
     'agy',
     at('edit'),
     '/logs/1.log',
-    [
-      ...GO_AS_JSON,
-      ...'--add-dir /work/app --mode accept-edits --add-dir /tasks --log-file /logs/1.log.agy.log'.split(' '),
-    ],
+    [...AS_JSON, ...'--add-dir /work/app --mode accept-edits --log-file /logs/1.log.agy.log'.split(' ')],
   ],
   ['gemini', '/opt/gemini', at('run'), '/logs/1.log', []],
   ['codex', '/opt/codex', undefined, undefined, [...CODEX, ...'--sandbox read-only -'.split(' ')]],
@@ -59,21 +49,19 @@ test.each<[AgentId, string, WorkspaceAccess | undefined, string | undefined, str
     undefined,
     [...CODEX, ...'-C /work/app --sandbox workspace-write -'.split(' ')],
   ],
-  ['cursor', '/opt/cursor-agent', at('edit'), undefined, [...GO, '--output-format', 'text']],
-  ['cursor', '/opt/cursor-agent', at('run'), undefined, [...GO, '--output-format', 'text', '--force']],
+  ['cursor', '/opt/cursor-agent', at('edit'), undefined, CURSOR],
+  ['cursor', '/opt/cursor-agent', at('run'), undefined, [...CURSOR, '--force']],
 ])(
   'the agent %s with the program %s gets the right arguments',
   async (id, executable, workspace, logPath, args) => {
-    expect(await agentArguments(id, executable, { workspace, logPath }, '/tasks/1.md')).toEqual(args)
+    expect(await agentArguments(id, executable, { workspace, logPath })).toEqual(args)
   },
 )
 
 test('Antigravity and the older Gemini program may read the files that came with their task', async () => {
   const files = ['/files/1/plan.pdf', '/files/2/a.png']
-  const args = await agentArguments('gemini', 'agy', { files }, '/tasks/1.md')
-  expect(args.slice(GO_AS_JSON.length).join(' ')).toBe(
-    '--add-dir /files/1 --add-dir /files/2 --add-dir /tasks',
-  )
+  const args = await agentArguments('gemini', 'agy', { files })
+  expect(args.slice(AS_JSON.length).join(' ')).toBe('--add-dir /files/1 --add-dir /files/2')
   expect((await agentArguments('gemini', 'gemini', { files })).join(' ')).toBe(
     '--include-directories /files/1 --include-directories /files/2',
   )

@@ -5,7 +5,6 @@ import type { AgentId } from '../../shared/agent-profiles.ts'
 import type { WorkspaceAccess } from '../../shared/contract/workspaces.ts'
 import { claudePermissionArgs } from './limits/claude-permissions.ts'
 import { pathForms } from './limits/path-forms.ts'
-import { taskInFile } from './task-file.ts'
 
 export const CODEX_EXEC = [
   'exec',
@@ -28,14 +27,13 @@ interface Work {
 }
 
 /**
- * Returns the arguments that tell an agent its folder and what it may do there. `taskFile` is where its task is, unless it gets that as
- * its input.
+ * Returns the arguments that tell an agent its folder and what it may do there. The task isn't among them, since all users of the
+ * computer can see the arguments of running programs: each agent reads it from its standard input.
  */
 export async function agentArguments(
   id: AgentId,
   executable: string,
   { workspace, files = [], logPath }: Work,
-  taskFile = '',
 ): Promise<string[]> {
   switch (id) {
     case 'claude':
@@ -51,7 +49,7 @@ export async function agentArguments(
       ]
     case 'gemini':
       return isAntigravity(executable)
-        ? antigravityArgs(taskFile, { workspace, files, logPath })
+        ? antigravityArgs({ workspace, files, logPath })
         : foldersOf(files).flatMap((folder) => ['--include-directories', folder])
     case 'codex': {
       // Without a workspace, the settings of the user could allow Codex to write anywhere.
@@ -61,17 +59,13 @@ export async function agentArguments(
     case 'cursor':
       return [
         '-p',
-        taskInFile(taskFile),
+        // Otherwise, it refuses each folder in which the user has never started it. This allows no tools.
+        '--trust',
         '--output-format',
         'text',
         ...(workspace?.level === 'run' ? ['--force'] : []),
       ]
   }
-}
-
-/** Whether an agent reads its task from its standard input. The others read it from a file (`task-file.ts`). */
-export function readsTaskAsInput(id: AgentId, executable: string): boolean {
-  return id !== 'cursor' && !isAntigravity(executable)
 }
 
 /** Whether this is Antigravity. The older Gemini program, which has the same agent id, takes other arguments. */
@@ -84,17 +78,17 @@ export function antigravityLog(logPath: string): string {
   return `${logPath}.agy.log`
 }
 
+/** Without a mode, it still changes files in its folders, unless the fence keeps it from that. */
 const ANTIGRAVITY_MODES = { read: [], edit: ['--mode', 'accept-edits'], run: ['--mode', 'auto'] }
 
-function antigravityArgs(taskFile: string, { workspace, files = [], logPath }: Work): string[] {
+function antigravityArgs({ workspace, files = [], logPath }: Work): string[] {
   return [
-    '-p',
-    taskInFile(taskFile),
+    // Without "-p", which would want the task as its value.
     '--output-format',
     'json',
     ...(workspace ? ['--add-dir', workspace.path, ...ANTIGRAVITY_MODES[workspace.level]] : []),
     // Before it reads anywhere else, it may have to ask, which nobody could answer.
-    ...foldersOf([...files, taskFile]).flatMap((folder) => ['--add-dir', folder]),
+    ...foldersOf(files).flatMap((folder) => ['--add-dir', folder]),
     ...(logPath ? ['--log-file', antigravityLog(logPath)] : []),
   ]
 }

@@ -6,7 +6,6 @@ import { codexEvents } from './output/codex-events.ts'
 import { parseQuotaText } from './output/quota-text.ts'
 import { stepLabel } from './output/step-labels.ts'
 import { signedInFrom } from './probe-agent.ts'
-import { answerToTask } from './task-file.ts'
 
 testReadingTime({
   "an agent's output": (text) => [
@@ -18,7 +17,6 @@ testReadingTime({
     parseQuotaText(`usage limit, resets ${text}`),
     parseQuotaText(text),
     signedInFrom(text),
-    answerToTask(`${text}12345678`, { path: '', code: '12345678' }),
   ],
   'a command of Codex': (text) =>
     codexEvents()(

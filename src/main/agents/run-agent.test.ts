@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -13,7 +13,6 @@ import { detectAgents } from './find-agents.ts'
 import { AgentFailure } from './output/agent-failure.ts'
 import { runAgent } from './run-agent.ts'
 import { pruneAgentLogs } from './run-log.ts'
-import { deleteLeftTasks, writeTaskFile } from './task-file.ts'
 
 useFreshHome()
 afterEach(() => void vi.useRealTimers())
@@ -109,30 +108,26 @@ test('without a workspace, Claude Code works in an empty folder, and may read th
   expect(recorded('args')).toContain(' Read(///home/me/data \\[1\\].csv)')
 })
 
-/** In a script: the file to which the arguments send an agent for its task. */
-const TASK_FILE = `"$(echo "$*" | cut -d'"' -f2)"`
-const CODE = `$(tail -1 ${TASK_FILE} | cut -d' ' -f2)`
-
-test.each<[AgentId, program: string, readTask: string]>([
-  ['claude', 'claude', 'cat'],
-  ['codex', 'codex', 'cat'],
-  ['gemini', 'agy', `cat ${TASK_FILE}`],
-  ['gemini', 'gemini', 'cat'],
-  ['cursor', 'cursor-agent', `cat ${TASK_FILE}`],
+test.each<[AgentId, program: string]>([
+  ['claude', 'claude'],
+  ['codex', 'codex'],
+  ['gemini', 'agy'],
+  ['gemini', 'gemini'],
+  ['cursor', 'cursor-agent'],
 ])(
   'other users can’t read the task of %s (%s) among the running programs, and it gets no keys that are meant for Ombrel',
-  async (id, program, readTask) => {
+  async (id, program) => {
     vi.stubEnv('OMBREL_MODEL_KEY', 'mk-1')
     vi.stubEnv('OMBREL_VAULT_KEY', 'vk-1')
     const task = `[Task]\n${'Maya’s bonus is "很长"\n'.repeat(30_000)}`
-    writeAgent(program, `echo "$*" > "$HOME/args"; env > "$HOME/env"; ${readTask} > "$HOME/task"`)
+    writeAgent(program, `echo "$*" > "$HOME/args"; env > "$HOME/env"; cat > "$HOME/task"`)
     await detectAgents(true)
     const folder = join(homedir(), 'app')
     mkdirSync(folder)
     for (const workspace of [undefined, { path: folder, level: 'run' } as const]) {
       await run(id, { workspace }, task)
       const recorded = (name: string) => readFileSync(join(homedir(), name), 'utf8')
-      expect(recorded('task').replace(/\n\n\[Code] \w+\n$/, '')).toBe(task)
+      expect(recorded('task')).toBe(task)
       expect(recorded('args')).not.toMatch(/Maya|很长|\[Task]/)
       expect(recorded('env')).toContain(`HOME=${homedir()}`)
       expect(recorded('env')).not.toMatch(/OMBREL_|[mv]k-1/)
@@ -140,48 +135,9 @@ test.each<[AgentId, program: string, readTask: string]>([
   },
 )
 
-test('a task in a file is closed to other users, and gone when its agent has ended or Ombrel starts again', async () => {
-  const folder = join(homedir(), '.ombrel/cache/agent-tasks')
-  const modeOf = (path: string) => (statSync(path).mode & 0o777).toString(8)
-  await install('cursor', `cat ${TASK_FILE}; sleep 30`)
-  const [first, second] = await Promise.all(['One', 'Two'].map((task) => runAgent('cursor', task)))
-  const files = readdirSync(folder)
-  expect(files).toHaveLength(2)
-  expect([folder, ...files.map((name) => join(folder, name))].map(modeOf)).toEqual(['700', '600', '600'])
-  first!.cancel()
-  await first!.done.catch(() => {})
-  expect(readdirSync(folder)).toHaveLength(1)
-  second!.cancel()
-  await second!.done.catch(() => {})
-  expect(readdirSync(folder)).toEqual([])
-
-  writeTaskFile('Three')
-  deleteLeftTasks()
-  expect(existsSync(folder)).toBe(false)
-})
-
-test('only who has read the task file to its end has answered the task', async () => {
-  const unread = { kind: 'other' }
-  const answers: [AgentId, print: string, answerOrReason: unknown][] = [
-    ['cursor', 'echo "I can’t read this file."', unread],
-    ['gemini', `echo '{"status":"SUCCESS","response":"文件读不了。"}'`, unread],
-    ['cursor', 'echo "You’ve hit your usage limit"', { kind: 'quota', back: '', resetsAt: null }],
-    ['cursor', `printf "%s\n\nIt rains." "${CODE}"`, 'It rains.'],
-    ['cursor', `echo "I read the task. [Code] **${CODE}** It rains."`, 'I read the task.  It rains.'],
-    ['cursor', `echo "**[Code] ${CODE}** It rains."`, 'It rains.'],
-    ['gemini', `echo "{\\"response\\":\\"${CODE} 下雨。\\"}"`, '下雨。'],
-  ]
-  for (const [id, script, expected] of answers) {
-    await install(id, script)
-    const answer = await run(id)
-    expect(answer instanceof AgentFailure ? answer.reason : answer).toEqual(expected)
-  }
-})
-
 test('the result of a run depends on the output, the exit code and the error output', async () => {
   // The task is a script here, which the program runs.
-  for (const id of ['claude', 'codex'] as const) await install(id, 'eval "$(cat)"')
-  await install('gemini', `. ${TASK_FILE}`)
+  for (const id of ['claude', 'codex', 'gemini', 'cursor'] as const) await install(id, 'eval "$(cat)"')
   const signedOut = { kind: 'login', hasExpired: false }
   const endings: [AgentId, script: string, answerOrReason: unknown][] = [
     ['codex', 'echo " The answer "', 'The answer'],
@@ -203,6 +159,12 @@ test('the result of a run depends on the output, the exit code and the error out
     ],
     ['codex', 'kill -9 $$', { kind: 'other' }],
     ['gemini', 'echo "IneligibleTier" >&2; exit 1', { kind: 'retired' }],
+    ['gemini', 'echo "run_command was auto-denied" >&2', { kind: 'permission', wanted: 'other' }],
+    ['cursor', 'echo "⚠ Workspace Trust Required"', { kind: 'other' }],
+    ['cursor', 'echo "⚠ Workspace Trust Required" >&2', { kind: 'other' }],
+    ['cursor', `echo "error: unknown option '--trust'" >&2; exit 1`, { kind: 'outdated', needs: '' }],
+    ['codex', 'echo "Usage limit reached. Resets soon"', { kind: 'quota', back: 'soon', resetsAt: null }],
+    ['claude', `echo '{"type":"result","result":"Please run /login"}'`, { kind: 'login', hasExpired: true }],
     ['claude', `echo '{"type":"system"}'`, ''],
     [
       'claude',
@@ -238,7 +200,7 @@ test('Antigravity’s own log is read to find out whether somebody is signed in'
 })
 
 test('an agent is stopped after its time limit, and its output so far is the answer', async () => {
-  await install('cursor', `echo "${CODE} Half of it"; sleep 30`)
+  await install('cursor', 'echo "Half of it"; sleep 30')
   expect(await run('cursor', { timeoutMs: 1000 })).toBe('Half of it')
   await install('cursor', 'sleep 30')
   expect(await run('cursor', { timeoutMs: 30 })).toEqual(
@@ -270,9 +232,9 @@ test('only silence ends an agent without a time limit, however long it works', a
 })
 
 test('an agent with too much output is stopped, and the output is cut off', async () => {
-  await install('cursor', `printf "%s" "${CODE}"; head -c 600000 /dev/zero | tr "\\0" x; sleep 30`)
+  await install('cursor', 'head -c 600000 /dev/zero | tr "\\0" x; sleep 30')
   const answer = await run('cursor')
-  expect(answer).toBe(`${'x'.repeat(512 * 1024 - 8)}\n… [output truncated]`)
+  expect(answer).toBe(`${'x'.repeat(512 * 1024)}\n… [output truncated]`)
 })
 
 /** A program that writes to a file again and again, even after the signal that asks it to end. */

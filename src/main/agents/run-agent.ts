@@ -8,7 +8,7 @@ import { errMsg } from '../../shared/text.ts'
 import { markProgress } from '../foundation/running-work.ts'
 import { inheritedVariables } from '../foundation/system/inherited-variables.ts'
 import { pathBeside } from '../foundation/system/search-path.ts'
-import { agentArguments, isAntigravity, readsTaskAsInput } from './command-line.ts'
+import { agentArguments, isAntigravity } from './command-line.ts'
 import { detectAgents } from './find-agents.ts'
 import { SANDBOX_EXEC, withFence } from './limits/fence.ts'
 import { expectPlaceholders } from './limits/sandbox-placeholders.ts'
@@ -21,7 +21,6 @@ import { startGroup } from './process-group.ts'
 import { readerArgs, readerFolder } from './reader-agent.ts'
 import { endingOf, type StopReason } from './run-ending.ts'
 import { agentLogFolder, antigravitySignedOut, writeRunLog } from './run-log.ts'
-import { deleteTaskFile, type TaskFile, writeTaskFile } from './task-file.ts'
 
 interface AgentRunOptions {
   /** The folder in which the agent works, and what it may do there. Without it, see `folderWithoutWorkspace`. */
@@ -78,8 +77,8 @@ export async function runAgent(
     throw new Error(`${agentDisplayName(id)} not found — install it or pick another agent in Settings.`)
   }
   const launch = options.asReader
-    ? readerLaunch(id, executable, task)
-    : await workspaceLaunch(id, executable, task, options)
+    ? readerLaunch(id, executable)
+    : await workspaceLaunch(id, executable, options)
   for (const folder of launch.ownFolders) await mkdir(folder, { recursive: true }).catch(() => {})
 
   const removePlaceholders = launch.workspace ? expectPlaceholders(id, launch.workspace.path) : () => {}
@@ -103,7 +102,7 @@ export async function runAgent(
   const group = startGroup(launch.program, launch.args, {
     folder: launch.folder,
     env: { ...inheritedVariables(), PATH: pathBeside(executable) },
-    input: launch.input,
+    input: task,
     onOutput(chunk) {
       showLife()
       output.take(chunk)
@@ -142,15 +141,14 @@ export async function runAgent(
         clearTimeout(patience)
         clearInterval(progress)
         removePlaceholders()
-        if (launch.taskFile) deleteTaskFile(launch.taskFile.path)
       })
     output.finish()
-    const { logPath, taskFile } = launch
+    const { logPath } = launch
     const isSignedOut = usesAntigravity && logPath !== undefined && (await antigravitySignedOut(logPath))
     const isFenced = launch.program === SANDBOX_EXEC
     const tookMs = Date.now() - startedAt
     const program = { id, usesAntigravity, isFenced, isSignedOut }
-    const run = { ...program, taskFile, stopReason, tookMs, exitCode, output, errors, limit }
+    const run = { ...program, stopReason, tookMs, exitCode, output, errors, limit }
     const ending = endingOf(run)
     if (logPath) await writeRunLog(logPath, { ...launch, run, ending, task, executable, startedAt })
     if ('failure' in ending) throw ending.failure
@@ -179,30 +177,20 @@ interface Launch {
   folder: string
   workspace?: WorkspaceAccess
   logPath?: string
-  /** The task is either the program's input or in this file. */
-  input?: string
-  taskFile?: TaskFile
   /** Folders that have to be created before the start. */
   ownFolders: string[]
 }
 
-function readerLaunch(id: AgentId, program: string, task: string): Launch {
+function readerLaunch(id: AgentId, program: string): Launch {
   const args = readerArgs(id)
   const folder = readerFolder()
-  return { program, args, ownArgs: args, folder, input: task, ownFolders: [folder] }
+  return { program, args, ownArgs: args, folder, ownFolders: [folder] }
 }
 
-async function workspaceLaunch(
-  id: AgentId,
-  executable: string,
-  task: string,
-  options: AgentRunOptions,
-): Promise<Launch> {
+async function workspaceLaunch(id: AgentId, executable: string, options: AgentRunOptions): Promise<Launch> {
   const { workspace, logPath, withoutFence } = options
-  const taskFile = readsTaskAsInput(id, executable) ? undefined : writeTaskFile(task)
-  const ownArgs = await agentArguments(id, executable, options, taskFile?.path)
+  const ownArgs = await agentArguments(id, executable, options)
   return {
-    ...(taskFile ? { taskFile } : { input: task }),
     ...withFence(id, workspace, executable, ownArgs, withoutFence),
     ownArgs,
     folder: workspace?.path ?? folderWithoutWorkspace(id),

@@ -11,7 +11,6 @@ import {
 import type { AgentResult } from './output/agent-output.ts'
 import { antigravityResult } from './output/antigravity-answer.ts'
 import { claudeResult } from './output/claude-events.ts'
-import { answerToTask, type TaskFile } from './task-file.ts'
 
 const RETIRED_GEMINI = /IneligibleTier|no longer supported for Gemini|migrate to the Antigravity/i
 const FENCE_REFUSED_EXIT = 65
@@ -21,7 +20,6 @@ export type StopReason = 'timeout' | 'cancel' | 'login' | 'flood'
 
 export interface EndedRun {
   id: AgentId
-  taskFile?: TaskFile
   stopReason?: StopReason
   /** How long the agent was running. */
   tookMs: number
@@ -44,15 +42,9 @@ export type Ending = { outcome: string } & ({ answer: string } | { failure: Agen
 
 export function endingOf(run: EndedRun): Ending {
   const ending = run.stopReason ? stopped(run, run.stopReason) : ended(run)
-  // Claude Code and Codex mark their errors. The others print them in place of an answer.
-  const isMarked = run.id === 'claude' || run.id === 'codex'
-  if (isMarked || !('answer' in ending) || !ending.answer) return ending
-  const problem = problemInPlaceOfAnswer(ending.answer)
-  if (problem) return failed(ending.outcome, problem, `said in place of an answer: ${problem.kind}`)
-  const answer = run.taskFile ? answerToTask(ending.answer, run.taskFile) : ending.answer
-  if (answer !== null) return { ...ending, answer }
-  const reason: FailureReason = run.stopReason ? timeoutOf(run) : { kind: 'other' }
-  return failed(`${ending.outcome}, without the code from its task`, run.isSignedOut ? SIGNED_OUT : reason)
+  // Agents don't always mark it as an error when they say why they can't work.
+  const problem = 'answer' in ending ? problemInPlaceOfAnswer(ending.answer || run.errors) : null
+  return problem ? failed(`said in place of an answer: ${problem.kind}`, problem) : ending
 }
 
 function failed(outcome: string, reason: FailureReason, message = outcome): Ending {
@@ -61,9 +53,9 @@ function failed(outcome: string, reason: FailureReason, message = outcome): Endi
 
 function ended(run: EndedRun): Ending {
   const { text, error, wanted } = answerOf(run)
+  if (!text && run.isSignedOut) return failed('Antigravity is not signed in (its own log)', SIGNED_OUT)
   if (error) {
     if (wanted) console.warn(`[agents] ${error}`)
-    if (run.isSignedOut) return failed('Antigravity is not signed in (its own log)', SIGNED_OUT)
     return failed(error, wanted ? { kind: 'permission', wanted } : reasonIn(error, run))
   }
   if (text) return { outcome: 'finished', answer: text }
@@ -100,9 +92,10 @@ function answerOf({ id, output, usesAntigravity }: EndedRun): AgentResult {
 }
 
 function endedSilently({ errors }: EndedRun): Ending {
-  return /permission/i.test(errors)
-    ? failed('stopped at a permission wall (stderr)', { kind: 'permission', wanted: 'command' })
-    : { outcome: 'finished with no output', answer: '' }
+  // Antigravity doesn't always say what it wanted to do.
+  const wanted = /auto-denied/i.test(errors) ? 'other' : /permission/i.test(errors) && 'command'
+  if (wanted) return failed('stopped at a permission wall (stderr)', { kind: 'permission', wanted })
+  return { outcome: 'finished with no output', answer: '' }
 }
 
 function failedSilently(run: EndedRun): Ending {

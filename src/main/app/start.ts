@@ -8,7 +8,6 @@ import { PALETTE_KEYS, RECORD_KEYS, SNAP_KEYS } from '../../shared/global-keys.t
 import { checkWhoIsSignedIn } from '../account/change-account.ts'
 import { startAgentChecks } from '../agents/agent-health.ts'
 import { pruneAgentLogs } from '../agents/run-log.ts'
-import { deleteLeftTasks } from '../agents/task-file.ts'
 import { connectInstalledApps } from '../ai-apps/connect-installed.ts'
 import { sweepOldPictures } from '../capture/pictures-folder.ts'
 import { startSnapCapture } from '../capture/snap.ts'
@@ -125,7 +124,6 @@ function open(): void {
  * work of the core.
  */
 function startTheRest(): void {
-  deleteLeftTasks()
   void startLocalService().then(checkWhoIsSignedIn).then(startClock)
   beginAfterOnboarding()
   startLivePoll()

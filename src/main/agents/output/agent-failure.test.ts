@@ -17,6 +17,7 @@ test.each([
     { kind: 'quota', back: '2 hours', resetsAt: expect.any(Number) },
   ],
   ['Invalid API key · Please run /login', { kind: 'login', hasExpired: true }],
+  ['⚠ Workspace Trust Required\n\nPass --trust', { kind: 'other' }],
   ['The rate limit of this API is 60 requests a minute.', null],
   ['To fix "Not logged in", sign in again.', null],
 ])('%s', (words, problem) => {

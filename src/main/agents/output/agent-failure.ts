@@ -56,6 +56,8 @@ const BACK = /\b(?:resets?(?: at| in)?|try again (?:at|in)) ([^.\n]{1,30})/i
 const OUTDATED = /version (\d+\.\d+\.\d+) or newer is required|requires a newer version/i
 const SIGNED_OUT =
   /oauth session expired|could not be refreshed|please run \/login|not logged in|not authenticated|invalid api key/i
+/** Cursor Agent doesn't work in a folder that it doesn't know, and may end as if that were its answer. */
+const UNTRUSTED = /workspace trust required/i
 
 /** Reads an error message of an agent. */
 export function problemIn(failure: string): FailureReason | null {
@@ -64,14 +66,15 @@ export function problemIn(failure: string): FailureReason | null {
   if (outdated) return { kind: 'outdated', needs: outdated[1] ?? '' }
   const limit = parseQuotaText(words)
   if (limit) return { kind: 'quota', back: BACK.exec(words)?.[1]?.trim() ?? '', ...limit }
-  return SIGNED_OUT.test(words) ? { kind: 'login', hasExpired: true } : null
+  if (SIGNED_OUT.test(words)) return { kind: 'login', hasExpired: true }
+  return UNTRUSTED.test(words) ? { kind: 'other' } : null
 }
 
 const NOTICE =
-  /^[^\p{L}\p{N}]{0,20}(?:error[: ]{1,3})?(?:you(?:['’]ve| have) (?:hit|reached|exceeded)|(?:session|usage|rate)[ -]?limit (?:hit|reached|exceeded)|too many requests|out of (?:credits|quota)|quota exceeded|oauth session expired|please run \/login|not logged in|not authenticated|invalid api key|[^\n]{0,40}version [\d.]{1,20} or newer is required)/iu
+  /^[^\p{L}\p{N}]{0,20}(?:error[: ]{1,3})?(?:you(?:['’]ve| have) (?:hit|reached|exceeded)|(?:session|usage|rate)[ -]?limit (?:hit|reached|exceeded)|too many requests|out of (?:credits|quota)|quota exceeded|oauth session expired|please run \/login|not logged in|not authenticated|invalid api key|workspace trust required|[^\n]{0,40}version [\d.]{1,20} or newer is required)/iu
 
 /**
- * Reads an answer of an agent that can't mark its errors as such. Only a text that begins as such a message does counts:
+ * Reads what an agent has printed as its answer. Only a text that begins as such a message does counts:
  * an answer may well be about the rate limits of some service.
  */
 export function problemInPlaceOfAnswer(answer: string): FailureReason | null {

@@ -67,19 +67,16 @@ test('when the agent that has taken over fails too, the card says so of that one
 })
 
 test.each([
-  ['codex', 'crashes'],
-  ['cursor-agent', 'reads only its folder'],
+  ['codex', 'codex', 'crashes', /^Codex CLI didn't .*\n\nMy own words\.$/],
+  ['antigravity', 'agy', 'denied', /^Antigravity wanted to .* it stopped \(twice\)\. .*\n\nMy own words\.$/],
 ] as const)(
-  'the assistant answers in the place of an agent that fails, and says so (%s %s)',
-  async (program, fault) => {
+  'the assistant answers in the place of an agent that fails, and says so (%s)',
+  async (name, program, fault, words) => {
     tellAgent(program, { fault })
     const workspaceId = createWorkspace({ path: siteFolder(), level: 'read' }).id
-    const [card, reply] = await say(`@${program.split('-')[0]} why is it slow?`, { workspaceId })
+    const [card, reply] = await say(`@${name} why is it slow?`, { workspaceId })
     expect(card!.run).toMatchObject({ state: 'failed' })
-    expect(reply).toMatchObject({
-      backend: 'deepseek',
-      content: expect.stringMatching(/^(?:Codex CLI|Cursor Agent) didn't .*\n\nMy own words\.$/),
-    })
+    expect(reply).toMatchObject({ backend: 'deepseek', content: expect.stringMatching(words) })
   },
 )
 
