@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { type Desktop, useDesktop } from '../../platform/desktop.ts'
 import type { McpServerInput } from '../../shared/contract/mcp.ts'
 import { MCP_KEEP_SECRET as MASK } from '../../shared/contract/mcp.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
@@ -11,13 +12,13 @@ import { entryOf } from './server-list.ts'
 import { secretsOf } from './server-secrets.ts'
 
 useFreshHome()
-useBareDesktop({
-  keychain: {
-    isAvailable: () => true,
-    seal: (text) => Buffer.from([...text].reverse().join('')),
-    unseal: (sealed) => [...Buffer.from(sealed).toString('utf8')].reverse().join(''),
-  },
-})
+const application = { version: '1.2.3', isPackaged: true, locale: () => 'en' }
+const keychain = {
+  isAvailable: () => true,
+  seal: (text: string) => Buffer.from([...text].reverse().join('')),
+  unseal: (sealed: Uint8Array) => [...Buffer.from(sealed).toString('utf8')].reverse().join(''),
+}
+useBareDesktop({ application, keychain })
 
 const url = 'https://mcp.example.com/mcp'
 const file = () => dataPath('bot', 'mcp-servers.json')
@@ -192,6 +193,18 @@ test('a server that can’t be read here is kept as it is, and can be entered ag
   await expect(updateServer(id, { name: 'Wiki', url })).rejects.toThrow(
     'That server is no longer in the list.',
   )
+})
+
+test('what is entered from the sources can be read by the installed application, unless the user wants it encrypted', () => {
+  const sealedAs = (isPackaged: boolean, wish: string) => {
+    vi.stubEnv('OMBREL_SEAL', wish)
+    useDesktop({ application: { ...application, isPackaged }, keychain } as unknown as Desktop)
+    const { id } = addServer({ name: 'A', url, headers: { Key: 'abc-123' } })
+    vi.unstubAllEnvs()
+    expect(stored(id).headers).toEqual({ Key: 'abc-123' })
+    return JSON.parse(readFileSync(file(), 'utf8')).servers.at(-1).sealed.slice(0, 3)
+  }
+  expect([sealedAs(true, ''), sealedAs(false, ''), sealedAs(false, '1')]).toEqual(['k1:', 'p1:', 'k1:'])
 })
 
 test('the servers of earlier versions move into the account’s folder, where nobody else can read them', () => {

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { readFileSync, statSync } from 'node:fs'
+import { readFileSync, statSync, writeFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
@@ -93,6 +93,13 @@ test('a sign-in that is refused, given up or answered by a stranger changes noth
   }
   expect(await signInServer(id)).toEqual(unfinished)
   expect(recordOf(id, url).tokens).toBeUndefined()
+  // These may be the tokens of the application that is installed on the same machine.
+  const unreadable = JSON.stringify({ [id]: 'k1:AAAA' })
+  const file = join(homedir(), '.ombrel', 'bot', 'mcp-auth.json')
+  writeFileSync(file, unreadable)
+  browser = press('refuse')
+  expect(await signInServer(id)).toEqual(unfinished)
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual(JSON.parse(unreadable))
 
   browser = press('allow')
   await signInServer(id)

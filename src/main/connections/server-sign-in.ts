@@ -34,7 +34,7 @@ import {
 import { serverFetch } from './server-fetch.ts'
 import { entryOf, type McpServerConfig } from './server-list.ts'
 import { CALLBACK_PATH, CALLBACK_PORTS, storedProvider } from './sign-in-provider.ts'
-import { clearAuth, hasTokens, type McpAuthRecord, putRecord, recordOf } from './sign-in-records.ts'
+import { clearAuth, hasTokens, putRecord, recordRestorer } from './sign-in-records.ts'
 
 const SIGN_IN_WAIT_MS = 5 * 60_000
 
@@ -64,7 +64,8 @@ export async function signInServer(id: string): Promise<McpTestResult> {
   const restoreFailure = forgetFailure(id)
   void disconnect(id)
   const isCurrent = changeWatcher(cfg)
-  const before = recordOf(id, url)
+  // A sign-in that the user gives up changes nothing: it neither leaves tokens behind nor takes earlier ones away.
+  const restoreRecord = recordRestorer(id)
   let signIn: SignInSession
   try {
     signIn = await beginSignIn(id, url, name)
@@ -95,7 +96,7 @@ export async function signInServer(id: string): Promise<McpTestResult> {
     const problem = problemOf(signIn.provider.isCancelled ? new SignInEnded('cancelled') : error, cfg)
     logFailure(cfg, 'sign-in', error, problem)
     if (problem.kind === 'cancelled') {
-      if (signIn.provider.opened && isCurrent()) restoreRecord(id, before)
+      if (signIn.provider.opened && isCurrent()) restoreRecord()
       restoreFailure()
     } else if (isCurrent()) {
       recordFailure(cfg, problem)
@@ -104,12 +105,6 @@ export async function signInServer(id: string): Promise<McpTestResult> {
   } finally {
     signIn.close()
   }
-}
-
-/** A sign-in that the user gives up changes nothing: it neither leaves tokens behind nor takes earlier ones away. */
-function restoreRecord(id: string, before: McpAuthRecord): void {
-  if (before.tokens || before.lapsed) putRecord(id, before)
-  else clearAuth(id)
 }
 
 async function signedInConnection(

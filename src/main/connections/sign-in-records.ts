@@ -37,6 +37,17 @@ export function putRecord(id: string, record: McpAuthRecord): void {
   })
 }
 
+/** Returns a function that puts back what is stored for a server now, even if it can't be read here. */
+export function recordRestorer(id: string): () => void {
+  const before = file.read()[id]
+  return () => {
+    if (before === undefined) return clearAuth(id)
+    file.change((stored) => {
+      stored[id] = before
+    })
+  }
+}
+
 /** How often the record of a server was deleted since the start. */
 const deletions = new Map<string, number>()
 
