@@ -1,6 +1,8 @@
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
+import { localDateStamp } from '../../shared/text.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
@@ -85,6 +87,30 @@ test('a title that the user enters while the calendar is being asked stays', asy
   await findEventOfRecording(id, 'Meeting')
   expect(readSession(folderForId(id))?.title).toBe('Budget with Bo')
   expect(readData(`data/note-taking/${id}/invite.json`)).toContain('bo@a.example')
+})
+
+test.each<[string, string, reason: string | undefined, title: string, isTaken: boolean]>([
+  ['the user has ended its recording', 'e1', 'stop_requested_2s', 'Untitled meeting', false],
+  ['a call begins after that', 'e1', 'stop_requested_2s', 'Zoom meeting', false],
+  ['it is also in another calendar', 'copy', 'stop_requested_2s', 'Untitled meeting', false],
+  ['the user records its second part', 'e1', 'stop_requested_2s', 'client', true],
+  ['its recording broke off', 'e1', 'daemon_lost', 'Untitled meeting', true],
+  ['its recording ended with the computer', 'e1', 'daemon_shutdown', 'Untitled meeting', true],
+])('whether an event is taken by another recording when %s', async (_, uid, reason, title, isTaken) => {
+  const event = on('e1', 'Client')
+  const today = localDateStamp()
+  playCalendar([event], { e1: [bo] })
+  const first = `${today}/00-00-00_client`
+  storeMeeting(first, { title: 'Client' })
+  await findEventOfRecording(first, 'Client')
+  storeMeeting(first, { title: 'Client', status: 'closed', ended_reason: reason })
+
+  playCalendar([{ ...event, uid }], { [uid]: [bo] })
+  await getUpcoming(true)
+  const second = `${today}/00-30-00_second`
+  storeMeeting(second, { title })
+  await findEventOfRecording(second, title)
+  expect(existsSync(join(folderForId(second), 'invite.json'))).toBe(isTaken)
 })
 
 test('an event that is in two calendars is listed once, and a stranger’s copy doesn’t take its place', async () => {

@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import type { Invitee } from '../../shared/meetings/invitees.ts'
-import { flag, list, record, text, trimmed } from '../../shared/untrusted.ts'
+import { flag, list, onlyText, record, text, trimmed } from '../../shared/untrusted.ts'
 import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
 import { readJson } from '../foundation/read-text.ts'
 import { existingFolder } from './meeting-folders.ts'
@@ -26,10 +26,12 @@ export function storeInvite(id: string, invite: Invite): void {
 }
 
 /** Returns the event of a meeting, with an empty title and no invitees when there is none. */
-export function readInvite(folder: string): Pick<Invite, 'title' | 'isTitled' | 'invitees'> {
-  const { title, isTitled, invitees } = record(readJson(fileIn(folder)))
+export function readInvite(folder: string): Invite {
+  const { eventId, title, startISO, isTitled, invitees } = record(readJson(fileIn(folder)))
   return {
+    eventId: onlyText(eventId),
     title: text(title),
+    startISO: text(startISO),
     isTitled: flag(isTitled),
     invitees: list(invitees).map(record).map(asInvitee),
   }

@@ -12,16 +12,13 @@ export function isLive({ status, endedAt }: { status?: string; endedAt?: string 
   return isLiveStatus(status) && !endedAt
 }
 
-const CLEAN_ENDS = [
-  'manual',
-  'stopped',
-  'stop_requested',
-  'auto_silence',
-  'daemon_shutdown',
-  'orphaned_start',
-  'start_failed',
-]
+const ENDS_BY_USER = ['manual', 'stopped', 'stop_requested']
+const CLEAN_ENDS = [...ENDS_BY_USER, 'auto_silence', 'daemon_shutdown', 'orphaned_start', 'start_failed']
 const BROKEN_ENDS = ['daemon_lost', 'stale', 'daemon_unreachable', 'pcm_eof', 'audio_lost']
+
+export function isEndedByUser(reason?: string): boolean {
+  return beginsWithAny(reason, ENDS_BY_USER)
+}
 
 /** Whether the recording was ended on purpose, by the user or by a program. */
 export function isCleanEnd(reason?: string): boolean {
