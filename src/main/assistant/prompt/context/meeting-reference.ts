@@ -57,13 +57,25 @@ function pickedFrom(offered: string[], message: string, meetings: Recorded[]): M
     : offered.find((label) => label.startsWith(message) || message.includes(label))
   if (!option) return null
   const titled = meetings.filter((meeting) => option.startsWith(titleOf(meeting)))
-  // Meetings of a series have the same title, so the date decides between them.
-  const isOfThatDay = (meeting: Recorded) => datesOf(meeting).some((date) => option.endsWith(`— ${date}`))
-  const meeting = titled.find(isOfThatDay) ?? titled[0]
+  // Meetings of a series have the same title, so the date decides between them. "Client call — Oct 7" also begins with "Client".
+  const ofThatDay = titled.filter((meeting) => datesOf(meeting).some((date) => option.endsWith(`— ${date}`)))
+  const longest = Math.max(...ofThatDay.map((meeting) => titleOf(meeting).length))
+  const dated = ofThatDay.filter((meeting) => titleOf(meeting).length === longest)
+  const fitting = dated.length > 0 ? dated : titled.filter((meeting) => titleOf(meeting) === option)
+  // Two parts of a meeting have the same title and day, so only a label with the time tells which of them was tapped.
+  if (new Set(fitting.map((meeting) => datesOf(meeting)[1])).size > 1)
+    return {
+      kind: 'oneOf',
+      meetings: fitting.slice(0, MOST_OFFERED),
+      why: 'several fit the button they picked',
+    }
+  const meeting = fitting[0] ?? titled[0]
   const why = 'the user picked it from the options just offered'
   return meeting ? { kind: 'these', meetings: [meeting], why } : null
 }
 
+/** A reply can have only three chips. */
+const MOST_OFFERED = 3
 const PARTICIPANTS = 3
 const NAME_CHARS = 60
 /** The title and the date have to fit on one chip. */
@@ -83,10 +95,12 @@ function blockFor({ kind, meetings, why }: MeantMeetings, language: InterfaceLan
   if (kind === 'these') {
     return `MEETING REFERENCE — RESOLVED: the user means ${described(meetings[0]!, language)} — ${why}. Answer about THIS meeting (read_meeting with that id when you need its content) and name it in passing in your first sentence (e.g. "昨天和客户的会上…" / "In Thursday's call with the client…") so a wrong pick is easy to spot. Do not ask which meeting. ${UNLESS}`
   }
+  const days = new Set(meetings.map((meeting) => `${titleOf(meeting)} — ${datesOf(meeting)[0]}`))
+  const date = days.size < meetings.length ? 'the date with the time, as above' : 'the date'
   return [
     `MEETING REFERENCE — AMBIGUOUS (${why}): the user refers to a meeting that could be any of:`,
     ...meetings.map((meeting, at) => `[${at + 1}] ${described(meeting, language)}`),
-    `Do NOT answer the question yet. Ask which one in ONE short sentence and offer each candidate as a ">>> " button whose label is exactly the title followed by " — " and the date (no other buttons). Once they pick, answer in full. ${UNLESS}`,
+    `Do NOT answer the question yet. Ask which one in ONE short sentence and offer each candidate as a ">>> " button whose label is exactly the title followed by " — " and ${date} (no other buttons). Once they pick, answer in full. ${UNLESS}`,
   ].join('\n')
 }
 
