@@ -54,8 +54,22 @@ function pickedFrom(offered: string[], message: string, meetings: Recorded[]): M
   const [, number] = /^第?\s*([1-9])\s*(?:个会?|号|[.)])?$/.exec(message) ?? []
   const option = number
     ? offered[Number(number) - 1]
-    : offered.find((label) => label.startsWith(message) || message.includes(label))
+    : // "Oct 12" also contains "Oct 1".
+      (offered.find((label) => label === message) ??
+      offered.find((label) => label.startsWith(message) || message.includes(label)))
   if (!option) return null
+  const fitting = labelled(option, meetings)
+  if (fitting.length > 1)
+    return { kind: 'oneOf', meetings: fitting, why: 'several fit the button they picked' }
+  const why = 'the user picked it from the options just offered'
+  return fitting.length > 0 ? { kind: 'these', meetings: fitting, why } : null
+}
+
+/** A reply can have only three chips. */
+const MOST_OFFERED = 3
+
+/** The meetings that a chip may stand for: several only if its label doesn't tell them apart. */
+function labelled(option: string, meetings: Recorded[]): Recorded[] {
   const titled = meetings.filter((meeting) => option.startsWith(titleOf(meeting)))
   // Meetings of a series have the same title, so the date decides between them. "Client call — Oct 7" also begins with "Client".
   const ofThatDay = titled.filter((meeting) => datesOf(meeting).some((date) => option.endsWith(`— ${date}`)))
@@ -63,19 +77,10 @@ function pickedFrom(offered: string[], message: string, meetings: Recorded[]): M
   const dated = ofThatDay.filter((meeting) => titleOf(meeting).length === longest)
   const fitting = dated.length > 0 ? dated : titled.filter((meeting) => titleOf(meeting) === option)
   // Two parts of a meeting have the same title and day, so only a label with the time tells which of them was tapped.
-  if (new Set(fitting.map((meeting) => datesOf(meeting)[1])).size > 1)
-    return {
-      kind: 'oneOf',
-      meetings: fitting.slice(0, MOST_OFFERED),
-      why: 'several fit the button they picked',
-    }
-  const meeting = fitting[0] ?? titled[0]
-  const why = 'the user picked it from the options just offered'
-  return meeting ? { kind: 'these', meetings: [meeting], why } : null
+  const areApart = new Set(fitting.map((meeting) => datesOf(meeting)[1])).size > 1
+  return areApart ? fitting.slice(0, MOST_OFFERED) : (fitting.length > 0 ? fitting : titled).slice(0, 1)
 }
 
-/** A reply can have only three chips. */
-const MOST_OFFERED = 3
 const PARTICIPANTS = 3
 const NAME_CHARS = 60
 /** The title and the date have to fit on one chip. */
