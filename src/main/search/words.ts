@@ -2,7 +2,9 @@
 
 import { asSearched } from '../../shared/words/searchable.ts'
 import { isWithoutSpaces, wordsWithin } from '../../shared/words/word-edges.ts'
-import type { Term } from './term-lists.ts'
+
+/** A word as text, or as a number below 2³⁰. `wordOf` returns the text for both. */
+export type Term = string | number
 
 /** Includes marks, since the vowels of many scripts are marks on their letters. Without them, राम and रीमा would be the same. */
 const WORD = /[\p{L}\p{N}_][\p{L}\p{M}\p{N}_]*/gu
@@ -101,6 +103,11 @@ export function wordOf(term: Term): string {
   if (typeof term === 'string') return term
   const { first, count, base } = term < KOREAN.base ? CHINESE : KOREAN
   return String.fromCharCode(first + Math.floor((term - base) / count), first + ((term - base) % count))
+}
+
+/** Copies a word. A long word that was cut out of a text would otherwise keep the whole text in memory. */
+export function standingAlone(word: string): string {
+  return ` ${word}`.slice(1)
 }
 
 const WORD_CHARACTER = /[\p{L}\p{M}\p{N}_]/u

@@ -12,10 +12,6 @@ import { textsOf } from './page-texts.ts'
 /** The file is damaged or was written by another version of Ombrel, and must be made again. */
 export class UselessIndex extends Error {}
 
-export interface IndexFile extends IndexPart {
-  close(): void
-}
-
 export interface Directory {
   version: string
   pages: Omit<IndexedPage, 'number'>[]
@@ -42,7 +38,7 @@ export function versionOfWords(): string {
 }
 
 /** Throws `UselessIndex` when the file is damaged or has another version. */
-export function openIndexFile(path: string): IndexFile {
+export function openIndexFile(path: string): IndexPart {
   const file = openSync(path, 'r')
   try {
     return readIndex(file)
@@ -52,7 +48,7 @@ export function openIndexFile(path: string): IndexFile {
   }
 }
 
-function readIndex(file: number): IndexFile {
+function readIndex(file: number): IndexPart {
   const { directory, tables } = readEnd(file)
   const { texts, blocks } = directory
   const [lengths, begins, ends] = [0, 1, 2].map((table) =>
