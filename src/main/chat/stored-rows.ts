@@ -102,7 +102,11 @@ function storedTextOf(row: BotMessage): Buffer {
 }
 
 function jsonOf(message: unknown): Buffer {
-  return Buffer.from(`    ${JSON.stringify(message, null, 2).replaceAll('\n', '\n    ')}`)
+  const text = `    ${JSON.stringify(message, null, 2).replaceAll('\n', '\n    ')}`
+  // `Buffer.from` would cut it from a shared block of 64 KB, which then stays in memory as long as the row.
+  const bytes = Buffer.allocUnsafeSlow(Buffer.byteLength(text))
+  bytes.write(text)
+  return bytes
 }
 
 export function writeRows(path: string, rows: readonly BotMessage[]): Promise<void> {

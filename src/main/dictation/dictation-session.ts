@@ -8,7 +8,7 @@ import { inTurn } from '../foundation/in-turn.ts'
 import { isAccountLeaving, runningWork } from '../foundation/running-work.ts'
 import { readSetting } from '../foundation/settings.ts'
 import { readEvents } from '../service/event-stream.ts'
-import { checkLocalService, localServiceFetch } from '../service/local-service.ts'
+import { checkLocalService, openServiceStream } from '../service/local-service.ts'
 import { type Dictation, isCurrent, isHandsFree, joined, wordsOf } from './current-dictation.ts'
 import { endAndSaveWords, failDictation, refuseDictation, reportFailure } from './endings.ts'
 import { finishDictation } from './finish-dictation.ts'
@@ -113,7 +113,7 @@ async function followRecognition(dictation: Dictation): Promise<void> {
 async function readStream(dictation: Dictation): Promise<boolean> {
   let isOpen = false
   try {
-    const response = await localServiceFetch('/v1/dictation/stream', { signal: dictation.stream.signal })
+    const response = await openServiceStream('/v1/dictation/stream', dictation.stream.signal)
     if (!response.ok || !response.body) {
       await response.body?.cancel()
       return false

@@ -5,7 +5,7 @@
 import { record, text } from '../../shared/untrusted.ts'
 import { isWithin } from '../foundation/is-within.ts'
 import { readEvents } from '../service/event-stream.ts'
-import { localServiceFetch } from '../service/local-service.ts'
+import { openServiceStream } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
 import { tellLiveWindow } from '../windows/live-window.ts'
 import { perRecording, pollWanted, type Recording } from './recorder.ts'
@@ -43,10 +43,7 @@ async function follow(stream: Stream): Promise<void> {
   stream.cancel = cancel
   const sweep = setInterval(removeStaleLines, SWEEP_MS, stream).unref()
   try {
-    const response = await localServiceFetch(sessionPath(stream.recording.id, 'audio/events'), {
-      headers: { Accept: 'text/event-stream' },
-      signal: cancel.signal,
-    })
+    const response = await openServiceStream(sessionPath(stream.recording.id, 'audio/events'), cancel.signal)
     if (response.ok && response.body) {
       for await (const event of readEvents(response.body)) {
         if (cancel.signal.aborted) return

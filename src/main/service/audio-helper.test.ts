@@ -158,15 +158,29 @@ test('a local service that does not answer is asked less and less often, until a
   await localService.stop()
   const waitBriefly = promisify(setTimeout)
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  const timer = vi.spyOn(globalThis, 'setTimeout')
   openHelperStream()
-  const pauses: number[] = []
-  while (pauses.length < 7) {
-    while (vi.getTimerCount() === 0) await waitBriefly(5)
-    const before = Date.now()
+  // Each request may take ten seconds, and a pause follows it.
+  const pauses = () => timer.mock.calls.map(([, ms]) => ms! / 1000).filter((seconds) => seconds !== 10)
+  for (let count = 1; count <= 7; count++) {
+    while (pauses().length < count) await waitBriefly(5)
     vi.advanceTimersToNextTimer()
-    pauses.push(Date.now() - before)
   }
-  expect(pauses.map((ms) => ms / 1000)).toEqual([1, 2, 4, 8, 16, 30, 30])
+  expect(pauses().slice(0, 7)).toEqual([1, 2, 4, 8, 16, 30, 30])
   localService = await startLocalService()
   expect(await waitForHelperStream()).toBe(true)
+})
+
+test('a request for the stream that is never answered is given up after ten seconds', async () => {
+  await localService.next({ path: '/v1/assist/launcher', method: 'GET', does: 'hang' })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  openHelperStream()
+  await vi.waitFor(async () => expect(await localService.asked('/v1/assist/launcher')).toHaveLength(1))
+  expect(connected).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(10_000)
+  vi.useRealTimers()
+  await vi.waitFor(() => {
+    reopenHelperStream()
+    expect(connected).toHaveBeenCalled()
+  })
 })

@@ -8,7 +8,7 @@ import { record, text, texts } from '../../shared/untrusted.ts'
 import { createHook } from '../foundation/hook.ts'
 import { assistHelperPath } from '../foundation/system/permissions.ts'
 import { readEvents } from './event-stream.ts'
-import { localServiceFetch } from './local-service.ts'
+import { localServiceFetch, openServiceStream } from './local-service.ts'
 import { spawnAudioHelper } from './spawn-audio-helper.ts'
 
 const RETRY_MIN_MS = 1000
@@ -73,8 +73,7 @@ async function keepListening(signal: AbortSignal): Promise<void> {
 
 async function listen(signal: AbortSignal): Promise<'opened' | 'unsupported' | 'failed'> {
   try {
-    const headers = { Accept: 'text/event-stream' }
-    const response = await localServiceFetch('/v1/assist/launcher', { headers, signal })
+    const response = await openServiceStream('/v1/assist/launcher', signal)
     if (!response.ok || !response.body) {
       await response.body?.cancel()
       return response.status === 404 ? 'unsupported' : 'failed'
@@ -83,7 +82,7 @@ async function listen(signal: AbortSignal): Promise<'opened' | 'unsupported' | '
     helperStreamOpened.emit()
     for await (const event of readEvents(response.body)) handle(record(event))
   } catch {
-    // The local service isn't running, or has ended the stream.
+    // The local service isn't running, doesn't answer, or has ended the stream.
   }
   const hasOpened = isConnected
   isConnected = false

@@ -98,6 +98,18 @@ export async function localServiceFetch(
   return localServiceFetch(path, init, false)
 }
 
+/** Opens a stream that stays open until `signal` ends it. Only the beginning of the answer has to come in time. */
+export async function openServiceStream(path: string, signal: AbortSignal): Promise<Response> {
+  const late = new AbortController()
+  const timer = setTimeout(() => late.abort(), ANSWER_TIMEOUT_MS)
+  try {
+    const headers = { Accept: 'text/event-stream' }
+    return await localServiceFetch(path, { headers, signal: AbortSignal.any([signal, late.signal]) })
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
 class OtherProgram extends Error {}
 
 /**
