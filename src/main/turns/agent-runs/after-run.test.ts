@@ -266,15 +266,21 @@ test('a lost task is said to be lost although a message was waiting behind it', 
   ])
 })
 
-test('who asks again before the task is resumed doesn’t get it twice', async () => {
+test.each([
+  ['Tidy up, please', []],
+  ['Good morning', ['🔁 That task was interrupted by a restart — running it again:', 'Written up.']],
+])('who writes “%s” before the task is resumed gets it once', async (content, said) => {
   await interrupt()
   pend()
+  tellAgent('codex', undefined)
   const chat = await conversation()
-  await chat.add({ role: 'user', content: 'Tidy up, please' })
+  await chat.add({ role: 'user', content })
   const { promise, resolve } = Promise.withResolvers<void>()
-  const answering = takeTurn('Tidy up, please', () => promise)
-  await resumeInterruptedRun()
+  const answering = takeTurn(content, () => promise)
+  const { promise: isOver, resolve: end } = Promise.withResolvers<void>()
+  await resumeInterruptedRun(end)
   resolve()
   await answering
-  await expect.poll(() => chat.rows.slice(2).map(({ role }) => role)).toEqual(['user', 'system'])
+  await isOver
+  expect(chat.rows.slice(3).map((row) => row.content)).toEqual(said)
 })

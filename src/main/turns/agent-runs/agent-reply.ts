@@ -18,7 +18,7 @@ const NOTHING = '(the agent finished without any output)'
 
 /** Adds what agents have brought to the chat, and tells a user who is elsewhere that it is there. */
 export async function postAgentReply(
-  { say }: AgentTurn,
+  turn: AgentTurn,
   reply: string,
   { answers, by }: Posted,
 ): Promise<BotMessage> {
@@ -29,12 +29,13 @@ export async function postAgentReply(
     ...assistantRow({ content: text || NOTHING, suggestions: chips, quotesOthers: true, by }),
     answers,
   })
-  if (!isUserInChat()) {
-    const title = say({
-      en: 'Ombrel — task finished',
-      zh: 'Ombrel — 分析完成',
-    })
-    notify(title, bannerText(row.content), () => sendToMainWindow('open-chat'))
-  }
+  notifyWhoIsElsewhere(turn, row.content)
   return row
+}
+
+/** Agents take long, so the user may have gone elsewhere before something came of it. */
+export function notifyWhoIsElsewhere({ say }: AgentTurn, outcome: string): void {
+  if (isUserInChat()) return
+  const title = say({ en: 'Ombrel — task finished', zh: 'Ombrel — 分析完成' })
+  notify(title, bannerText(outcome), () => sendToMainWindow('open-chat'))
 }

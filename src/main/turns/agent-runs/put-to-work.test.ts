@@ -19,7 +19,12 @@ import { cancelTurn, runningTurn } from '../turn-slot.ts'
 useFreshHome()
 useLocalPrograms()
 useAgents()
-useBareDesktop({ windows: { all: () => [] }, power: { isOnline: () => true } })
+const notified: string[] = []
+useBareDesktop({
+  windows: { all: () => [] },
+  power: { isOnline: () => true },
+  notifications: { isSupported: () => true, show: ({ body }) => notified.push(body) },
+})
 
 beforeEach(async () => {
   answer(IN_HOUSE, saying('My own words.'))
@@ -79,6 +84,15 @@ test.each([
     expect(reply).toMatchObject({ backend: 'deepseek', content: expect.stringMatching(words) })
   },
 )
+
+test('who has gone elsewhere is told if neither the agent nor the assistant has brought anything', async () => {
+  tellAgent('codex', { fault: 'crashes' })
+  answer(IN_HOUSE, { status: 400 })
+  notified.length = 0
+  const [, failure] = await say('@codex why is it slow?')
+  expect(failure!.role).toBe('system')
+  expect(notified).toEqual([failure!.content])
+})
 
 test('what is said about agents is in the language of the answer', async () => {
   tellAgent('codex', { fault: 'crashes' })

@@ -76,18 +76,29 @@ async function finishAdoption(runId: string): Promise<void> {
 
 async function resumeOrTell(): Promise<void> {
   const { rows } = await conversation()
-  const wasCutOff = rows.findLast((row) => !isSinceStart(row) && !row.isWaiting)?.interim === true
   const pending = takePendingRun()
-  const sinceStart = rows.filter(isSinceStart)
+  if (pending ? isAskedAgain(pending, rows) : !wasCutOff(rows)) return
   // Without its folder, the agent would look for the files elsewhere.
-  const hasPlace = !pending?.workspaceId || getWorkspace(pending.workspaceId) !== null
-  if (pending && hasPlace && !sinceStart.some(({ role }) => role === 'user')) {
+  if (pending && (!pending.workspaceId || getWorkspace(pending.workspaceId))) {
     const done = await takeTurn(pending.label ?? pending.text, (turn) => resume(turn, pending, rows))
     if (done !== 'busy') return
   }
-  const isAskedAgain = sinceStart.some(({ run }) => run)
-  if ((!wasCutOff && !pending) || isAskedAgain) return
   await postRow({ role: 'system', content: textIn(await noticeLanguage(), LOST) })
+}
+
+/** Whether the user has sent the same task once more since the start. */
+function isAskedAgain({ text, label = text, runId }: PendingRun, rows: readonly BotMessage[]): boolean {
+  const card = rows.find(({ run }) => run && run.id === runId)
+  const message = rows.find(({ ts }) => ts === card?.run?.askedAt)
+  const words = [label, message?.content ?? label]
+  const since = rows.filter((row) => row.role === 'user' && isSinceStart(row))
+  return since.some(({ content }) => words.some((task) => content.includes(task)))
+}
+
+/** Whether agents were at work on something that can't be run again, and the user has given them no work since. */
+function wasCutOff(rows: readonly BotMessage[]): boolean {
+  const last = rows.findLast((row) => !isSinceStart(row) && !row.isWaiting)
+  return last?.interim === true && !rows.some((row) => row.run && isSinceStart(row))
 }
 
 async function resume(slot: SlotTurn, pending: PendingRun, rows: readonly BotMessage[]): Promise<void> {

@@ -12,7 +12,7 @@ import { splitReply } from '../../assistant/reply/reply-blocks.ts'
 import { ownWords } from '../../assistant/trust/own-words.ts'
 import { assistantRow, postRow } from '../../chat/post-row.ts'
 import { asAllowedNow } from '../../workspaces/workspaces.ts'
-import { postAgentReply } from '../agent-runs/agent-reply.ts'
+import { notifyWhoIsElsewhere, postAgentReply } from '../agent-runs/agent-reply.ts'
 import { withAttached } from '../agent-runs/attached-for-agents.ts'
 import { putToWork } from '../agent-runs/put-to-work.ts'
 import type { AgentTurn } from '../agent-turn.ts'
@@ -20,6 +20,7 @@ import { isLeftOut } from '../for-agents.ts'
 import { chooseWho } from '../routing/choose-who.ts'
 import { claimedHandOff, handedOn, noCliReminder } from '../routing/hand-over.ts'
 import type { AgentsWork, Route } from '../routing/route.ts'
+import { turnFailure } from '../turn-failure.ts'
 
 interface Asked {
   message: BotMessage
@@ -57,7 +58,12 @@ async function replyByAgents(
   if ('failed' in outcome) {
     const status = { en: 'Answering directly…', zh: '我直接来答…' }
     turn.setStatus(turn.say(status))
-    return replyInHouse(turn, asked, { note: outcome.failed, chips: [], mayDelegate: null })
+    try {
+      return await replyInHouse(turn, asked, { note: outcome.failed, chips: [], mayDelegate: null })
+    } catch (error) {
+      if (!turn.signal.aborted) notifyWhoIsElsewhere(turn, turn.say(turnFailure(error)))
+      throw error
+    }
   }
   const { reply, by } = outcome
   if (asked.isWanted()) await postAgentReply(turn, reply, { answers: asked.message.ts, by })
