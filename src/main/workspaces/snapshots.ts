@@ -3,12 +3,14 @@
 
 import { execFile } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
-import { existsSync } from 'node:fs'
+import { existsSync, realpathSync } from 'node:fs'
+import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { RunChange } from '../../shared/contract/bot-chat.ts'
 import type { RunFileDiff } from '../../shared/contract/workspaces.ts'
 import { inTime } from '../../shared/in-time.ts'
 import { errMsg } from '../../shared/text.ts'
+import { EARLIER_COPIES } from './folder-thread/earlier-snapshot.ts'
 import { MOST_FILES } from './folder-thread/private-copy.ts'
 import type { SnapshotDiff } from './folder-thread/snapshot-diff.ts'
 import type { SnapshotTaken } from './folder-thread/snapshots.ts'
@@ -84,6 +86,21 @@ export async function diffSnapshot(
   // Agents don't flush what they write. After a power cut, the user would otherwise adopt empty files from a copy.
   await flushDisks(path, snapshotFolder(id))
   return found
+}
+
+/**
+ * Makes sure that a run of an earlier version can still be undone. `changes` are those on its card, and `endedAt` tells the user's own
+ * later changes from them.
+ */
+export async function keepUndoable(
+  { id, path }: WorkFolder,
+  snapshotId: string,
+  changes: RunChange[],
+  endedAt: number,
+): Promise<void> {
+  const snapshot = snapshotFolder(id, snapshotId)
+  if (!existsSync(join(snapshot, EARLIER_COPIES)) || !existsSync(path)) return
+  await inThread('upgradeSnapshot', realpathSync(path), snapshot, changes, endedAt)
 }
 
 /** Compares files with the snapshot, line by line. `root` is the folder in which the run has worked. */

@@ -11,7 +11,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { tellAgent } from '../../../../stand-ins/testing.ts'
 import type { AgentRun, BotMessage } from '../../../shared/contract/bot-chat.ts'
@@ -215,6 +215,51 @@ test('after an interruption while a run was mended, its undo takes back both', a
   await resume()
   expect(await undoRunChanges('r')).toEqual({ restored: 2, failed: 0 })
   expect(readdirSync(siteFolder())).toEqual(['a.txt'])
+})
+
+test('a run of an earlier version can be undone, and so can what could be copied then', async () => {
+  const { id, name } = turn.workspace!
+  const copies = join(homedir(), '.ombrel/bot/workspace-snapshots', id, 'mf2x1a2b-1a2b3c4d')
+  const before = { 'a.txt': 'one', 'docs/gone.txt': 'was here', 'same.txt': 'same' }
+  for (const [path, text] of Object.entries(before)) {
+    mkdirSync(dirname(join(copies, 'files', path)), { recursive: true })
+    writeFileSync(join(copies, 'files', path), text)
+  }
+  const files = Object.fromEntries(
+    Object.entries(before).map(([path, { length }]) => [path, { size: length, mtimeMs: 5.5 }]),
+  )
+  writeFileSync(join(copies, 'manifest.json'), JSON.stringify({ at: 6, partial: false, files }))
+  const now = {
+    'a.txt': 'two',
+    'new.txt': 'new',
+    'same.txt': 'same',
+    'large.mov': 'cut',
+    'later.txt': 'mine',
+  }
+  for (const [path, text] of Object.entries(now)) writeFileSync(inFolder(path), text)
+  const changes = [
+    { path: 'a.txt', kind: 'modified' },
+    { path: 'docs/gone.txt', kind: 'deleted' },
+    { path: 'large.mov', kind: 'modified' },
+    { path: 'new.txt', kind: 'added' },
+  ]
+  const ended = { state: 'done', startedAt: 5, endedAt: Date.now(), snapshotId: basename(copies), changes }
+  const run = { id: 'r', agent: 'codex', task: 'Tidy up', steps: [], workspace: { id, name }, ...ended }
+  const messages = [{ role: 'assistant', content: '', ts: 2, run }]
+  writeData('bot/conversation.json', JSON.stringify({ messages }))
+
+  await resumeInterruptedRun()
+  expect((await runDiffForRun('r')).map(({ added, removed }) => [added, removed])).toEqual([
+    [1, 1],
+    [0, 1],
+    [0, 0],
+    [1, 0],
+  ])
+  writeFileSync(inFolder('a.txt'), 'mine')
+  expect(await undoRunChanges('r')).toEqual({ needsConfirm: true, changedSince: ['a.txt'] })
+  expect(await undoRunChanges('r', true)).toEqual({ restored: 3, failed: 1 })
+  expect(readdirSync(siteFolder())).toEqual(['a.txt', 'docs', 'large.mov', 'later.txt', 'same.txt'])
+  expect([read('a.txt'), read('docs/gone.txt')]).toEqual(['one', 'was here'])
 })
 
 test('an agent that could only read the folder can’t do more when its task is resumed', async () => {

@@ -10,7 +10,7 @@ import { conversation, isSinceStart } from '../../chat/conversation.ts'
 import { assistantRow, postRow } from '../../chat/post-row.ts'
 import { updateRun } from '../../chat/run-cards.ts'
 import { workspaceOfRun } from '../../workspaces/schedule-folder.ts'
-import { diffSnapshot } from '../../workspaces/snapshots.ts'
+import { diffSnapshot, keepUndoable } from '../../workspaces/snapshots.ts'
 import { getWorkspace, readOnly } from '../../workspaces/workspaces.ts'
 import type { AgentTurn } from '../agent-turn.ts'
 import { forAgents } from '../for-agents.ts'
@@ -38,6 +38,7 @@ const FAILED_AGAIN: Texts = {
 export async function resumeInterruptedRun(next = () => {}): Promise<void> {
   const { rows } = await conversation()
   for (const { run } of rows) if (run) await findChanges(run, rows)
+  for (const { run } of rows) if (run) await keepRunUndoable(run)
   for (const { run } of rows) if (run?.copy?.adoptingSince) await finishAdoption(run.id)
   beginWhenFree(() => {
     resumeOrTell()
@@ -63,6 +64,16 @@ async function findChanges(run: AgentRun, rows: readonly BotMessage[]): Promise<
   } catch (error) {
     console.warn(`[bot] the changes of an interrupted run are unknown: ${errMsg(error)}`)
   }
+}
+
+async function keepRunUndoable(run: AgentRun): Promise<void> {
+  const { snapshotId, changes, copy, endedAt = 0, undoSince = endedAt } = run
+  const workspace = run.workspace && workspaceOfRun(run.workspace)
+  if (!workspace || !snapshotId || !changes?.length || run.undone || run.noUndo) return
+  const folder = { id: workspace.id, path: copy && !copy.adopted ? copy.path : workspace.path }
+  await keepUndoable(folder, snapshotId, changes, undoSince).catch((error) =>
+    console.warn(`[bot] a run of an earlier version can't be undone: ${errMsg(error)}`),
+  )
 }
 
 /** Ombrel has ended while it took the changes of a copy over, or just before the card could say that this was done. */

@@ -2,6 +2,7 @@
 
 import { answerCalls } from '../../foundation/thread-calls.ts'
 import { deleteFolder } from './delete-folder.ts'
+import { upgradeSnapshot } from './earlier-snapshot.ts'
 import { fileDiffs } from './file-diffs.ts'
 import { copyFolder } from './private-copy.ts'
 import { takeBackInterrupted } from './replace-entries.ts'
@@ -11,6 +12,7 @@ import { adoptRun, redoRun, undoRun } from './undo-and-adopt.ts'
 
 const calls = {
   takeSnapshot,
+  upgradeSnapshot,
   diffSnapshot,
   undoRun,
   redoRun,

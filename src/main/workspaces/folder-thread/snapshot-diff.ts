@@ -44,8 +44,7 @@ export function diffSnapshot(root: string, snapshot: string, endedAt?: number): 
   // After a second run, nobody could tell any more what the user has changed between the two.
   const knownAsLater = new Set(readChanges(snapshot)?.flatMap(({ path, isLater }) => (isLater ? path : [])))
   for (const change of changes) if (change.after && knownAsLater.has(change.path)) change.isLater = true
-  if (endedAt !== undefined) markLater(root, changes, endedAt + SLACK_MS)
-  writeFileAtomicSync(join(snapshot, CHANGES), JSON.stringify(changes))
+  storeChanges(root, snapshot, changes, endedAt)
   const shown = shownChanges(changes, manifest)
   return {
     changes: shown.slice(0, MOST_CHANGES),
@@ -53,6 +52,11 @@ export function diffSnapshot(root: string, snapshot: string, endedAt?: number): 
     truncated: shown.length > MOST_CHANGES,
     partial: manifest.partial || !isWhole,
   }
+}
+
+export function storeChanges(root: string, snapshot: string, changes: FoundChange[], endedAt?: number): void {
+  if (endedAt !== undefined) markLater(root, changes, endedAt + SLACK_MS)
+  writeFileAtomicSync(join(snapshot, CHANGES), JSON.stringify(changes))
 }
 
 /** Marks what was written or moved to its place after a time. What lies in a moved folder keeps its own times. */

@@ -207,13 +207,13 @@ export function isSurelySame(known: FileEntry, now: FileEntry, at: number): bool
   return isSameVersion(known, now) && known.ctimeMs < at - TIME_STEP_MS
 }
 
-const MANIFEST = 'manifest.json'
+export const MANIFEST = 'manifest.json'
 
 export function hasManifest(folder: string): boolean {
   return existsSync(join(folder, MANIFEST))
 }
 
-function writeManifest(folder: string, manifest: Manifest): void {
+export function writeManifest(folder: string, manifest: Manifest): void {
   const stored = {
     ...manifest,
     leftOut: [...manifest.leftOut],
