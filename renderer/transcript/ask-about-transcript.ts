@@ -1,4 +1,5 @@
 import type { Texts } from '../../src/shared/interface-language.ts'
+import { withUsualMarks } from '../../src/shared/meetings/loose-marks.ts'
 import { isTooLong } from '../../src/shared/model-failure.ts'
 import { passagesFor } from '../../src/shared/words/passages.ts'
 
@@ -23,7 +24,7 @@ export async function askAboutTranscript(
   let transcript = whole
   for (let maxChars = whole.length / 2; ; maxChars /= 2) {
     try {
-      return await ask(transcript)
+      return withUsualMarks(await ask(transcript))
     } catch (error) {
       if (!isTooLong(error) || maxChars < FEWEST_PASSAGE_CHARS) throw error
       transcript = `${ONLY_PASSAGES}\n${passagesFor(question, lines, maxChars)}`

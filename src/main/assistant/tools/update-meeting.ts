@@ -3,6 +3,7 @@
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
+import { withUsualMarks } from '../../../shared/meetings/loose-marks.ts'
 import { ownItems, withMarksOf } from '../../../shared/meetings/own-notes.ts'
 import { quotedRevision, REVISIONS } from '../../../shared/meetings/summary-revisions.ts'
 import { excerpt, inOneLine, localDateStamp } from '../../../shared/text.ts'
@@ -98,7 +99,7 @@ async function replaceSummary(meeting: MeetingRecord, given: string): Promise<To
   const { id, title, summary = '', segments } = meeting
   const before = summary.trim()
   // A model may forget the marks of what only the user's notes say, and others would then get it.
-  const text = withMarksOf(before, given, ownItems(readNotes(id), segments))
+  const text = withMarksOf(before, withUsualMarks(given), ownItems(readNotes(id), segments))
   const isRevised = before !== '' && before !== text
   if (isRevised) {
     const kept = quotedRevision(withHeadingsFrom(4, before))

@@ -96,13 +96,17 @@ test('a reply adds at most 25 terms to the vocabulary', () => {
   expect(parsed?.vocabulary.map(({ term }) => term)).toEqual(vocabulary.slice(1, 26))
 })
 
-test('the mark of what only the user’s notes say is recognised in any language', () => {
+test('the mark of what only the user’s notes say is recognised everywhere in the reply', () => {
   const reply = {
     summary: '- 涨价 [@01:10]\n- 找林娜谈加薪【@笔记】\n- Lena fragen [@Notizen] \n- Ask @Bo [@notes]',
-    action_items: [{ title: '找林娜 ［@我的笔记］' }],
+    action_items: [{ title: '找林娜 ［@我的笔记］' }, 'Ask Lena (from my notes)'],
+    waiting_on: ['Bo: send the list [notes]'],
+    follow_ups: ['Raise [@notes, @04:50].'],
   }
   expect(parseSummaryReply(reply)).toMatchObject({
     summary: '- 涨价 [@01:10]\n- 找林娜谈加薪[@notes]\n- Lena fragen [@notes] \n- Ask @Bo [@notes]',
-    actionItems: ['找林娜 [@notes]'],
+    actionItems: ['找林娜 [@notes]', 'Ask Lena [@notes]'],
+    waitingOn: ['Bo: send the list [@notes]'],
+    followUps: ['Raise [@notes].'],
   })
 })

@@ -1,7 +1,8 @@
 // Reads the reply of a model that was asked for a summary. Parts with a wrong type are left out.
 
 import { type HandoffSlots, sanitizeHandoff } from '../../../shared/meetings/hand-off.ts'
-import { keyPointsFirst, NOTED } from '../../../shared/meetings/summary-anchors.ts'
+import { withUsualMarks } from '../../../shared/meetings/loose-marks.ts'
+import { keyPointsFirst } from '../../../shared/meetings/summary-anchors.ts'
 import { filledTexts, list, onlyText, record, trimmed } from '../../../shared/untrusted.ts'
 import { summaryText } from '../summary-text.ts'
 
@@ -28,21 +29,16 @@ export interface MeetingEntity {
 const MAX_ENTITIES = 3
 const MAX_VOCABULARY = 25
 
-/** Models that write in Chinese or German also translate the mark of what only the user's notes say, as in "【@笔记】". */
-const TRANSLATED_MARK = /[[［【]@[^\][［］【】\d\n]{1,20}[\]］】](?=\s*$)/gm
-
-const asMarked = (text: string) => text.replace(TRANSLATED_MARK, NOTED)
-
 /** Returns null when the reply has neither a text nor any items: a title, names and terms alone aren't a summary. */
 export function parseSummaryReply(reply: Record<string, unknown>): ParsedSummary | null {
-  const { tasks, moved } = triageActionItems(titlesOf(reply.action_items).map(asMarked))
+  const { tasks, moved } = triageActionItems(titlesOf(reply.action_items).map(withUsualMarks))
   const handoff = sanitizeHandoff(reply.handoff)
   const result: ParsedSummary = {
-    summary: keyPointsFirst(asMarked(summaryText(reply.summary))),
+    summary: keyPointsFirst(withUsualMarks(summaryText(reply.summary))),
     actionItems: tasks,
-    waitingOn: filledTexts(reply.waiting_on).map(asMarked),
-    followUps: [...filledTexts(reply.follow_ups).map(asMarked), ...moved],
-    remember: filledTexts(reply.remember).map(asMarked),
+    waitingOn: filledTexts(reply.waiting_on).map(withUsualMarks),
+    followUps: [...filledTexts(reply.follow_ups).map(withUsualMarks), ...moved],
+    remember: filledTexts(reply.remember).map(withUsualMarks),
     entities: entitiesOf(reply.entities),
     vocabulary: vocabularyOf(reply.vocabulary),
     handoff,
