@@ -7,9 +7,7 @@ import { desktop } from '../../platform/desktop.ts'
 import { PALETTE_KEYS, RECORD_KEYS, SNAP_KEYS } from '../../shared/global-keys.ts'
 import { checkWhoIsSignedIn } from '../account/change-account.ts'
 import { startAgentChecks } from '../agents/agent-health.ts'
-import { pruneAgentLogs } from '../agents/run-log.ts'
 import { connectInstalledApps } from '../ai-apps/connect-installed.ts'
-import { sweepOldPictures } from '../capture/pictures-folder.ts'
 import { startSnapCapture } from '../capture/snap.ts'
 import { closeDataFolder } from '../foundation/data-folder.ts'
 import { installFileLogging } from '../foundation/log/file-log.ts'
@@ -39,7 +37,6 @@ import { tellInterruptedNotes } from '../sharing/notes/outgoing-notes.ts'
 import { startSharePull } from '../sharing/received/pull-shared.ts'
 import { copyMissingSummaries } from '../summaries/afterwards/summary-on-page.ts'
 import { resumePendingSummaries, rewriteShortSummaries } from '../summaries/catch-up.ts'
-import { deleteOrphanedProgress } from '../tasks/schedules/progress-notes.ts'
 import { resumeInterruptedRun } from '../turns/agent-runs/resume-run.ts'
 import { answerLeftMessages } from '../turns/messages/user-turn.ts'
 import { liveWindowJustFocused, warmLiveWindow } from '../windows/live-window.ts'
@@ -48,13 +45,12 @@ import { togglePaletteWindow } from '../windows/palette-window.ts'
 import { isPopoverVisible } from '../windows/popover.ts'
 import { pushToAll } from '../windows/push.ts'
 import { takeBackInterruptedChanges } from '../workspaces/interrupted-changes.ts'
-import { pruneCopies } from '../workspaces/private-copies.ts'
 import { beginAfterOnboarding } from './after-onboarding.ts'
 import { connectRooms } from './connect-rooms.ts'
 import { broadcastConnectionsChanged } from './connections-changed.ts'
+import { startDailyTidying } from './daily-tidying.ts'
 import { handleDeepLink, handleParkedLink, isDeepLink, isTrayLaunch } from './deep-links.ts'
 import { nudgeSpotlight, publishBundlePath, relocateToApplications } from './install-application.ts'
-import { sweepLeftovers } from './leftovers.ts'
 import { openData } from './open-data.ts'
 import { quickRecord } from './quick-record.ts'
 import { watchQuit } from './quit.ts'
@@ -69,7 +65,6 @@ const CATCH_UP_MS = 15_000
 const WARM_SEARCH_MS = 5000
 const WARM_SEARCH_AGAIN_MS = 4 * 60 * 60_000
 const BACKFILL_MS = 20_000
-const SWEEP_MS = 60_000
 /** The user may want to say first what becomes of a task that was interrupted. */
 const RESUME_RUN_MS = 10_000
 const WARM_CONVERTER_MS = 3 * 60_000
@@ -136,9 +131,7 @@ function startTheRest(): void {
   setTimeout(warmSearch, WARM_SEARCH_MS).unref()
   setInterval(warmSearch, WARM_SEARCH_AGAIN_MS).unref()
   setTimeout(() => copyMissingSummaries().catch(logUnfinished), BACKFILL_MS).unref()
-  setTimeout(sweepLeftovers, SWEEP_MS).unref()
-  setTimeout(sweepOldPictures, SWEEP_MS).unref()
-  setTimeout(deleteOrphanedProgress, SWEEP_MS).unref()
+  startDailyTidying()
 }
 
 /**
@@ -171,7 +164,6 @@ function runWithLocalService(): void {
   setTimeout(warmLiveWindow, WARM_LIVE_WINDOW_MS).unref()
   setTimeout(catchUpOnSummaries, CATCH_UP_MS).unref()
   setTimeout(warmConverter, WARM_CONVERTER_MS).unref()
-  void pruneAgentLogs()
   startAgentChecks()
 }
 
@@ -186,8 +178,7 @@ function startClock(): void {
   resumeSetup()
   connectInstalledApps().catch((error) => console.warn('[agents] not all applications are connected:', error))
   takeBackInterruptedChanges()
-    .then(pruneCopies)
-    .catch((error) => console.warn('[workspaces] old private copies are left to the next start:', error))
+    .catch((error) => console.warn('[workspaces] interrupted changes were not taken back:', error))
     .then(() => setTimeout(resumeQuietly, RESUME_RUN_MS).unref())
   tellInterruptedNotes().catch((error) => console.warn('[share] interrupted notes were not told:', error))
 }

@@ -36,20 +36,16 @@ export function removeCopy(workspaceId: string, runId: string): Promise<void> {
   return deleteQuietly(copiesFolder(workspaceId, runId))
 }
 
-/** Deletes the copies that are older than two days. The cards of their runs then no longer offer to adopt them. */
+/** Deletes the copies that are older than two days, if no agent works there any more. The cards of their runs then no longer offer to adopt them. */
 export async function pruneCopies(): Promise<void> {
   for (const workspace of foldersIn(copiesFolder())) {
     for (const run of foldersIn(copiesFolder(workspace))) {
       const copy = copiesFolder(workspace, run)
       const modified = statSync(copy, { throwIfNoEntry: false })?.mtimeMs ?? 0
-      if (Date.now() - modified <= KEPT_MS) continue
+      const card = await cardOf(run)
+      if (Date.now() - modified <= KEPT_MS || card?.state === 'running') continue
       await deleteQuietly(copy)
-      await markMissing(run)
+      if (card?.copy && !card.copy.adopted) await updateRun(run, { copy: { ...card.copy, missing: true } })
     }
   }
-}
-
-async function markMissing(runId: string): Promise<void> {
-  const copy = (await cardOf(runId))?.copy
-  if (copy && !copy.adopted) await updateRun(runId, { copy: { ...copy, missing: true } })
 }

@@ -227,22 +227,24 @@ test('after a crash, the next start puts half undone files back and tells the us
   ])
 })
 
-test('private copies are deleted after two days', async () => {
+test('private copies are deleted after two days, unless an agent still works there', async () => {
   const workspace = createWorkspace({ path: folder('app') })
-  const hoursAgo = { old: 49, young: 47 }
+  const hoursAgo = { old: 49, young: 47, busy: 49 }
   for (const [run, hours] of Object.entries(hoursAgo)) {
     const at = Date.now() / 1000 - hours * 3600
     utimesSync(await createCopy(workspace, run), at, at)
   }
   const run = { id: 'old', agent: 'codex', task: '', state: 'done', startedAt: 0, steps: [] } as const
   const card = { ...run, steps: [], copy: { path: '/copy' } }
-  await (await conversation()).add({ role: 'assistant', content: '', run: card, quotesOthers: false })
+  const chat = await conversation()
+  for (const run of [{ ...card, id: 'busy', state: 'running' as const }, card])
+    await chat.add({ role: 'assistant', content: '', run, quotesOthers: false })
   await pruneCopies()
-  expect((await conversation()).rows.at(-1)!.run!.copy).toEqual({ path: '/copy', missing: true })
+  expect(chat.rows.slice(-2).map(({ run }) => run!.copy!.missing)).toEqual([undefined, true])
   const left = Object.keys(hoursAgo).filter((run) =>
     copyExists(join(homedir(), 'Library/Application Support/Ombrel/workspace-copies', workspace.id, run)),
   )
-  expect(left).toEqual(['young'])
+  expect(left).toEqual(['young', 'busy'])
 })
 
 test('one at a time works in a workspace, and who waits is told', async () => {

@@ -35,8 +35,8 @@ export function writeTaskProgress(id: string, notes: string): void {
 }
 
 /**
- * Deletes the notes of tasks that no longer exist. This runs at the start of Ombrel and not when a task is deleted,
- * since a deleted task can be restored. Without any tasks it does nothing, since their file may only be unreadable.
+ * Deletes the notes of tasks that no longer exist. This runs once a day and not when a task is deleted, since a
+ * deleted task can be restored. Without any tasks it does nothing, since their file may only be unreadable.
  */
 export function deleteOrphanedProgress(): void {
   const kept = new Set(readSchedules().map(({ id }) => fileName(id)))
