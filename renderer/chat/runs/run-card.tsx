@@ -79,6 +79,8 @@ export function RunCard({ run, language }: RunProps) {
       {workspace && state === 'done' && changes?.length === 0 && (
         <p className="text-muted">{texts.noChanges}</p>
       )}
+      {/* Without a snapshot, nobody knows what has changed either. */}
+      {run.noUndo && !run.snapshotId && <p className="text-muted">{texts.noUndo}</p>}
       {state === 'failed' && <Failure error={error} logPath={run.logPath} language={language} />}
       <OtherWays run={run} language={language} />
     </section>

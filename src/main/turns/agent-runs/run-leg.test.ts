@@ -135,15 +135,13 @@ test('a folder that an agent has deleted comes back with an undo', async () => {
   expect(existsSync(folder())).toBe(false)
 })
 
-test('an agent doesn’t begin where its changes could not be undone', async () => {
+test('an agent also works where its changes can’t be undone, and the card says so', async () => {
   writeData('bot/workspace-snapshots', 'no folder')
   tellAgent('codex', CHANGE)
   const { card } = await run('codex')
-  expect(card).toMatchObject({
-    state: 'failed',
-    error: expect.stringContaining('couldn\'t keep a copy of "Site"'),
-  })
-  expect(readdirSync(folder())).toEqual(['a.txt'])
+  expect(card).toMatchObject({ state: 'done', noUndo: true })
+  expect(card.snapshotId).toBeUndefined()
+  expect(readdirSync(folder())).toEqual(['b.txt'])
 })
 
 test('a cancelled run ends at once, shows what it has changed, and gives the folder free', async () => {

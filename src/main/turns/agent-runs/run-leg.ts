@@ -24,7 +24,6 @@ export interface Leg {
   run?: AgentRun
   /** Where the agent works, if not in the workspace of the turn: a copy, or the same folder for reading only. */
   workspace?: Workspace | null
-  isCopy?: boolean
   /** An earlier run that this one mends. An undo of it takes back both. */
   mends?: AgentRun
   /** The agent does one part of the request, and other agents do the rest. */
@@ -94,7 +93,7 @@ async function runLeg(turn: AgentTurn, leg: Leg): Promise<string> {
   }
   const work = () => askAgent({ ...turn, workspace }, { agent, prompt, run, onNoChange })
   if (!workspace) return work()
-  const findings = await workInFolder(turn, { agent, workspace, run, isCopy: leg.isCopy, mends }, work)
+  const findings = await workInFolder(turn, { agent, workspace, run, mends }, work)
   // An agent may also change files by its commands.
   const hasChanged = run && (await cardOf(run.id))?.changes?.length
   if (run && madeNoChange && !hasChanged) await updateRun(run.id, { error: turn.say(NO_CHANGE) })

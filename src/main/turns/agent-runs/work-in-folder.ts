@@ -1,43 +1,42 @@
 // Lets an agent work in a folder of the user so that its changes can be seen and undone. Only one agent at a time may change
 // a folder: otherwise nobody could tell who has changed what.
 
-import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
+import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { unlessCancelled } from '../../assistant/turn.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { cardOf, updateRun } from '../../chat/run-cards.ts'
+import { isCopy } from '../../workspaces/private-copies.ts'
 import { diffSnapshot, takeSnapshot } from '../../workspaces/snapshots.ts'
 import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
 import { recordWorkspaceRun } from '../../workspaces/workspaces.ts'
 import type { AgentTurn } from '../agent-turn.ts'
 import { quietly } from '../quietly.ts'
-import { FolderProblem } from './leg-failure.ts'
 
 interface Work {
   agent: AgentId
   workspace: Workspace
   /** The card of the run. Without it, the changes can't be undone. */
   run?: AgentRun
-  /** The folder is a private copy, in which nobody else works. */
-  isCopy?: boolean
   /** An earlier run that this one mends. An undo of it takes back both. */
   mends?: AgentRun
 }
 
 export async function workInFolder<Result>(
   turn: AgentTurn,
-  { agent, workspace, run, isCopy = false, mends }: Work,
+  { agent, workspace, run, mends }: Work,
   work: () => Promise<Result>,
 ): Promise<Result> {
   const mayWrite = workspace.level !== 'read'
-  const release = mayWrite && !isCopy ? await lockFolder(turn, workspace) : () => {}
+  // Nobody else works in a private copy.
+  const release = mayWrite && !isCopy(workspace.path) ? await lockFolder(turn, workspace) : () => {}
   let changed = 0
   try {
     // What the user has changed since the first run must not pass for the work of the second.
     if (mends) await recordMended(mends.id, workspace, (await cardOf(mends.id))?.endedAt)
-    const snapshot = mayWrite && run ? await snapshotFor(turn, run.id, agent, workspace) : null
+    const snapshot = mayWrite && run ? await snapshotFor(turn, run.id, workspace) : null
     try {
       return await work()
     } finally {
@@ -70,16 +69,11 @@ export async function lockFolder(turn: AgentTurn, { id, name }: Workspace): Prom
   }
 }
 
-/** Returns the id of the snapshot from before the run. Throws if there is none, since the user could lose files then. */
-async function snapshotFor(
-  turn: AgentTurn,
-  id: string,
-  agent: AgentId,
-  workspace: Workspace,
-): Promise<string> {
+/** Returns the id of the snapshot from before the run. Without one, the agent works nevertheless, and its card says that this can't be undone. */
+async function snapshotFor(turn: AgentTurn, id: string, workspace: Workspace): Promise<string | null> {
   // A second agent may have taken over the task of the first. An undo then takes back what both have changed.
-  const earlier = (await cardOf(id))?.snapshotId
-  if (earlier) return earlier
+  const earlier = await cardOf(id)
+  if (earlier?.snapshotId || earlier?.noUndo) return earlier.snapshotId ?? null
   turn.setStatus(
     turn.say({
       en: `Taking a snapshot of "${workspace.name}"…`,
@@ -94,11 +88,10 @@ async function snapshotFor(
     return snapshot.id
   } catch (error) {
     console.warn(`[bot] no snapshot of "${workspace.name}": ${errMsg(error)}`)
-    const name = agentDisplayName(agent)
-    throw new FolderProblem({
-      en: `I couldn't keep a copy of "${workspace.name}" to undo changes with (is the disk full?), so ${name} hasn't touched it.`,
-      zh: `「${workspace.name}」没能拍快照（磁盘满了？），改动就没法撤销，所以没让 ${name} 动它。`,
-    })
+    // Nothing of what an agent does in a private copy could be adopted.
+    if (isCopy(workspace.path)) throw error
+    await updateRun(id, { noUndo: true })
+    return null
   } finally {
     turn.setStatus('')
   }

@@ -38,10 +38,9 @@ export async function runTogetherOrSplit(turn: AgentTurn, team: Team, note = '')
   }
   const copies = hasCopies ? await copiesFor(turn, workspace, runs) : []
   const work = steps.map((step, at) => {
-    const copy = copies[at]
-    const place = copy ? { workspace: copy, isCopy: true } : { workspace: readOnly(workspace) }
+    const place = copies[at] ?? readOnly(workspace)
     const task = stepLegText(team, step, asked)
-    return legResult(turn, { agent: step.agent, task, run: runs[at]!, isPart: isSplit, ...place })
+    return legResult(turn, { agent: step.agent, task, run: runs[at]!, isPart: isSplit, workspace: place })
   })
   const results = await allEnded(work)
   throwIfAllFailed(results)
