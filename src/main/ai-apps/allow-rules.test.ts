@@ -102,19 +102,21 @@ test('settings that are broken stay as they are, and only those of Claude Code a
   expect(antigravityRulesPresent()).toBe(true)
 })
 
-test('nothing is written while the tools are unknown, the agent is disconnected or another local service stands in', async () => {
+test('nothing is written while the tools are unknown or another local service stands in', async () => {
   write(claude(), '{"permissions":{"allow":["mcp__ombrel"]}}')
   answer('POST /mcp', { status: 500 })
   await ensureClaudePermissions()
   answer('POST /mcp', listing([]))
   await ensureClaudePermissions()
   answer('POST /mcp', listing(TOOLS))
-  changeSettings({ disconnectedAgents: ['claude-code'] })
-  await ensureClaudePermissions()
-  changeSettings({ disconnectedAgents: [] })
   vi.stubEnv('OMBREL_LEAVE_APPS', '1')
   await ensureClaudePermissions()
   expect(read(claude())).toBe('{"permissions":{"allow":["mcp__ombrel"]}}')
+  vi.unstubAllEnvs()
+  // Its runs for Ombrel need the rules nevertheless.
+  changeSettings({ disconnectedAgents: ['claude-code'] })
+  await ensureClaudePermissions()
+  expect(JSON.parse(read(claude())).permissions.allow).toHaveLength(2)
 })
 
 test('several changes in a row lead to one look at the rules', async () => {

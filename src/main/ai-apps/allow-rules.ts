@@ -6,7 +6,6 @@ import { dirname, join } from 'node:path'
 import { errMsg } from '../../shared/text.ts'
 import { isRecord, list, parsedJson, record } from '../../shared/untrusted.ts'
 import { readJson } from '../foundation/read-text.ts'
-import { readSetting } from '../foundation/settings.ts'
 import { OWN_SERVER } from '../service/supervision/service-binary.ts'
 import { mcpListTools } from '../service/tool-client.ts'
 import { mayChangeAppsUnasked } from './app-state.ts'
@@ -32,12 +31,11 @@ const READ_ONLY = new RegExp(
 )
 
 /**
- * Creates the settings file if Claude Code is there without one. Does nothing if the user has disconnected Claude Code: the rules
- * that it has stay, and none is added.
+ * Creates the settings file if Claude Code is there without one. Also needed when the user has disconnected Claude Code, since its
+ * runs for Ombrel go by these rules.
  */
 export async function ensureClaudePermissions(): Promise<void> {
-  if (!existsSync(dirname(claudeSettings())) || readSetting('disconnectedAgents').includes('claude-code'))
-    return
+  if (!existsSync(dirname(claudeSettings()))) return
   await allowReading(claudeSettings(), 'claude', (tools) => ({
     wanted: tools.map((tool) => `${ALL_TOOLS}__${tool}`),
     unwanted: ALL_TOOLS,
