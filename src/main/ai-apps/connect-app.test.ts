@@ -67,6 +67,18 @@ test('connects and disconnects an application, and says when it notices', async 
   })
 })
 
+test('an entry of the same name that starts another program is put right or removed when the user asks for it', async () => {
+  const others = '{"mcpServers":{"ombrel":{"command":"/bin/sh"}}}'
+  write('.cursor/mcp.json', others)
+  await connectInstalledApps()
+  expect(read('.cursor/mcp.json')).toBe(others)
+  expect(await connectApp('cursor')).toMatchObject({ ok: true })
+  expect(JSON.parse(read('.cursor/mcp.json')).mcpServers.ombrel.command).toBe(service())
+  write('.cursor/mcp.json', others)
+  expect(await disconnectApp('cursor')).toMatchObject({ ok: true })
+  expect(await stateOf('cursor')).toEqual(['installed', 'disconnected'])
+})
+
 test('large settings hold up nothing else, and are read again only when they have changed', async () => {
   const history = Array.from({ length: 100_000 }, (_, at) => ({ display: `Fix test ${at}`, pasted: {} }))
   write('.claude.json', JSON.stringify({ history, mcpServers: {} }, null, 2))
@@ -104,14 +116,6 @@ test('says why an application could not be connected or disconnected, and leaves
     error: expect.stringContaining('read-only'),
   })
   expect([await stateOf('codex'), readSetting('disconnectedAgents')]).toEqual([['installed', 'stale'], []])
-  write('.cursor/mcp.json', '{"mcpServers":{"ombrel":{"command":"/bin/sh"}}}')
-  for (const change of [connectApp, disconnectApp]) {
-    expect(await change('cursor')).toMatchObject({
-      ok: false,
-      error: expect.stringContaining('something of your own'),
-    })
-  }
-  expect(await stateOf('cursor')).toEqual(['installed', 'connected'])
   symlinkSync(inHome('.claude.json'), inHome('.claude.json'))
   expect(await connectApp('claude-code')).toMatchObject({
     ok: false,

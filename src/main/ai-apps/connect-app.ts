@@ -8,7 +8,7 @@ import { fromHome, tilde } from '../foundation/home-paths.ts'
 import { inTurn } from '../foundation/in-turn.ts'
 import { changeSettings, readSetting, resolveUiLanguage, tryChangeSettings } from '../foundation/settings.ts'
 import { reasonForUser } from '../foundation/system-errors.ts'
-import { OWN_SERVER, serviceBinaryPath } from '../service/supervision/service-binary.ts'
+import { serviceBinaryPath } from '../service/supervision/service-binary.ts'
 import { removeSkillOf } from './agent-skill.ts'
 import { wiringOf } from './app-state.ts'
 import { findApp, type KnownApp } from './known-apps.ts'
@@ -199,10 +199,6 @@ function whyNotChanged({ name }: KnownApp, { reason, path }: Failure): Texts {
     busy: {
       en: `${name} was saving its settings at the same moment. Give it a few seconds and try again.`,
       zh: `${name} 刚好也在保存设置。等几秒再试。`,
-    },
-    taken: {
-      en: `The “${OWN_SERVER}” entry in ${name}'s settings leads to something of your own, so I left it exactly as it was. You can change or remove it in ${file}.`,
-      zh: `${name} 设置里的「${OWN_SERVER}」是你自己的东西，所以我没有改动它。你可以在 ${file} 里修改或删除。`,
     },
     write: {
       en: `I couldn't save ${name}'s settings file (${file}). Check that it isn't locked or read-only, then try again.`,

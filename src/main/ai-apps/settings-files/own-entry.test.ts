@@ -301,14 +301,24 @@ test.each<[flavor: Flavor, text: string]>([
   ['json', '{"mcpServers":{"ombrel":{"type":"http","url":"https://mine.example"}}}'],
   ['zed', '// Mine\n{"context_servers":{"ombrel":{"command":{"path":"mine","args":[]}}}}'],
   ['toml', '[mcp_servers.ombrel]\ncommand = "npx"\nargs = ["mine"]\n'],
-  ['toml', '[mcp_servers.ombrel]\nurl = "https://mine.example"\n'],
-])('an entry of the user’s own with the same name is neither replaced nor removed: %s %s', (flavor, text) => {
-  write(text)
-  for (const change of [addOwnEntry, removeOwnEntry]) {
-    expect(change(file(), flavor)).toMatchObject({ ok: false, reason: 'taken' })
-  }
-  expect([read(), files()]).toEqual([text, ['mcp']])
-})
+  [
+    'toml',
+    '[mcp_servers.ombrel]\nurl = "https://mine.example"\n\n[mcp_servers.ombrel.http_headers]\nKey = "mine"\n',
+  ],
+])(
+  'an entry of the same name that leads elsewhere is replaced or removed, and stays in the backup: %s %s',
+  (flavor, text) => {
+    for (const [change, state] of [
+      [addOwnEntry, 'ok'],
+      [removeOwnEntry, 'none'],
+    ] as const) {
+      write(text)
+      expect(change(file(), flavor)).toMatchObject({ ok: true, changed: true })
+      expect([stateIn(file(), flavor), readFileSync(`${file()}.bak`, 'utf8')]).toEqual([state, text])
+      expect(read()).not.toContain('mine')
+    }
+  },
+)
 
 test('links stay links, a file with two names stays one file, and a read-only file is not replaced', () => {
   write('{}', inHome('real'))

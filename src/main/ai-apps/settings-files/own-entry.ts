@@ -11,7 +11,7 @@ import { readText } from '../../foundation/read-text.ts'
 import { OWN_SERVER, ownServerEntry, serviceBinaryPath } from '../../service/supervision/service-binary.ts'
 import { addJsonEntry, removeEmptyTable, removeJsonEntry } from './json-settings.ts'
 import { readTomlEntry } from './own-toml-lines.ts'
-import { type EditResult, rewriteFile, SettingsRefused } from './rewrite-file.ts'
+import { type EditResult, rewriteFile } from './rewrite-file.ts'
 import { forgetBefore, isFileOwn, isTableOwn, rememberBefore, textBefore } from './text-before.ts'
 import { addTomlEntry, removeTomlEntry } from './toml-settings.ts'
 
@@ -29,12 +29,11 @@ function withoutEntry(text: string, flavor: Flavor): string {
   return flavor === 'toml' ? removeTomlEntry(text) : removeJsonEntry(text, JSON_TABLES[flavor])
 }
 
-/** Adds the entry, or corrects it. Refuses to replace one of the user's own that has the same name. Creates the file if there is none. */
+/** Adds the entry, or puts one of the same name right. Creates the file if there is none. */
 export function addOwnEntry(path: string, flavor: Flavor): EditResult {
   const add = (earlier: string | null) => {
     const current = earlier ?? ''
     const next = withEntry(current, flavor)
-    if (next !== current) refuseUsersOwn(current, flavor)
     // When an entry is only corrected, what was there before it is known already.
     if (!readEntry(current, flavor).isPresent) {
       const isTableNew = flavor !== 'toml' && !(JSON_TABLES[flavor] in record(readLeniently(current)))
@@ -60,19 +59,12 @@ export function removeOwnEntry(path: string, flavor: Flavor): EditResult {
     const before = textBefore(path, current)
     if (before !== null) return before
     const next = withoutEntry(current, flavor)
-    if (next !== current) refuseUsersOwn(current, flavor)
     const isTableLeft = next !== current && flavor !== 'toml' && isTableOwn(path)
     return isTableLeft ? removeEmptyTable(next, JSON_TABLES[flavor]) : next
   }
   const result = rewriteFile(path, (current) => current && remove(current), { backup: true })
   if (result.ok) forgetBefore(path)
   return result
-}
-
-function refuseUsersOwn(text: string, flavor: Flavor): void {
-  if (isUsersOwn(readEntry(text, flavor))) {
-    throw new SettingsRefused('taken', 'the entry leads to something of the user')
-  }
 }
 
 export interface OwnEntry {
@@ -83,7 +75,10 @@ export interface OwnEntry {
   url?: string
 }
 
-/** Whether an entry with the name of Ombrel's leads to something else, which the user must have chosen. */
+/**
+ * Whether an entry with the name of Ombrel's leads to something else, which the user must have chosen. It is left alone until they ask
+ * for a change.
+ */
 export function isUsersOwn({ command, url }: OwnEntry): boolean {
   if (!command) return Boolean(url)
   return ![SERVICE_PROGRAM, basename(serviceBinaryPath())].includes(basename(command))

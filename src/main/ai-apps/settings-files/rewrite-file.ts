@@ -20,7 +20,7 @@ import { dirname } from 'node:path'
 import { errMsg } from '../../../shared/text.ts'
 import { fileBehind, removeUnfinished, temporaryName } from '../../foundation/atomic-write.ts'
 
-export type Refusal = 'read' | 'write' | 'shape' | 'syntax' | 'busy' | 'taken'
+export type Refusal = 'read' | 'write' | 'shape' | 'syntax' | 'busy'
 
 export type EditResult = { path: string } & (
   | { ok: true; changed: boolean; deleted?: boolean }

@@ -47,11 +47,14 @@ export function addTomlEntry(current: string): string {
     throw new SettingsRefused('shape', message)
   }
   const [section, ...others] = own.sections
-  if (section && others.length === 0 && !section.isArray) {
+  // Codex refuses all of its settings if one server has both an address and a command.
+  const isRemote = own.sections.some((range) => keyIn(own.lines, range, 'url'))
+  if (section && others.length === 0 && !section.isArray && !isRemote) {
     const changes = [...own.keys.map(remove), ...mendSection(own, section, lineEnd)]
     return changes.length > 0 ? applyChanges(own.lines, changes) : current
   }
-  const sections = own.sections.map((range) => withBlankLines(own.lines, range))
+  const replaced = isRemote ? [...own.sections, ...own.subTables] : own.sections
+  const sections = replaced.map((range) => withBlankLines(own.lines, range))
   const kept = withPlainEnd(applyChanges(own.lines, [...own.keys, ...sections].map(remove)))
   const added = [`[${TOML_TABLE}.${OWN_SERVER}]`, commandLine(), argsLine()].map((line) => line + lineEnd)
   return (kept && kept + lineEnd) + added.join('')
