@@ -109,3 +109,26 @@ test('while the vault can’t be asked, no tool is said to be disconnected', asy
   await button('Notion: Connected').waitFor()
   await main().getByText("Couldn't check").waitFor({ state: 'detached' })
 })
+
+test('a tool without a picture here shows that of its site, and nobody learns there which tools are connected', async () => {
+  const asked = new Set<string>()
+  const body = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><rect width="1" height="1"/></svg>'
+  await ombrel.page.route('https://www.google.com/s2/favicons?**', (route) => {
+    const site = new URL(route.request().url()).searchParams.get('domain')!
+    asked.add(site)
+    return site === 'attio.com' ? route.fulfill({ contentType: 'image/svg+xml', body }) : route.abort()
+  })
+  await ombrel.page.reload()
+  await openTools()
+  await card('Attio').getByRole('img', { name: 'Attio' }).waitFor()
+  await card('Twilio').getByText('T', { exact: true }).waitFor()
+  await button('Connect Attio').click()
+  await main().getByLabel('Token').fill('key-1')
+  await button('Save & Connect').click()
+  await button('Attio: Connected').waitFor()
+  const all = asked.size
+  asked.clear()
+  await ombrel.page.reload()
+  await main().getByTitle('Attio').getByRole('img', { name: 'Attio' }).waitFor()
+  await expect.poll(() => asked.size).toBe(all)
+})

@@ -5,7 +5,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import * as icons from 'simple-icons'
 
-/** The logos by the tool's id in the catalogue. The other tools show their first letter: the package has no logo for them, or one that is too small to read. */
+/** The logos by the tool's id in the catalogue. For the other tools, the package has none, or one that is too small to read. */
 const LOGOS: Record<string, icons.SimpleIcon> = {
   'google-calendar': icons.siGooglecalendar,
   'google-docs': icons.siGoogledocs,

@@ -28,6 +28,10 @@ export function ConnectedStrip() {
   const open = () => setToolsOpen(true)
   const small = 'grid h-6 min-w-6 place-items-center rounded-sm text-xs text-muted hover:text-ink'
   const hidden = (apps?.length ?? 0) - MAX_STRIP_LOGOS
+  const hasSitePicture = apps?.some(({ logo }) => logo?.startsWith('https:'))
+  useEffect(() => {
+    if (hasSitePicture) void import('../tools/catalogue.ts').then((catalogue) => catalogue.loadSitePictures())
+  }, [hasSitePicture])
 
   return (
     <div className="mt-6 min-h-13 px-2.5 max-sm:hidden">

@@ -729,7 +729,37 @@ const ENTRIES: Omit<ToolEntry, 'logo'>[] = [
 /** Elsewhere than on a Mac, there are no applications of macOS. */
 const isThere = ({ id }: Pick<ToolEntry, 'id'>) => isMac || !id.startsWith('apple-')
 
+/** The sites of tools for which there is no stored picture. Google has a small one of each. */
+const SITES: Record<string, string> = {
+  wrike: 'wrike.com',
+  sharepoint: 'sharepoint.com',
+  outlook: 'outlook.com',
+  cal: 'cal.com',
+  monday: 'monday.com',
+  mercury: 'mercury.com',
+  ramp: 'ramp.com',
+  attio: 'attio.com',
+  firecrawl: 'firecrawl.dev',
+  slack: 'slack.com',
+  twilio: 'twilio.com',
+  sendgrid: 'sendgrid.com',
+  tavily: 'tavily.com',
+  serpapi: 'serpapi.com',
+  gamma: 'gamma.app',
+}
+const sitePicture = (site: string) => `https://www.google.com/s2/favicons?domain=${site}&sz=128`
+
 export const TOOLS: readonly ToolEntry[] = ENTRIES.filter(isThere).map((tool) => ({
   ...tool,
-  logo: PICTURES[`./pictures/${tool.id}.svg`],
+  logo: PICTURES[`./pictures/${tool.id}.svg`] ?? (SITES[tool.id] && sitePicture(SITES[tool.id]!)),
 }))
+
+const asked: HTMLImageElement[] = []
+
+/** To be called where only some tools are shown: Google is then asked for all pictures, and doesn't learn which tools the user has. */
+export function loadSitePictures(): void {
+  if (asked.length > 0) return
+  for (const site of Object.values(SITES)) {
+    asked.push(Object.assign(new Image(), { src: sitePicture(site) }))
+  }
+}

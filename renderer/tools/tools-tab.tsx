@@ -12,7 +12,7 @@ import { SearchField } from '../ui/fields/search-field.tsx'
 import { languageNow, useLanguage } from '../ui/language.ts'
 import { LinkButton } from '../ui/link-button.tsx'
 import { ListFailure } from '../ui/list-failure.tsx'
-import { TOOLS, type ToolCategory, type ToolEntry } from './catalogue.ts'
+import { loadSitePictures, TOOLS, type ToolCategory, type ToolEntry } from './catalogue.ts'
 import { connectGoogle, disconnectGoogle } from './google-tools.ts'
 import { KeyDialog } from './key-dialog.tsx'
 import { refusalOf } from './refusal.ts'
@@ -89,6 +89,7 @@ export function ToolsTab() {
   const [beginInBrowser] = useState(newestOnly)
   const texts = TEXTS[useLanguage()]
   const found = findTools(query, filter, known)
+  useEffect(loadSitePictures, [])
 
   function connect(tool: ToolEntry) {
     const way = wayOf(tool)

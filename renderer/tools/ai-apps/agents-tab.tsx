@@ -28,6 +28,7 @@ const TEXTS = {
         meeting, notes, and actions are saved and waiting.
       </>
     ),
+    automatic: 'Installed agents connect automatically. ',
     download: "Don't have one yet? Download it below — we recommend Claude Desktop.",
   },
   zh: {
@@ -41,6 +42,7 @@ const TEXTS = {
     tried: (meeting: ReactNode) => (
       <>你想交接「{meeting}」，但还没有连接 agent。在下面选一个来做。会议、笔记和待办都已保存，等着你。</>
     ),
+    automatic: '已安装的 agent 会自动连接。',
     download: '还没有 agent？在下面下载，我们推荐 Claude Desktop。',
   },
 }
@@ -89,6 +91,7 @@ function Handoff({ handoff }: { handoff: HandoffContext }) {
   const apps = useApps(({ apps }) => apps) ?? []
   const ready = pickConnected(apps)
   const texts = TEXTS[useLanguage()]
+  const isLeftOut = apps.some((app) => app.installed && !app.disconnected && !app.mayConnectUnasked)
 
   async function finish() {
     if (!ready) return
@@ -119,7 +122,10 @@ function Handoff({ handoff }: { handoff: HandoffContext }) {
       <p className="mt-1 text-pretty wrap-anywhere text-muted">
         {texts.tried(<strong className="font-medium text-ink">{handoff.meetingTitle}</strong>)}
       </p>
-      <p className="mt-1 text-sm text-faint">{texts.download}</p>
+      <p className="mt-1 text-sm text-faint">
+        {!isLeftOut && texts.automatic}
+        {texts.download}
+      </p>
     </section>
   )
 }
