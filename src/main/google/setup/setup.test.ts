@@ -106,6 +106,23 @@ test('whoever leaves the set-up keeps the sign-in, the client and the steps, and
   expect(setupSnapshot()).toMatchObject({ status: { clientReady: true, signedIn: true } })
 })
 
+test('a sign-in that is open in the browser goes on when the user leaves the set-up', async () => {
+  importClientSecret(JSON.stringify(OWN))
+  await signIn()
+  await runGoogleCommand('/setup google')
+  await act('use_bundled')
+  await act('login')
+  await runGoogleCommand('/setup stop')
+  expect(inSetup()).toBe(false)
+  await agreeOnGooglePage(loginState().authUrl!, 'ben@gmail.example')
+  await vi.waitFor(() => expect(loginState().state).toBe('done'))
+  expect(setupSnapshot().status).toMatchObject({
+    clientSource: 'bundled',
+    switchPending: false,
+    email: 'ben@gmail.example',
+  })
+})
+
 test('the sign-in with the own client works until the user has signed in the simple way, and stays if they only look', async () => {
   importClientSecret(JSON.stringify(OWN))
   setSetupServices(['gmail', 'calendar'])
@@ -208,7 +225,7 @@ test('nobody is told that the page is open while the tool still works on it', as
 
 test('the user hears once of a sign-in that fails, outside of the set-up with a button to try again', async () => {
   importClientSecret(JSON.stringify(OWN))
-  tellGws({ fault: 'blocked' })
+  tellGws({ fault: 'broken' })
   expect(await act('reconnect')).toEqual({ ok: false, note: '' })
   const { rows } = await conversation()
   expect(rows).toMatchObject([

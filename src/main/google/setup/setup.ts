@@ -32,16 +32,20 @@ export function beginSetup(): void {
   setupChanged()
 }
 
-/** Ends the set-up. What is connected stays connected, even if the user has only looked at another way to sign in. */
+/** Ends the set-up. What is connected stays connected, and a sign-in that is open in the browser goes on. */
 export function endSetup(): void {
   stopDownloadsWatch()
-  cancelLogin()
-  if (clientWaits() && !ownClientChosen()) {
-    useOwnClient()
-    setGoogleSetup({ services: workspaceStatus().services })
-  }
+  if (loginState().state !== 'waiting') forgetTries()
   rmSync(setupPath(), { force: true })
   setupChanged()
+}
+
+/** Forgets a sign-in that has failed, and the simple way to sign in if the user has only looked at it. */
+function forgetTries(): void {
+  cancelLogin()
+  if (!clientWaits() || ownClientChosen()) return
+  useOwnClient()
+  setGoogleSetup({ services: workspaceStatus().services })
 }
 
 export function setupChanged(): void {
