@@ -98,11 +98,18 @@ test('a newcomer connects Gmail with a project of their own, across a restart', 
 
   // The step with the client opens again, and waits for another one.
   tellGws({ fault: 'rejected client' })
-  await button('Sign in with Google').click()
+  await agree(await openPage(() => button('Sign in with Google').click()))
   await panel().getByText('Google rejected the client JSON').waitFor()
   await panel().getByText('Watching Downloads…').waitFor()
   tellGws()
   await downloadClient(await openPage(() => button('Open the client page').click()), downloads)
+
+  // The tool doesn't tell that the user has cancelled on Google's page.
+  const refused = await openPage(() => button('Sign in with Google').click())
+  await refused.getByRole('button', { name: 'Cancel' }).click()
+  await refused.close()
+  await panel().getByText('cancelled on Google').waitFor()
+  await button('Cancel this sign-in').click()
 
   await agree(await openPage(() => button('Sign in with Google').click()))
   // The sidebar shows only what works.

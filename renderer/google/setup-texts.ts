@@ -91,7 +91,8 @@ export const STEP_TEXTS = {
       begin: 'Sign in with Google',
       openAgain: 'Open the sign-in page again',
       cancel: 'Cancel this sign-in',
-      waiting: 'Waiting for you in the browser…',
+      waiting:
+        "Waiting for you in the browser… If you have cancelled on Google's page, cancel here, too: Google doesn't tell Ombrel.",
       expired: 'Google no longer accepts your sign-in.',
       testers: 'Open the Audience page (test users)',
     },
@@ -178,7 +179,7 @@ export const STEP_TEXTS = {
       begin: '用 Google 登录',
       openAgain: '重新打开授权页',
       cancel: '取消这次登录',
-      waiting: '等你在浏览器里授权…',
+      waiting: '等你在浏览器里授权… 如果你在 Google 的页面上取消了，请在这里也取消：Google 不会通知 Ombrel。',
       expired: 'Google 不再接受这次登录。',
       testers: '打开 Audience 页加测试用户',
     },
