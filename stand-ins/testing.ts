@@ -9,7 +9,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { type AgentProgram, type Told, tell } from './agents/told.ts'
 import { gatewayEnvironment, startGateway } from './gateway.ts'
 import { deliver, type Mail, type NewMail } from './google/mailbox.ts'
-import type { GoogleSession } from './google/session.ts'
+import { saveSession } from './google/session.ts'
 import { issueCode, issueRefreshToken } from './google/tokens.ts'
 import { type GoogleTold, tellGoogle } from './google/told.ts'
 import { inStandIn, writeWhole } from './local-service/data-folder.ts'
@@ -154,8 +154,7 @@ export function storeGoogleSession(folder: string, email: string): void {
   const scopes = ['gmail.modify', 'drive.file', 'calendar'].map(
     (name) => `https://www.googleapis.com/auth/${name}`,
   )
-  const session: GoogleSession = { email, scopes, refresh_token: issueRefreshToken(email) }
-  writeWhole(join(folder, 'credentials.enc'), JSON.stringify(session), 0o600)
+  saveSession({ email, scopes, refresh_token: issueRefreshToken(email) }, folder)
 }
 
 /** Puts a new mail into the user's mailbox at Google. */

@@ -6,8 +6,8 @@ import { getFile, listFiles } from './drive.ts'
 import { getMail, getThread, listMails, listThreads } from './gmail.ts'
 import { isOn } from './project.ts'
 import { GoogleRefusal } from './refusal.ts'
-import { readClient, readSession } from './session.ts'
-import { type GoogleFault, toldGoogle } from './told.ts'
+import { projectOfCalls, readSession } from './session.ts'
+import { faultOf, type GoogleFault } from './told.ts'
 
 export type Given = Record<string, unknown>
 type Call = (given: Given, me: string) => unknown
@@ -41,22 +41,22 @@ const SERVICES: Record<string, { api: string; scope: RegExp }> = {
 }
 
 /** Makes a call of the signed-in user. The words are the service, the resources and the method. */
-export function callGoogle(words: string[], params: Given, body: Given): unknown {
+export function callGoogle(
+  words: string[],
+  params: Given,
+  body: Given,
+  { email, scopes } = readSession(),
+): unknown {
   const [name = ''] = words
   const service = SERVICES[name]
   const call = CALLS[words.join(' ')]
   if (!service || !call) throw new GoogleRefusal(400, `There is no "${words.join(' ')}".`, 'badRequest', 3)
-  const { project_id: project = '' } = readClient()
-  const { email, scopes } = readSession()
-  refuseAsTold(name, service.api, project)
+  const project = projectOfCalls()
+  const fault = faultOf(name)
+  if (fault) throw refusal(fault, service.api, project)
   if (!isOn(service.api, project)) throw refusal('api off', service.api, project)
   if (!scopes.some((scope) => service.scope.test(scope))) throw refusal('no scope', service.api, project)
   return call({ ...params, ...body }, email)
-}
-
-function refuseAsTold(name: string, api: string, project: string): void {
-  const told = toldGoogle()
-  if (told.fault && (!told.service || told.service === name)) throw refusal(told.fault, api, project)
 }
 
 function refusal(fault: GoogleFault, api = '', project = ''): GoogleRefusal {

@@ -80,9 +80,13 @@ test('somebody who has signed in by browser can read what they have allowed', as
 test('a fault holds until the tool is told otherwise', async () => {
   await signIn('https://www.googleapis.com/auth/gmail.readonly')
   tellGws({ fault: 'no network', service: 'gmail' })
-  expect(await run('gmail', 'users', 'getProfile')).toMatchObject({ code: 4 })
+  const profile = () => run('gmail', 'users', 'getProfile')
+  expect(await profile()).toMatchObject({ code: 2, answer: { error: { code: 401 } } })
   tellGws()
-  expect(await run('gmail', 'users', 'getProfile')).toMatchObject({ code: 0 })
+  expect(await profile()).toMatchObject({ code: 0 })
+  // The tool has an access token now.
+  tellGws({ fault: 'no network', service: 'gmail' })
+  expect(await profile()).toMatchObject({ code: 4 })
 })
 
 test('the assistant answers a mail with the skill, which needs the sign-in', async () => {
@@ -97,4 +101,6 @@ test('the assistant answers a mail with the skill, which needs the sign-in', asy
   const sent = await threads('in:sent newer_than:1d "Saturday is fine"')
   expect(sent.answer.threads).toHaveLength(1)
   expect((await threads('is:unread')).answer.threads).toHaveLength(0)
+  tellGws({ version: '0.16' })
+  await expect(run({ helper: '+draft' })).rejects.toThrow('There is no helper')
 })

@@ -45,6 +45,9 @@ export const HELPERS: Record<string, (flags: Flags, me: string) => unknown> = {
   'calendar +insert': (flags) => calendar.tools.create_event!.run(flags),
 }
 
+/** These came after version 0.16. */
+export const LATER_HELPERS = ['gmail +read', 'gmail +draft', 'calendar +quickadd']
+
 const idIn = ({ id, message_id, 'message-id': dashed }: Flags) => id ?? message_id ?? dashed
 
 function find(id: unknown, me: string): Mail {

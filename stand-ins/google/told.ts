@@ -20,6 +20,8 @@ export type GoogleFault =
   | 'rejected client'
   /** The client isn't one for desktop applications. */
   | 'wrong client'
+  /** The tool ends after the user has agreed, without a reason. */
+  | 'breaks off'
   /** The sign-in is stored, but the tool then ends with an error. */
   | 'ends badly'
 
@@ -29,12 +31,19 @@ export interface GoogleTold {
   service?: string
   /** How long the tool waits before it does anything. */
   waitMs?: number
+  /** Lacks some helpers. Absent for a later version, which has them all. */
+  version?: '0.16'
 }
 
 const file = () => inStandIn('gws.json')
 
 export function toldGoogle(): GoogleTold {
   return readJson<GoogleTold>(file()) ?? {}
+}
+
+export function faultOf(service: string): GoogleFault | undefined {
+  const told = toldGoogle()
+  return !told.service || told.service === service ? told.fault : undefined
 }
 
 /** Tells the stand-in what it does from now on. Without `what`, it works as usual again. */

@@ -1,7 +1,7 @@
 // Which client Ombrel signs in to Google with: its own, a client that the user imports, or one with which the user has already
 // signed in on this machine.
 
-import { chmodSync, copyFileSync, readdirSync } from 'node:fs'
+import { chmodSync, copyFileSync, existsSync, readdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { ClientImport } from '../../shared/contract/google.ts'
@@ -110,7 +110,8 @@ export function useOwnClient(): void {
 export function adoptStockConfig(): boolean {
   if (hasClientSecret()) return false
   const stock = process.env.GOOGLE_WORKSPACE_CLI_CONFIG_DIR_STOCK || join(homedir(), '.config', 'gws')
-  if (!readClient(stock) || !hasToken(stock)) return false
+  // Without the key beside it, the sign-in can't be read: it is in the keychain then.
+  if (!readClient(stock) || !hasToken(stock) || !existsSync(join(stock, '.encryption_key'))) return false
   try {
     makePrivateFolder(gwsConfigDir())
     for (const entry of readdirSync(stock, { withFileTypes: true })) {

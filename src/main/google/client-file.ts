@@ -16,8 +16,10 @@ export interface GoogleClient extends Record<string, unknown> {
   client_secret: string
 }
 
+const SIGN_IN = 'credentials.enc'
+const TOKEN_CACHE = 'token_cache.json'
 /** The files in which the tool stores a sign-in. */
-export const TOKEN_FILES = ['token_cache.json', 'credentials.enc']
+export const TOKEN_FILES = [TOKEN_CACHE, SIGN_IN]
 
 const CLIENT_ID = /\.apps\.googleusercontent\.com$/
 
@@ -99,11 +101,13 @@ export function hasToken(folder = gwsConfigDir()): boolean {
 }
 
 /** Returns when the sign-in in the folder was stored, in milliseconds since 1970; 0 when there is none. */
-export function tokenStoredAt(folder: string): number {
-  const times = TOKEN_FILES.map(
-    (name) => statSync(join(folder, name), { throwIfNoEntry: false })?.mtimeMs ?? 0,
-  )
-  return Math.max(...times)
+export function signInStoredAt(folder: string): number {
+  return statSync(join(folder, SIGN_IN), { throwIfNoEntry: false })?.mtimeMs ?? 0
+}
+
+/** Has the tool get new access tokens. It would use those of the former account for up to an hour. */
+export function forgetAccessTokens(folder: string): void {
+  rmSync(join(folder, TOKEN_CACHE), { force: true })
 }
 
 /** Returns whether Ombrel's own client is in use. */

@@ -1,6 +1,7 @@
 // Reads the user's mail with the Google tool. Mails are words of other people: none of them may reach the log.
 
 import { list, onlyText, record, trimmed } from '../../shared/untrusted.ts'
+import { inTurn } from '../foundation/in-turn.ts'
 import { objectIn } from '../gateway/reply-json.ts'
 import { runGws } from './gws-tool.ts'
 import { workspaceStatus } from './workspace-status.ts'
@@ -23,9 +24,13 @@ export async function mailAddress(): Promise<string> {
   return address.toLowerCase()
 }
 
-/** Returns the threads that a search in Gmail finds, the newest first; null if it failed. */
+/**
+ * Returns the threads that a search in Gmail finds, the newest first; null if it failed. One search runs after the other, since calls of
+ * the tool that need a new access token get in each other's way.
+ */
 export async function listThreads(query: string, most: number): Promise<ListedThread[] | null> {
-  const found = await callGmail(['threads', 'list'], { q: query, maxResults: most })
+  const search = () => callGmail(['threads', 'list'], { q: query, maxResults: most })
+  const found = await inTurn('gmail search', search)
   return (
     found &&
     list(found.threads).flatMap((thread) => {

@@ -11,6 +11,7 @@ import { connectionsChanged } from '../account/connect-flow.ts'
 import { delay } from '../foundation/delay.ts'
 import { adoptStockConfig, importClientSecret, useBundledClient, useOwnClient } from './client-choice.ts'
 import { consoleUrl, openConsoleUrl } from './console-pages.ts'
+import { isMailConnected } from './gmail.ts'
 import { gwsConfigDir, readMeta } from './google-account.ts'
 import { probeService, verifyServices } from './service-checks.ts'
 import { importChosenClient, isWatchingDownloads, startDownloadsWatch } from './setup/downloads-watch.ts'
@@ -46,9 +47,9 @@ afterEach(() => {
 
 const inFolder = (...names: string[]) => join(gwsConfigDir(), ...names)
 
-async function signIn(services: string[] = []) {
+async function signIn(services: string[] = [], email = EMAIL) {
   const { authUrl } = await startLogin(services)
-  await agreeOnGooglePage(authUrl!, EMAIL)
+  await agreeOnGooglePage(authUrl!, email)
   await vi.waitFor(() => expect(loginState().state).not.toBe('waiting'))
   return new URL(authUrl!).searchParams.get('scope')!.split(' ')
 }
@@ -136,30 +137,76 @@ test.each([
 })
 
 test.each([
-  ['blocked', 'Google blocked the sign-in: the app is unverified.'],
-  ['rejected client', 'Google rejected the client JSON.'],
-  ['wrong client', 'That client is not a "Desktop app" type'],
-  ['no network', "Can't reach Google right now."],
-  ['broken', "Couldn't finish connecting Google Workspace"],
-] as const)('a sign-in fails: %s', async (fault, sentence) => {
+  ['blocked', 'access_blocked', 'Google blocked the sign-in: the app is unverified.'],
+  ['rejected client', 'invalid_client', 'Google rejected the client JSON.'],
+  ['wrong client', 'redirect_uri_mismatch', 'That client is not a "Desktop app" type'],
+  ['no network', 'error sending request', "Can't reach Google right now."],
+  ['broken', 'Internal error', "Couldn't finish connecting Google Workspace"],
+  ['breaks off', 'Open this URL', "Couldn't finish connecting Google Workspace"],
+] as const)('a sign-in fails: %s', async (fault, logged, sentence) => {
   importClientSecret(JSON.stringify(OWN))
+  await signIn()
+  outcomes = []
   tellGws({ fault })
-  expect(await startLogin([])).toEqual({ started: false, error: expect.stringContaining(sentence) })
-  expect(outcomes).toEqual([{ ok: false, error: expect.stringContaining(sentence) }])
+  const { started, authUrl } = await startLogin([])
+  expect(started).toBe(fault !== 'broken')
+  // The former sign-in is used meanwhile, and gets a new access token.
+  tellGws()
+  await probeService('calendar')
+  if (authUrl) await agreeOnGooglePage(authUrl, EMAIL)
+  await vi.waitFor(() => expect(outcomes).toEqual([{ ok: false, error: expect.stringContaining(sentence) }]))
+  expect(written).toContainEqual(expect.stringMatching(`login failed: .*${logged}`))
   expect([cancelLogin(), loginState()]).toEqual([true, { state: 'idle' }])
 })
 
-test('a sign-in that the user refuses changes nothing, and one that has worked counts even if the tool complains', async () => {
+test('a sign-in that the user refuses waits until they cancel it, and one that has worked counts even if the tool complains', async () => {
   importClientSecret(JSON.stringify(OWN))
   const { authUrl } = await startLogin([])
   await fetch(`${new URL(authUrl!).searchParams.get('redirect_uri')}/?error=access_denied`)
-  await vi.waitFor(() => expect(loginState().state).toBe('failed'))
-  expect(loginState().error).toBe('Sign-in was cancelled on the Google page — nothing changed.')
+  await delay(100)
+  expect([loginState().state, cancelLogin(), loginState().state]).toEqual(['waiting', true, 'idle'])
   tellGws({ fault: 'ends badly' })
   const again = await startLogin([])
   tellGws()
   await agreeOnGooglePage(again.authUrl!, EMAIL)
   await vi.waitFor(() => expect(loginState().state).toBe('done'))
+})
+
+test('the account of a new sign-in is used at once', async () => {
+  importClientSecret(JSON.stringify(OWN))
+  await signIn()
+  await verifyServices([])
+  await signIn([], 'ben@gmail.example')
+  expect(workspaceStatus().email).toBe('ben@gmail.example')
+  expect(await probeService('calendar')).toEqual({ state: 'ok', email: 'ben@gmail.example' })
+})
+
+test("what the user has set for Google's other programs is neither used nor deleted", async () => {
+  const ofWork = JSON.stringify({
+    email: 'work@gmail.example',
+    scopes: ['https://www.googleapis.com/auth/calendar'],
+    quota_project_id: 'work',
+  })
+  const key = join(homedir(), 'key.json')
+  const settings = join(homedir(), '.config', 'gcloud')
+  mkdirSync(settings, { recursive: true })
+  for (const file of [key, join(settings, 'application_default_credentials.json')])
+    writeFileSync(file, ofWork)
+  importClientSecret(JSON.stringify(OWN))
+  for (const named of [key, undefined]) {
+    vi.stubEnv('GOOGLE_APPLICATION_CREDENTIALS', named)
+    await signIn()
+    expect(workspaceStatus().email).toBe(EMAIL)
+    tellGws({ fault: 'api off' })
+    expect((await probeService('calendar')).enableUrl).toContain('project=my-project')
+    tellGws()
+    // The tool can't read its own sign-in any more.
+    rmSync(inFolder('.encryption_key'))
+    rmSync(inFolder('token_cache.json'))
+    expect(await probeService('calendar')).toEqual({ state: 'expired' })
+    await disconnectGoogle()
+    expect(existsSync(key)).toBe(true)
+  }
 })
 
 test('each service is checked, and a lost sign-in is noticed', async () => {
@@ -215,6 +262,16 @@ test('the addresses in an imported file are not used', () => {
   })
 })
 
+test('without a network, the sign-in that could not be renewed has not expired', async () => {
+  importClientSecret(JSON.stringify(OWN))
+  await signIn()
+  rmSync(inFolder('token_cache.json'))
+  tellGws({ fault: 'no network' })
+  expect(await probeService('gmail')).toEqual({ state: 'unreachable' })
+  expect(isMailConnected()).toBe(true)
+  expect(written.at(-1)).toContain('error sending request')
+})
+
 test('a new sign-in may be of another account, whose address no service may tell', async () => {
   importClientSecret(JSON.stringify(OWN))
   await signIn()
@@ -254,7 +311,7 @@ test('after Google has rejected a client, another one is awaited, and none repla
   download('rejected', OWN.client_id)
   importClientSecret(JSON.stringify(OWN))
   tellGws({ fault: 'rejected client' })
-  await startLogin([])
+  await signIn()
   expect(loginState()).toMatchObject({ state: 'failed', needsClient: true })
 
   const found = vi.fn()
@@ -280,12 +337,14 @@ test('a client is imported as soon as it is downloaded', async () => {
   expect(workspaceStatus()).toMatchObject({ clientReady: true, clientSource: 'own' })
 })
 
-test('an earlier sign-in of the tool is taken over once', () => {
+test('an earlier sign-in of the tool is taken over once, if its key is in a file', () => {
   expect(adoptStockConfig()).toBe(false)
   const stock = join(homedir(), 'stock')
   mkdirSync(stock)
   writeFileSync(join(stock, 'client_secret.json'), JSON.stringify({ installed: OWN }))
   writeFileSync(join(stock, 'credentials.enc'), '{}')
+  expect(adoptStockConfig()).toBe(false)
+  writeFileSync(join(stock, '.encryption_key'), 'key')
   expect([adoptStockConfig(), adoptStockConfig()]).toEqual([true, false])
   expect(workspaceStatus()).toMatchObject({ signedIn: true, clientSource: 'own' })
   rmSync(stock, { recursive: true })

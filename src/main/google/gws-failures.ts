@@ -24,7 +24,7 @@ export type FailureKind =
 
 export interface GwsFailure {
   kind: FailureKind
-  /** What Google and the tool have said about it. */
+  /** What Google and the tool have said about it, without links. */
   message: string
   /** The page on which the service can be turned on. */
   enableUrl?: string
@@ -32,12 +32,17 @@ export interface GwsFailure {
 
 const API_OFF = /accessNotConfigured|has not been used in project|is disabled\b|SERVICE_DISABLED/i
 const NO_SCOPE = /insufficient|scope/i
-const EXPIRED = /invalid_grant|token has been expired|authError/i
+const ENDED = /invalid_grant|token has been expired/i
 const NO_NETWORK =
-  /dns|ENOTFOUND|ECONNREFUSED|connect refused|connect reset|connection refused|connection reset|network|proxy/i
+  /dns|ENOTFOUND|ECONNREFUSED|connect refused|connect reset|connection refused|connection reset|connection failure|error sending request|network|proxy/i
+/** The local service has called the tool at the same moment, and both have got a new access token. */
+const COLLIDED = /error while setting token/i
 const BLOCKED =
   /access_blocked|has not completed|not completed the google verification|unverified|admin_policy_enforced|org_internal/i
-export const CANCELLED = /access_denied|declined|cancel/i
+const CANCELLED = /access_denied|declined|cancel/i
+
+/** When a sign-in begins, the tool prints a long link that contains words such as "scope" and "redirect_uri". */
+const withoutLinks = (said: string) => said.replace(/https?:\S+/g, '')
 
 /** Returns Google's own refusal, which the tool prints as JSON; null when there is none. */
 function apiError(stdout: string): { code: unknown; message: string; reason: string } | null {
@@ -49,21 +54,23 @@ function apiError(stdout: string): { code: unknown; message: string; reason: str
 
 export function classifyFailure({ code, stdout, stderr, failure }: GwsRunResult): GwsFailure {
   const error = apiError(stdout)
-  const message = `${error?.message ?? ''}\n${stderr}`
+  const printed = `${error?.message ?? ''}\n${stderr}`
+  const message = withoutLinks(printed)
   const said = `${message}\n${error?.reason ?? ''}`
   const kind = ((): FailureKind => {
     if (failure) return failure
     if (API_OFF.test(said)) return 'api-off'
     if (error?.code === 403 && NO_SCOPE.test(said)) return 'no-scope'
-    if (error?.code === 401 || EXPIRED.test(said)) return 'expired'
-    // The tool also ends with 2 when it can't reach Google to renew the sign-in, as on a machine that has just woken up.
-    if (code === 2) return NO_NETWORK.test(said) ? 'network' : 'expired'
+    // The tool ends with 2, and reports 401, whenever it can't renew the sign-in, as on a machine that has just woken up.
+    if (code === 2 && COLLIDED.test(said)) return 'other'
+    if (code === 2 && NO_NETWORK.test(said) && !ENDED.test(said)) return 'network'
+    if (code === 2 || error?.code === 401 || ENDED.test(said) || /authError/i.test(said)) return 'expired'
     if (error?.code === 404) return 'not-found'
     if (code === 4 || NO_NETWORK.test(said)) return 'network'
     return 'other'
   })()
   const enableUrl =
-    kind === 'api-off' ? findGoogleLink(message, CONSOLE_HOSTS, ['/apis/api/', '/apis/library/']) : undefined
+    kind === 'api-off' ? findGoogleLink(printed, CONSOLE_HOSTS, ['/apis/api/', '/apis/library/']) : undefined
   return { kind, message, enableUrl }
 }
 
@@ -101,4 +108,9 @@ const SECRET =
 /** Returns what the tool has said in a form for the log: in one line and without secrets. */
 export function forLog(said: string): string {
   return inOneLine(said.replace(SECRET, (_, name = '', scheme = '') => `${name}${scheme}<secret>`))
+}
+
+/** Returns why a call has failed, for the log. Beside the reason, the tool may print what doesn't matter. */
+export function reasonForLog({ stdout, stderr }: GwsRunResult): string {
+  return forLog(withoutLinks(apiError(stdout)?.message || stderr.trim() || stdout))
 }

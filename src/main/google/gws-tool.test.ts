@@ -7,7 +7,7 @@ import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { writeProgram } from '../../testing/mac.ts'
 import { gwsConfigDir } from './google-account.ts'
-import { classifyFailure, forLog } from './gws-failures.ts'
+import { classifyFailure, forLog, gwsErrorCopy } from './gws-failures.ts'
 import { runGws } from './gws-tool.ts'
 import { setGoogleProxy } from './proxy.ts'
 
@@ -66,11 +66,21 @@ test.each([
   [2, '', '', 'expired'],
   [2, refusal(401, 'invalid_grant: network'), '', 'expired'],
   [2, '', 'Could not renew the token: dns error', 'network'],
+  [2, refusal(401, 'Failed to get token: error sending request'), '', 'network'],
+  [2, refusal(401, 'Failed to get token: error while setting token: No such file'), '', 'other'],
   [4, '', '', 'network'],
   [1, '', 'Connection reset by peer', 'network'],
   [1, 'nonsense', '', 'other'],
 ])('exit code %i with %s %s is sorted as %s', (code, stdout, stderr, kind) => {
   expect(classifyFailure({ code, stdout, stderr }).kind).toBe(kind)
+})
+
+test('the link that the tool prints says nothing about why a sign-in has failed', () => {
+  const stderr = 'Open https://accounts.google.com/o/oauth2/auth?redirect_uri=http%3A%2F%2Flocalhost&scope=a'
+  const why = (message: string) => gwsErrorCopy({ code: 1, stdout: refusal(403, message), stderr })
+  expect(why('access_denied')).toContain('cancelled on the Google page')
+  expect(why('redirect_uri_mismatch')).toContain('not a "Desktop app" type')
+  expect(why('Internal error')).toContain("Couldn't finish connecting")
 })
 
 test('nothing that opens an account reaches the log', () => {

@@ -3,7 +3,7 @@
 
 import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { dirname, join } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { Readable } from 'node:stream'
 import { desktop } from '../../platform/desktop.ts'
@@ -101,10 +101,18 @@ function collect(output: Readable, add: (chunk: string) => void, onLine?: (line:
   if (onLine) createInterface({ input: output }).on('line', (line) => line.trim() && onLine(line))
 }
 
+/** What the user has set for Google's other programs. It may name another account, another project, or a file with a key of theirs. */
+const OF_GOOGLE = /^(?:GOOGLE|CLOUDSDK)_/
+
 function gwsEnv(folder = gwsConfigDir()): NodeJS.ProcessEnv {
   const proxy = getGoogleProxy()
+  const inherited = Object.entries(inheritedVariables()).filter(([name]) => !OF_GOOGLE.test(name))
+  const nothing = join(folder, 'none')
   return {
-    ...inheritedVariables(),
+    ...Object.fromEntries(inherited),
+    // Without these, the tool would look for the user's key and settings where gcloud keeps them.
+    GOOGLE_APPLICATION_CREDENTIALS: nothing,
+    CLOUDSDK_CONFIG: nothing,
     // Where Google is, if a developer has chosen another address.
     ...(GOOGLE_URL && { OMBREL_GOOGLE_URL: GOOGLE_URL }),
     GOOGLE_WORKSPACE_CLI_CONFIG_DIR: folder,

@@ -8,7 +8,7 @@ import { reportError } from '../gateway/error-reports.ts'
 import { clientSource, hasClientSecret, hasToken } from './client-file.ts'
 import { consoleUrl } from './console-pages.ts'
 import { gwsConfigDir, readMeta, writeMeta } from './google-account.ts'
-import { classifyFailure, type FailureKind, forLog } from './gws-failures.ts'
+import { classifyFailure, type FailureKind, reasonForLog } from './gws-failures.ts'
 import { gwsBin, runGws } from './gws-tool.ts'
 import { normaliseServices } from './service-scopes.ts'
 import { setGoogleSetup } from './setup-progress.ts'
@@ -74,7 +74,7 @@ export async function probeService(
     if (isPresent && expiredSinceSignIn()) forgetExpiry()
     return { state: 'ok', email: result.code === 0 ? emailFromProbe(service, result.stdout) : undefined }
   }
-  const said = forLog(result.stderr.trim() || result.stdout).slice(0, MOST_LOGGED)
+  const said = reasonForLog(result).slice(0, MOST_LOGGED)
   console.warn(`[gws] probe ${service}: ${kind} — ${said}`)
   if (kind === 'missing' || kind === 'other') reportError('google', `probe_${kind}`, said)
   if (kind === 'expired' && isPresent) recordExpiry()
@@ -105,8 +105,8 @@ export function refusedServices(): GoogleService[] {
 export async function verifyServices(wanted: unknown): Promise<GoogleChecks> {
   const services = normaliseServices(wanted)
   const signIn = presentSignIn()
-  const checks = await Promise.all(services.map((service) => probeService(service)))
-  const found: GoogleChecks = Object.fromEntries(services.map((service, index) => [service, checks[index]]))
+  const found = await checkEach(services)
+  const checks = Object.values(found)
   // The user may have signed out, or in again, while Google was asked.
   if (presentSignIn() !== signIn) return found
   const email = checks.find((check) => check.email)?.email
@@ -116,6 +116,18 @@ export async function verifyServices(wanted: unknown): Promise<GoogleChecks> {
   const refused = String(refusedServices())
   last = { signIn, checks: { ...lastChecks(), ...found } }
   if (String(refusedServices()) !== refused) connectionsChanged.emit()
+  return found
+}
+
+/** Checks one service after the other, since calls of the tool that need a new access token get in each other's way. */
+async function checkEach(services: GoogleService[]): Promise<GoogleChecks> {
+  const found: GoogleChecks = {}
+  let check: GoogleServiceCheck | undefined
+  for (const service of services) {
+    // Where Google can't be reached, each further check would take as long as the first one.
+    if (check?.state !== 'unreachable') check = await probeService(service)
+    found[service] = check
+  }
   return found
 }
 

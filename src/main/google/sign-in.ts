@@ -15,15 +15,16 @@ import {
   bundledClientFolder,
   clientFolder,
   clientSource,
+  forgetAccessTokens,
   hasClientSecret,
   nextClient,
   ownClientFolder,
-  tokenStoredAt,
+  signInStoredAt,
 } from './client-file.ts'
-import { CLIENT_FIRST, NEED_CLIENT, NEED_TESTERS, UNFINISHED } from './failure-texts.ts'
+import { CANCELLED, CLIENT_FIRST, NEED_CLIENT, NEED_TESTERS, UNFINISHED } from './failure-texts.ts'
 import { readMeta, writeMeta } from './google-account.ts'
 import { findGoogleLink } from './google-links.ts'
-import { CANCELLED, forLog, gwsErrorCopy, whyNotSignedIn } from './gws-failures.ts'
+import { gwsErrorCopy, reasonForLog, whyNotSignedIn } from './gws-failures.ts'
 import { type GwsRunResult, gwsBin, runGws, TOOL_MISSING } from './gws-tool.ts'
 import { probeService } from './service-checks.ts'
 import { normaliseServices, scopesFor, servicesForClient } from './service-scopes.ts'
@@ -106,14 +107,17 @@ export async function startLogin(wanted: unknown): Promise<LoginStart> {
 }
 
 async function settle(run: LoginRun, result: GwsRunResult): Promise<void> {
+  // Also after a sign-in that was cancelled at the last moment, the tool may have stored another account.
+  forgetAccessTokens(run.folder)
   if (current !== run) return
   const hasLanded = result.code === 0 || (await landedAnyway(run))
   if (current !== run) return
   if (!hasLanded) {
-    const said = forLog(result.stderr).slice(-MOST_LOGGED)
+    const said = reasonForLog(result).slice(-MOST_LOGGED)
+    const why = whyNotSignedIn(result)
     console.warn(`[gws] login failed: ${result.failure ?? result.code} ${said}`)
-    if (!CANCELLED.test(result.stderr)) reportError('google', `login_exit_${result.code}`, said)
-    return fail(run, whyNotSignedIn(result))
+    if (why !== CANCELLED) reportError('google', `login_exit_${result.code}`, said)
+    return fail(run, why)
   }
   if (run.folder === ownClientFolder()) takeOwnClient()
   if (run.folder === bundledClientFolder()) takeBundledClient()
@@ -140,7 +144,7 @@ async function settle(run: LoginRun, result: GwsRunResult): Promise<void> {
 
 /** The tool may end with an error although it has stored a sign-in that works. */
 async function landedAnyway({ folder, startedAt, services }: LoginRun): Promise<boolean> {
-  if (tokenStoredAt(folder) < startedAt) return false
+  if (signInStoredAt(folder) < startedAt) return false
   const { state } = await probeService(services[0] ?? 'calendar', folder)
   if (state === 'ok') console.log('[gws] the tool ended with an error, but the sign-in works')
   return state === 'ok'

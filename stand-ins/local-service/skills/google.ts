@@ -3,8 +3,9 @@
 import { calendarList, eventList } from '../../google/calendars.ts'
 import { callGoogle, type Given } from '../../google/calls.ts'
 import { getFile, handedOver } from '../../google/drive.ts'
-import { HELPERS } from '../../google/helpers.ts'
+import { HELPERS, LATER_HELPERS } from '../../google/helpers.ts'
 import { type GoogleSession, readClient, readSession } from '../../google/session.ts'
+import { toldGoogle } from '../../google/told.ts'
 import { account } from '../account.ts'
 import type { Skill } from './skill.ts'
 
@@ -39,7 +40,8 @@ function run({ service, resource, sub_resource, method, helper, flags, params, j
   const { email } = session()
   if (helper) {
     const name = `${service} +${String(helper).replace(/^\+/, '')}`
-    if (!HELPERS[name]) throw new Error(`There is no helper "${name}".`)
+    const isMissing = toldGoogle().version === '0.16' && LATER_HELPERS.includes(name)
+    if (!HELPERS[name] || isMissing) throw new Error(`There is no helper "${name}".`)
     // The same limits hold as for the call that the helper makes.
     callGoogle(
       service === 'gmail' ? ['gmail', 'users', 'getProfile'] : ['calendar', 'calendarList', 'get'],
