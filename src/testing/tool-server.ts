@@ -16,6 +16,8 @@ type Answer = (tool: string, args: Record<string, unknown>, response: ServerResp
 export interface TestToolServer {
   url: string
   tools: object[]
+  /** What it says about its use. */
+  instructions?: string
   answer: Answer
   /** All calls that have arrived. */
   calls: { name: string; arguments: Record<string, unknown> }[]
@@ -36,7 +38,8 @@ export async function startToolServer(): Promise<TestToolServer> {
     if (method === 'tools/list') return reply({ tools: shown.tools })
     if (method !== 'tools/call') {
       const serverInfo = { name: 'test', version: '1' }
-      return reply({ protocolVersion: '2025-06-18', capabilities: { tools: {} }, serverInfo })
+      const { instructions } = shown
+      return reply({ protocolVersion: '2025-06-18', capabilities: { tools: {} }, serverInfo, instructions })
     }
     const { name, arguments: args } = params!
     shown.calls.push({ name, arguments: args })

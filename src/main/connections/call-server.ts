@@ -18,7 +18,14 @@ import {
 import { entryOf, type McpServerConfig, readEntries } from './server-list.ts'
 import { keysOf, secretsOf, withoutSecrets } from './server-secrets.ts'
 import { classifyExternalTool, isPlainToolName, type ToolKind } from './tool-kind.ts'
-import { nearestNames, paramSummary, type ToolInfo, toolDetails, toolListing } from './tool-listing.ts'
+import {
+  nearestNames,
+  paramSummary,
+  quotedInstructions,
+  type ToolInfo,
+  toolDetails,
+  toolListing,
+} from './tool-listing.ts'
 import { renderToolResult } from './tool-result.ts'
 
 export interface McpCallResult {
@@ -100,7 +107,8 @@ export async function callExternal(
   }
   const wanted = toolName || trimmed(args.tool)
   if (!wanted) {
-    const text = toolListing(skillId, connection.tools, { query: onlyText(args.query) })
+    const listing = toolListing(skillId, connection.tools, { query: onlyText(args.query) })
+    const text = listing + quotedInstructions(connection.client.getInstructions())
     return { text, isError: false, from: 'server' }
   }
   const tool = toolOf(connection, wanted)

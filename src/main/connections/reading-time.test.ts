@@ -2,7 +2,7 @@ import { testReadingTime } from '../../testing/hostile-texts.ts'
 import { maskedAddress, maskedArguments } from './masked-secrets.ts'
 import { withoutSecrets } from './server-secrets.ts'
 import { classifyExternalTool, isPlainToolName } from './tool-kind.ts'
-import { nearestNames, toolDetails, toolListing } from './tool-listing.ts'
+import { nearestNames, quotedInstructions, toolDetails, toolListing } from './tool-listing.ts'
 import { renderToolResult } from './tool-result.ts'
 
 testReadingTime({
@@ -25,6 +25,7 @@ testReadingTime({
       toolListing('mcp:a', [tool], { query: text }),
       toolListing('mcp:a', [tool], { max: 1_000_000 }),
       toolDetails('mcp:a', tool),
+      quotedInstructions(text),
       nearestNames(text, [text, 'a']),
       isPlainToolName(text),
     ]
