@@ -182,6 +182,10 @@ test('a server that can’t be read here is kept as it is, and can be entered ag
     { id: 'old', name: 'old', url },
   ])
   expect(listServers()[0]).not.toHaveProperty('url')
+  expect(listServers()[0]).not.toHaveProperty('lastError')
+  // From the sources, the keychain of the installed application can't be reached.
+  useDesktop({ application: { ...application, isPackaged: false }, keychain } as unknown as Desktop)
+  expect(listServers()[0]!.lastError).toContain('entered in the installed application')
   await setServerEnabled('other', false)
   expect(JSON.parse(readFileSync(file(), 'utf8')).servers[0]).toEqual({ ...foreign, enabled: false })
   await expect(updateServer('other', { name: 'Other', url, headers: { Key: MASK } })).rejects.toThrow(
