@@ -1,19 +1,42 @@
 import type { ReactNode } from 'react'
-import { NOTED } from '../../src/shared/meetings/summary-anchors.ts'
+import { INTERNAL } from '../../src/shared/meetings/summary-anchors.ts'
+import { useLanguage } from '../ui/language.ts'
+
+const MARKS = /(\[@(?:notes|internal)\])/
 
 /**
- * Hides the marks of what only the user's own notes say, but so that they are copied together with the text. Wherever that is
- * pasted, the mark keeps it from other people.
+ * Hides the marks of what other people don't get, but so that they are copied together with the text. Wherever that is pasted, the
+ * mark keeps it from them.
  */
 export function notedText(text: string): ReactNode {
-  if (!text.includes(NOTED)) return text
-  return text.split(NOTED).flatMap((piece, at) => [
-    at > 0 && (
+  if (!MARKS.test(text)) return text
+  return text.split(MARKS).map((piece, at) =>
+    at % 2 ? (
       // biome-ignore lint/suspicious/noArrayIndexKey: the pieces have no key but their position
-      <span key={at} data-noted="" aria-hidden className="text-[0px] leading-none">
-        {NOTED}
-      </span>
+      <Mark key={at} mark={piece} />
+    ) : (
+      piece
     ),
-    piece,
-  ])
+  )
+}
+
+const TEXTS = {
+  en: { internal: 'internal', why: 'Said while only colleagues were there. Other people don’t get it.' },
+  zh: { internal: '内部', why: '只有同事在场时说的，不会发给其他人。' },
+}
+
+function Mark({ mark }: { mark: string }) {
+  const { internal, why } = TEXTS[useLanguage()]
+  return (
+    <>
+      <span data-noted={mark} aria-hidden className="text-[0px] leading-none">
+        {mark}
+      </span>
+      {mark === INTERNAL && (
+        <span title={why} className="rounded-sm bg-ink/6 px-1.5 py-0.5 text-xs text-muted select-none">
+          {internal}
+        </span>
+      )}
+    </>
+  )
 }

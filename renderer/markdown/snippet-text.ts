@@ -17,8 +17,8 @@ const MARKS = [
   /(?<!`)```chart\s.*?(?:```|$)/dg,
   // Comments, also the end of a comment that begins before the snippet.
   /<!--.*?(?:-->|$)|(?<=^…?)[^\s<]* ?-->/dg,
-  // The mark of what only the user's own notes of a meeting say.
-  / ?\[@notes\]/dg,
+  // The marks that keep a point of a summary from other people.
+  / ?\[@(?:notes|internal)\]/dg,
   // Links to pages: "[[Plan]]" shows the name of the page, "[[Plan|our plan]]" the words after the line.
   /(?:!?\[\[|(?<=^…))(?:[^[\]|]*\|)?([^[\]|]*)\]\]/dg,
   /(?:!?\[|(?<=^…))([^[\]]*)\]\([^()\s…]*\)?/dg,

@@ -183,6 +183,39 @@ test.each<[string, () => Promise<unknown>]>([
   for (const words of [...OWN.slice(0, 3), '[@notes']) expect(copy).not.toContain(words)
 })
 
+test.each<[string, () => Promise<unknown>]>([
+  ['notes by email', () => mail({ ...USUAL_NOTES, transcript: true })],
+  ['notes by email, with the user’s own', () => mail({ ...USUAL_NOTES, notes: true, transcript: true })],
+  ['a link to the recap', () => share({ ...MEETING, includeTranscript: true }, [ANN])],
+  [
+    'the Knowledge page of the meeting',
+    async () => {
+      await writeSummaryOnPage(ID, sectionsOf(JSON.parse(readData(`data/note-taking/${ID}/finalize.json`))))
+      await share(page(MEETING_PAGE), [ANN])
+    },
+  ],
+])('guests don’t get what colleagues have said without them: %s', async (_, send) => {
+  const stored = {
+    summary:
+      'We met.\n\n## Decisions\n- Price goes up [@00:10]\n\n## Among colleagues\n- Floor at 11 [@00:40] [@internal]',
+    actionItems: ['Draft the list [@00:10]', 'Ask Jonas about the floor [@00:41] [@internal]'],
+    waitingOn: ['Tom: floor with margin [@00:42] [@internal]'],
+    withoutGuests: ['00:38 – 00:50'],
+  }
+  const said =
+    '## mic  _(00:10 – 00:12)_\n\nThe price goes up.\n\n## mic  _(00:38 – 00:45)_\n\nOur floor is 11.\n'
+  storeMeeting(
+    ID,
+    { title: 'Pricing', wiki: 'default', started_at: STARTED_AT },
+    { 'finalize.json': stored, 'transcript.md': said },
+  )
+  await send()
+  const [sent] = await sends()
+  const copy = JSON.stringify([sent!.markdown, sent!.email_notes])
+  expect(copy).toContain('Price goes up')
+  expect(copy).not.toMatch(/floor|colleagues|@internal/i)
+})
+
 test('the evening review makes no page of what only the user’s notes say', async () => {
   const from = Date.parse(STARTED_AT)
   const { text, sources } = await readDay('2026-12-01', { from, to: from + 1 })

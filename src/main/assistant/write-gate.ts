@@ -32,7 +32,9 @@ const HELD_FOR_PEOPLE = held(
 const HELD_FOR_CONTENT = held(
   'Other people may get to see it, and it says more than the user has said or read so far.',
 )
-const HELD_FOR_NOTES = held("It tells others what only the user's own notes say.")
+const HELD_FOR_NOTES = held(
+  "It may tell others what only the user's own notes say, or what was said in a meeting while only colleagues were there.",
+)
 const HELD_UNASKED = held('It is not certain that the user wants this now, and other people would notice it.')
 const NOT_SHOWN_WHOLE =
   'NOT carried out, and not held either: this waits for the user, who can only agree to what they see in full, and a part of it is too long, encoded, or stands in a mail or an event that is out of reach. Call the tool again with less at a time, in plain text and with its recipients, or tell the user plainly.'

@@ -1,5 +1,6 @@
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { withoutHidden } from '../../shared/knowledge/shown-text.ts'
+import { within } from '../../shared/meetings/moments.ts'
 import { notesWithoutImages } from '../../shared/meetings/note-images.ts'
 import { withoutOwnNotes } from '../../shared/meetings/own-notes.ts'
 import { NOTED } from '../../shared/meetings/summary-anchors.ts'
@@ -18,12 +19,25 @@ export async function meetingForOthers(
 ): Promise<{ meeting: MeetingRecord; notes: string }> {
   const stored = await getMeeting(id)
   if (!stored) throw new ErrorForUser({ en: "Couldn't find that meeting.", zh: '找不到这场会议。' })
-  const meeting = { ...stored, summary: withoutHidden(stored.summary ?? '') }
+  const isInternal = within(stored.withoutGuests ?? [])
+  const meeting = {
+    ...stored,
+    summary: withoutHidden(stored.summary ?? ''),
+    segments: stored.segments.filter(({ time = '' }) => !isInternal(time.split(' ')[0]!)),
+  }
   const notes = readNotes(id)
   if (!includeNotes) return { meeting: withoutOwnNotes(meeting, notes), notes: '' }
+  // The summary marks what comes from the user's notes. Readers who get the notes don't need these marks.
+  const unmarked = (text: string) => text.replaceAll(NOTED, '').trimEnd()
+  const withNotes = {
+    ...meeting,
+    summary: unmarked(meeting.summary),
+    actionItems: meeting.actionItems.map(unmarked),
+    waitingOn: meeting.waitingOn.map(unmarked),
+    followUps: meeting.followUps.map(unmarked),
+  }
   return {
-    // The summary marks what comes from the user's notes. Readers who get the notes don't need these marks.
-    meeting: { ...meeting, summary: meeting.summary.replaceAll(` ${NOTED}`, '') },
+    meeting: withoutOwnNotes(withNotes, ''),
     notes: notesWithoutImages(withoutHidden(withoutRevisions(notes)), { inPlace: '' }).trim(),
   }
 }

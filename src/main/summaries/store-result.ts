@@ -61,6 +61,7 @@ function recordOf(result: ParsedSummary, draftEngine?: string) {
     followUps: result.followUps,
     remember: result.remember,
     ...(result.hasHandoff && { handoff: result.handoff }),
+    ...(result.withoutGuests && { withoutGuests: result.withoutGuests }),
     // What a draft teaches is filed once it is final. That may be after a restart, so the draft keeps the entities and
     // the vocabulary.
     ...(draftEngine && {

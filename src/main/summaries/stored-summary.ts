@@ -4,7 +4,12 @@
 import { sanitizeHandoff } from '../../shared/meetings/hand-off.ts'
 import { filledTexts, trimmed } from '../../shared/untrusted.ts'
 import { folderForId, hasSession } from '../meetings/meeting-folders.ts'
-import { readSummaryFile, type StoredSummary, summaryFile } from '../meetings/summary/summary-file.ts'
+import {
+  readSummaryFile,
+  type StoredSummary,
+  summaryFile,
+  withoutGuestsIn,
+} from '../meetings/summary/summary-file.ts'
 import { entitiesOf, hasSlots, type ParsedSummary, vocabularyOf } from './model/reply.ts'
 import { summaryText } from './summary-text.ts'
 
@@ -57,5 +62,6 @@ export function parsedFromStored(stored: StoredSummary): ParsedSummary | null {
     entities: entitiesOf(stored.entities),
     vocabulary: vocabularyOf(stored.vocabulary),
     genTitle: '',
+    ...withoutGuestsIn(stored),
   }
 }

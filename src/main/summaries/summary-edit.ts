@@ -14,7 +14,7 @@ export async function setMeetingSummary(id: string, text: string): Promise<void>
   const summary = text.trim()
   const meeting = await getMeeting(id)
   if (!meeting) throw new MeetingNotFound()
-  const { actionItems, waitingOn, followUps, remember } = meeting
+  const { actionItems, waitingOn, followUps, remember, withoutGuests } = meeting
   const stored = readStoredSummary(id)
   const edited = {
     summary,
@@ -22,6 +22,7 @@ export async function setMeetingSummary(id: string, text: string): Promise<void>
     waitingOn,
     followUps,
     remember,
+    ...(withoutGuests && { withoutGuests }),
     source: meeting.finalizeSource ?? 'deepseek',
     userEdited: true,
     generatedAt: new Date().toISOString(),

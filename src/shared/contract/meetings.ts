@@ -65,6 +65,8 @@ export interface ResolvedSummary {
   summaryDraft?: boolean
   /** The user has changed the summary. */
   summaryEdited?: boolean
+  /** When only colleagues were there in a meeting with guests, as in "31:10 – 45:00". Other people don't get what was said then. */
+  withoutGuests?: string[]
 }
 
 /** A meeting without its transcript, which can be long. */

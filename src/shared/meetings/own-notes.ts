@@ -1,9 +1,10 @@
-// The summary of a meeting also contains what only the user's own notes say, such as a to-do that they wrote down. Each such point
-// ends with a mark, which stays with it wherever it is copied to. Other people get these points only together with the notes.
+// The summary of a meeting also contains what only the user's own notes say, such as a to-do that they wrote down, and what
+// colleagues have said without the guests. Each such point ends with a mark, which stays with it wherever it is copied to. Other
+// people get the former only together with the notes, and the latter never.
 
 import type { MeetingRecord } from '../contract/meetings.ts'
 import { shareTerms, terms } from '../words/terms.ts'
-import { hasAnchor, NOTED, stripAnchors, stripMoments } from './summary-anchors.ts'
+import { hasAnchor, INTERNAL, NOTED, privateMark, stripAnchors, stripMoments } from './summary-anchors.ts'
 import { withoutRevisions } from './summary-revisions.ts'
 
 type MeetingWithSummary = Pick<
@@ -42,31 +43,32 @@ export function textToCopy(markdown: string): string {
 }
 
 /** Tells a model that answers questions about a meeting what the marks mean. */
-export const MARKS_FOR_MODELS = `PRIVATE: MY NOTES and each point that ends with ${NOTED} are only for the user. Leave them out of whatever is for other people (a mail, a message, minutes, an answer to somebody in the meeting), unless the user asks for their notes. In an answer for the user, each point that only these say stands on a line of its own and ends with ${NOTED}, which the user doesn't see.`
+export const MARKS_FOR_MODELS = `PRIVATE: MY NOTES and each point that ends with ${NOTED} are only for the user, and each point that ends with ${INTERNAL} was said while only colleagues were there. Leave them out of whatever is for other people (a mail, a message, minutes, an answer to somebody in the meeting), unless the user asks for them. In an answer for the user, each point that only these say stands on a line of its own and ends with the same mark.`
 
 /** Earlier versions gave the assistant these words in place of the mark, and it may have copied them into a summary. */
 const NOTED_IN_WORDS = "(only in the user's own notes)"
 
-const isNoted = (text: string) => text.includes(NOTED) || text.includes(NOTED_IN_WORDS)
+const markOf = (text: string) => privateMark(text) ?? (text.includes(NOTED_IN_WORDS) ? NOTED : undefined)
+const isPrivate = (text: string) => markOf(text) !== undefined
 
 /**
- * Removes the points that come from the user's notes, with everything that is indented below them. A section that has nothing
+ * Removes the points that are not for other people, with everything that is indented below them. A section that has nothing
  * left is removed with its heading.
  */
 function withoutOwnPoints(markdown: string): string {
-  if (!isNoted(markdown)) return markdown
+  if (!isPrivate(markdown)) return markdown
   const sections = markdown.split(/^(?=##\s)/m).map((section) => {
-    if (!isNoted(section)) return section
+    if (!isPrivate(section)) return section
     let own = { indent: Number.POSITIVE_INFINITY, isQuote: false }
     const points = pointsOf(section).filter((point) => {
       const [indent, isQuote] = [point.search(/\S/), /^\s*>/.test(point)]
       const isHeading = /^\s*#{1,6}\s/.test(point)
       // The translation of a point is quoted below the point, and belongs to it.
-      const isTranslation = isQuote && !own.isQuote && !isNoted(point)
+      const isTranslation = isQuote && !own.isQuote && !isPrivate(point)
       if (isHeading || (indent >= 0 && indent <= own.indent && !isTranslation)) {
         // Everything up to the next heading stands below a heading.
         const level = isHeading ? -1 : indent
-        own = { indent: isNoted(point) ? level : Number.POSITIVE_INFINITY, isQuote }
+        own = { indent: isPrivate(point) ? level : Number.POSITIVE_INFINITY, isQuote }
       }
       return indent < 0 || indent < own.indent
     })
@@ -102,7 +104,7 @@ export function ownItems(notes: string, segments: { text: string }[]): (item: st
   const noted = withoutRevisions(notes).split('\n').map(termSet)
   let said: Set<string>[] | undefined
   return (item) => {
-    if (isNoted(item)) return true
+    if (isPrivate(item)) return true
     const words = termSet(item)
     if (hasAnchor(item) || !noted.some((note) => shareTerms(words, note, SHARED_WITH_NOTE))) return false
     said ??= segments.flatMap(({ text }) => text.split(SENTENCE_END)).map(termSet)
@@ -111,27 +113,38 @@ export function ownItems(notes: string, segments: { text: string }[]): (item: st
 }
 
 /**
- * Returns the copy of a marked text, which may have been reworded, with the marks that it has lost. `isOwn` says for
- * new points whether only the user's notes contain them.
+ * Returns the copy of a marked text, which may have been reworded, with the marks that it has lost. New points for which `isOwn`
+ * returns true get `mark`.
  */
-export function withMarksOf(marked: string, copy: string, isOwn = (_point: string) => false): string {
-  const points = pointsOf(marked).filter(hasAnchor)
-  const known = new Map(points.map((point) => [stripAnchors(point).trim(), point.trim()]))
-  const noted = points.filter(isNoted).map(termSet)
-  const repeatsNoted = (words: Set<string>) =>
-    noted.some((own) => shareTerms(own, words, SHARED_WITH_NOTE) || shareTerms(words, own, SHARED_WITH_NOTE))
+export function withMarksOf(
+  marked: string,
+  copy: string,
+  isOwn = (_point: string) => false,
+  mark = NOTED,
+): string {
+  const points = pointsOf(marked)
+  const known = new Map(points.filter(hasAnchor).map((point) => [stripAnchors(point).trim(), point.trim()]))
+  const forAll = new Set(points.filter((point) => !isPrivate(point)).map((point) => point.trim()))
+  const own = points.filter(isPrivate).map((point) => ({ mark: markOf(point), words: termSet(point) }))
+  const markRepeated = (text: string) => {
+    // What was said without the guests is often about the same things as the rest.
+    if (forAll.has(text)) return undefined
+    const told = termSet(text)
+    return own.find(
+      ({ words }) => shareTerms(words, told, SHARED_WITH_NOTE) || shareTerms(told, words, SHARED_WITH_NOTE),
+    )?.mark
+  }
   const before = translatedBy(marked, copy)
   return pointsOf(copy)
     .map((point) => {
       const text = stripAnchors(point).trim()
       const original = text ? before?.shift() : undefined
-      if (!text || text.startsWith('#') || isNoted(point)) return point
+      if (!text || text.startsWith('#') || isPrivate(point)) return point
       const same = known.get(text)
       if (same) return point.replace(point.trim(), () => same)
-      const isTranslation = original !== undefined && isNoted(original) && !hasAnchor(point)
-      return isTranslation || repeatsNoted(termSet(text)) || isOwn(point)
-        ? `${point.trimEnd()} ${NOTED}`
-        : point
+      const translated = hasAnchor(point) ? undefined : markOf(original ?? '')
+      const lost = translated ?? markRepeated(text) ?? (isOwn(point) ? mark : undefined)
+      return lost ? `${point.trimEnd()} ${lost}` : point
     })
     .join('\n')
 }
@@ -148,9 +161,9 @@ function translatedBy(marked: string, copy: string): string[] | null {
   return isAlike && !after!.some((point) => known.has(plain(point))) ? before! : null
 }
 
-/** Whether a text says, perhaps in other words, one of the marked points of another text. */
+/** Whether a text says, perhaps in other words, one of the points of another text that are not for other people. */
 export function tellsOwnNotes(marked: string, text: string): boolean {
-  const noted = isNoted(marked) ? pointsOf(marked).filter(isNoted).map(termSet) : []
+  const noted = isPrivate(marked) ? pointsOf(marked).filter(isPrivate).map(termSet) : []
   if (noted.length === 0) return false
   const told = text.split(SENTENCE_END).map(termSet)
   return noted.some((own) => told.some((sentence) => shareTerms(own, sentence, SHARED_WITH_NOTE)))

@@ -1,9 +1,16 @@
 // Each point of a summary ends with an anchor, which says where the point comes from: "[@12:03]" is a moment of the transcript,
-// and "[@notes]" means that only the user's own notes say it.
+// and "[@notes]" means that only the user's own notes say it. "[@internal]" stands behind a moment at which only colleagues were
+// there. Other people don't get the points with one of these two marks.
 
-const ANCHOR = /(?<!\s)\s*\[@(\d{1,2}:\d{2}(?::\d{2})?|notes)\]/g
+const ANCHOR = /(?<!\s)\s*\[@(\d{1,2}:\d{2}(?::\d{2})?|notes|internal)\]/g
 
 export const NOTED = '[@notes]'
+export const INTERNAL = '[@internal]'
+
+/** The mark that keeps a text from other people, or undefined. */
+export function privateMark(text: string): string | undefined {
+  return [INTERNAL, NOTED].find((mark) => text.includes(mark))
+}
 
 export function hasAnchor(text: string): boolean {
   return stripAnchors(text) !== text
@@ -19,20 +26,26 @@ export function stripAnchors(markdown: string): string {
   return markdown.replace(ANCHOR, '')
 }
 
-/**
- * Removes the moments of the transcript from a text that is copied to a place where they lead nowhere. The mark of what only the
- * user's notes say stays: without it, the copy could be sent to others.
- */
-export function stripMoments(markdown: string): string {
-  return markdown.replace(ANCHOR, (anchor, moment) => (moment === 'notes' ? anchor : ''))
+/** The moments in a text, such as "12:03". */
+export function momentsIn(markdown: string): string[] {
+  return [...markdown.matchAll(ANCHOR)].flatMap(([, moment]) => (/^\d/.test(moment!) ? moment! : []))
 }
 
-/** What to add to a text that is cut off at a position: the mark of the user's notes, if it stands at the end of that line. */
+/**
+ * Removes the moments of the transcript from a text that is copied to a place where they lead nowhere. The marks that keep a point
+ * from other people stay: without them, the copy could be sent to others.
+ */
+export function stripMoments(markdown: string): string {
+  return markdown.replace(ANCHOR, (anchor, moment) => (/^\d/.test(moment) ? '' : anchor))
+}
+
+/** What to add to a text that is cut off at a position: the mark that keeps that line from other people, if it has one. */
 export function noteMarkAfter(text: string, end: number): string {
   const lineEnd = text.indexOf('\n', end)
   // The mark itself may be cut in two.
-  const rest = text.slice(Math.max(0, end - NOTED.length + 1), lineEnd < 0 ? undefined : lineEnd)
-  return rest.includes(NOTED) ? ` ${NOTED}` : ''
+  const rest = text.slice(Math.max(0, end - INTERNAL.length + 1), lineEnd < 0 ? undefined : lineEnd)
+  const mark = privateMark(rest)
+  return mark ? ` ${mark}` : ''
 }
 
 const KEY_POINTS =

@@ -10,6 +10,7 @@ const SUMMARY = `They settled the **pilot**.
 
 * **Price**: €16,500 [@02:22]
   - Above **€17,000 ** she asks [@01:45] her board. [@notes]
+  - Never below €11,000 [@31:10] [@internal]
 1. First [@00:10]
 
 | a | b |
@@ -37,17 +38,20 @@ test('indents the items of an inner list, also tasks', () => {
   expect(margins).toEqual(['1.25rem', '2.5rem', '2.5rem', '2.5rem'])
 })
 
-test('a copied part of a point that only the user’s notes say takes its mark along, until it is removed', () => {
-  const summary = '- They **pay** [@00:10]\n- Ask for **3000 a month** [@notes]'
-  const state = EditorState.create({ doc: linesOf(summary) })
-  const copied = state.doc.slice(1 + 'They pay'.length + 2 + 'Ask for '.length, state.doc.content.size - 1)
-  const end = 1 + 'They pay'.length
-  const pasted = state.apply(state.tr.replace(end, end, copied))
-  expect(markdownOf(pasted.doc)).toBe(
-    '- They **pay3000 a month** [@00:10] [@notes]\n- Ask for **3000 a month** [@notes]',
-  )
-  expect(markdownOf(pasted.apply(pasted.tr.delete(end, end + '3000 a month'.length)).doc)).toBe(summary)
-})
+test.each(['[@notes]', '[@internal]'])(
+  'a copied part of a point that others don’t get takes its mark %s along, until it is removed',
+  (mark) => {
+    const summary = `- They **pay** [@00:10]\n- Ask for **3000 a month** ${mark}`
+    const state = EditorState.create({ doc: linesOf(summary) })
+    const copied = state.doc.slice(1 + 'They pay'.length + 2 + 'Ask for '.length, state.doc.content.size - 1)
+    const end = 1 + 'They pay'.length
+    const pasted = state.apply(state.tr.replace(end, end, copied))
+    expect(markdownOf(pasted.doc)).toBe(
+      `- They **pay3000 a month** [@00:10] ${mark}\n- Ask for **3000 a month** ${mark}`,
+    )
+    expect(markdownOf(pasted.apply(pasted.tr.delete(end, end + '3000 a month'.length)).doc)).toBe(summary)
+  },
+)
 
 /** Types at the "|" in a text. The words "Enter" and "Backspace" stand for these keys. */
 function typed(markdown: string, ...keys: string[]): string {

@@ -3,7 +3,12 @@
 // exactly as it was.
 
 import { Fragment, type Node, Schema } from 'prosemirror-model'
-import { anchorsOf, NOTED, stripAnchors } from '../../../../src/shared/meetings/summary-anchors.ts'
+import {
+  anchorsOf,
+  NOTED,
+  privateMark,
+  stripAnchors,
+} from '../../../../src/shared/meetings/summary-anchors.ts'
 
 /** Everything before the text of a line: empty lines above it, its indentation, and the marks of a heading, item or quote. */
 const START = /^\s*(?:(?:#{1,6}|[-*+](?:[ \t]+\[[ xX]\])?|\d{1,9}[.)]|>)[ \t]+)*/
@@ -39,11 +44,12 @@ export const schema = new Schema({
       parseDOM: [{ tag: 'strong' }, { tag: 'b' }],
       toDOM: () => ['strong', { class: 'font-semibold text-ink' }, 0],
     },
-    /** A text that only the user's own notes say. A line that it is copied into must not be sent to others either. */
+    /** A text that other people don't get, and the mark that says why. A line that it is copied into must not be sent to them either. */
     noted: {
+      attrs: { mark: { default: NOTED } },
       inclusive: false,
-      parseDOM: [{ tag: 'span[data-noted]' }],
-      toDOM: () => ['span', { 'data-noted': '' }, 0],
+      parseDOM: [{ tag: 'span[data-noted]', getAttrs: ({ dataset }) => ({ mark: dataset.noted || NOTED }) }],
+      toDOM: ({ attrs: { mark } }) => ['span', { 'data-noted': mark }, 0],
     },
   },
 })
@@ -53,10 +59,17 @@ export function copiedText(content: Fragment): string {
   const lines: string[] = []
   content.forEach((line) => {
     const text = line.textBetween(0, line.content.size)
-    const isNoted = line.rangeHasMark(0, line.content.size, schema.marks.noted)
-    lines.push(isNoted ? `${text} ${NOTED}` : text)
+    lines.push([text, ...notedIn(line)].join(' '))
   })
   return lines.join('\n')
+}
+
+/** The marks of the texts in a line that other people don't get. */
+function notedIn(line: Node): string[] {
+  const marks = line.children.flatMap((piece) =>
+    piece.marks.filter(({ type }) => type === schema.marks.noted),
+  )
+  return [...new Set(marks.map(({ attrs }) => attrs.mark as string))]
 }
 
 /** Returns the style of a line, which must look as `markdown.tsx` shows it. */
@@ -101,7 +114,7 @@ export function pastedLines(text: string): Node[] {
 function lineOf(source: string): Node {
   const marks = marksOf(source)
   const text = stripAnchors(source.slice(marks.start.length)).trimEnd()
-  return schema.node('line', { ...marks, source }, inline(text, marks.anchors.includes(NOTED)))
+  return schema.node('line', { ...marks, source }, inline(text, privateMark(marks.anchors)))
 }
 
 function marksOf(source: string): Omit<LineAttributes, 'source'> {
@@ -110,8 +123,8 @@ function marksOf(source: string): Omit<LineAttributes, 'source'> {
 
 const BOLD = /\*\*(?=\S)([^*]+)(?<=\S)\*\*/
 
-function inline(text: string, isNoted: boolean): Node[] {
-  const noted = isNoted ? [schema.mark('noted')] : []
+function inline(text: string, mark?: string): Node[] {
+  const noted = mark ? [schema.mark('noted', { mark })] : []
   // Pieces with an odd index were between the marks of bold text.
   return text
     .split(BOLD)
@@ -136,8 +149,8 @@ function markdownOfLine(line: Node): string {
   const pieces = line.children.map((piece) => piece.mark(noted.removeFromSet(piece.marks)))
   // A point that was copied from elsewhere may have its mark in the text.
   const text = stripAnchors(markdownIn(Fragment.from(pieces))).trimEnd()
-  const isNoted = line.rangeHasMark(0, line.content.size, noted) && !anchors.includes(NOTED)
-  return [start + text, anchors, isNoted && NOTED].filter(Boolean).join(' ')
+  const added = notedIn(line).filter((mark) => !anchors.includes(mark))
+  return [start + text, anchors, ...added].filter(Boolean).join(' ')
 }
 
 function markdownIn(content: Fragment): string {

@@ -22,7 +22,7 @@ export async function isFromRecord(hit: WikiSearchHit): Promise<boolean> {
 /** The position in the page of the words that were found. */
 export function placeOf({ snippet, matchStart }: WikiSearchHit, body: string): number {
   const [lead = ''] = /^…/.exec(snippet) ?? []
-  const words = snippet.slice(lead.length).replace(/…(?: \[@notes\])?$/, '')
+  const words = snippet.slice(lead.length).replace(/…(?: \[@(?:notes|internal)\])?$/, '')
   const start = body.replace(/[\r\n\t]/g, ' ').indexOf(words)
   return Math.max(0, start + matchStart - lead.length)
 }

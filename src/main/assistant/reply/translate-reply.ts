@@ -61,5 +61,5 @@ function instructions(lang: ReplyLang, sample: string): string {
     lang === 'other' && excerptOfSample
       ? ` The target language is the language of this excerpt of the user's own message — do not translate, quote or repeat the excerpt: «${excerptOfSample}».`
       : ''
-  return `Translate the assistant reply below into ${translationTarget(lang)}.${quoted} Keep the meaning, tone and markdown structure; keep code, URLs, email addresses, proper names, numbers and marks such as [@notes] as they are. Lines starting with ">>>" stay as ">>>" lines with their text translated. Output ONLY the translated reply, nothing else.`
+  return `Translate the assistant reply below into ${translationTarget(lang)}.${quoted} Keep the meaning, tone and markdown structure; keep code, URLs, email addresses, proper names, numbers and marks such as [@notes] and [@internal] as they are. Lines starting with ">>>" stay as ">>>" lines with their text translated. Output ONLY the translated reply, nothing else.`
 }

@@ -2,7 +2,7 @@
 
 import { agentDisplayName } from '../../../shared/agent-profiles.ts'
 import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
-import { NOTED } from '../../../shared/meetings/summary-anchors.ts'
+import { INTERNAL, NOTED, privateMark } from '../../../shared/meetings/summary-anchors.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { isRecord, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
 import { agentReadyNow } from '../../agents/agent-health.ts'
@@ -191,13 +191,13 @@ export const callSkill: Tool = {
   },
 }
 
-const TELLS_NOTES = `NOT carried out. The text has points that end with ${NOTED}: only the user's own notes say them, and others would read them. Take these points out and call the tool again. Only if the user has asked to pass on their notes, keep the points without the marks.`
+const TELLS_NOTES = `NOT carried out. The text has points that end with ${NOTED} or ${INTERNAL}: only the user's own notes say them, or they were said while only colleagues were there, and others would read them. Take these points out and call the tool again. Only if the user has asked to pass them on, keep the points without the marks.`
 
 /** Returns why a call is never made in this form, or null. */
 function refusalOf(call: SkillCall): string | null {
   const skill = knownSkill(call)
   // What the user keeps for themselves may contain the marks.
-  if (!skill?.staysHere?.(call) && JSON.stringify(call.inner).includes(NOTED)) return TELLS_NOTES
+  if (!skill?.staysHere?.(call) && privateMark(JSON.stringify(call.inner))) return TELLS_NOTES
   return skill?.refuses?.(call) ?? null
 }
 

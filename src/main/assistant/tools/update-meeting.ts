@@ -33,7 +33,7 @@ export const updateMeeting: Tool = {
   description: [
     "Change one of the user's own meeting records. This is the only way to do it.",
     'part "notes" adds a section to the meeting\'s Notes: evaluations, later decisions, corrections of what the transcript says (the transcript itself is never edited). mode "append" is the default; "replace_section" rewrites the section with that heading.',
-    `part "summary" replaces the whole summary: pass the complete new text, never a diff, and keep the marks at the end of its points, such as [@12:03] and [@notes]. The previous version is kept in the Notes under '${REVISIONS}'. Summary changes always need the user's go-ahead: the call is held, you show the full new summary and end with the go-ahead chip.`,
+    `part "summary" replaces the whole summary: pass the complete new text, never a diff, and keep the marks at the end of its points, such as [@12:03], [@notes] and [@internal]. The previous version is kept in the Notes under '${REVISIONS}'. Summary changes always need the user's go-ahead: the call is held, you show the full new summary and end with the go-ahead chip.`,
     'part "title" renames the meeting.',
     "Which part: 'the summary is wrong / missing X' is summary; 'write this into the meeting / keep this with the meeting' is notes; a correction of transcript wording is notes with the heading 'Correction'; when unsure, notes, and say so.",
   ].join(' '),

@@ -1,7 +1,7 @@
 // Finds out whether a call tells other people what only the user's own notes say. The model may have left out the marks.
 
 import { tellsOwnNotes } from '../../../shared/meetings/own-notes.ts'
-import { NOTED } from '../../../shared/meetings/summary-anchors.ts'
+import { privateMark } from '../../../shared/meetings/summary-anchors.ts'
 import { meetingOfSource } from '../../../shared/memory-source.ts'
 import { terms } from '../../../shared/words/terms.ts'
 import { resolveSummary } from '../../meetings/summary/summary-source.ts'
@@ -27,7 +27,7 @@ async function notedFacts(): Promise<string> {
   const sources = (await loadMemories()).flatMap(({ source }) => meetingOfSource(source ?? '')?.id ?? [])
   const facts = [...new Set(sources)].flatMap((id) => resolveSummary(id).remember)
   return facts
-    .filter((fact) => fact.includes(NOTED))
+    .filter((fact) => privateMark(fact))
     .map((fact) => `- ${fact}`)
     .join('\n')
 }

@@ -35,3 +35,9 @@ export function sectionsOf({ summary, actionItems, waitingOn, followUps }: Store
     followUps: texts(followUps),
   }
 }
+
+/** When only colleagues were there in a meeting with guests. */
+export function withoutGuestsIn({ withoutGuests }: StoredSummary): { withoutGuests?: string[] } {
+  const times = texts(withoutGuests)
+  return times.length > 0 ? { withoutGuests: times } : {}
+}

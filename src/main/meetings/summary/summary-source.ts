@@ -10,7 +10,13 @@ import { folderForId } from '../meeting-folders.ts'
 import { readMeetingPage } from '../meeting-page.ts'
 import { plainSummaryPath, serviceSummaryPath } from './service-summary.ts'
 import { findSummaryBlock } from './summary-block.ts'
-import { readSummaryFile, type StoredSummary, sectionsOf, summaryPath } from './summary-file.ts'
+import {
+  readSummaryFile,
+  type StoredSummary,
+  sectionsOf,
+  summaryPath,
+  withoutGuestsIn,
+} from './summary-file.ts'
 import {
   parseSummarySections,
   type SummarySections,
@@ -41,6 +47,7 @@ function editedByHand(stored: StoredSummary): ResolvedSummary {
     remember: texts(stored.remember),
     finalizeSource: stored.source === 'claude' ? 'claude' : 'deepseek',
     summaryEdited: true,
+    ...withoutGuestsIn(stored),
   }
 }
 
@@ -55,6 +62,7 @@ function ownSummary(stored: StoredSummary): ResolvedSummary {
     handoff: stored.handoff ? sanitizeHandoff(stored.handoff) : undefined,
     summaryTooShort: stored.tooShort === true,
     summaryDraft: stored.draft === true,
+    ...withoutGuestsIn(stored),
   }
 }
 

@@ -5,6 +5,7 @@ import { withUsualMarks } from '../../../shared/meetings/loose-marks.ts'
 import { keyPointsFirst } from '../../../shared/meetings/summary-anchors.ts'
 import { filledTexts, list, onlyText, record, trimmed } from '../../../shared/untrusted.ts'
 import { summaryText } from '../summary-text.ts'
+import { withoutGuests } from './without-guests.ts'
 
 export interface ParsedSummary {
   summary: string
@@ -18,6 +19,8 @@ export interface ParsedSummary {
   hasHandoff: boolean
   /** The title that the model suggests for the meeting; may be empty. */
   genTitle: string
+  /** When only colleagues were there in a meeting with guests, as in "31:10 – 45:00". */
+  withoutGuests?: string[]
 }
 
 /** A company, project or product that the meeting was about. */
@@ -31,19 +34,23 @@ const MAX_VOCABULARY = 25
 
 /** Returns null when the reply has neither a text nor any items: a title, names and terms alone aren't a summary. */
 export function parseSummaryReply(reply: Record<string, unknown>): ParsedSummary | null {
-  const { tasks, moved } = triageActionItems(titlesOf(reply.action_items).map(withUsualMarks))
+  const text = keyPointsFirst(withUsualMarks(summaryText(reply.summary)))
+  const { times, section, withMarks } = withoutGuests(reply.without_guests, text)
+  const marked = (items: string[]) => items.map((item) => withMarks(withUsualMarks(item)))
+  const { tasks, moved } = triageActionItems(marked(titlesOf(reply.action_items)))
   const handoff = sanitizeHandoff(reply.handoff)
   const result: ParsedSummary = {
-    summary: keyPointsFirst(withUsualMarks(summaryText(reply.summary))),
+    summary: text && [withMarks(text), section].filter(Boolean).join('\n\n'),
     actionItems: tasks,
-    waitingOn: filledTexts(reply.waiting_on).map(withUsualMarks),
-    followUps: [...filledTexts(reply.follow_ups).map(withUsualMarks), ...moved],
-    remember: filledTexts(reply.remember).map(withUsualMarks),
+    waitingOn: marked(filledTexts(reply.waiting_on)),
+    followUps: [...marked(filledTexts(reply.follow_ups)), ...moved],
+    remember: marked(filledTexts(reply.remember)),
     entities: entitiesOf(reply.entities),
     vocabulary: vocabularyOf(reply.vocabulary),
     handoff,
     hasHandoff: hasSlots(handoff),
     genTitle: trimmed(reply.title),
+    ...(times.length > 0 && { withoutGuests: times }),
   }
   const { summary, actionItems, waitingOn, followUps, remember } = result
   const isEmpty = !summary && [actionItems, waitingOn, followUps, remember].every((items) => !items.length)

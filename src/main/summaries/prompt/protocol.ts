@@ -57,11 +57,15 @@ Quotation marks inside the minutes are 「」 or “ ”, never the plain straig
 MY NOTES were typed during the meeting and are the highest-signal input. Anything actionable in them must become an action item and appear in the summary, even when the transcript lacks it.
 Other people may get the minutes without these notes. So whatever only MY NOTES say, because nobody said it in the meeting, is a bullet or an item of its own that ends with [@notes]. The title and the quick recap leave it out.
 
+# What colleagues say without the guests
+Guests are people from outside: a customer, a candidate, a supplier, a partner. In some meetings, colleagues talk before the guests have joined, or go on talking after they have left. The guests get the minutes, so what was said then is told in "without_guests" and nowhere else in the text: not in the title, not in the quick recap and in no section of "summary", even when it changes what was agreed with them. Only its action items, commitments, follow-ups and facts also go into their lists, each as an item of its own with its anchor. When no guest was there at all, or the guests were there all the time, "without_guests" is empty.
+
 # Language
 The minutes are in the PRIMARY (dominant) language of the transcript, and so is every text you return: title, summary, "action_items", "waiting_on", "follow_ups", "remember". The tentative marker is "（暂定）" in Chinese and "(tentative)" in English. Technical terms, proper nouns, numbers and naturally occurring fragments of another language stay as they are, untranslated. Never force a mixed-language meeting into one language.
 
 # The reply
 Return strict JSON only: exactly one object with these keys, in this order. Every list is empty when there is nothing for it.
+- "without_guests": {"times", "points"}. "times": when only colleagues were there although the meeting had guests, as a list of strings such as "31:10 – 45:00", from the start of the first block without the guests to the end of the last one. "points": what was said then, as a list of strings, each one specific statement with its anchor.
 - "title": a concise title of 3 to 7 words that says what the meeting was about.
 - "summary": ONE Markdown string, never an object or a list, in this order:
   1. The quick recap: one paragraph of 3 to 5 sentences before the first heading, without a heading of its own, bullets or anchors. Who met and what for, the main outcomes, what happens next, with the people and numbers that matter.

@@ -1,7 +1,7 @@
 // What the summary of a meeting holds ready for whoever goes on with the work.
 
 import type { MeetingRecord } from '../../../../shared/contract/meetings.ts'
-import { NOTED } from '../../../../shared/meetings/summary-anchors.ts'
+import { privateMark } from '../../../../shared/meetings/summary-anchors.ts'
 import { mayMeetingQuoteMail } from '../../../meetings/mail-mark.ts'
 import { withMarkedNotes } from '../../tools/meeting-tools.ts'
 
@@ -13,7 +13,7 @@ import { withMarkedNotes } from '../../tools/meeting-tools.ts'
  */
 export function handOffSlots(meeting: MeetingRecord): string {
   const { id, handoff } = meeting
-  if (!handoff || mayMeetingQuoteMail(id) || withMarkedNotes(meeting).includes(NOTED)) return ''
+  if (!handoff || mayMeetingQuoteMail(id) || privateMark(withMarkedNotes(meeting))) return ''
   const { next = '', decisions, emails, research } = handoff
   const slots: [label: string, texts: string[]][] = [
     ['Next', [next]],

@@ -1,0 +1,80 @@
+// Guests of a meeting, such as a customer, get its summary. So what colleagues say before the guests have come or after they have left
+// stands in a section of its own, and each point from then has a mark that keeps it from other people. The model only has to say when
+// that was, since every point has its moment anyway.
+
+import { textIn } from '../../../shared/interface-language.ts'
+import { within } from '../../../shared/meetings/moments.ts'
+import { withMarksOf } from '../../../shared/meetings/own-notes.ts'
+import { INTERNAL, momentsIn, stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
+import { onlyText, record } from '../../../shared/untrusted.ts'
+import { languageOfText } from '../../../shared/words/language-of-text.ts'
+import { shareTerms, terms } from '../../../shared/words/terms.ts'
+
+interface WithoutGuests {
+  /** When only colleagues were there, as in "31:10 – 45:00". */
+  times: string[]
+  /** What was said then, as a section of the summary; empty if there is nothing. */
+  section: string
+  /** Adds the mark to those points of a text that are from then. */
+  withMarks: (text: string) => string
+}
+
+/** `given` is what the model tells about these times, and `summary` its text about the rest of the meeting. */
+export function withoutGuests(given: unknown, summary: string): WithoutGuests {
+  // Some models write "none" in place of an empty list.
+  const points = linesOf(record(given).points ?? given).filter((point) => terms(point).length > 2)
+  const told = timesOf(linesOf(record(given).times), points)
+  const moments = momentsIn(summary)
+  // When nothing else is left, the model has taken a meeting among colleagues for one that guests have missed.
+  const times = moments.length > 1 && moments.every(within(told)) ? [] : told
+  const isThen = within(times)
+
+  const others = summary.split('\n').filter((line) => momentsIn(line).some((moment) => !isThen(moment)))
+  const repeats = repeatsOneOf(points, others)
+  const isInternal = (point: string) => {
+    const own = momentsIn(point)
+    return own.length > 0 ? own.some(isThen) : repeats(point)
+  }
+  const heading = textIn(languageOfText(summary), { en: 'Among colleagues', zh: '同事之间' })
+  const items = points.map((point) => `- ${point}`).join('\n')
+  return {
+    times,
+    section: items && `## ${heading}\n\n${withMarksOf('', items, () => true, INTERNAL)}`,
+    withMarks: (text) => withMarksOf('', text, isInternal, INTERNAL),
+  }
+}
+
+/** The lines of a text or of a list of texts, without the marks of a list. */
+function linesOf(value: unknown): string[] {
+  const texts = Array.isArray(value) ? value.map((item) => onlyText(item) ?? JSON.stringify(item)) : [value]
+  return texts
+    .flatMap((text) => onlyText(text)?.split('\n') ?? [])
+    .map((line) => line.replace(/^\s*[-*+]\s/, '').trim())
+    .filter((line) => line)
+}
+
+/** The spans in which only colleagues were there. If the model has forgotten them, the moments of the points have to do. */
+function timesOf(told: string[], points: string[]): string[] {
+  const spans = told
+    .map((span) => (span.match(/\d+(?::\d\d){1,2}/g) ?? []).slice(0, 2).join(' – '))
+    .filter(Boolean)
+  const moments = points.flatMap(momentsIn)
+  return spans.length > 0 || moments.length === 0 ? spans : [`${moments[0]} – ${moments.at(-1)}`]
+}
+
+const REPEATED = 0.6
+
+/**
+ * Returns a function for texts without a moment, such as the recap. It tells whether a text repeats one of the points, with words that
+ * none of the `others` has: what is said without the guests is often about the same things.
+ */
+function repeatsOneOf(points: string[], others: string[]): (text: string) => boolean {
+  const termsOf = (text: string) => new Set(terms(stripAnchors(text)))
+  const known = termsOf(others.join('\n'))
+  const secrets = points.map(termsOf)
+  return (text) => {
+    const said = termsOf(text)
+    const isNew = (term: string) => said.has(term) && !known.has(term)
+    return secrets.some((secret) => shareTerms(secret, said, REPEATED) && [...secret].some(isNew))
+  }
+}
