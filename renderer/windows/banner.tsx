@@ -5,7 +5,7 @@ import { AlarmClock, Check, Mic, Video, X } from 'lucide-react'
 import { type MouseEvent, type ReactElement, type ReactNode, useEffect, useState } from 'react'
 import type { BannerPayload } from '../../src/shared/contract/banner.ts'
 import type { StartResult } from '../../src/shared/contract/calendar.ts'
-import { timeLeft, timeOfDay } from '../../src/shared/dates/day-labels.ts'
+import { messageTime, timeLeft, timeOfDay } from '../../src/shared/dates/day-labels.ts'
 import { dayOf } from '../../src/shared/dates/days.ts'
 import type { retold } from '../../src/shared/dates/retold.ts'
 import { shownTitle } from '../../src/shared/meetings/shown-title.ts'
@@ -272,26 +272,28 @@ function EndedCard({ title, starting, startError, start }: { title: string } & S
 }
 
 /**
- * Returns a function that corrects words such as "tomorrow" in a text that was written `at` a moment that may be on another day.
+ * A card may stay overnight. Returns whether it was written on another day, and a function that corrects words such as "tomorrow"
+ * in its text.
  */
-function useWordsOfToday(at: number): (text: string) => string {
+function useOtherDay(at: number): [isOtherDay: boolean, retell: (text: string) => string] {
   const now = useNow()
-  const isAnotherDay = dayOf(at) !== dayOf(now.getTime())
+  const isOtherDay = dayOf(at) !== dayOf(now.getTime())
   const [retell, setRetell] = useState<typeof retold | null>(null)
   // Few cards are still there on the next day, so the others do without this code.
   useEffect(() => {
-    if (isAnotherDay)
+    if (isOtherDay)
       void import('../../src/shared/dates/retold.ts').then((dates) => setRetell(() => dates.retold))
-  }, [isAnotherDay])
-  return (text) => retell?.(text, new Date(at), now) ?? text
+  }, [isOtherDay])
+  return [isOtherDay, (text) => retell?.(text, new Date(at), now) ?? text]
 }
 
 type Reminder = Omit<Extract<BannerPayload, { kind: 'reminder' }>, 'kind'>
 
 function ReminderCard({ at, leadsElsewhere, ...said }: Reminder) {
-  const texts = TEXTS[useLanguage()]
-  const wordToday = useWordsOfToday(at)
-  const [title, text] = [wordToday(said.title), wordToday(said.text)]
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const [isOtherDay, retell] = useOtherDay(at)
+  const [title, text] = [retell(said.title), retell(said.text)]
   // If the text ends with the title, the title is not shown a second time, and the text gets more room.
   const isTitleAll = text.endsWith(title)
   return (
@@ -304,7 +306,7 @@ function ReminderCard({ at, leadsElsewhere, ...said }: Reminder) {
           <p className="truncate">{title}</p>
         )
       }
-      text={isTitleAll ? '' : text}
+      text={[isOtherDay && messageTime(at, language), !isTitleAll && text].filter(Boolean).join(' · ')}
       closeLabel={texts.dismiss}
       onOpen={{
         label: leadsElsewhere ? texts.open : texts.openChat,

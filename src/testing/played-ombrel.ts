@@ -191,7 +191,7 @@ async function load() {
     showBanner: ({ kind, title }: { kind: string; title: string }) => {
       if (kind === 'calendar') played.offers.push({ at: Date.now(), title, isInMeeting: world.isInMeeting })
     },
-    isBannerVisible: () => false,
+    isOfferOpen: () => false,
     // The user deals with each card at once.
     closeBanner: () => {},
   }))

@@ -10,12 +10,12 @@ import { offerToRecord } from './calendar-nudge.ts'
 
 const MINUTE = 60_000
 
-const user = { isAway: false, isReading: false }
+const user = { isAway: false, hasOffer: false }
 const shown: { title: string; startsAt?: number }[] = []
 const closed: string[] = []
 vi.mock('../windows/banner-window.ts', () => ({
   showBanner: (card: (typeof shown)[number]) => shown.push(card),
-  isBannerVisible: () => user.isReading,
+  isOfferOpen: () => user.hasOffer,
   closeBanner: (card: (typeof shown)[number]) =>
     closed.push(`${new Date().getHours()}:${new Date().getMinutes()} ${card.title}`),
 }))
@@ -30,7 +30,7 @@ beforeEach(() => {
   vi.stubEnv('TZ', 'Europe/Berlin')
   vi.useFakeTimers({ now: new Date('2026-11-30T09:00'), toFake: ['Date'] })
   vi.spyOn(console, 'log').mockReturnValue()
-  Object.assign(user, { isAway: false, isReading: false })
+  Object.assign(user, { isAway: false, hasOffer: false })
   shown.length = 0
   setSource('apple')
 })
@@ -82,18 +82,18 @@ test('of two meetings at once, the second is offered when the first was not want
   const both = ['One', 'Two'].map((title) => event(title, '2026-11-30T10:00', '2026-11-30T11:00'))
   plan(both)
   expect(await playUntil('2026-11-30T09:59')).toEqual(['Mon 09:59 One'])
-  user.isReading = true
+  user.hasOffer = true
   expect(await playUntil('2026-11-30T10:01')).toEqual([])
-  user.isReading = false
+  user.hasOffer = false
   expect(await playUntil('2026-11-30T12:00')).toEqual(['Mon 10:02 Two'])
 
   // The card of the first stays while the user is away.
   vi.setSystemTime(new Date('2026-12-01T09:59'))
   plan(['One', 'Two'].map((title) => event(title, '2026-12-01T10:00', '2026-12-01T11:00')))
   await playUntil('2026-12-01T10:00')
-  user.isReading = true
+  user.hasOffer = true
   await playUntil('2026-12-01T10:08')
-  user.isReading = false
+  user.hasOffer = false
   expect(await playUntil('2026-12-01T12:00')).toEqual(['Tue 10:09 Two'])
 })
 
@@ -158,7 +158,7 @@ test('an offer that nobody has seen is closed when the meeting is over', async (
   plan([event('Sync', '2026-11-30T10:00', '2026-11-30T11:00')])
   await playUntil('2026-11-30T10:00')
   closed.length = 0
-  Object.assign(user, { isAway: true, isReading: true })
+  Object.assign(user, { isAway: true, hasOffer: true })
   await playUntil('2026-11-30T14:00')
   expect(closed).toEqual(['11:0 Sync'])
 })

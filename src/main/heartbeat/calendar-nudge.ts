@@ -11,7 +11,7 @@ import { EVENT_SOURCES } from '../calendar/event-sources.ts'
 import { fetchEvents, getUpcoming } from '../calendar/upcoming.ts'
 import { mayBeginUnasked, runningWork } from '../foundation/running-work.ts'
 import { readSetting } from '../foundation/settings.ts'
-import { closeBanner, isBannerVisible, showBanner } from '../windows/banner-window.ts'
+import { closeBanner, isOfferOpen, showBanner } from '../windows/banner-window.ts'
 import { heartbeatState } from './heartbeat-state.ts'
 import { isUserThere } from './presence.ts'
 
@@ -43,7 +43,7 @@ export function startCalendarNudge(): void {
 export async function offerToRecord(): Promise<void> {
   closeOldOffer()
   // Of two meetings at once, the second is offered when the card of the first is closed, however long that takes.
-  if (!isBannerVisible()) rememberPause()
+  if (!isOfferOpen()) rememberPause()
   if (isChecking || !isWanted() || !isGoodMoment()) return
   isChecking = true
   try {
@@ -94,7 +94,7 @@ function isWanted(): boolean {
 
 function isGoodMoment(): boolean {
   const isRecording = runningWork.isRecording || runningWork.isStartInFlight
-  return !isRecording && !isBannerVisible() && isUserThere(AWAY_SECONDS)
+  return !isRecording && !isOfferOpen() && isUserThere(AWAY_SECONDS)
 }
 
 async function nextToOffer(): Promise<CalendarEvent | null> {

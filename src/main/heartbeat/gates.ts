@@ -16,7 +16,6 @@ import { computeNextRun } from '../tasks/schedules/next-run.ts'
 import { MISSED_GRACE_MS, nextCheckAt } from '../tasks/schedules/run-state.ts'
 import { readSchedules } from '../tasks/schedules/schedule-store.ts'
 import { isTurnTaken } from '../turns/turn-slot.ts'
-import { isBannerVisible } from '../windows/banner-window.ts'
 import { isUserThere } from './presence.ts'
 
 const MINUTE_MS = 60_000
@@ -30,8 +29,7 @@ export const isReviewWantedNow = () => process.env.OMBREL_REVIEW_DELIVER_NOW ===
 
 export async function gatesNow(): Promise<OutsideGates> {
   return {
-    // A banner that is still open would cover the message, or be covered by it.
-    isBusy: isUserBusy() || isBannerVisible(),
+    isBusy: isUserBusy(),
     isTurnRunning: isTurnTaken(),
     isQuietTime: isQuietTime(),
     isAway: !isUserThere(),

@@ -27,7 +27,6 @@ const user = { isAway: false }
 const banners: { title: string; text: string }[] = []
 vi.mock('../windows/banner-window.ts', () => ({
   showBanner: (card: (typeof banners)[number]) => banners.push(card),
-  isBannerVisible: () => false,
 }))
 
 useFreshHome()

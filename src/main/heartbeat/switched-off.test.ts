@@ -21,8 +21,8 @@ import { startQueueRunner } from './queue-runner.ts'
 
 vi.mock('../windows/banner-window.ts', () => ({
   showBanner: () => {},
-  isBannerVisible: () => false,
   closeBanner: () => {},
+  isOfferOpen: () => false,
 }))
 
 const MINUTE_MS = 60_000

@@ -13,7 +13,7 @@ import { answerFollowUps } from '../followups/loop-answers.ts'
 import { changeSettings } from '../foundation/settings.ts'
 import { addActionTodo, tickActionItem } from '../tasks/action-items.ts'
 
-vi.mock('../windows/banner-window.ts', () => ({ showBanner: () => {}, isBannerVisible: () => false }))
+vi.mock('../windows/banner-window.ts', () => ({ showBanner: () => {} }))
 
 useFreshHome()
 useLocalPrograms()

@@ -8,10 +8,10 @@ import { sendToMainWindow } from '../windows/main-window.ts'
 const CARD_CHARS = 200
 
 /** Shows the result of a scheduled task in a banner on the screen, whatever the user is doing. */
-export function showResultBanner(title: string, body: string): void {
+export function showResultBanner(title: string, body: string, task?: string): void {
   const text = bannerText(body)
   try {
-    showBanner({ kind: 'reminder', title, text, at: Date.now() })
+    showBanner({ kind: 'reminder', title, text, at: Date.now(), ...(task && { task }) })
   } catch (error) {
     console.warn('[notify] no banner could be shown:', error)
     notify(`Ombrel — ${title}`, text, () => sendToMainWindow('open-chat'))

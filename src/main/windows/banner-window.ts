@@ -27,8 +27,13 @@ const openings = new WeakMap<BannerPayload, () => void>()
 /** Shows a card over the one that is visible, without taking the keyboard's focus. */
 export function showBanner(card: BannerPayload, onOpen?: () => void): void {
   if (onOpen) openings.set(card, onOpen)
-  cards.push(card)
+  cards = [...cards.filter((other) => !isEarlierOf(card, other)), card]
   showLastCard()
+}
+
+/** Who was away for days wants to read only the latest card of a routine. */
+function isEarlierOf(card: BannerPayload, other: BannerPayload): boolean {
+  return card.kind === 'reminder' && other.kind === 'reminder' && !!card.task && card.task === other.task
 }
 
 function showLastCard(): void {
@@ -72,6 +77,11 @@ export function openFromBanner(): void {
   const open = openings.get(card) ?? (() => sendToMainWindow('open-chat'))
   open()
   closeBanner(card)
+}
+
+/** Whether the user can still accept an offer to record, which other cards may cover. */
+export function isOfferOpen(): boolean {
+  return cards.some(isOfferToRecord)
 }
 
 export function isBannerVisible(): boolean {

@@ -158,6 +158,21 @@ test('a new card covers the visible one in the banner, which shows again afterwa
   expect(banner.getBannerPayload()).toEqual({ kind: 'meeting', app: '' })
 })
 
+test('after days away, each routine has only its latest card', async () => {
+  const banner = await load<typeof import('./banner-window.ts')>('./banner-window.ts')
+  for (const at of [1, 2, 3]) {
+    for (const task of ['brief', 'news'])
+      banner.showBanner({ kind: 'reminder', title: task, text: '', at, task })
+  }
+  const seen = []
+  for (; banner.isBannerVisible() || seen.length === 0; banner.closeBanner())
+    seen.push(banner.getBannerPayload())
+  expect(seen).toMatchObject([
+    { title: 'news', at: 3 },
+    { title: 'brief', at: 3 },
+  ])
+})
+
 describe('a window whose page has crashed', () => {
   const crash = (route: string) => windowOf(route).emit('gone', 'crashed')
 

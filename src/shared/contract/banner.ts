@@ -13,9 +13,16 @@ export type BannerPayload =
   | OfferToRecord
   /**
    * `at` is when this was said: the card may stay overnight, and "tomorrow" is another day then. A click opens the chat, unless the
-   * card `leadsElsewhere`.
+   * card `leadsElsewhere`. The next card of the same scheduled `task` replaces it.
    */
-  | { kind: 'reminder'; title: string; text: string; at: number; leadsElsewhere?: boolean }
+  | {
+      kind: 'reminder'
+      title: string
+      text: string
+      at: number
+      leadsElsewhere?: boolean
+      task?: string
+    }
   /** The recording will end by itself at this time, because nobody speaks. */
   | { kind: 'silence'; title: string; endsAt: number }
   | { kind: 'notes'; meetingId: string; title: string; count: number }

@@ -17,7 +17,7 @@ import { keepForMorning } from '../review/pending-review.ts'
 import { answerLoopChip } from './follow-up-chips.ts'
 import { recordSentFollowUps } from './raise-follow-ups.ts'
 
-vi.mock('../../windows/banner-window.ts', () => ({ showBanner: () => {}, isBannerVisible: () => false }))
+vi.mock('../../windows/banner-window.ts', () => ({ showBanner: () => {} }))
 
 useFreshHome()
 useLocalPrograms()

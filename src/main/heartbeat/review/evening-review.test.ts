@@ -16,7 +16,7 @@ import { addTodo } from '../../tasks/todos.ts'
 import { heartbeatState } from '../heartbeat-state.ts'
 import { keepForMorning, recordSentReview } from './pending-review.ts'
 
-vi.mock('../../windows/banner-window.ts', () => ({ showBanner: () => {}, isBannerVisible: () => false }))
+vi.mock('../../windows/banner-window.ts', () => ({ showBanner: () => {} }))
 
 let idle = 0
 useFreshHome()

@@ -22,7 +22,7 @@ export async function deliver(
   { title = schedule.title, banner = words.content }: Wording = {},
 ): Promise<BotMessage | null> {
   // The banner comes first: after a crash, `wasDelivered` takes a row in the chat as proof that the user was told.
-  showResultBanner(title, banner)
+  showResultBanner(title, banner, schedule.id)
   // The row also repeats the title or the text of the task, which other people may have written.
   const marks = {
     quotesOthers: words.quotesOthers || schedule.quotesOthers === true,

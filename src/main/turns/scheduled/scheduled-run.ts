@@ -84,7 +84,7 @@ async function handleFailure(schedule: Schedule, error: unknown, turn: TaskTurn)
   const failure = failureText(schedule, error)
   if (wasDropped(signal)) {
     // The user has cleared the chat and perhaps didn't want to cancel the task, so they are told outside of the chat.
-    showResultBanner(title, say(failure))
+    showResultBanner(title, say(failure), schedule.id)
     recordRunDelivered(id)
   } else if (signal.aborted) {
     await postResult(title, { role: 'system', content: say(CANCELLED) })
@@ -104,7 +104,7 @@ async function tryLater(schedule: Schedule, reason: Texts, { say }: TaskTurn): P
     return giveUp(schedule, lastWords)
   }
   // Most failures are over within half a minute. If the second try fails too, the user must know that the task is due.
-  if (schedule.retryCount === 1) showResultBanner(schedule.title, say(dueText(schedule)))
+  if (schedule.retryCount === 1) showResultBanner(schedule.title, say(dueText(schedule)), schedule.id)
 }
 
 /** Whether the chat already has these words as the latest result of a routine. */
