@@ -1,8 +1,7 @@
 // Lists, reads, changes and deletes the stored meetings. Nothing is cached, since the local service, the import from
 // the phone and the user's own tools write into the same folders.
 
-import { readdirSync, statSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
+import { readdirSync, rmSync, statSync } from 'node:fs'
 import { dirname, join, sep } from 'node:path'
 import type { MeetingListItem, MeetingRecord } from '../../shared/contract/meetings.ts'
 import type { Texts } from '../../shared/interface-language.ts'
@@ -253,7 +252,8 @@ export async function deleteMeeting(id: string): Promise<void> {
   const { status = '', ended_at: endedAt } = session
   if (stillRecording({ id, status, endedAt, folder })) throw new ErrorForUser(STILL_RECORDING)
   const pages = pagesOfMeeting(id)
-  await rm(folder, { recursive: true, force: true })
+  // In one step: whoever is writing its summary would otherwise still find the meeting, and leave a new file in its folder.
+  rmSync(folder, { recursive: true, force: true })
   flushSoon(dirname(folder))
   for (const { wiki, relPath } of pages) {
     await deleteWikiPage(wiki, relPath).catch((error) =>
