@@ -26,6 +26,7 @@ import { checkTasksSoon, runNow } from '../heartbeat/schedule-runner.ts'
 import { pageMoved } from '../knowledge/page-list.ts'
 import { pageDeleted, pagesChanged } from '../knowledge/pages.ts'
 import { invalidateEntities } from '../knowledge/people-and-projects/entities.ts'
+import { dropToldByPage } from '../knowledge/people-and-projects/untold.ts'
 import { followMovedParts } from '../knowledge/people-and-projects/written-parts.ts'
 import { pagesOfMeeting } from '../meetings/meeting-page.ts'
 import { brokenOffFound, meetingDeleted, meetingRenamed } from '../meetings/meeting-store.ts'
@@ -94,6 +95,7 @@ export function connectRooms(): void {
   outboxSent.on(recordSentCheckIn)
   outboxSent.on(recordSentFollowUps)
   outboxSent.on(recordSentReview)
+  pageDeleted.on(dropToldByPage)
   pageDeleted.on((page) => keepShareOfDeleted({ kind: 'page', ...page }))
   pageMoved.on(followMovedPage)
   pageMoved.on(followMovedParts)

@@ -35,7 +35,7 @@ interface KnownPage extends ReadPage {
 const known = new Map<string, KnownPage>()
 let listings = 0
 
-/** How many pages were read that the stored list lacks. */
+/** How many pages were read, changed or deleted since the list was stored. */
 let unstored = 0
 /** While Ombrel runs, the list is stored again after so many changes. After a crash, the next start reads the others again. */
 const MOST_UNSTORED = 100
@@ -150,6 +150,7 @@ export function invalidateWikiPage(wiki: string, relPath: string): void {
   known.delete(`${dataPath('wiki', wiki)}/${relPath}`)
   lastListing = null
   changes++
+  unstored++
 }
 
 /** Returns null when the file is missing or can't be accessed. */
@@ -192,15 +193,19 @@ function* pagesIn(wikiFolder: string, folder: string): Generator<string> {
   }
 }
 
+/** Returns the title of a page. The one that it was given counts, whatever headings its text gets later. */
+export function shownTitle(path: string, given: string, body: string): string {
+  const title = given || mainHeading(body)?.text
+  return (title || path.replace(/^.*\/|\.md$/gi, '')).normalize('NFC')
+}
+
 type Head = Pick<WikiPageMeta, 'title' | 'heldAt' | 'source' | 'via' | 'tags' | 'quotesMail'>
 
 /** Reads the title and some properties from the beginning of a page. */
 function readHead(path: string): Head {
   const { front, body } = partsOf(path)
   const { field, items } = readFront(front)
-  // The title that the page was given counts, whatever headings its text gets later.
-  const title = field('title') || mainHeading(body)?.text
-  const head: Head = { title: (title || path.replace(/^.*\/|\.md$/gi, '')).normalize('NFC') }
+  const head: Head = { title: shownTitle(path, field('title'), body) }
   const heldAt = Date.parse(field('started_at'))
   if (!Number.isNaN(heldAt)) head.heldAt = heldAt
   const source = field('source')

@@ -9,7 +9,7 @@ import { excerpt } from '../../shared/text.ts'
 import { flushSoon, writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { createHook } from '../foundation/hook.ts'
-import { readToChange } from '../foundation/read-text.ts'
+import { readText, readToChange } from '../foundation/read-text.ts'
 import { withLineEndsOf } from './edit-front-matter.ts'
 import { invalidateWikiPage } from './page-list.ts'
 import { assertWikiName, resolveWikiPath, slugify } from './wikis.ts'
@@ -17,8 +17,8 @@ import { assertWikiName, resolveWikiPath, slugify } from './wikis.ts'
 /** Tells that pages were created, changed or deleted other than by the user's typing. */
 export const pagesChanged = createHook()
 
-/** Tells that a page was deleted, so that everything stored about it can be deleted too. */
-export const pageDeleted = createHook<[page: PagePlace]>()
+/** Tells that a page was deleted, with its text, so that everything that was stored about it or written from it can go, too. */
+export const pageDeleted = createHook<[page: PagePlace, text: string]>()
 
 export async function readWikiPage(wiki: string, relPath: string): Promise<{ content: string }> {
   return { content: await readFile(resolveWikiPath(wiki, relPath), 'utf8') }
@@ -97,9 +97,10 @@ function withStoredLineEnds(text: string, stored: string, lineEnd: string): stri
 /** Deletes a page. Does not fail when the page is already gone. */
 export async function deleteWikiPage(wiki: string, relPath: string): Promise<void> {
   const path = resolveWikiPath(wiki, relPath)
+  const text = readText(path)
   await rm(path, { force: true })
   flushSoon(dirname(path))
   invalidateWikiPage(wiki, relPath)
-  pageDeleted.emit({ wiki, relPath })
+  pageDeleted.emit({ wiki, relPath }, text)
   pagesChanged.emit()
 }

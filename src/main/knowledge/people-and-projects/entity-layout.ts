@@ -142,6 +142,10 @@ export function verifiedAt(page: string): number {
   return Date.parse(fieldIn(front, 'last_verified')) || 0
 }
 
+export function withoutVerification(page: string): string {
+  return changeFront(page, (front) => withProperty(front, 'last_verified', null))
+}
+
 /** Finds list items that begin with a date, with the lines that are indented below them. */
 const DATED = /^- \d{4}-\d{2}.*(?:\n[ \t]+\S.*)*\n?/gm
 /** Finds only entries that Ombrel has written for a meeting. Users write lists with dates too, but in another form. */

@@ -54,9 +54,14 @@ function partsOf(text: string): string[] {
 export function isFromDeleted(place: PagePlace, titles: Set<string>): (part: string) => boolean {
   const shown = new Set((file.read().shown[keyOf(place)] ?? []).map(hashOf))
   return (part) => {
-    const sources = [...part.matchAll(/\[\[([^[\]|#]+)[^[\]]*\]\]/g)].map(([, title = '']) => title.trim())
+    const sources = sourcesOf(part)
     return shown.has(hashOf(part)) && sources.length > 0 && !sources.some((title) => titles.has(title))
   }
+}
+
+/** Returns the titles of the pages to which a part links. */
+export function sourcesOf(part: string): string[] {
+  return [...part.matchAll(/\[\[([^[\]|#]+)[^[\]]*\]\]/g)].map(([, title = '']) => title.trim())
 }
 
 /** Returns what Ombrel had written into these sections of a page and the user has deleted or replaced there since, the latest last. */
@@ -99,6 +104,39 @@ export function recordShown(place: PagePlace, parts: string[], gone: string[]): 
   file.change(({ shown, deleted }) => {
     shown[keyOf(place)] = parts
     deleted[keyOf(place)] = gone
+  })
+}
+
+/** Returns what Ombrel has written on each page, with what the user has deleted of it. */
+export function writtenParts(): { place: PagePlace; parts: string[] }[] {
+  const { shown, deleted } = file.read()
+  return Object.entries(shown).map(([key, parts]) => {
+    const end = key.indexOf('/')
+    const place = { wiki: key.slice(0, end), relPath: key.slice(end + 1) }
+    return { place, parts: [...parts, ...(deleted[key] ?? [])] }
+  })
+}
+
+/** Forgets parts that are on the page no more. Otherwise they would count as deleted by the user. */
+export function forgetParts(place: PagePlace, gone: string[]): void {
+  file.change(({ shown, deleted }) => {
+    for (const rows of [shown, deleted]) {
+      rows[keyOf(place)] = (rows[keyOf(place)] ?? []).filter((part) => !gone.includes(part))
+    }
+  })
+}
+
+const WRITTEN_SECTION = /^## (?:Current|History)[ \t]*$[\s\S]*?(?=^## |(?![\s\S]))/gim
+
+/** Removes parts from the sections that Ombrel writes, and a section of which nothing is left. */
+export function withoutParts(page: string, gone: string[]): string {
+  const hashes = new Set(gone.map(hashOf))
+  return page.replace(WRITTEN_SECTION, (section) => {
+    const [heading = '', ...parts] = section.split(/^(?=\S)/m)
+    const kept = parts.filter((part) => !hashes.has(hashOf(part.replaceAll('\r\n', '\n'))))
+    if (kept.length === parts.length) return section
+    const end = section.slice(section.trimEnd().length)
+    return kept.length > 0 ? (heading + kept.join('')).trimEnd() + end : ''
   })
 }
 
