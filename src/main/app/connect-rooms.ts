@@ -9,9 +9,11 @@ import { signInPhase } from '../account/sign-in.ts'
 import { agentsChanged } from '../agents/agent-health.ts'
 import { outboxSent } from '../chat/outbox.ts'
 import { rearmService } from '../dictation/dictation.ts'
+import { dictationDeleted } from '../dictation/dictation-history.ts'
 import {
   closeTickedLoop,
   dropDeletedMeeting,
+  dropLoopsFrom,
   updateActionKeysOfLoops,
 } from '../followups/sync-with-meetings.ts'
 import { syncLoopsWithTodosSoon } from '../followups/sync-with-todos.ts'
@@ -20,20 +22,27 @@ import { tellSignIn } from '../google/setup/setup-actions.ts'
 import { loginEnded } from '../google/sign-in.ts'
 import { recordSentCheckIn } from '../heartbeat/check-in/check-in.ts'
 import { recordSentFollowUps } from '../heartbeat/follow-ups/raise-follow-ups.ts'
+import { forgetPeopleMet } from '../heartbeat/night/calendar-memories.ts'
 import { runQueue } from '../heartbeat/queue-runner.ts'
-import { recordSentReview } from '../heartbeat/review/pending-review.ts'
+import { forgetSavedPage, recordSentReview } from '../heartbeat/review/pending-review.ts'
+import { dropPageMadeFrom } from '../heartbeat/review/save-pages.ts'
 import { checkTasksSoon, runNow } from '../heartbeat/schedule-runner.ts'
+import { journalPage } from '../knowledge/journal.ts'
 import { pageMoved } from '../knowledge/page-list.ts'
 import { pageDeleted, pagesChanged } from '../knowledge/pages.ts'
 import { invalidateEntities } from '../knowledge/people-and-projects/entities.ts'
-import { dropToldByPage } from '../knowledge/people-and-projects/untold.ts'
+import { dropToldIn } from '../knowledge/people-and-projects/untold.ts'
 import { followMovedParts } from '../knowledge/people-and-projects/written-parts.ts'
+import { dropTermsOfMeeting } from '../knowledge/vocabulary.ts'
 import { pagesOfMeeting } from '../meetings/meeting-page.ts'
 import { brokenOffFound, meetingDeleted, meetingRenamed } from '../meetings/meeting-store.ts'
 import { actionsReworded } from '../meetings/rename-speaker.ts'
+import { forgetDictation, forgetMeeting } from '../memory/learning/forget-learnt.ts'
 import { recordReminderTime, recordSkillUsed } from '../memory/learning/habits.ts'
 import { memoriesChanged } from '../memory/memories.ts'
 import { scheduleVectorUpdate } from '../memory/memory-vectors.ts'
+import { followMovedClip } from '../phone/clip-folder.ts'
+import { deleteClipOfPage } from '../phone/clip-memory.ts'
 import { scheduleTodosPublish } from '../phone/todo-sync.ts'
 import { explainBrokenOff } from '../recording/unexpected-end.ts'
 import { scheduleSemanticIndex } from '../search/meaning/vector-index.ts'
@@ -73,12 +82,20 @@ export function connectRooms(): void {
   assistantFree.on(runQueue)
   brokenOffFound.on(explainBrokenOff)
   connectionsChanged.on(broadcastConnectionsChanged)
+  dictationDeleted.on(forgetDictation)
+  dictationDeleted.on(({ id }) => dropLoopsFrom(`dictation:${id}`))
+  dictationDeleted.on(({ id }) => dropPageMadeFrom(`dictation:${id}`))
+  dictationDeleted.on(({ ts, result }) => dropToldIn(journalPage(ts), result))
   helperStreamOpened.on(rearmService)
   loginEnded.on(tellSignIn)
   meetingDeleted.on(clearWrapUpOfDeleted)
   meetingDeleted.on(deleteMeetingNudges)
   meetingDeleted.on(dropDeletedMeeting)
   meetingDeleted.on(dropLinesOfDeleted)
+  meetingDeleted.on(dropTermsOfMeeting)
+  meetingDeleted.on(forgetMeeting)
+  meetingDeleted.on((_, { participants }) => forgetPeopleMet(participants))
+  meetingDeleted.on((id) => dropPageMadeFrom(`meeting:${id}`))
   meetingDeleted.on((id) => keepShareOfDeleted({ kind: 'meeting', id }))
   meetingRenamed.on(renameTodoOrigin)
   meetingRenamed.on(retitleMeetingLines)
@@ -95,8 +112,11 @@ export function connectRooms(): void {
   outboxSent.on(recordSentCheckIn)
   outboxSent.on(recordSentFollowUps)
   outboxSent.on(recordSentReview)
-  pageDeleted.on(dropToldByPage)
+  pageDeleted.on(deleteClipOfPage)
+  pageDeleted.on(dropToldIn)
+  pageDeleted.on(forgetSavedPage)
   pageDeleted.on((page) => keepShareOfDeleted({ kind: 'page', ...page }))
+  pageMoved.on(followMovedClip)
   pageMoved.on(followMovedPage)
   pageMoved.on(followMovedParts)
   pagesChanged.on(invalidateEntities)

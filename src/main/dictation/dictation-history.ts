@@ -1,14 +1,16 @@
 // The history of dictations, newest first. Whatever has come of a dictation passes through here, and so each text that it
-// has brought also gets onto the page of its day.
+// has brought also gets onto the page of its day, and leaves it with the dictation.
 
 import { randomUUID } from 'node:crypto'
 import type { DictationHistoryEntry } from '../../shared/contract/history.ts'
 import { isRecord } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
+import { createHook } from '../foundation/hook.ts'
 import { readSetting } from '../foundation/settings.ts'
 import { listFile } from '../foundation/state-file.ts'
-import { appendJournalEntry, replaceJournalEntry } from '../knowledge/journal.ts'
+import { appendJournalEntry, deleteJournalEntry, replaceJournalEntry } from '../knowledge/journal.ts'
+import { queueWork } from '../tasks/work-queue.ts'
 import { pushToAll } from '../windows/push.ts'
 import { isDictationMode } from './current-dictation.ts'
 import { runModel } from './run-model.ts'
@@ -74,11 +76,26 @@ function noteOnDailyPage({ ts, ...now }: DictationHistoryEntry, before?: Outcome
   else if (before.result !== now.result) replaceJournalEntry(before.result, now.result, new Date(ts))
 }
 
+/** Called when the user has deleted a dictation for good, so that other rooms delete what they have made of it. */
+export const dictationDeleted = createHook<[entry: DictationHistoryEntry]>()
+
+/** After this time, nobody is offered any more to undo a deletion. */
+const UNDO_MS = 2 * 60_000
+
+/** The removed entries whose texts were on the page of their day. */
+const offPage = new Set<string>()
+
 export function removeHistoryEntry(id: string): void {
   const entries = stored.read()
-  const others = entries.filter((entry) => entry.id !== id)
-  if (others.length === entries.length) return
-  stored.write(others)
+  const removed = entries.find((entry) => entry.id === id)
+  if (!removed) return
+  stored.write(entries.filter((entry) => entry !== removed))
+  if (deleteJournalEntry(removed.result, new Date(removed.ts))) offPage.add(id)
+  const now = Date.now()
+  queueWork('dictation-deleted', `dictation:${id} deleted:${now}`, {
+    payload: removed,
+    notBefore: now + UNDO_MS,
+  })
   pushToAll('history:changed')
 }
 
@@ -87,7 +104,14 @@ export function restoreHistoryEntry(removed: unknown): void {
   const entries = stored.read()
   if (!isEntry(removed) || entries.some(({ id }) => id === removed.id)) return
   stored.write(newestFirst([...entries, removed]))
+  if (offPage.delete(removed.id)) appendJournalEntry(removed.result, new Date(removed.ts))
   pushToAll('history:changed')
+}
+
+/** To be called some time after an entry was removed. */
+export function tellDeleted(removed: unknown): void {
+  const isBack = ({ id }: DictationHistoryEntry) => listHistory().some((entry) => entry.id === id)
+  if (isEntry(removed) && !isBack(removed)) dictationDeleted.emit(removed)
 }
 
 const NOT_FOUND = { en: 'History entry not found', zh: '这条记录已经不在了' }

@@ -34,16 +34,21 @@ export function updateActionKeysOfLoops(meetingId: string, keys: Map<string, str
   })
 }
 
-/** Deletes the loops that come from this meeting alone, and removes the meeting from all others. */
-export function dropDeletedMeeting(id: string): void {
-  const key = `meeting:${id}`
+/** Deletes the loops that come from this source alone, such as "dictation:…", and removes the source from all others. */
+export function dropLoopsFrom(source: string): void {
   changeLedger((ledger) => {
-    delete ledger.mined[id]
     ledger.loops = ledger.loops.filter((loop) => {
-      const isCiting = loop.evidence.some((row) => row.key === key)
-      if (isCiting) loop.evidence = loop.evidence.filter((row) => row.key !== key)
+      const isCiting = loop.evidence.some(({ key }) => key === source)
+      if (isCiting) loop.evidence = loop.evidence.filter(({ key }) => key !== source)
       return !isCiting || loop.evidence.length > 0
     })
+  })
+}
+
+export function dropDeletedMeeting(id: string): void {
+  dropLoopsFrom(`meeting:${id}`)
+  changeLedger((ledger) => {
+    delete ledger.mined[id]
     for (const loop of ledger.loops) {
       if (loop.links?.meetingId !== id) continue
       if (loop.links.todoId) loop.links = { todoId: loop.links.todoId }

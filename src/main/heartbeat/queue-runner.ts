@@ -5,6 +5,7 @@ import { desktop } from '../../platform/desktop.ts'
 import { inTime } from '../../shared/in-time.ts'
 import { errMsg } from '../../shared/text.ts'
 import { record, text, texts } from '../../shared/untrusted.ts'
+import { tellDeleted } from '../dictation/dictation-history.ts'
 import { searchMissedMeetings } from '../followups/finding/missed-meetings.ts'
 import { searchStoredMeeting } from '../followups/finding/search-meeting.ts'
 import { searchMail } from '../followups/mail/search-mail.ts'
@@ -26,6 +27,7 @@ type Handler = (events: QueuedWork[]) => Promise<WorkOutcome>
 const HANDLERS: Record<string, Handler> = {
   'approval-answer': carryOutApproved,
   'clip-saved': rememberSaved,
+  'dictation-deleted': tellOfDeleted,
   'meeting-finalized': findFollowUps,
 }
 
@@ -40,6 +42,11 @@ function carryOutApproved(events: QueuedWork[]): Promise<WorkOutcome> {
 async function rememberSaved([clip]: QueuedWork[]): Promise<WorkOutcome> {
   if (!isOnlineQuick()) return 'busy'
   await rememberClip(clip!.payload)
+  return 'done'
+}
+
+async function tellOfDeleted(dictations: QueuedWork[]): Promise<WorkOutcome> {
+  for (const { payload } of dictations) tellDeleted(payload)
   return 'done'
 }
 

@@ -6,7 +6,7 @@ import { chineseDate, timeOfDay } from '../../shared/dates/day-labels.ts'
 import { atLocal, dayOf, isDay, minutesOf } from '../../shared/dates/days.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { COMMON_WIKI } from '../../shared/knowledge/page-place.ts'
-import { localDateStamp } from '../../shared/text.ts'
+import { escapeRe, localDateStamp } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { entriesOf } from '../foundation/read-folder.ts'
 import { readText, readToChange } from '../foundation/read-text.ts'
@@ -15,6 +15,10 @@ import { tryOrLog } from '../foundation/try-or-log.ts'
 import { pathInWiki, resolveWikiPath } from './wikis.ts'
 
 const FOLDER = 'raw/journal'
+
+export function journalPage(at: number): PagePlace {
+  return { wiki: COMMON_WIKI, relPath: pageOf(new Date(at)) }
+}
 
 /** Returns the page of a day, given as YYYY-MM-DD, or of today. Creates the page if there is none. */
 export function ensureJournalPage(day = ''): PagePlace {
@@ -39,19 +43,29 @@ export function lineOfDictation(text: string, at: Date): string {
 
 /** Writes a dictated text in the place of the one that was noted at this moment, or adds it if that is gone. */
 export function replaceJournalEntry(from: string, to: string, at: Date): void {
+  if (!changeEntry(from, at, () => `${lineFor('', to, at)}\n`)) appendJournalEntry(to, at)
+}
+
+/** Deletes the text that was dictated at this moment. Returns false if it isn't there, as when the user has changed it. */
+export function deleteJournalEntry(text: string, at: Date): boolean {
+  // What the user has written below it stays.
+  return changeEntry(text, at, (below) =>
+    below.startsWith('  ') ? `${lineFor('', '', at).trimEnd()}\n` : '',
+  )
+}
+
+/** Returns false if the text that was noted at this moment is gone. */
+function changeEntry(text: string, at: Date, change: (below: string) => string): boolean {
   const path = resolveWikiPath(COMMON_WIKI, pageOf(at))
-  const noted = `${lineFor('', from, at)}\n`
-  const start = readText(path).lastIndexOf(noted)
-  if (start < 0) appendJournalEntry(to, at)
-  else
-    tryOrLog('[journal] a line is not replaced', () => {
-      const page = readToChange(path)
-      const end = page.lastIndexOf(noted) + noted.length
-      writeFileAtomicSync(
-        path,
-        `${page.slice(0, end - noted.length)}${lineFor('', to, at)}\n${page.slice(end)}`,
-      )
-    })
+  const noted = `${lineFor('', text, at)}\n`
+  if (!text.trim() || !readText(path).includes(noted)) return false
+  tryOrLog('[journal] a line is not changed', () => {
+    const page = readToChange(path)
+    const start = page.lastIndexOf(noted)
+    const below = page.slice(start + noted.length)
+    writeFileAtomicSync(path, page.slice(0, start) + change(below) + below)
+  })
+  return true
 }
 
 /** Adds an event to the page of its day. */
@@ -80,6 +94,15 @@ export function deleteTimelineEvent(icon: string, name: string, at: Date): void 
   )
 }
 
+/** Deletes the events with this name since a moment, except those below which the user has written something. */
+export function deleteEventsSince(since: number, icon: string, name: string): void {
+  const event = new RegExp(`^- \\*\\*[\\d:]+\\*\\* — ${icon} ${escapeRe(name)}\\r?\\n(?! {2})`, 'gm')
+  for (const day of daysSince(since)) {
+    const path = resolveWikiPath(COMMON_WIKI, `${FOLDER}/${day}.md`)
+    if (readText(path).search(event) >= 0) writeFileAtomicSync(path, readToChange(path).replace(event, ''))
+  }
+}
+
 const openingOf = (icon: string, at: Date) => `- **${timeOfDay(at)}** — ${icon} `
 
 /** Changes the lines of the page on which an event is. `place` is that of its line. */
@@ -104,17 +127,20 @@ export function journalLinesSince(since: number, until?: number): string[] {
 
 /** Returns the whole entries since this moment, and before `until`, the oldest first. */
 export function journalEntriesSince(since: number, until = Number.POSITIVE_INFINITY): string[] {
-  const firstDay = dayOf(since)
   const isWanted = (moment: number) => moment >= since && moment < until
+  return daysSince(since).flatMap((day) => {
+    const page = readText(resolveWikiPath(COMMON_WIKI, `${FOLDER}/${day}.md`)).replaceAll('\r\n', '\n')
+    const entries = page.match(/^- \*\*.*(?:\n {2}.*)*/gm) ?? []
+    return entries.filter((entry) => isWanted(momentOfEntry(day, entry)))
+  })
+}
+
+/** Returns the days that have a page, the oldest first. */
+function daysSince(since: number): string[] {
   return entriesOf(pathInWiki(COMMON_WIKI, FOLDER))
     .map(({ name }) => name.replace(/\.md$/, ''))
-    .filter((name) => isDay(name) && name >= firstDay)
+    .filter((name) => isDay(name) && name >= dayOf(since))
     .sort()
-    .flatMap((day) => {
-      const page = readText(resolveWikiPath(COMMON_WIKI, `${FOLDER}/${day}.md`)).replaceAll('\r\n', '\n')
-      const entries = page.match(/^- \*\*.*(?:\n {2}.*)*/gm) ?? []
-      return entries.filter((entry) => isWanted(momentOfEntry(day, entry)))
-    })
 }
 
 /** An entry that the user has written may have no time. It then counts for the last minute of the day. */

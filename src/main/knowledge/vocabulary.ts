@@ -136,6 +136,17 @@ export function recordMeetingVocabulary(
   return [...accepted.values()]
 }
 
+/** Forgets the terms that only a deleted meeting had. */
+export function dropTermsOfMeeting(id: string): void {
+  file.change(({ terms }) => {
+    for (const [key, term] of Object.entries(terms)) {
+      if (!term.meetings.includes(id)) continue
+      term.meetings = term.meetings.filter((one) => one !== id)
+      if (term.meetings.length === 0 && !term.manual) delete terms[key]
+    }
+  })
+}
+
 function termsFoundIn(
   transcript: string,
   candidates: { term?: string; seen?: string }[],

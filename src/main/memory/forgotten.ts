@@ -39,6 +39,14 @@ export function recordForgotten({
   keep([...others, { name, description, aliases, at: Date.now() }].slice(-ROWS_KEPT))
 }
 
+/**
+ * Makes the texts that sum up the memories count as outdated, without keeping what was deleted: Ombrel may learn the same again
+ * elsewhere.
+ */
+export function outdateTextsAboutUser(): void {
+  recordForgotten({ name: '', description: '' })
+}
+
 export function isForgotten(candidate: MemoryEntry): boolean {
   return file.read().some(isSameMatter(candidate))
 }

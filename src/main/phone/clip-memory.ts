@@ -1,12 +1,15 @@
-// Saves a short memory of each clip from the phone, since the user found it worth sharing.
+// Saves a short memory of each clip from the phone, since the user found it worth sharing. When they delete its page, the memory and
+// the clip go, too.
 
+import type { PagePlace } from '../../shared/contract/wiki.ts'
 import { inOneLine } from '../../shared/text.ts'
 import { record, text, texts, trimmed } from '../../shared/untrusted.ts'
 import { assistJson } from '../gateway/models.ts'
 import { slugify } from '../knowledge/wikis.ts'
+import { forgetLearnt } from '../memory/learning/forget-learnt.ts'
 import { loadMemories } from '../memory/memories.ts'
 import { saveOrMergeMemory } from '../memory/save-or-merge.ts'
-import { readClip } from './clip-folder.ts'
+import { clipsOfPage, deleteClip, readClip, readClipRecord, saveClipPage } from './clip-folder.ts'
 import { oneLine, type PhoneItem } from './phone-item.ts'
 
 export type SavedClip = Pick<PhoneItem, 'id' | 'title' | 'source' | 'url' | 'day'>
@@ -39,12 +42,13 @@ export async function rememberClip(saved: unknown): Promise<void> {
 
   const reply = await askModel(clip, words)
   const gist = oneLine(trimmed(reply.gist), 200)
-  if (!gist) return
+  // The user may have deleted the page of the clip while the model was reading it.
+  if (!gist || !readClip(clip.id)) return
   const takeaways = texts(reply.takeaways)
     .map((point) => oneLine(point, 160))
     .filter(Boolean)
     .slice(0, 3)
-  await saveOrMergeMemory({
+  const { action, name } = await saveOrMergeMemory({
     name: `clip-${slugify(clip.title).slice(0, 40)}`,
     description: oneLine(`Saved an article: ${clip.title} — ${gist}`, 160),
     type: 'fact',
@@ -58,6 +62,16 @@ export async function rememberClip(saved: unknown): Promise<void> {
     by: 'usage',
     decide: false,
   })
+  if (action === 'add') saveClipPage(clip.id, { ...readClipRecord(clip.id), memory: name })
+}
+
+/** To be called when a page was deleted. */
+export async function deleteClipOfPage(page: PagePlace, pageText: string): Promise<void> {
+  for (const id of clipsOfPage(page, pageText)) {
+    const { memory } = readClipRecord(id)
+    deleteClip(id)
+    await forgetLearnt(({ name, source }) => source === 'clip' && name === memory)
+  }
 }
 
 function openingLine({ title, source, url, day }: SavedClip): string {

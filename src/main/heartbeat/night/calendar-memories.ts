@@ -70,6 +70,19 @@ export async function harvestCalendarMemories(): Promise<number> {
   return count
 }
 
+/**
+ * To be called when a meeting was deleted. The memories of its people name it and count it, so they go. The next night writes them again
+ * from the meetings that are left.
+ */
+export async function forgetPeopleMet(participants: string[]): Promise<void> {
+  for (const [name, row] of Object.entries(ledger.read().written)) {
+    const memory = readMemory(name)
+    const wasThere = memory?.people?.some((person) => participants.includes(person))
+    if (!wasThere || memory?.source !== 'meeting' || !isUnchanged(memory, row)) continue
+    await dropWritten(name)
+  }
+}
+
 /** Returns the names and the address by which the user is invited, in lower case. */
 function selfIdentities(): string[] {
   const { selfName } = readSetting('whoIsSpeaking')
@@ -202,11 +215,15 @@ async function dropMoved(plan: CalendarMemoryPlan): Promise<void> {
   for (const [name, row] of Object.entries(ledger.read().written)) {
     const memory = isGone(name, row, plan) ? readMemory(name) : null
     if (!memory || !isUnchanged(memory, row)) continue
-    await deleteMemory(name, 'calendar')
-    ledger.change(({ written }) => {
-      delete written[name]
-    })
+    await dropWritten(name)
   }
+}
+
+async function dropWritten(name: string): Promise<void> {
+  await deleteMemory(name, 'calendar')
+  ledger.change(({ written }) => {
+    delete written[name]
+  })
 }
 
 /** Whether a meeting doesn't take place any more on the day, or at the time, for which its memory is named. */

@@ -1,9 +1,13 @@
 // The finished review that the user hasn't read yet.
 
+import type { PagePlace } from '../../../shared/contract/wiki.ts'
+import { readFront, splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { dropOutbox, outboxHas } from '../../chat/outbox.ts'
 import type { OutboxItem } from '../../chat/outbox-plan.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
-import { type CarriedReview, heartbeatState, type PendingReview } from '../heartbeat-state.ts'
+import { deleteEventsSince } from '../../knowledge/journal.ts'
+import { forgetWrittenPage } from '../../knowledge/people-and-projects/written-parts.ts'
+import { type CarriedReview, heartbeatState, type PendingReview, type SavedPage } from '../heartbeat-state.ts'
 
 const MOST_CARRIED = 3
 
@@ -46,6 +50,35 @@ export function dropReview(outcome: string): void {
   changePending({ dropped: true })
   dropOutbox(({ source }) => source === 'review')
   logDecision('daily-review', { kind: 'deliver', day: pending.day, outcome })
+}
+
+/** The sign of a saved page in the journal. */
+export const REVIEW_ICON = '📚'
+/** A day is reviewed at most this long after it. */
+const LATEST_REVIEW_MS = 7 * 24 * 60 * 60_000
+
+/** To be called when a page was deleted. Nobody reads any more that the review has saved it. */
+export function forgetSavedPage(page: PagePlace, text: string): void {
+  const { field } = readFront(splitFrontmatter(text).front)
+  if (field('via') !== 'review') return
+  forgetWrittenPage(page)
+  deleteEventsSince(Date.parse(field('ingested')) - LATEST_REVIEW_MS, REVIEW_ICON, field('title'))
+
+  const isWaiting = waitingReview() !== null
+  const without = (pages: SavedPage[]) => pages.filter(({ relPath }) => relPath !== page.relPath)
+  heartbeatState.change(({ importedKeys, review, pending }) => {
+    // The key stays, since nothing gets a second page.
+    for (const [key, path] of Object.entries(importedKeys)) if (path === page.relPath) importedKeys[key] = ''
+    for (const told of [review, pending, ...(pending?.carried ?? [])]) {
+      if (told) told.imported = without(told.imported)
+    }
+    if (isWaiting) delete pending!.queuedAt
+  })
+  if (!isWaiting) return
+  dropOutbox(({ source }) => source === 'review')
+  const left = heartbeatState.read().pending!
+  const isAnySaved = [left, ...(left.carried ?? [])].some(({ imported }) => imported.length > 0)
+  if (!hasText(left) && !isAnySaved) dropReview('lapsed-notes-only')
 }
 
 /** Records that the user was told about the review. */

@@ -1,4 +1,4 @@
-// Saves the pages of the evening review in Knowledge. Each meeting, chat or dictation gets at most one.
+// Saves the pages of the evening review in Knowledge. Each meeting, chat or dictation gets at most one, which goes with it.
 
 import { shortDate } from '../../../shared/dates/day-labels.ts'
 import { atLocal } from '../../../shared/dates/days.ts'
@@ -6,11 +6,17 @@ import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { COMMON_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { errMsg, withoutSigns } from '../../../shared/text.ts'
 import { saveTextToKnowledge } from '../../capture/save-to-knowledge.ts'
+import { listHistory } from '../../dictation/dictation-history.ts'
 import { changePage } from '../../knowledge/change-pages.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
+import { pageText } from '../../knowledge/page-text.ts'
+import { deleteWikiPage } from '../../knowledge/pages.ts'
+import { addedByUser, recordWrittenPage } from '../../knowledge/people-and-projects/written-parts.ts'
+import { folderForId, hasSession } from '../../meetings/meeting-folders.ts'
 import { withMarksOfMeeting } from '../../meetings/summary/keep-marks.ts'
 import { heartbeatState } from '../heartbeat-state.ts'
 import type { DaySource } from './conversations-of-day.ts'
+import { REVIEW_ICON } from './pending-review.ts'
 import type { PageDraft } from './review-plan.ts'
 import type { ReviewedDay } from './which-day.ts'
 
@@ -27,6 +33,7 @@ export async function savePage(
   [key, { label, day: sourceDay, wiki = COMMON_WIKI }]: [key: string, source: DaySource],
   { title, body }: PageDraft,
 ): Promise<void> {
+  if (!isPresent(key)) return
   const dated = `${title} ${sourceDay}`
   const pages = await listWikiPages()
   const isKnown = pages.some((page) => [title, dated].map(plain).includes(plain(page.title)))
@@ -34,7 +41,7 @@ export async function savePage(
   try {
     const note = `Source: ${label} — kept by Ombrel's evening review of ${shortDate(atLocal(day))}`
     const saved = await saveTextToKnowledge(`${dated}\n\n${body}`, note, [], {
-      ...{ quiet: true, icon: '📚', wiki },
+      ...{ quiet: true, icon: REVIEW_ICON, wiki },
       ...(isCatchUp && { at: new Date(atLocal(day, 24 * 60 - 1)) }),
     })
     heartbeatState.change((state) => {
@@ -43,16 +50,37 @@ export async function savePage(
       state.review?.imported.push({ title: saved.title, relPath: saved.relPath })
     })
     const [, meetingId] = /^meeting:(.+)/s.exec(key) ?? []
-    if (meetingId) {
-      const change = (page: string) => {
-        const { head, body: text } = splitFrontmatter(page)
-        return head + withMarksOfMeeting(meetingId, text)
-      }
-      changePage({ wiki, relPath: saved.relPath, change, isMinor: true })
+    const change = (page: string) => {
+      const { head, body: text } = splitFrontmatter(page)
+      const written = meetingId ? withMarksOfMeeting(meetingId, text) : text
+      recordWrittenPage(saved, written)
+      return head + written
     }
+    changePage({ ...saved, change, isMinor: true })
   } catch (error) {
     console.warn(`[heartbeat] the review could not save a page: ${errMsg(error)}`)
   }
+}
+
+/** To be called when a meeting or a dictation was deleted, with its key. What the user has written on its page stays. */
+export async function dropPageMadeFrom(key: string): Promise<void> {
+  const relPath = heartbeatState.read().importedKeys[key]
+  // The user may have moved the page to another wiki.
+  const page = (await listWikiPages()).find((one) => one.relPath === relPath && one.via === 'review')
+  const added = page && addedByUser(page, splitFrontmatter(pageText(page) ?? '').body)
+  if (!page || !added) return
+  const { wiki, title } = page
+  const own = added.filter((part) => !part.startsWith('# '))
+  if (own.length === 0) return deleteWikiPage(wiki, page.relPath)
+  const change = (text: string) => `${splitFrontmatter(text).head}\n# ${title}\n\n${own.join('')}`
+  changePage({ wiki, relPath: page.relPath, change })
+}
+
+/** The user may have deleted it while a model was writing its page. */
+function isPresent(key: string): boolean {
+  const [, kind, id = ''] = /^(\w+):(.*)$/s.exec(key) ?? []
+  if (kind === 'meeting') return hasSession(folderForId(id))
+  return kind !== 'dictation' || listHistory().some((entry) => entry.id === id)
 }
 
 const plain = (title: string) => withoutSigns(title.toLowerCase()).replace(/\s+/g, '')

@@ -11,7 +11,7 @@ import { listWikiPages, pageMoved } from '../page-list.ts'
 import { deleteWikiPage, pageDeleted } from '../pages.ts'
 import { addToLog } from './entity-page.ts'
 import { synthesizeEntityPages } from './entity-upkeep.ts'
-import { dropToldByPage } from './untold.ts'
+import { dropToldIn } from './untold.ts'
 import { followMovedParts } from './written-parts.ts'
 
 useFreshHome()
@@ -196,7 +196,7 @@ test('what only a deleted meeting has said goes with the next update, and is not
 })
 
 test('what only a deleted page has said goes at once, also when others have its title, and is in no later question', async () => {
-  const forget = pageDeleted.on(dropToldByPage)
+  const forget = pageDeleted.on(dropToldIn)
   page('wiki/people/ann', '# Ann\n\n## Current\n\n- Likes tea\n\n## Contact\n\n- Will resign [[Sync]]\n', 90)
   page('raw/meetings/2026-02-13_sync', '# Sync\n\nAnn leads the harbor. She will come.', 65)
   page('raw/meetings/2026-02-20_sync', '# Sync\n\nAnn will resign. The harbor is closed.', 60)

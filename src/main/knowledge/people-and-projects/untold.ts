@@ -5,6 +5,7 @@ import type { PagePlace } from '../../../shared/contract/wiki.ts'
 import { fieldIn, splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { lowerCase } from '../../../shared/text.ts'
 import { terms } from '../../../shared/words/terms.ts'
+import { readText } from '../../foundation/read-text.ts'
 import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { changePage } from '../change-pages.ts'
 import { listWikiPages, shownTitle } from '../page-list.ts'
@@ -13,14 +14,10 @@ import { resolveWikiPath } from '../wikis.ts'
 import { withoutVerification } from './entity-layout.ts'
 import { forgetParts, sourcesOf, withoutParts, writtenParts } from './written-parts.ts'
 
-/** To be called when a page was deleted. */
-export function dropToldByPage({ relPath }: PagePlace, text: string): Promise<void> {
-  const { front, body } = splitFrontmatter(text)
-  return dropToldBy(shownTitle(relPath, fieldIn(front, 'title'), body), text)
-}
-
-/** `title` is that of the page which had the text, and may still have the rest of its own. */
-export async function dropToldBy(title: string, text: string): Promise<void> {
+/** To be called when a text was deleted from a page, or the whole page. */
+export async function dropToldIn({ wiki, relPath }: PagePlace, text: string): Promise<void> {
+  const { front, body } = splitFrontmatter(readText(resolveWikiPath(wiki, relPath)) || text)
+  const title = shownTitle(relPath, fieldIn(front, 'title'), body)
   const written = writtenParts().filter(({ parts }) => parts.some((part) => sourcesOf(part).includes(title)))
   if (written.length === 0) return
   const pages = await listWikiPages()

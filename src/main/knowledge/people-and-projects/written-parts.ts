@@ -92,6 +92,24 @@ function saysTheSameAs(part: string): (other: string) => boolean {
     (likenessOf(words, new Set(terms(withoutLinks(other)))) >= SAME_MATTER && !isApart(withoutLinks(other)))
 }
 
+/** Records that Ombrel has written all of a page. */
+export function recordWrittenPage(place: PagePlace, body: string): void {
+  recordWritten(place, partsOf(body))
+}
+
+/** To be called when such a page was deleted. */
+export function forgetWrittenPage(place: PagePlace): void {
+  file.change(({ pages }) => {
+    delete pages[keyOf(place)]
+  })
+}
+
+/** Returns what the user has written on a page that was all Ombrel's, or null for a page of an earlier version, which doesn't tell. */
+export function addedByUser(place: PagePlace, body: string): string[] | null {
+  const hashes = file.read().pages[keyOf(place)]
+  return hashes ? partsOf(body).filter((part) => !hashes.includes(hashOf(part))) : null
+}
+
 /** Records all parts of a page that Ombrel has written, or is about to write. */
 export function recordWritten(place: PagePlace, parts: string[]): void {
   file.change(({ pages }) => {

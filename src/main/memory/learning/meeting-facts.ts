@@ -119,6 +119,13 @@ function isOfOtherOrigin(name: string, id: string): boolean {
   return memory !== null && meetingOfSource(memory.source ?? '')?.id !== id
 }
 
+export function forgetFiledMeeting(id: string): void {
+  if (!ledger.read()[id]) return
+  ledger.change((filed) => {
+    delete filed[id]
+  })
+}
+
 function recordFiled(id: string, names: string[]): void {
   const rows = Object.entries({ ...ledger.read(), [id]: { at: Date.now(), names } })
   const newest = rows.sort(([, one], [, other]) => other.at - one.at).slice(0, MEETINGS_KEPT)

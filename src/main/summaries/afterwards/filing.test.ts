@@ -197,7 +197,7 @@ test('a line or a page that the user has deleted does not come back, nor does a 
   expect(() => page('people/tom.md')).toThrow('ENOENT')
 
   await dropLinesOfDeleted(ID, {})
-  for (const day of [9, 16]) await file(day, { entities: [GATE] })
+  for (const day of [9, 16, 23]) await file(day, { entities: [GATE] })
   expect(page('projects/gate.md')).toContain('2026-03-16 — ')
   expect(page('projects/gate.md')).not.toContain('Polished')
 })

@@ -69,9 +69,12 @@ function isRecurring({ dates }: Candidate): boolean {
   return dates.length >= MIN_DATES && Date.parse(dates.at(-1)!) - Date.parse(dates[0]!) >= MIN_SPAN_MS
 }
 
-/** Changes the lines that wait for the pages. */
+/** Changes the lines that wait for the pages. A project without any is forgotten. */
 export function changeCandidates(change: (lines: string[]) => string[]): void {
   candidates.change((known) => {
-    for (const candidate of Object.values(known)) candidate.lines = change(candidate.lines)
+    for (const [slug, candidate] of Object.entries(known)) {
+      candidate.lines = change(candidate.lines)
+      if (candidate.lines.length === 0) delete known[slug]
+    }
   })
 }
