@@ -136,10 +136,8 @@ const FROM_USE: PlanCase[] = [
 ]
 
 const IN_ANY_WORDS: PlanCase[] = [
-  ['Lass Codex die Tests reparieren', ['single:codex']],
   ['Pass it on to Claude', ['single:claude']],
   ['给 codex 做吧', ['single:codex']],
-  ['Demande à Claude de relire le contrat', ['single:claude']],
   ['@codex same question', ['single:codex']],
   ['@claude 继续', ['single:claude']],
   ['@claude und @codex: warum ist die Seite so langsam?', ['together:claude,codex']],
@@ -149,7 +147,8 @@ const IN_ANY_WORDS: PlanCase[] = [
 const NOT_NOW: PlanCase[] = [
   ['明天上午九点让 claude 删除 临时.txt', ['later:']],
   ['Tomorrow at 9am have claude delete temp.txt', ['later:']],
-  ['@codex lösch morgen um 9 die alten Logs', ['later:']],
+  ['Morgen um 9 soll Codex die alten Logs löschen', ['later:']],
+  ['tonight, have codex delete the old logs', ['later:']],
   ['每周五 codex 汇总一下这周的 PR', ['later:']],
   ['change the routine to run by Claude', ['later:']],
   ['@codex change the reminder colour to blue', ['single:codex']],

@@ -9,10 +9,9 @@ import { readEndpointFile } from '../src/main/service/endpoint-file.ts'
 import type { TeamPlan } from '../src/main/turns/routing/plan/plan-shape.ts'
 import { plannerMessages } from '../src/main/turns/routing/plan/planner-prompt.ts'
 import { parsePlan } from '../src/main/turns/routing/plan/read-plan.ts'
-import { parseMentions } from '../src/main/turns/routing/words/agent-mentions.ts'
-import { fixNameTypos } from '../src/main/turns/routing/words/agent-names.ts'
-import { namedAgents } from '../src/main/turns/routing/words/asked-agents.ts'
+import { readMessage } from '../src/main/turns/routing/route-message.ts'
 import { type AgentId, agentDisplayName } from '../src/shared/agent-profiles.ts'
+import { ASSISTANT_DEFAULTS } from '../src/shared/defaults.ts'
 import { errMsg } from '../src/shared/text.ts'
 import { trimmed } from '../src/shared/untrusted.ts'
 import { askModelServer } from '../stand-ins/gateway/model-server.ts'
@@ -94,15 +93,23 @@ function recentLine(agent: AgentId): string {
 }
 
 async function run([text, accepted, ran]: PlanCase, ask: Ask): Promise<Result> {
-  const { agents } = parseMentions(fixNameTypos(text))
-  if (namedAgents(text).length === 0) return { verdict: 'SKIP', line: `(gate says no planner) ${text}` }
+  const { tags, needsPlanner } = readMessage({
+    text,
+    typed: text,
+    hasImages: false,
+    files: [],
+    chosen: {},
+    settings: ASSISTANT_DEFAULTS,
+    taskTitles: [],
+  })
+  if (!needsPlanner) return { verdict: 'SKIP', line: `(gate says no planner) ${text}` }
   const begun = performance.now()
   const recentRun = ran ? recentLine(ran) : ''
-  const answer = await ask(plannerMessages({ text, atAgents: agents, recentRun, recent: '' }))
+  const answer = await ask(plannerMessages({ text, atAgents: tags, recentRun, recent: '' }))
   const ms = Math.round(performance.now() - begun)
   const read = parsePlan(answer, {
     text,
-    atAgents: agents,
+    atAgents: tags,
     hasRecentRun: ran !== undefined,
     recentRunAgent: ran,
   })

@@ -2,7 +2,7 @@ import { testReadingTime } from '../../testing/hostile-texts.ts'
 import { countBlocking } from './agent-runs/team/must-fix.ts'
 import { scrubAgentInternals } from './agent-runs/write-up.ts'
 import { bannerText } from './result-banner.ts'
-import { isForLater, planByRules } from './routing/plan/plan-by-rules.ts'
+import { planByRules } from './routing/plan/plan-by-rules.ts'
 import { parsePlan } from './routing/plan/read-plan.ts'
 import { stepLegText } from './routing/plan/step-text.ts'
 import { parseMentions, stripBareLead } from './routing/words/agent-mentions.ts'
@@ -10,6 +10,7 @@ import { fixNameTypos } from './routing/words/agent-names.ts'
 import { looksAgentish } from './routing/words/agent-work.ts'
 import { isWriteAsk } from './routing/words/ask-words.ts'
 import { namedAgents } from './routing/words/asked-agents.ts'
+import { isForLater, isScheduleAsk } from './routing/words/schedule-ask.ts'
 
 testReadingTime({
   'what an agent prints': scrubAgentInternals,
@@ -20,6 +21,8 @@ testReadingTime({
     stripBareLead(`让 claude ${text}`),
     isWriteAsk(text),
     isForLater(text),
+    isScheduleAsk(text),
+    isScheduleAsk(`每天 ${text} every day`),
     looksAgentish(text),
     looksAgentish(`分析 ${text}`),
   ],

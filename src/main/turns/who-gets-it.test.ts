@@ -14,7 +14,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { calling, IN_HOUSE, saying } from '../../testing/models.ts'
 import { say } from '../../testing/say.ts'
-import { agentsWithHealth, recordRunOk } from '../agents/agent-health.ts'
+import { agentsWithHealth, recordFailure, recordRunOk } from '../agents/agent-health.ts'
 import { conversation } from '../chat/conversation.ts'
 import { stopDownloadsWatch } from '../google/setup/downloads-watch.ts'
 import { createWorkspace } from '../workspaces/workspaces.ts'
@@ -52,17 +52,18 @@ useBareDesktop({
   application: { isPackaged: false, resourcesFolder: '', applicationFolder: '', locale: () => 'en' },
 })
 
+const isPlanner = (body: string) => JSON.parse(body).messages[0].content.startsWith('You route one chat')
+
 beforeEach(async () => {
   told.length = 0
   searchMs = 0
   vi.stubEnv('OMBREL_RESOURCES', STAND_IN_RESOURCES)
   answer(IN_HOUSE, ({ body }) => {
     const { messages } = JSON.parse(body)
-    const isPlan = messages[0].content.startsWith('You route one chat message')
-    return saying(isPlan ? JSON.stringify(planAgents(messages[1].content)) : 'My own words.')
+    return saying(isPlanner(body) ? JSON.stringify(planAgents(messages[1].content)) : 'My own words.')
   })
   tellAgent('codex', { answer: 'Done.' })
-  for (const agent of ['claude', 'codex'] as const) recordRunOk(agent)
+  for (const agent of ['claude', 'gemini', 'codex', 'cursor'] as const) recordRunOk(agent)
   await agentsWithHealth(true)
 })
 afterEach(stopDownloadsWatch)
@@ -82,25 +83,23 @@ test('agents that are asked together by name get the same task', async () => {
 })
 
 test.each<[text: string, reached: string | null, more?: Partial<BotSendRequest>]>([
-  // An "@" always counts.
-  ['@codex change the reminder colour to blue', 'codex: change the reminder colour to blue'],
+  // One "@" is enough.
   ['@claude explain how to fix the slow login', 'claude: explain how to fix the slow login'],
-  ['@codex what is this?', 'codex: what is this?', { images: [PICTURE] }],
-  ['@codex find out why the backup fails every night', 'codex: find out why the backup fails every night'],
-  // Without one, a model reads who is asked, in any language, and no list of words puts anybody to work.
-  ['Lass Codex die Tests reparieren', 'codex: die Tests reparieren'],
+  ["Here's the article: https://a.example/b @claude summarise it", 'claude: '],
+  ['这篇文章：https://a.example/b @claude 总结一下', 'claude: '],
+  ['Reply to Tom at 10:15 and let @claude check the draft', 'claude: '],
+  // Without one, a model reads who is asked.
+  ['Pass it on to Codex', 'codex: '],
   ['给 codex 做吧', 'codex: 做吧'],
-  ['星期六谁来负责仓库', null],
+  ['I think codex is better than claude', null],
+  // What looks like work for agents goes to one, but only if the user has typed it.
+  ['research the latest news on chips', 'claude: research the latest news on chips'],
   [`What does it say?\n${PASTED}`, null, { pasted: [PASTED] }],
   [`@codex\n${PASTED}`, `codex: ${PASTED}`, { pasted: [PASTED] }],
-  ['Fix the code of the door', null],
-  ['I think codex is better than claude', null],
   // What is for later isn't done now.
   ['明天上午九点让 claude 删除 临时.txt', null],
-  ['Tomorrow at 9am have claude delete temp.txt', null],
+  ['让 @claude 每周一上午 10 点检查依赖更新', null],
   ['@codex delete temp.txt tomorrow at 9', null],
-  ['@codex delete temp.txt in 10 minutes', null],
-  ['@codex lösche morgen um 9 temp.txt', null],
   ['Tomorrow at 9am, delete temp.txt', null, byAgent],
   // A command is for Ombrel, whoever answers otherwise.
   ['/setup google', null, byAgent],
@@ -108,7 +107,60 @@ test.each<[text: string, reached: string | null, more?: Partial<BotSendRequest>]
   const workspaceId = createWorkspace({ path: siteFolder(), level: 'read' }).id
   await say(text, { workspaceId, ...more })
   expect(told.map(taskOf)).toEqual(reached ? [expect.stringContaining(reached)] : [])
-  if (more?.images) expect(told[0]!.attached).toEqual(['a gate'])
+})
+
+test('one "@" waits for no model', async () => {
+  let plans = 0
+  answer(IN_HOUSE, ({ body }) => {
+    if (isPlanner(body)) plans++
+    return saying('My own words.')
+  })
+  await say('@codex why is it slow?')
+  await say('Move the cursor to the end of the line')
+  expect([told.map(taskOf), plans]).toEqual([['codex: why is it slow?'], 0])
+})
+
+test.each([
+  ['ask codex to list the config diff', ['codex: list the config diff']],
+  ['@codex list the config diff', ['codex: list the config diff']],
+  ['claude 和 codex 一起看看这个 PR', ['claude: ', 'codex: ']],
+  ['我刚让 claude 查了 INTC，你再帮我看看 AMD', []],
+  ['每天早上 9 点让 Claude 跑一下测试', []],
+])('without the gateway, "%s" reaches %j', async (text, reached) => {
+  answer(IN_HOUSE, { status: 503 })
+  await say(text)
+  expect(told.map(taskOf).toSorted()).toEqual(reached.map((task) => expect.stringContaining(task)))
+})
+
+test('nobody gets work that the planner gives to an agent whom the user hasn’t asked', async () => {
+  const plan = { mode: 'single', steps: [{ id: 'a', agent: 'claude', task: '查 AMD' }] }
+  answer(IN_HOUSE, (asked) =>
+    isPlanner(asked.body) ? saying(plan) : handingOver({ agent: 'claude' })(asked),
+  )
+  const [reply] = await say('我刚让 claude 查了 INTC，你再帮我看看 AMD')
+  expect([told, reply!.content]).toEqual([[], 'My own words.'])
+})
+
+test('in a folder that agents may only read, the assistant answers and says what to change', async () => {
+  const workspaceId = createWorkspace({ path: siteFolder(), name: 'Site', level: 'read' }).id
+  const [direct] = await say('@codex fix the header', { workspaceId })
+  answer(IN_HOUSE, handingOver({}))
+  const [handed] = await say('Change the title', { workspaceId })
+  for (const reply of [direct, handed]) {
+    expect(reply!.content).toMatch(/^Workspace "Site" is read-only right now.*\n\nMy own words\.$/)
+  }
+  expect(told).toEqual([])
+})
+
+test('without an agent that is ready, the assistant answers and says how to get one', async () => {
+  for (const { id } of await agentsWithHealth()) recordFailure(id, { kind: 'login', hasExpired: false })
+  const [asked] = await say('@codex why is it slow?')
+  expect(asked!.content).toMatch(
+    /^Codex CLI: Needs sign-in.* Here's my own take meanwhile:\n\nMy own words\.$/,
+  )
+  const [reply] = await say('research the latest news on chips')
+  expect(reply!.content).toMatch(/^My own words\.\n\n💡 /)
+  expect(told).toEqual([])
 })
 
 test('of messages that wait together, each reaches the one for whom it is', async () => {
@@ -125,6 +177,8 @@ test('of messages that wait together, each reaches the one for whom it is', asyn
 test('whoever takes over gets the whole request, with its files and pictures', async () => {
   const path = join(homedir(), 'prices.csv')
   writeFileSync(path, 'tea,4')
+  // The assistant sees the pictures, and hands them over.
+  answer(IN_HOUSE, handingOver({}))
   const [card] = await say('@claude sum this up', {
     files: [{ name: 'prices.csv', path }],
     images: [PICTURE],
@@ -164,5 +218,7 @@ test('the assistant can hand over the first message, though Ombrel is still look
 /** The assistant's model leaves the message to an agent. */
 function handingOver(args: object) {
   return ({ body }: { body: string }) =>
-    body.includes('"delegate_to_agent"') ? calling('delegate_to_agent', args) : saying('My own words.')
+    body.includes('"delegate_to_agent"') && !body.includes('"role":"tool"')
+      ? calling('delegate_to_agent', args)
+      : saying('My own words.')
 }

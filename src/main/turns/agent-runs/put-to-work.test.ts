@@ -164,8 +164,8 @@ test('an agent may do no more than the user allows when it begins', async () => 
     updateWorkspace(id, { level: 'read' })
     return handsOff()
   })
-  const [card] = await say('Write a story about Ann into a new file', { workspaceId: id })
-  expect(card!.run).toMatchObject({ agent: 'claude', state: 'done' })
+  const [reply] = await say('Write a story about Ann', { workspaceId: id })
+  expect(reply!.content).toMatch(/ is read-only right now/)
   expect(readdirSync(siteFolder())).toEqual(['a.txt'])
 })
 

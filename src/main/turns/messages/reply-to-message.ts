@@ -69,14 +69,14 @@ async function replyByAgents(
   if (asked.isWanted()) await postAgentReply(turn, reply, { answers: asked.message.ts, by })
 }
 
-/** Tells the user if the agents don't get to read what the message refers to: the last request and its answer. */
+/** Tells the user if the agents don't get to read what the message may refer to: the last request and its answer. */
 function leftOutFor(who: AgentsWork, { history, say }: AgentTurn): string {
   const judgesRun = who.kind === 'agent' && who.judges !== undefined
   const before = history.slice(0, -1).filter(isSaid).slice(-2)
   if (judgesRun || !before.some(isLeftOut)) return ''
   return say({
-    en: "What you refer to may repeat your mail, so I didn't pass it on: paste it into a message if you want the agent to read it.",
-    zh: '你说的内容可能引用了你的邮件，所以我没有转给 agent；要让它看，就把内容粘贴到消息里。',
+    en: "What was said before may repeat your mail, so I didn't pass it on: paste it into a message if you want the agent to read it.",
+    zh: '前面的内容可能引用了你的邮件，所以我没有转给 agent；要让它看，就把内容粘贴到消息里。',
   })
 }
 
@@ -95,7 +95,7 @@ async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'w
   const facts = {
     say: turn.say,
     text: turn.asked,
-    typed: turn.typed,
+    typed: turn.typed ?? turn.asked,
     agents,
     workspace: place,
     settings: getAssistantSettings(),
@@ -103,8 +103,10 @@ async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'w
   }
   const handed = handOff && handedOn(handOff, route, facts)
   if (handed) {
+    const { who, note } = handed
+    if (!who) return replyInHouse(turn, asked, { note, chips: [], mayDelegate: null })
     const { refersBack } = handOff
-    return replyByAgents({ ...turn, workspace: handed.workspace }, asked, { ...handed, refersBack })
+    return replyByAgents({ ...turn, workspace: handed.workspace }, asked, { who, note, refersBack })
   }
   const isNoneReady = agents.every(({ state }) => state !== 'ready')
   // Ombrel was still looking for agents when the assistant began, and none of them can take its place.

@@ -12,8 +12,7 @@ import { postRow } from '../../chat/post-row.ts'
 import type { AgentTurn } from '../agent-turn.ts'
 import { forAgents } from '../for-agents.ts'
 import { chatLanguage } from '../notice-language.ts'
-import { usableWorkspace } from '../routing/choose-who.ts'
-import { namedAgents } from '../routing/words/asked-agents.ts'
+import { mayBeForAgents, usableWorkspace } from '../routing/choose-who.ts'
 import { CANCELLED, turnFailure, wasRefused } from '../turn-failure.ts'
 import { answerWhenFree, type SlotTurn, takeTurn } from '../turn-slot.ts'
 import { replyTo } from './reply-to-message.ts'
@@ -25,14 +24,12 @@ import { replyTo } from './reply-to-message.ts'
  */
 export function answerMessages(messages: BotMessage[]): void {
   const kindOf = ({ chosen, quotesMail }: BotMessage) => [chosen, quotesMail]
-  const isForAgents = ({ chosen, mentions, content, typed = content }: BotMessage) =>
-    chosen?.mode === 'agent' || mentions !== undefined || namedAgents(typed).length > 0
   const [first] = messages
   const differing = messages.findIndex(
     (message, at) =>
       at > 0 &&
-      (isForAgents(first!) ||
-        isForAgents(message) ||
+      (mayBeForAgents(first!) ||
+        mayBeForAgents(message) ||
         message.handedMeeting ||
         !isDeepStrictEqual(kindOf(message), kindOf(first!))),
   )

@@ -4,7 +4,6 @@ import type { AgentRun, BotMessage } from '../../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { isDocFile } from '../../../shared/documents.ts'
 import { inTime } from '../../../shared/in-time.ts'
-import { lowerCase } from '../../../shared/text.ts'
 import { agentsWithHealth } from '../../agents/agent-health.ts'
 import { rowToApprove } from '../../assistant/conversation/go-ahead.ts'
 import { getAssistantSettings } from '../../assistant/persona/assistant-settings.ts'
@@ -16,8 +15,9 @@ import { folderExists, getWorkspace } from '../../workspaces/workspaces.ts'
 import type { AgentTurn } from '../agent-turn.ts'
 import { planTeamTurn } from './plan/ask-planner.ts'
 import type { Facts, Route } from './route.ts'
-import { type Reading, readMessage, routeMessage } from './route-message.ts'
+import { readMessage, routeMessage } from './route-message.ts'
 import { latestRunReference } from './second-opinion.ts'
+import { looksAgentish } from './words/agent-work.ts'
 import { namedAgents } from './words/asked-agents.ts'
 
 /** A message that isn't for agents doesn't wait longer than this for news of them. */
@@ -44,7 +44,6 @@ export async function chooseWho(
       atAgents: reading.tags,
       recentRun: latest?.isRecent ? latest.run : null,
       isPassed: latest?.isPassed === true,
-      tasks: tasksIn(reading),
     })
     return routeMessage(facts, reading, verdict)
   } finally {
@@ -52,27 +51,26 @@ export async function chooseWho(
   }
 }
 
-/**
- * The titles of scheduled tasks that the message mentions. One that is nothing but a title gives the same work to an
- * agent.
- */
-function tasksIn({ text, task }: Reading): string[] {
-  const [said, wanted] = [text, task].map(lowerCase)
-  const titles = listSchedules().map(({ title }) => lowerCase(title.trim()))
-  return titles.filter((title) => title && title !== wanted && said!.includes(title))
+/** Whether this may be for agents, so that it has to wait for news of them. */
+export function mayBeForAgents({ content, typed = content, chosen, files = [] }: BotMessage): boolean {
+  return (
+    chosen?.mode === 'agent' ||
+    namedAgents(typed).length > 0 ||
+    looksAgentish(typed) ||
+    !files.every(({ name }) => isDocFile(name))
+  )
 }
 
 async function gatherFacts(turn: AgentTurn, message: BotMessage): Promise<Facts> {
   const { content: text, typed = text, images = [], files = [], chosen = {} } = message
-  const needsAgents =
-    chosen.mode === 'agent' || namedAgents(typed).length > 0 || !files.every(({ name }) => isDocFile(name))
-  const search = needsAgents ? agentsWithHealth() : inTime(PATIENCE_MS, agentsWithHealth())
+  const search = mayBeForAgents(message) ? agentsWithHealth() : inTime(PATIENCE_MS, agentsWithHealth())
   const agents = await unlessCancelled(search, turn.signal)
   return {
     say: turn.say,
     text,
     typed,
     quotesMail: message.quotesMail === true,
+    quotesOthers: message.quotesOthers === true || message.quotesMail === true,
     hasImages: images.length > 0,
     files,
     chosen,
@@ -82,6 +80,7 @@ async function gatherFacts(turn: AgentTurn, message: BotMessage): Promise<Facts>
     agents: agents ?? [],
     isSearching: agents === null,
     settings: getAssistantSettings(),
+    taskTitles: listSchedules().map(({ title }) => title),
     rows: turn.history,
   }
 }

@@ -51,12 +51,14 @@ test('agents that are ready take over, and change files only if the message asks
   const facts = {
     ...speaking('other'),
     text: 'ask gemini why it is slow',
+    typed: 'ask gemini why it is slow',
     agents,
     workspace,
     settings: ASSISTANT_DEFAULTS,
     files: [],
   }
-  const whole = { agent: 'gemini' as const, subtasks: [] }
+  // The model doesn't always repeat whom the user has named.
+  const whole = { agent: null, subtasks: [] }
   expect(handedOn(whole, { mayDelegate: 'claude' }, facts)).toEqual({
     who: { kind: 'agent', agent: 'gemini', text: 'why it is slow', task: 'why it is slow' },
     note: '',
@@ -72,17 +74,14 @@ test('agents that are ready take over, and change files only if the message asks
     who: { agent: 'claude' },
     note: expect.stringMatching(/^Codex CLI: .* Claude Code takes/),
   })
-  // No agent sees a file without a folder.
-  expect(
-    handedOn(
-      whole,
-      { mayDelegate: 'claude' },
-      { ...facts, text: 'Fix the typo in ./docs/a.md', workspace: null },
-    ),
-  ).toMatchObject({ note: expect.stringMatching(/^To change files, a teammate needs a workspace/) })
+  const fix = { text: 'Fix the typo in ./docs/a.md', typed: 'Fix the typo in ./docs/a.md' }
+  expect(handedOn(whole, { mayDelegate: 'claude' }, { ...facts, ...fix, workspace: null })).toMatchObject({
+    who: null,
+    note: expect.stringMatching(/^To change files, a teammate needs a workspace/),
+  })
   const pieces = ['a', 'b'].map((task) => ({ task, agent: null }))
   expect(
-    handedOn({ agent: null, subtasks: pieces }, { mayDelegate: 'claude' }, { ...facts, text: 'Fix it' }),
+    handedOn({ agent: null, subtasks: pieces }, { mayDelegate: 'claude' }, { ...facts, ...fix }),
   ).toMatchObject({
     who: { subtasks: [{ agent: 'claude', task: 'a' }, { task: 'b' }] },
     workspace,

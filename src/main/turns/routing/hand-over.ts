@@ -34,35 +34,37 @@ export function claimedHandOff(
   return isClaim ? { agent: null, subtasks: [] } : null
 }
 
-type HandedOn = { who: AgentsWork; note: string; workspace: Workspace | null }
+/** `who` is null if agents couldn't do this in the chosen folder. The note says why. */
+type HandedOn = { who: AgentsWork | null; note: string; workspace: Workspace | null }
 
-/** What becomes of the work that the assistant's model leaves to agents; null if none may take it, or none can. */
+/** What becomes of the work that the assistant's model leaves to agents; null if none may take it, or none is ready. */
 export function handedOn(
   { agent, subtasks }: HandOff,
   { mayDelegate, unable }: Pick<Route, 'mayDelegate' | 'unable'>,
-  facts: Pick<Facts, 'say' | 'text' | 'agents' | 'settings' | 'workspace' | 'files'> & { typed?: string },
+  facts: Pick<Facts, 'say' | 'text' | 'typed' | 'agents' | 'settings' | 'workspace' | 'files'>,
 ): HandedOn | null {
+  const { workspace } = facts
   if (!mayDelegate) return null
   const ready = readyAgents(facts.agents).filter((id) => id !== unable)
   const usual = ready.find((id) => id === mayDelegate) ?? defaultAgent(facts)
   if (!usual) return null
   const pick = (wanted: AgentId | null) => ready.find((id) => id === wanted) ?? usual
-  const taker = pick(agent)
+  const taker = pick(agent ?? namedAgents(facts.typed)[0] ?? null)
   const task = taskIn(fixNameTypos(facts.text))
   const who: AgentsWork =
     subtasks.length > 1
       ? {
           kind: 'subtasks',
-          subtasks: subtasks.map((piece) => ({ task: piece.task, agent: pick(piece.agent ?? agent) })),
+          subtasks: subtasks.map((piece) => ({ task: piece.task, agent: pick(piece.agent ?? taker) })),
         }
       : { kind: 'agent', agent: taker, text: task, task }
   const route = guarded({ who, note: '', chips: [], mayDelegate: null }, { ...facts, missingWorkspace: null })
-  const { workspace } = facts
+  if (route.who !== who) return { who: null, note: route.note, workspace }
   return {
     who,
-    note: [unable ? takesThisOne(unable, taker, facts) : '', route.note].filter(Boolean).join(' '),
+    note: unable ? takesThisOne(unable, taker, facts) : '',
     // The user has not chosen this agent, so it only changes files if the message asks for that.
-    workspace: isWriteAsk(facts.typed ?? facts.text) ? workspace : readOnly(workspace),
+    workspace: isWriteAsk(facts.typed) ? workspace : readOnly(workspace),
   }
 }
 

@@ -1,10 +1,10 @@
-// Keeps work from agents when their folder is gone, tells the user when they need one, and keeps from all agents what may come from a
-// mail.
+// Keeps work from agents that they couldn't do, since their folder is gone, can only be read, or hasn't been chosen, and from all agents
+// what may come from a mail.
 
 import type { Texts } from '../../../shared/interface-language.ts'
 import { ownTake } from './pick-agent.ts'
 import type { Facts, Route } from './route.ts'
-import { isWriteAsk } from './words/ask-words.ts'
+import { changesFiles } from './words/ask-words.ts'
 
 /** A path in the user's words, such as "~/notes" or "src/app.ts". */
 const PATH =
@@ -18,10 +18,10 @@ export const folderMissing = (workspace: string): Texts => ({
 /** Returns the route, or another one if a workspace is missing that the work needs. */
 export function guarded(
   route: Route,
-  facts: Pick<Facts, 'say' | 'text' | 'workspace' | 'missingWorkspace' | 'files'>,
+  facts: Pick<Facts, 'say' | 'typed' | 'workspace' | 'missingWorkspace' | 'files'>,
 ): Route {
   const { who, note } = route
-  const { workspace, missingWorkspace, files, text, say } = facts
+  const { workspace, missingWorkspace, files, typed } = facts
   const isForAgents = who.kind !== 'assistant' && who.kind !== 'question'
   if (missingWorkspace === '' && (isForAgents || note)) {
     return ownAnswer(facts, {
@@ -36,15 +36,28 @@ export function guarded(
       zh: `${zh}这条我先不带工作区答：`,
     })
   }
-  const judges = who.kind === 'agent' && who.judges
-  if (!isForAgents || judges || workspace || files.length > 0 || !isWriteAsk(text) || !PATH.test(text))
-    return route
-  // The agent can still say how to do it.
-  const needsFolder = say({
-    en: 'To change files, a teammate needs a workspace: pick one with the folder button beside the attach button (or add one), then send this again.',
-    zh: '这条要改文件，队友得先有个工作区：点输入框旁边的文件夹按钮选一个（或新建），再发一次。',
-  })
-  return { ...route, note: [note, needsFolder].filter(Boolean).join(' ') }
+  // Who judges changes nothing, and a review has been checked already.
+  const isChecked = (who.kind === 'agent' && who.judges) || (who.kind === 'team' && who.mode === 'review')
+  if (!isForAgents || isChecked) return route
+  const tasks = who.kind === 'team' && who.mode === 'chain' ? who.steps.map(({ task }) => task) : [typed]
+  if (!tasks.some(changesFiles)) return route
+  if (workspace?.level === 'read') {
+    return ownAnswer(
+      facts,
+      ownTake({
+        en: `Workspace "${workspace.name}" is read-only right now, so teammates cannot change its files; set it to "can edit files" on the Workspaces page and try again.`,
+        zh: `工作区「${workspace.name}」现在是只读的，队友改不了里面的文件；到「工作区」页面把它改成「可改文件」再试。`,
+      }),
+    )
+  }
+  if (workspace || files.length > 0 || !PATH.test(typed)) return route
+  return ownAnswer(
+    facts,
+    ownTake({
+      en: 'To change files, a teammate needs a workspace: pick one with the folder button beside the attach button (or add one), then send this again.',
+      zh: '这条要改文件，队友得先有个工作区：点输入框旁边的文件夹按钮选一个（或新建），再发一次。',
+    }),
+  )
 }
 
 /** For a message that may repeat the user's mail: the assistant answers it, and leaves it to nobody. */

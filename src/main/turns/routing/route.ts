@@ -18,6 +18,8 @@ export interface Facts extends Pick<Speaking, 'say'> {
   typed: string
   /** The text may repeat the user's mail, by way of a chip that the user has tapped. */
   quotesMail: boolean
+  /** The text may repeat words of other people, by way of a chip that the user has tapped. */
+  quotesOthers: boolean
   hasImages: boolean
   files: readonly { name: string }[]
   chosen: AgentChoice
@@ -33,6 +35,8 @@ export interface Facts extends Pick<Speaking, 'say'> {
   /** Ombrel is still looking for agents, so `agents` is empty. */
   isSearching?: boolean
   settings: Pick<AssistantSettings, 'agentTeam' | 'quotaPolicy' | 'defaultAgent'>
+  /** The titles of the scheduled tasks. */
+  taskTitles: readonly string[]
   /** The conversation, with this message at its end. */
   rows: readonly RowForAgents[]
 }

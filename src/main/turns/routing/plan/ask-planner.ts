@@ -26,14 +26,12 @@ interface Asked {
   recentRun: AgentRun | null
   /** The user has asked for something else since that run. */
   isPassed: boolean
-  /** The titles of scheduled tasks that stand in the message. */
-  tasks: readonly string[]
 }
 
 /** Returns null if no model can be reached in time. Rules then have to do. */
 export async function planTeamTurn(
   { asked, history, signal }: AgentTurn,
-  { typed, atAgents, recentRun, isPassed, tasks }: Asked,
+  { typed, atAgents, recentRun, isPassed }: Asked,
 ): Promise<PlanVerdict | null> {
   const startedAt = Date.now()
   const took = () => `${Date.now() - startedAt} ms`
@@ -41,7 +39,6 @@ export async function planTeamTurn(
     text: typed === asked ? asked : `${typed}\n${PASTED}`,
     atAgents,
     recentRun: recentRun ? runLine(recentRun) + (isPassed ? PASSED : '') : '',
-    tasks,
     recent: recentRows(history),
   })
   try {

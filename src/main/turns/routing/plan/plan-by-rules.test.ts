@@ -24,6 +24,8 @@ test.each([
     'implement the retry logic',
   ],
   ['让 @claude 写完再让 @codex 审', 'claude', 'codex', '写完'],
+  ['让 claude 写代码，codex review', 'claude', 'codex', '写代码'],
+  ['claude 把登录页改成新设计，完了 codex 审一下', 'claude', 'codex', '把登录页改成新设计'],
 ])('one writes and another reviews: "%s"', (text, writer, reviewer, task) => {
   const plan = planByRules(text, { hasRecentRun: false })!
   expect(plan.mode).toBe('review')
@@ -48,6 +50,15 @@ test.each([
     'chain: claude 查 INTC | codex 查 AMD | geminiab 对比一下两家',
   ],
   ['先让 @claude 调研，再让 @antigravity 写成邮件', 'chain: claude 调研 | geminia 写成邮件'],
+  ['claude 做前端，codex 做后端', 'split: claude 做前端 | codex 做后端'],
+  [
+    '让 claude 查 INTC，codex 查 AMD，然后 antigravity 对比一下两家',
+    'chain: claude 查 INTC | codex 查 AMD | geminiab 对比一下两家',
+  ],
+  [
+    '让 claude 给 README 加一段介绍，antigravity 给 hello.py 加 docstring',
+    'split: claude 给 README 加一段介绍 | gemini 给 hello.py 加 docstring',
+  ],
 ])('divides "%s"', (text, plan) => {
   expect(inShort(planByRules(text, { hasRecentRun: false }))).toBe(plan)
 })
@@ -70,7 +81,8 @@ test.each([
   ['@codex 审一下', 'second_opinion codex', true],
   ['@codex is that right?', 'second_opinion codex', true],
   ['@codex do you agree?', 'second_opinion codex', true],
-  ['@codex 你怎么看？', 'second_opinion codex', true],
+  ['codex 审一下', 'second_opinion codex', true],
+  ['让 codex 看看 claude 刚才的结果', 'second_opinion codex'],
   ['@codex is that right?', 'single codex'],
   ['@codex what do you think about the weather?', 'single codex', true],
   ['@codex review https://git.example/pull/7', 'single codex', true],
@@ -82,6 +94,14 @@ test.each([
   ["don't ask @claude, ask @codex why it is slow", 'single codex'],
   ['compare the claude and codex pricing', ''],
   ['claude 和 codex 哪个便宜', ''],
+  ['claude 比 codex 好用吗', ''],
+  ['claude 说的对吗', '', true],
+  ['我刚让 claude 查了 INTC，你再帮我看看 AMD', '', true],
+  ['让 claude 和 codex 一起分析这份合同', 'together claude codex'],
+  ['让 claude 和 codex 分析这份合同', 'together claude codex'],
+  ['claude 和 codex 一起看看这个 PR', 'together claude codex'],
+  ['claude and antigravity both look at this', 'together claude gemini'],
+  ['ask codex to list the config diff', 'single codex'],
   ['刚才的会议说了什么', '', true],
 ])('plans "%s" as "%s"', (text, expected, hasRecentRun = false) => {
   const plan = planByRules(text, { hasRecentRun })

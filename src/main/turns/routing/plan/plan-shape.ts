@@ -1,7 +1,7 @@
 // What a plan for coding agents looks like, and which forms of it can be carried out.
 
 import type { AgentId } from '../../../../shared/agent-profiles.ts'
-import { isBareReview } from '../words/ask-words.ts'
+import { isBareReview, speaksOfEarlier } from '../words/ask-words.ts'
 
 export const MODES = [
   'single',
@@ -51,10 +51,6 @@ export interface PlanContext {
 
 const JUDGES =
   /review|审|复核|检查|核对|把关|评审|点评|毛病|对吗|对不|正确|准确|靠谱|有没有(?:问题|错|漏洞|bug)|有问题吗|怎么样|同意|看看|看一下|看下|过一遍|\b(?:agree|right|correct|accurate|check|judge|verify|assess)\b/i
-/** Words that refer to something that was said or done before. */
-const POINTS_BACK =
-  /刚才|刚刚|上面|上一|之前|前面|说的|说得|的回答|的结果|的分析|的说法|的方案|\b(?:previous|last|earlier|above|said|answer|result)\b/i
-
 const squash = (task: string) => task.toLowerCase().replace(/\s+/g, '')
 const haveOneTask = (steps: readonly PlanStep[]) => new Set(steps.map(({ task }) => squash(task))).size === 1
 
@@ -74,7 +70,7 @@ export function withFittingMode(plan: TeamPlan, context: PlanContext): TeamPlan 
   if (mode === 'together' && !haveOneTask(steps)) mode = 'split'
   // Nobody judges their own work.
   if (mode === 'second_opinion' && steps.length === 1 && first.agent === judged) mode = 'single'
-  const isAboutRun = POINTS_BACK.test(context.text) || isBareReview(context.text)
+  const isAboutRun = speaksOfEarlier(context.text) || isBareReview(context.text)
   if (mode !== 'single' || !hasRecentRun || !judged || judged === first.agent || !isAboutRun || !judges) {
     return { ...plan, mode }
   }

@@ -10,8 +10,6 @@ export interface PlannerInput {
   atAgents: readonly AgentId[]
   /** One line about what an agent has done just before, or nothing. */
   recentRun: string
-  /** The titles of scheduled tasks that stand in the message. */
-  tasks?: readonly string[]
   /** A few earlier rows of the conversation, or nothing. */
   recent: string
 }
@@ -135,13 +133,12 @@ const FIRST_CHARS = 1800
 const LAST_CHARS = 400
 
 /** The request to the model that makes the plan. `parsePlan` reads its answer. */
-export function plannerMessages({ text, atAgents, recentRun, tasks = [], recent }: PlannerInput) {
+export function plannerMessages({ text, atAgents, recentRun, recent }: PlannerInput) {
   const lines = [
     `Message: ${shorten(text)}`,
     `ADDRESSED with @: ${atAgents.join(', ') || 'none'}`,
     `Recent teammate run: ${recentRun || 'none'}`,
   ]
-  if (tasks.length > 0) lines.push(`Scheduled tasks with these titles exist: ${tasks.join(', ')}`)
   if (recent) {
     lines.push(
       'Recent conversation (only to resolve "it", "刚才" and the like — plan the Message, not this):',

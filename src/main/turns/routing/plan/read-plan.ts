@@ -3,7 +3,7 @@
 
 import { type AgentId, isAgentId } from '../../../../shared/agent-profiles.ts'
 import { list, record } from '../../../../shared/untrusted.ts'
-import { namedAgents } from '../words/asked-agents.ts'
+import { askedAgents, namedAgents } from '../words/asked-agents.ts'
 import {
   MODES,
   MOST_AGENTS,
@@ -15,7 +15,7 @@ import {
   withFittingMode,
 } from './plan-shape.ts'
 
-/** `unsafe` means that the plan gives work to an agent that the user doesn't name. `why` never quotes the model. */
+/** `unsafe` means that the plan gives work to an agent that the user hasn't asked. `why` never quotes the model. */
 export type PlanVerdict = { ok: true; plan: TeamPlan } | { ok: false; why: string; unsafe: boolean }
 
 const MOST_STEPS = 4
@@ -54,7 +54,7 @@ function readPlan(answer: unknown, context: PlanContext): TeamPlan {
   if (mode === 'none' || mode === 'clarify') throw new Refusal(`${mode} with steps`)
   if (steps.length > MOST_STEPS) throw new Refusal(`${steps.length} steps`)
 
-  const read = readSteps(steps, namedAgents(context.text).concat(context.atAgents))
+  const read = readSteps(steps, askedAgents(context.text).concat(context.atAgents))
   const working = new Set(read.map(({ agent }) => agent))
   if (working.size > MOST_AGENTS) throw new Refusal(`${working.size} teammates`)
   const dropped = context.atAgents.find(
@@ -87,7 +87,7 @@ function readNotWorking(entries: readonly unknown[]): TeamPlan['notWorking'] {
   return [...found].map(([agent, as]) => ({ agent, as }))
 }
 
-function readSteps(steps: readonly unknown[], named: readonly AgentId[]): PlanStep[] {
+function readSteps(steps: readonly unknown[], asked: readonly AgentId[]): PlanStep[] {
   const read: PlanStep[] = []
   const isKnown = (id: unknown) => read.some((step) => step.id === id)
   for (const step of steps.map(record)) {
@@ -95,7 +95,7 @@ function readSteps(steps: readonly unknown[], named: readonly AgentId[]): PlanSt
     if (!id || id.length > MOST_ID_CHARS || isKnown(id)) throw new Refusal('bad id')
     const { agent } = step
     if (!isAgentId(agent)) throw new Refusal('bad agent')
-    if (!named.includes(agent)) throw new Refusal(`${agent} not asked`, { unsafe: true })
+    if (!asked.includes(agent)) throw new Refusal(`${agent} not asked`, { unsafe: true })
     const task = typeof step.task === 'string' ? step.task.trim() : ''
     if (task.length < 2 || task.length > MOST_TASK_CHARS) throw new Refusal(`task length ${task.length}`)
     const after = waitsFor(step.after)

@@ -2,7 +2,13 @@
 
 import type { AgentId } from '../../../../shared/agent-profiles.ts'
 import { parseMentions, taskIn } from '../words/agent-mentions.ts'
-import { asksForReview, isBareReview, JUDGES_IT, REVIEW_NEXT, speaksOfEarlier } from '../words/ask-words.ts'
+import {
+  asksForReview,
+  isBareQuestion,
+  isBareReview,
+  REVIEW_NEXT,
+  speaksOfEarlier,
+} from '../words/ask-words.ts'
 import { type Ask, asksIn, leadIn } from '../words/asked-agents.ts'
 
 /** This much after a name tells whether the agent is to judge. */
@@ -46,7 +52,7 @@ export interface RecentRun {
 
 /** "Codex, is Claude's answer right?" */
 export function secondOpinionAsk(text: string, { hasRecentRun, isPassed }: RecentRun): AgentId | null {
-  const isAboutRun = hasRecentRun && (isBareReview(text) || (!isPassed && JUDGES_IT.test(withoutName(text))))
+  const isAboutRun = hasRecentRun && (isBareReview(text) || (!isPassed && isBareQuestion(text)))
   if (!isAboutRun && !(asksForReview(text) && speaksOfEarlier(text))) return null
   const asked = new Set(asksIn(text).map(({ id }) => id))
   return asked.size === 1 ? [...asked][0]! : null

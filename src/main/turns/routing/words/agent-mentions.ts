@@ -1,7 +1,7 @@
 // Reads the "@" tags of a message, and takes the words away with which an agent is spoken to.
 
 import type { AgentId } from '../../../../shared/agent-profiles.ts'
-import { coverOthersWords, findNames, NAMES } from './agent-names.ts'
+import { findNames, NAMES } from './agent-names.ts'
 
 export interface Mentions {
   /** The agents with an "@", in their order. */
@@ -11,14 +11,13 @@ export interface Mentions {
 }
 
 const MOST_BETWEEN = 20
-const JOINER =
-  /^\s*(?:[,，、/&+]\s*(?:and|or|和|以及)?|和|与|跟|及|以及|或者?|[^\s\p{P}\p{Script=Han}]{1,5}(?=\s))?\s*$/iu
+const JOINER = /^\s*(?:[,，、/&+]?\s*(?:and|or|und|y|et)|[,，、/&+]|和|与|跟|及|以及|或者?)?\s*$/i
 
-/** Whether two agents are asked together if this stands between them: at most one short word, such as "and", "und" or 和. */
+/** Whether two agents are asked together if this stands between them. */
 export const joins = (between: string) => between.length < MOST_BETWEEN && JOINER.test(between)
 
 export function parseMentions(text: string): Mentions {
-  const tags = findNames(coverOthersWords(text)).filter(({ at }) => at)
+  const tags = findNames(text).filter(({ at }) => at)
   let stripped = ''
   let from = 0
   for (const { index, end } of tags) {

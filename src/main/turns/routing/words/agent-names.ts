@@ -1,10 +1,11 @@
-// Finds the names of the coding agents in a message. Names in quotations, pasted texts, code, addresses and longer words
-// don't count, since nobody is spoken to there.
+// Finds the names of the coding agents in a message. Names in quotations, code, addresses and longer words don't count, since nobody is
+// spoken to there.
 
 import type { AgentId } from '../../../../shared/agent-profiles.ts'
 
 /** Each form in which people write the names, the longer ones first. */
-export const NAMES = 'claude ?code|claude|cc|codex ?cli|codex|antigravity|agy|gemini|cursor[ -]?agent|cursor'
+export const NAMES =
+  'claude ?code|claude|克劳德|cc|codex ?cli|codex|antigravity|agy|gemini|cursor[ -]?agent|cursor'
 
 export interface NameHit {
   id: AgentId
@@ -16,7 +17,7 @@ export interface NameHit {
 }
 
 function idOf(name: string): AgentId {
-  if (/^c(?:c$|l)/i.test(name)) return 'claude'
+  if (/^(?:cc$|cl|克)/i.test(name)) return 'claude'
   if (/^co/i.test(name)) return 'codex'
   return /^cu/i.test(name) ? 'cursor' : 'gemini'
 }
@@ -31,22 +32,11 @@ const OTHERS_WORDS: readonly RegExp[] = [
   /"[^"\n]*"|“[^“”]*”|「[^「」]*」|『[^『』]*』|《[^《》]*》|«[^«»]*»|(?<=^|[\s:：])['‘][^'‘’\n]*['’](?![a-z])/g,
   /\b(?:https?:\/\/|www\.)[^\s，。；、）]*/gi,
 ]
-/**
- * Everything after "Translate: …" or "Reply to this mail: …", and after the head of a mail or of a chat message, was probably
- * written by somebody else.
- */
-const PASTED =
-  /(?:\b(?:translate|summari[sz]e|sum up|proofread|rephrase|reply to|answer|explain|what does|mean(?:s|ing)?|(?:e-?mail|message|article|post|text|thread|quote)s?)\b|翻译|翻譯|总结|總結|润色|潤色|改写|改寫|解释|解釋|回复|回覆|什么意思|邮件|郵件|消息|文章|原文|原话|这段话|这句话)[^:：\n]{0,60}[:：]([\s\S]*)|^[ \t]{0,8}(?:from|subject|发件人|寄件人|主题|主題)[ \t]{0,8}[:：][\s\S]*|^[^\n:]{1,40}[ [(]\d{1,2}:\d\d(?: ?[AP]M)?[\])]?[ \t]{0,8}\r?\n(?=\S)[\s\S]*/im
 
-/** The message with a sign in place of each character that isn't a word of the user's own. Positions stay the same. */
+/** The message with a sign in place of each character of code, quotations and links. Positions stay the same. */
 export function coverOthersWords(text: string): string {
   const cover = (part: string) => COVER.repeat(part.length)
-  let own = text
-  for (const pattern of OTHERS_WORDS) own = own.replace(pattern, cover)
-  return own.replace(PASTED, (all: string, pasted?: string) =>
-    // The request before the colon is the user's own.
-    pasted === undefined ? cover(all) : all.slice(0, all.length - pasted.length) + cover(pasted),
-  )
+  return OTHERS_WORDS.reduce((own, pattern) => own.replace(pattern, cover), text)
 }
 
 /** A slash may stand between two names, as in "claude/codex", but not in a path. */
@@ -55,31 +45,19 @@ const NAME_SCAN = new RegExp(`@?(?:${NAMES})(?![\\w\\\\]|[.-][a-z0-9]|/(?!@?(?:$
 /** A message that speaks to agents names them a few times. */
 const MOST_NAMES = 50
 
-/** The names in a text of the user's own, including "cursor" and "cc", which are also everyday words. */
-export function findNames(own: string): NameHit[] {
+/** The names in a message. "cc" and "cursor" are also everyday words: without an "@", they rarely mean an agent. */
+export function findNames(text: string): NameHit[] {
+  const own = coverOthersWords(text)
   const hits: NameHit[] = []
   for (const { 0: name, index } of own.matchAll(NAME_SCAN)) {
     const isInList = own[index - 1] === '/' && hits.at(-1)?.end === index - 1
     if (!isInList && /[\w./\\@~#$-]/.test(own[index - 1] ?? '')) continue
     const at = name.startsWith('@')
-    const end = index + name.length
-    if (!at && isPerson(own, name, index, end)) continue
+    if (!at && /^cc$/i.test(name)) continue
     if (hits.length === MOST_NAMES) break
-    hits.push({ id: idOf(at ? name.slice(1) : name), index, end, at })
+    hits.push({ id: idOf(at ? name.slice(1) : name), index, end: index + name.length, at })
   }
   return hits
-}
-
-/** Whether this is somebody with the first name Claude, such as "Claude Monet" or "Jean Claude". */
-function isPerson(own: string, name: string, index: number, end: number): boolean {
-  if (name !== 'Claude') return false
-  const surname = /^ \p{Lu}\p{Ll}+/u.exec(own.slice(end, end + 40))
-  return (
-    (surname !== null && !/^ (?:Code|Please|Can|Could)$/.test(surname[0])) ||
-    /\b(?:Jean|Marie|Mr|Mrs|Ms|Dr|Uncle|Aunt|Monsieur|Madame)\.?[ -]$/.test(
-      own.slice(Math.max(0, index - 12), index),
-    )
-  )
 }
 
 /** Names that are corrected, and how many letters may differ. */

@@ -18,30 +18,40 @@ export const asksForReview = (text: string) => REVIEW.test(text)
 
 /** Words that only ask for a judgement: 看看 may also mean looking something up. */
 const STRICT_REVIEW = /review|审|复核|评审|点评|毛病|把关|过一遍/i
+const OPINION =
+  /说[的得]对|对不对|靠谱吗|有没有问题|同意|\bagree\b|\bis (?:.{1,12} )?(?:right|correct)\b|(?:correct|right)\?/i
 const SHORT_MESSAGE = 60
 
-/** Whether a message asks for a judgement and doesn't say of what. One with a link does. */
-export const isBareReview = (text: string) =>
-  text.trim().length <= SHORT_MESSAGE && STRICT_REVIEW.test(text) && !/https?:/i.test(text)
+const isBare = (text: string) => text.trim().length <= SHORT_MESSAGE && !/https?:/i.test(text)
 
-/** A whole message that only asks for a judgement of what stands above it, such as "Is that right?" and 你怎么看. */
-export const JUDGES_IT =
-  /^\P{L}*(?:(?:please|can you|could you|so|and)\P{L}+)?(?:(?:is|was|are) (?:that|this|it|all that)(?: all| really)? (?:right|correct|true|ok(?:ay)?|good)|(?:do|would) you agree(?: with (?:that|this|it))?|what do you (?:think|say)(?: (?:of|about) (?:that|this|it))?|(?:double[- ]?)?check (?:that|this|it)|verify(?: (?:that|this|it))?|(?:a |your )?second opinion|your (?:take|opinion|view)|(?:这个?|这样|那)?(?:对吗|对不对|正确吗|有没有问题|有问题吗|没问题吧)|你(?:觉得|认为)(?:呢|怎么样|如何|对吗|对不对)|你(?:怎么看|同意吗)|(?:帮我|帮忙|再)?(?:检查|核对|核实|确认)一?[下遍])(?:\P{L}+please)?\P{L}*$/iu
+/** Whether a message asks for a judgement and doesn't say of what. One with a link does. */
+export const isBareReview = (text: string) => isBare(text) && STRICT_REVIEW.test(text)
+
+/** The same for an opinion: "is that right?" */
+export const isBareQuestion = (text: string) => isBare(text) && OPINION.test(text)
 
 const SPEAKS_OF_EARLIER =
-  /刚才|刚刚|上一?次|上面|之前|那个(?:结果|回答|改动|方案)|前面|说[的得]|的(?:说法|结论|回答|方案|分析)|previous|\blast\b|earlier|above|that (?:result|answer|change|diff)|what .{1,12} (?:did|wrote|changed|said)|\b(?:claude|codex|antigravity|agy|gemini|cursor)['’]?s (?:answer|take|version|reply)/i
+  /刚才|刚刚|上一|上次|上面|之前|那个(?:结果|回答|改动|方案)|前面|说[的得]|的(?:说法|结论|回答|方案|分析)|previous|\blast\b|earlier|above|that (?:result|answer|change|diff)|what .{1,12} (?:did|wrote|changed|said)|\b(?:claude|codex|antigravity|agy|gemini|cursor)['’]?s (?:answer|take|version|reply)/i
 
-/** Whether a text speaks of what an agent has done before. */
+/** Whether a text speaks of what was said or done before. */
 export const speaksOfEarlier = (text: string) => SPEAKS_OF_EARLIER.test(text)
+
+const LEADS = /^\s{0,8}(?:让|叫|请|麻烦|派|交给|(?:ask|have|let|get|tell)\b)/i
+const TOGETHER = /一起|同时|分别|各自|都[来去看]|\b(?:both|together|each of|all of)\b/i
+const WORKS =
+  /分析|看看|看一?下|查|研究|调研|写|做|评估|审|总结|比较|对比|analy|review|look|check|research|write|summar|investigate|compare|draft/i
+
+/** Whether a message asks the agents that it names to work on the same, and doesn't only speak of them. */
+export const asksTeam = (text: string) => LEADS.test(text) || (TOGETHER.test(text) && WORKS.test(text))
 
 const WRITES =
   /写一?[个份段句些]|写[成进到出上]|实现|重构|新建|创建|修复|修改|改[成掉]|改一下|改写|加一?[个上条行段句些点]|加[入到]|加\s+[a-z]|补[上充]|补一?[个下段]|删掉|删除|生成|[加写]注释|docstring|重命名|改名|替?换成|拆分|合并到|\b(?:fix|implement|(?:re)?write|refactor|create|change|edit|remove|rename|migrate|delete)\b|\badd\b(?!-)|\b(?:build|update|document)\s+(?:the|this|an?|my|our|each|all|some)\b/i
 const SURELY_WRITES = /实现|重构|新建|创建|修复|修改|改[成掉]|\b(?:implement|refactor|create|fix|rewrite)\b/i
 const ANALYSES =
   /分析|评估|对比|比较|好不好|怎么样|如何|为什么|为啥|看看|看一下|什么意思|哪些|是什么|研究|调研|review|compare|analy|explain|summar|research|tell me|which|why|how does|read the|what(?:'s| is| are| was| does| do| did)/i
-/** "Don't change anything", 不要修改文件. */
+/** "Don't change anything", "how to fix it", 不要修改文件, 怎么改. */
 const WRITES_NOTHING =
-  /(?:不要|别|不用|无需|不必|不能|不许|禁止|先不|不)[^，。,.;；\n]{0,6}(?:写|改|修|删|动|加|建)[^，。,.;；\n]{0,6}|(?:\b(?:don['’]?t|do not|never|without|no need to|not)\s+(?:\w+\s+){0,2}(?:fix|implement|writ|refactor|creat|chang|edit|remov|renam|migrat|delet|add|build|updat)\w*)/gi
+  /(?:不要|别|不用|无需|不必|不能|不许|禁止|先不|不|怎么|如何)[^，。,.;；\n]{0,6}(?:写|改|修|删|动|加|建)[^，。,.;；\n]{0,6}|(?:\b(?:don['’]?t|do not|never|without|no need to|not|how to)\s+(?:\w+\s+){0,2}(?:fix|implement|writ|refactor|creat|chang|edit|remov|renam|migrat|delet|add|build|updat)\w*)/gi
 
 /** Whether a text asks for files to be written or changed. */
 export function isWriteAsk(text: string): boolean {
