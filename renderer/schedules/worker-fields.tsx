@@ -81,7 +81,7 @@ export function WorkerFields({ form, task, language }: WorkerFieldsProps) {
           }))}
           onChange={(choice) => changeForm({ runner: choice })}
         />
-        <p className="mt-1.5 text-sm text-pretty text-muted">{whoHint(form, agents, language)}</p>
+        <p className="mt-1.5 text-sm text-pretty text-muted">{whoHint(runner, agents, language)}</p>
       </div>
       {runner !== 'ombrel' && <WhereField form={form} task={task} language={language} />}
     </>

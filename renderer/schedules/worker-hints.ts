@@ -12,26 +12,15 @@ export function runnerLabel(runner: Runner): string {
   return isAgentId(runner) ? agentDisplayName(runner) : 'Ombrel'
 }
 
-interface Choice {
-  runner: Runner | null
-  workspaceId: string | null
-}
-
 export function whoHint(
-  { runner, workspaceId }: Choice,
+  runner: Runner | null,
   agents: readonly AgentHealth[],
   language: InterfaceLanguage,
 ): string {
-  if (runner === null && workspaceId) {
+  if (runner === null) {
     return textIn(language, {
       en: 'Goes to a local agent when one can run, otherwise Ombrel does it.',
       zh: '有能跑的本地 agent 就交给它，没有就由 Ombrel 自己做。',
-    })
-  }
-  if (runner === null) {
-    return textIn(language, {
-      en: 'Ombrel does it, and asks a local agent where she needs one, as for the web.',
-      zh: 'Ombrel 来做；需要时（比如上网查）再请本地 agent 帮忙。',
     })
   }
   if (!isAgentId(runner)) {
@@ -57,7 +46,7 @@ export function whoHint(
 
 /** `folder` is the name of the task's own folder, once it has one. */
 export function whereHint(
-  { runner, workspaceId }: Choice,
+  { runner, workspaceId }: { runner: Runner | null; workspaceId: string | null },
   workspaces: readonly ListedWorkspace[],
   folder: Schedule['folder'],
   language: InterfaceLanguage,
@@ -73,8 +62,8 @@ export function whereHint(
   }
   if (runner === null) {
     return textIn(language, {
-      en: 'No folder: it looks things up and uses the tools Ombrel has connected. Pick a workspace to have an agent work in one.',
-      zh: '不进任何文件夹，只查资料和用 Ombrel 连好的工具。要 agent 在文件夹里做事，就选一个工作区。',
+      en: 'No folder: it looks things up and uses the tools Ombrel has connected. Pick a workspace to have it work in one.',
+      zh: '不进任何文件夹，只查资料和用 Ombrel 连好的工具。要它在文件夹里做事，就选一个工作区。',
     })
   }
   const level = levels[workspaces.find(({ isDefault }) => isDefault)?.level ?? 'edit'].short

@@ -184,6 +184,7 @@ function reportOn(what: string): Schedule {
     spec,
     origin: 'user',
     quotesOthers: false,
+    runner: 'ombrel',
   })
 }
 
@@ -576,7 +577,14 @@ test.each([
   usersWish.asks = true
   const instruction = 'Mail ben@acme.example what we decided'
   const spec = { kind: 'daily', hh: 9, mm: 0 } as const
-  const weekly = createSchedule({ title: 'Report', instruction, spec, origin: 'user', quotesOthers: false })
+  const weekly = createSchedule({
+    title: 'Report',
+    instruction,
+    spec,
+    origin: 'user',
+    quotesOthers: false,
+    runner: 'ombrel',
+  })
   for (const [body, mails, ask] of [
     ['It begins in May. I will ask Lena for a raise.', 0, () => say({ text: instruction })],
     ['It begins in May.', 1, () => say({ text: instruction })],

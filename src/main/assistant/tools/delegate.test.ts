@@ -60,15 +60,10 @@ test.each<[Turn['othersWords'], pieces: number, kept: number]>([
   expect(turn.handOff?.subtasks).toHaveLength(kept)
 })
 
-test.each([
-  ['task', true, true],
-  ['task', false, false],
-  // The assistant has written such a task by itself, perhaps after a stranger's mail.
-  ['ownTask', true, false],
-] as const)(
-  'in a scheduled "%s", an agent that may take over (%s) does so: %s',
-  async (occasion, may, does) => {
-    const { done } = await useTool(delegateToAgent, {}, { occasion, mayHandOff: may })
-    expect(done).toBe(does)
+test.each(['task', 'ownTask'] as const)(
+  'in a scheduled "%s" of the assistant, no agent takes over',
+  async (occasion) => {
+    const { done } = await useTool(delegateToAgent, {}, { occasion, mayHandOff: true })
+    expect(done).toBe(false)
   },
 )

@@ -52,8 +52,7 @@ export const delegateToAgent: Tool = {
   writes: false,
   mayEndTurn: true,
   run(args, turn) {
-    const isMessage = turn.occasion === 'message'
-    if (!isMessage && (turn.occasion === 'ownTask' || !turn.mayHandOff)) return didNot(NOT_IN_TASK)
+    if (turn.occasion !== 'message') return didNot(NOT_IN_TASK)
     if (!turn.mayHandOff) {
       turn.lacksAgent = true
       return didNot(NOBODY)

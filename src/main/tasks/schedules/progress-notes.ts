@@ -14,6 +14,12 @@ const inFolder = (...name: string[]) => dataPath('bot', 'task-progress', ...name
 
 const fileName = (id: string) => `${id.replace(/[^\w-]/g, '_').slice(0, 80)}.md`
 
+/**
+ * The id under which agents keep notes on a task that they and the assistant do in turn. Neither reads the other's: an agent may have read
+ * anything on the web, and the assistant the user's mail.
+ */
+export const agentsNotes = (id: string) => `${id}_agents`
+
 const pathOf = (id: string) => inFolder(fileName(id))
 
 const cut = (notes: string) => notes.trim().slice(0, MAX_CHARS)
@@ -39,7 +45,7 @@ export function writeTaskProgress(id: string, notes: string): void {
  * deleted task can be restored. Without any tasks it does nothing, since their file may only be unreadable.
  */
 export function deleteOrphanedProgress(): void {
-  const kept = new Set(readSchedules().map(({ id }) => fileName(id)))
+  const kept = new Set(readSchedules().flatMap(({ id }) => [id, agentsNotes(id)].map(fileName)))
   if (kept.size === 0) return
   for (const { name } of entriesOf(inFolder())) {
     if (name.endsWith('.md') && !kept.has(name)) deleteFile(name)

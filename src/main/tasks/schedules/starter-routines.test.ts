@@ -32,9 +32,12 @@ test('a new user begins with three routines, and deleted ones do not come back',
       ['Weekly recap', WEEKLY_RECAP.en, { kind: 'weekly', dow: 5, hh: 17, mm: 0 }],
     ]),
   )
+  expect(listSchedules().map(({ runner }) => runner)).toEqual(['ombrel', 'ombrel', 'ombrel'])
   deleteSchedule(findSchedule('Evening preview')!.id)
+  updateSchedule(findSchedule('Weekly recap')!.id, { runner: null }, BY_USER)
   seedStarterRoutines()
   expect(listSchedules()).toHaveLength(2)
+  expect(findSchedule('Weekly recap')!.runner).toBeUndefined()
 })
 
 test('the routines are written in the language of the interface', () => {

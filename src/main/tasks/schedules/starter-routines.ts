@@ -48,8 +48,18 @@ export function seedStarterRoutines(): void {
     if (!isThere(PREVIEW)) add(PREVIEW, EVENING_PREVIEW, { kind: 'daily', hh: 18, mm: 30 })
     if (!isThere(RECAP)) add(RECAP, WEEKLY_RECAP, { kind: 'weekly', dow: 5, hh: 17, mm: 0 })
   }
-  if (!seeded.defaultRoutines || !seeded.secretaryRoutines) {
-    file.write({ ...seeded, defaultRoutines: true, secretaryRoutines: true })
+  if (!seeded.routinesOfOmbrel) giveToOmbrel()
+  if (!seeded.defaultRoutines || !seeded.secretaryRoutines || !seeded.routinesOfOmbrel) {
+    file.write({ ...seeded, defaultRoutines: true, secretaryRoutines: true, routinesOfOmbrel: true })
+  }
+}
+
+/** The routines need mail, calendar and to-dos, which coding agents can't read. The user can still choose one. */
+function giveToOmbrel(): void {
+  const titles = STARTERS.flatMap(({ title }) => Object.values(title))
+  for (const { id, title, runner, workspaceId } of readSchedules()) {
+    const isOpen = runner === undefined && workspaceId === undefined
+    if (isOpen && titles.includes(title)) changeSchedule(id, (routine) => ({ ...routine, runner: 'ombrel' }))
   }
 }
 

@@ -4,20 +4,20 @@ import { progressPrompt, readTaskProgress } from '../../tasks/schedules/progress
 import { lateSince } from '../../tasks/schedules/run-state.ts'
 
 interface More {
-  /** Whether the task has notes from earlier runs, and leaves some for the next. One-time tasks never do. */
-  hasNotes?: boolean
+  /** The id of the notes that earlier runs have left, or null to leave them out. One-time tasks never have any. */
+  notes?: string | null
   /** Other facts that matter only this time. */
   facts?: readonly string[]
 }
 
 /** The question to the model, or to a coding agent, when a scheduled task is due. */
-export function scheduledPrompt(schedule: Schedule, { hasNotes = true, facts = [] }: More = {}): string {
-  const { id, title, instruction, spec } = schedule
+export function scheduledPrompt(schedule: Schedule, { notes = schedule.id, facts = [] }: More = {}): string {
+  const { title, instruction, spec } = schedule
   const now = `${longDate()}, ${timeOfDay(new Date())}`
   const asked = `Scheduled task "${title}" fired at ${now}: ${instruction}`
   const canSkip =
     '(If the instruction says to skip under current conditions, reply with exactly SKIP and nothing else — the run is then discarded silently.)'
-  const progress = spec.kind === 'once' || !hasNotes ? '' : progressPrompt(readTaskProgress(id))
+  const progress = spec.kind === 'once' || notes === null ? '' : progressPrompt(readTaskProgress(notes))
   return `${[asked, ...notesFor(schedule), ...facts, canSkip].join('\n\n')}${progress}`
 }
 

@@ -9,7 +9,7 @@ import { proposalCard } from '../../assistant/approvals/card.ts'
 import { fileProposals } from '../../assistant/approvals/proposals.ts'
 import { splitReply } from '../../assistant/reply/reply-blocks.ts'
 import type { AssistantWords } from '../../chat/post-row.ts'
-import { splitProgressNotes, writeTaskProgress } from '../../tasks/schedules/progress-notes.ts'
+import { agentsNotes, splitProgressNotes, writeTaskProgress } from '../../tasks/schedules/progress-notes.ts'
 import { quietly } from '../quietly.ts'
 
 export interface TaskAnswer
@@ -23,8 +23,18 @@ export interface TaskAnswer
   standsInFor?: string
 }
 
-/** Models may add a sentence before or after the word. In the middle of a report, it is the result of a test or the like. */
-const SAYS_SKIP = /^\s*SKIP[ \t\r]*(?:\n|$)|\n[ \t]*SKIP\s*$/
+/** Models may add a sentence before or after such a word. In the middle of a report, it is the result of a test or the like. */
+const saying = (word: string) => new RegExp(`^\\s*${word}[ \\t\\r]*(?:\\n|$)|\\n[ \\t]*${word}\\s*$`)
+const SAYS_SKIP = saying('SKIP')
+const SAYS_NOT_MINE = saying('NOT MINE')
+
+/** What an agent is told that does a task for which the user has chosen nobody. */
+export const MAY_HAND_BACK =
+  "NOTE: If this task needs the user's mail, calendar or to-dos, or a service of theirs that you can't reach, reply with exactly NOT MINE and nothing else: Ombrel then does it."
+
+export function isHandedBack(text: string): boolean {
+  return SAYS_NOT_MINE.test(text)
+}
 
 /** Whether there is nothing to tell the user this time. `text` is the answer without the notes for the next run. */
 export function isSkipped(text: string, notes: string | null): boolean {
@@ -74,9 +84,10 @@ const withoutMark = (chip: string) => chip.replace(/^>>> /, '')
  * only coding agents, which can change nothing outside of their folder. These in turn get no notes of the assistant, which may
  * have read the user's mail.
  */
-function keepNotes(schedule: Schedule, notes: string, { teaches, standsInFor }: TaskAnswer): void {
+function keepNotes(schedule: Schedule, notes: string, answer: TaskAnswer): void {
   const { id, spec, origin } = schedule
-  const couldSteer = teaches === 'nothing' && origin === 'user' && !worksInFolder(schedule)
-  if (spec.kind === 'once' || couldSteer || standsInFor) return
-  quietly(() => writeTaskProgress(id, notes))
+  const isByAgent = answer.notes !== undefined
+  const couldSteer = answer.teaches === 'nothing' && origin === 'user' && !isByAgent
+  if (spec.kind === 'once' || couldSteer || answer.standsInFor) return
+  quietly(() => writeTaskProgress(isByAgent && !worksInFolder(schedule) ? agentsNotes(id) : id, notes))
 }

@@ -26,6 +26,7 @@ useLocalPrograms()
 useAgents()
 useBareDesktop({ windows: { all: () => [] }, power: { isOnline: () => true } })
 
+const AGENTS = ['claude', 'codex', 'agy', 'cursor-agent'] as const
 const DAILY = { kind: 'daily', hh: 9, mm: 30 }
 const ownFolder = () => join(homedir(), 'Ombrel', 'Harbour news')
 
@@ -107,16 +108,31 @@ test('the assistant does what an agent can’t do now, and says why', async () =
   expect((await rows()).at(-1)!.content).toMatch(/^The folder of this task wasn't found/)
 })
 
-test('the assistant may leave a task to an agent, unless it has written the task itself', async () => {
-  tellAgent('claude', { answer: 'Rain until noon.' })
+test('a task for which nobody was chosen goes to the first agent that can work, and otherwise to the assistant', async () => {
+  tellAgent('claude', { answer: 'Rain until noon.\n```progress\nTold of the rain.\n```' })
   await agentsWithHealth(true)
-  const handsOff = calling('delegate_to_agent', { reason: 'web' })
-  answer(IN_HOUSE, handsOff, saying('It rains until noon.'))
-  await runScheduledTask(due({}))
-  expect(questions().at(-1)).toContain('Rain until noon.')
-  expect((await rows()).at(-1)).toMatchObject({ content: 'It rains until noon.', backend: 'deepseek' })
+  answer(IN_HOUSE, saying('All dry.'))
+  const task = due({})
+  await runScheduledTask(task)
+  expect(questions()).toEqual([expect.stringContaining('Rain until noon.')])
+  expect((await rows()).at(-1)).toMatchObject({ content: 'All dry.', backend: 'deepseek' })
 
-  answer(IN_HOUSE, handsOff, saying('I don’t know.'))
+  for (const told of [{ answer: 'NOT MINE' }, { fault: 'crashes' }, { fault: 'signed out' }] as const) {
+    for (const agent of AGENTS) tellAgent(agent, told)
+    await agentsWithHealth(true)
+    await runScheduledTask(again(task))
+    const asked = questions().at(-1)
+    expect(asked).toContain('Look for news of the harbour')
+    // The notes of an agent may come from anywhere, and the assistant could act on them.
+    expect(asked).not.toContain('Told of the rain')
+    expect((await rows()).at(-1)!.content).toBe('All dry.')
+  }
+  for (const agent of AGENTS) tellAgent(agent)
+  await agentsWithHealth(true)
+})
+
+test('a task that the assistant has written by itself never goes to an agent', async () => {
+  answer(IN_HOUSE, calling('delegate_to_agent', { reason: 'web' }), saying('I don’t know.'))
   await runScheduledTask(due({ runner: 'claude' }, 'model'))
   expect((await rows()).at(-1)!.content).toBe('I don’t know.')
 })

@@ -1,5 +1,5 @@
-// Decides who carries out a scheduled task, and has it done: by the coding agent that the user has chosen, or by the assistant. If
-// an agent can't do it, the assistant does it in its place and tells the user why.
+// Decides who carries out a scheduled task, and has it done: by the coding agent that the user has chosen, by any that can work if they
+// have left it open, or by the assistant. If a chosen agent can't do it, the assistant does it in its place and tells the user why.
 
 import { type AgentId, agentDisplayName, agentStateLine, isAgentId } from '../../../shared/agent-profiles.ts'
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
@@ -14,7 +14,7 @@ import { type Answer, answer } from '../../assistant/answer.ts'
 import type { Speaking } from '../../assistant/conversation/speaking.ts'
 import { getAssistantSettings } from '../../assistant/persona/assistant-settings.ts'
 import { cardOf, removeRun } from '../../chat/run-cards.ts'
-import { readTaskProgress, splitProgressNotes } from '../../tasks/schedules/progress-notes.ts'
+import { agentsNotes, readTaskProgress, splitProgressNotes } from '../../tasks/schedules/progress-notes.ts'
 import { folderOfSchedule } from '../../workspaces/schedule-folder.ts'
 import { getWorkspace } from '../../workspaces/workspaces.ts'
 import { legFailure } from '../agent-runs/leg-failure.ts'
@@ -26,15 +26,22 @@ import { taskForAgents } from '../for-agents.ts'
 import { defaultAgent } from '../routing/pick-agent.ts'
 import type { SlotTurn } from '../turn-slot.ts'
 import { MAYBE_BEGUN, scheduledPrompt } from './scheduled-prompt.ts'
-import { isSkipped, type TaskAnswer } from './scheduled-reply.ts'
+import { isHandedBack, isSkipped, MAY_HAND_BACK, type TaskAnswer } from './scheduled-reply.ts'
 
 export interface TaskTurn extends SlotTurn, Speaking {
   rows: readonly BotMessage[]
 }
 
 export async function workOn(schedule: Schedule, turn: TaskTurn): Promise<TaskAnswer> {
-  if (!worksInFolder(schedule)) return answerOrHandOff(schedule, turn)
+  if (schedule.origin === 'model' || schedule.runner === 'ombrel') return answerInHouse(schedule, turn)
   const told = taskForAgents(schedule)
+  if (!worksInFolder(schedule)) {
+    const agent = told && hasAnyAgent() ? await anyAgent() : null
+    turn.signal.throwIfAborted()
+    return told && agent
+      ? handToAgent(schedule, turn, { agent, workspace: null, told })
+      : answerInHouse(schedule, turn)
+  }
   if (!told) return standIn(schedule, turn, { reason: turn.say(FROM_MAIL) })
   const worker = await findWorker(schedule)
   turn.signal.throwIfAborted()
@@ -106,11 +113,12 @@ async function handToAgent(
   schedule: Schedule,
   turn: TaskTurn,
   { agent, workspace, told }: Worker & { told: Schedule },
-  facts: readonly string[] = [],
 ): Promise<TaskAnswer> {
-  const { instruction, runner } = told
+  const { id, instruction, runner } = told
   const { signal, setStatus, language, say } = turn
-  const task = scheduledPrompt(told, { hasNotes: workspace !== null, facts })
+  const task = workspace
+    ? scheduledPrompt(told)
+    : scheduledPrompt(told, { notes: agentsNotes(id), facts: [MAY_HAND_BACK] })
   // The messages that happen to stand before a task have nothing to do with it.
   const agentTurn: AgentTurn = {
     signal,
@@ -125,6 +133,7 @@ async function handToAgent(
   try {
     const findings = await runWithCard(agentTurn, { agent, task, schedule })
     const { clean, notes } = splitProgressNotes(findings)
+    if (!workspace && isHandedBack(clean)) throw new Error('the task needs the tools of the assistant')
     const reply = isSkipped(clean, notes) ? clean : await writeUp(agentTurn, [clean])
     return {
       content: reply,
@@ -139,6 +148,8 @@ async function handToAgent(
   } catch (error) {
     signal.throwIfAborted()
     console.warn(`[schedules] ${agent} has failed at ${schedule.id}, so Ombrel takes it: ${errMsg(error)}`)
+    // The user has chosen nobody, so they needn't know, and without a folder, an agent changes nothing.
+    if (!workspace) return answerInHouse(schedule, turn)
     return standIn(schedule, turn, { reason: legFailure(error, agent, agentTurn).note.trim(), isBegun: true })
   }
 }
@@ -158,8 +169,8 @@ async function runWithCard(
 }
 
 async function mayHaveChanged(runId: string): Promise<boolean> {
-  const { changes, snapshotId } = (await cardOf(runId)) ?? {}
-  return changes ? changes.length > 0 : snapshotId !== undefined
+  const { changes, snapshotId, noUndo } = (await cardOf(runId)) ?? {}
+  return changes ? changes.length > 0 : snapshotId !== undefined || noUndo === true
 }
 
 const IN_PLACE =
@@ -173,27 +184,14 @@ async function standIn(
 ): Promise<TaskAnswer> {
   const facts = [IN_PLACE, ...(isBegun ? [MAYBE_BEGUN] : [])]
   // The notes of agents are not for the assistant, which may do more than they.
-  const prompt = scheduledPrompt(schedule, { hasNotes: !worksInFolder(schedule), facts })
+  const prompt = scheduledPrompt(schedule, { notes: null, facts })
   return { ...(await answerInHouse(schedule, turn, prompt)), standsInFor: reason }
-}
-
-/** The assistant does the work. What only a coding agent can do, such as a search on the web, it may leave to one. */
-async function answerOrHandOff(schedule: Schedule, turn: TaskTurn): Promise<TaskAnswer> {
-  const told = taskForAgents(schedule)
-  const mayAsk = schedule.origin === 'user' && schedule.runner === undefined && told && hasAnyAgent()
-  const ready = mayAsk ? await anyAgent() : null
-  const reply = await answerInHouse(schedule, turn, scheduledPrompt(schedule), ready !== null)
-  if (!reply.handOff || !ready || !told) return reply
-  const wanted = reply.handOff.agent && (await agentReadyNow(reply.handOff.agent))
-  const agent = wanted?.state === 'ready' ? wanted.id : ready
-  return handToAgent(schedule, turn, { agent, workspace: null, told }, reply.hasActed ? [MAYBE_BEGUN] : [])
 }
 
 async function answerInHouse(
   schedule: Schedule,
   { rows, signal, setStatus, language }: TaskTurn,
-  prompt: string,
-  mayHandOff = false,
+  prompt = scheduledPrompt(schedule),
 ): Promise<Answer> {
   // This question is never added to the chat, since the user didn't write it.
   const question: BotMessage = { role: 'user', content: prompt, ts: Date.now() }
@@ -203,7 +201,6 @@ async function answerInHouse(
     signal,
     setStatus,
     language,
-    mayHandOff,
     occasion: schedule.origin === 'model' ? 'ownTask' : 'task',
     task: {
       instruction: schedule.instruction,

@@ -16,7 +16,7 @@ export const WORKER = {
     type: 'string',
     enum: RUNNERS,
     description:
-      'Who carries the task out each time, ONLY if the user says so ("让 Claude 每周跑一次", "have Codex check…"): claude = Claude Code, gemini = Antigravity, codex = Codex, cursor = Cursor, ombrel = you. If that agent can\'t work when the task is due, you do it',
+      'Who carries the task out each time, ONLY if the user says so ("让 Claude 每周跑一次", "have Codex check…"): claude = Claude Code, gemini = Antigravity, codex = Codex, cursor = Cursor, ombrel = you. If that agent can\'t work when the task is due, you do it. Without this, one of the agents does it, and sees neither mail, calendar nor to-dos: choose ombrel yourself for a task that needs these or your skills',
   },
   workspace: {
     type: 'string',
@@ -31,7 +31,7 @@ export const NEW_WORKER = {
     ...WORKER.agent,
     enum: ['auto', ...RUNNERS],
     description:
-      'Who carries it out from now on, only if the user says so; auto = you, with an agent where you need one',
+      'Who carries it out from now on, only if the user says so; auto = whichever agent can work then, or you',
   },
   workspace: {
     type: 'string',
