@@ -146,17 +146,20 @@ export const powerSaveBlocker = complete('powerSaveBlocker', {
 
 const flipped = (bytes: Buffer) => Buffer.from(bytes.map((byte) => byte ^ 0xff))
 
+const SEALED = Buffer.from('v10')
+
 export const safeStorage = complete('safeStorage', {
   isEncryptionAvailable: () => true,
   encryptString(text) {
     mustBeReady('safeStorage')
     check(isText(text), 'safeStorage.encryptString: no text')
-    return flipped(Buffer.from(text))
+    return Buffer.concat([SEALED, flipped(Buffer.from(text))])
   },
   decryptString(sealed) {
     mustBeReady('safeStorage')
     check(Buffer.isBuffer(sealed), 'safeStorage.decryptString: no buffer')
-    return flipped(sealed).toString()
+    if (!sealed.subarray(0, SEALED.length).equals(SEALED)) throw new Error('The text was not encrypted here.')
+    return flipped(sealed.subarray(SEALED.length)).toString()
   },
 } satisfies Partial<SafeStorage>)
 

@@ -202,7 +202,7 @@ function Note({ server }: { server: McpServerInfo }) {
       </p>
     )
   }
-  const text = result ? resultText(result, language) : (lastError ?? (locked && texts.unreadable))
+  const text = result ? resultText(result, language) : locked ? texts.unreadable : lastError
   return (
     <p
       role="status"

@@ -1,7 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { expect, test, vi } from 'vitest'
-import { type Desktop, useDesktop } from '../../platform/desktop.ts'
+import { expect, test } from 'vitest'
 import type { McpServerInput } from '../../shared/contract/mcp.ts'
 import { MCP_KEEP_SECRET as MASK } from '../../shared/contract/mcp.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
@@ -12,13 +11,13 @@ import { entryOf } from './server-list.ts'
 import { secretsOf } from './server-secrets.ts'
 
 useFreshHome()
-const application = { version: '1.2.3', isPackaged: true, locale: () => 'en' }
-const keychain = {
-  isAvailable: () => true,
-  seal: (text: string) => Buffer.from([...text].reverse().join('')),
-  unseal: (sealed: Uint8Array) => [...Buffer.from(sealed).toString('utf8')].reverse().join(''),
-}
-useBareDesktop({ application, keychain })
+useBareDesktop({
+  keychain: {
+    isAvailable: () => true,
+    seal: (text) => Buffer.from([...text].reverse().join('')),
+    unseal: (sealed) => [...Buffer.from(sealed).toString('utf8')].reverse().join(''),
+  },
+})
 
 const url = 'https://mcp.example.com/mcp'
 const file = () => dataPath('bot', 'mcp-servers.json')
@@ -182,10 +181,6 @@ test('a server that can’t be read here is kept as it is, and can be entered ag
     { id: 'old', name: 'old', url },
   ])
   expect(listServers()[0]).not.toHaveProperty('url')
-  expect(listServers()[0]).not.toHaveProperty('lastError')
-  // From the sources, the keychain of the installed application can't be reached.
-  useDesktop({ application: { ...application, isPackaged: false }, keychain } as unknown as Desktop)
-  expect(listServers()[0]!.lastError).toContain('entered in the installed application')
   await setServerEnabled('other', false)
   expect(JSON.parse(readFileSync(file(), 'utf8')).servers[0]).toEqual({ ...foreign, enabled: false })
   await expect(updateServer('other', { name: 'Other', url, headers: { Key: MASK } })).rejects.toThrow(
@@ -197,18 +192,6 @@ test('a server that can’t be read here is kept as it is, and can be entered ag
   await expect(updateServer(id, { name: 'Wiki', url })).rejects.toThrow(
     'That server is no longer in the list.',
   )
-})
-
-test('what is entered from the sources can be read by the installed application, unless the user wants it encrypted', () => {
-  const sealedAs = (isPackaged: boolean, wish: string) => {
-    vi.stubEnv('OMBREL_SEAL', wish)
-    useDesktop({ application: { ...application, isPackaged }, keychain } as unknown as Desktop)
-    const { id } = addServer({ name: 'A', url, headers: { Key: 'abc-123' } })
-    vi.unstubAllEnvs()
-    expect(stored(id).headers).toEqual({ Key: 'abc-123' })
-    return JSON.parse(readFileSync(file(), 'utf8')).servers.at(-1).sealed.slice(0, 3)
-  }
-  expect([sealedAs(true, ''), sealedAs(false, ''), sealedAs(false, '1')]).toEqual(['k1:', 'p1:', 'k1:'])
 })
 
 test('the servers of earlier versions move into the account’s folder, where nobody else can read them', () => {

@@ -1,10 +1,7 @@
 // What the settings do with the user's tool servers.
 
-import { desktop } from '../../platform/desktop.ts'
 import type { McpServerInfo } from '../../shared/contract/mcp.ts'
-import { textIn } from '../../shared/interface-language.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
-import { resolveUiLanguage } from '../foundation/settings.ts'
 import { normalize } from './check-server.ts'
 import { hasOwnToken, shownProblem } from './connection-problem.ts'
 import { maskedAddress, maskedArguments } from './masked-secrets.ts'
@@ -86,11 +83,6 @@ function newId(name: string): string {
   return id
 }
 
-const SEALED_ELSEWHERE = {
-  en: 'These details were entered in the installed application or on another computer, and only the keychain there opens them. Choose Edit and enter them again, and they work here too.',
-  zh: '这些内容是在安装版应用里或另一台电脑上填写的，只有那里的钥匙串能打开。点「编辑」重新填写，在这里也能用。',
-}
-
 function infoOf({ cfg, locked }: ServerEntry): McpServerInfo {
   const { id, name, enabled, url, command, args, headers = {}, env = {} } = cfg
   const connection = connectionOf(id)
@@ -106,8 +98,6 @@ function infoOf({ cfg, locked }: ServerEntry): McpServerInfo {
     envNames: Object.keys(env),
     auth: authOf(cfg, failure?.problem.kind === 'sign-in'),
     ...(locked && { locked }),
-    ...(locked &&
-      !desktop.application.isPackaged && { lastError: textIn(resolveUiLanguage(), SEALED_ELSEWHERE) }),
     connected: Boolean(connection),
     ...(connection && { toolCount: connection.tools.length, transportKind: connection.transportKind }),
     ...(failure && { lastError: shownProblem(failure.problem) }),

@@ -1,10 +1,9 @@
-// Texts with secrets, as they are stored in files. The installed application encrypts them with the keychain of the Mac.
-// Ombrel run from its sources can't reach that, so it leaves them readable: the application then can read them as well.
+// Texts with secrets, as they are stored in files: encrypted by the keychain of this machine.
 
 import { desktop } from '../../platform/desktop.ts'
 
 const ENCRYPTED = 'k1:'
-/** The form of a text without a keychain. Only the permissions of its file protect it. */
+/** The form of a text on a machine without a keychain. Only the permissions of its file protect it. */
 const READABLE = 'p1:'
 
 const RETRY_MS = 30_000
@@ -19,7 +18,7 @@ const known = new Map<string, { text: string | null; until: number }>()
 /** Never throws, so that a text can also be stored where no keychain works. */
 export function seal(text: string): string {
   try {
-    if (mayEncrypt() && desktop.keychain.isAvailable()) {
+    if (desktop.keychain.isAvailable()) {
       return ENCRYPTED + Buffer.from(desktop.keychain.seal(text)).toString('base64')
     }
   } catch {
@@ -27,8 +26,6 @@ export function seal(text: string): string {
   }
   return READABLE + Buffer.from(text, 'utf8').toString('base64')
 }
-
-const mayEncrypt = () => desktop.application.isPackaged || process.env.OMBREL_SEAL === '1'
 
 /** Returns null for a text that this machine can't open, at least not now. */
 export function unseal(sealed: unknown): string | null {

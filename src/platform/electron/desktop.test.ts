@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { startMac } from '../../../stand-ins/electron/mac.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { keyFileKeychain } from '../desk/keychain.ts'
 import type { AskingPage, Desktop, DesktopWindow, WindowOptions } from '../desktop.ts'
 
 useFreshHome()
@@ -256,6 +257,8 @@ test('the core can use the machine: dialogs, clipboard, pictures, keychain and m
 
   expect(keychain.isAvailable()).toBe(true)
   expect(keychain.unseal(new Uint8Array(keychain.seal('secret')))).toBe('secret')
+  // What `npm start` has sealed on this machine can be opened, too.
+  expect(keychain.unseal(keyFileKeychain.seal('other'))).toBe('other')
   expect([power.idleSeconds(), power.isOnline(), desktop.isTrustedForAccessibility(false)]).toEqual([
     3,
     true,

@@ -23,6 +23,7 @@ import {
   shell,
   systemPreferences,
 } from 'electron'
+import { keyFileKeychain } from '../desk/keychain.ts'
 import type { AskingPage, Desktop, DesktopEvents, DesktopWindow } from '../desktop.ts'
 import { createEventTable } from '../event-table.ts'
 import { exit, relaunch } from './ending.ts'
@@ -217,7 +218,14 @@ export const electronDesktop: Desktop = {
   keychain: {
     isAvailable: () => safeStorage.isEncryptionAvailable(),
     seal: (text) => safeStorage.encryptString(text),
-    unseal: (sealed) => safeStorage.decryptString(Buffer.from(sealed)),
+    unseal(sealed) {
+      try {
+        return safeStorage.decryptString(Buffer.from(sealed))
+      } catch {
+        // `npm start`, which can't reach the keychain, has a key of its own on the same machine.
+        return keyFileKeychain.unseal(sealed)
+      }
+    },
   },
   power: {
     keepAwake() {
