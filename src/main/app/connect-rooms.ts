@@ -63,7 +63,7 @@ import { schedulesChanged } from '../tasks/schedules/schedule-store.ts'
 import { reminderSet, runWanted } from '../tasks/schedules/schedules.ts'
 import { todosChanged } from '../tasks/todo-store.ts'
 import { renameTodoOrigin } from '../tasks/todos.ts'
-import { workQueued } from '../tasks/work-queue.ts'
+import { forgetWork, workQueued } from '../tasks/work-queue.ts'
 import { assistantFree, beginNextTurn } from '../turns/turn-slot.ts'
 import { showBanner } from '../windows/banner-window.ts'
 import { pushToAll } from '../windows/push.ts'
@@ -96,6 +96,7 @@ export function connectRooms(): void {
   meetingDeleted.on(forgetMeeting)
   meetingDeleted.on((_, { participants }) => forgetPeopleMet(participants))
   meetingDeleted.on((id) => dropPageMadeFrom(`meeting:${id}`))
+  meetingDeleted.on((id) => forgetWork(`meeting:${id}`))
   meetingDeleted.on((id) => keepShareOfDeleted({ kind: 'meeting', id }))
   meetingRenamed.on(renameTodoOrigin)
   meetingRenamed.on(retitleMeetingLines)

@@ -18,6 +18,7 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { changeSettings } from '../foundation/settings.ts'
 import { tidyAtNight } from '../heartbeat/night/night.ts'
 import { runQueue, startQueueRunner } from '../heartbeat/queue-runner.ts'
+import { moveWikiPage } from '../knowledge/move-page.ts'
 import { listWikiPages } from '../knowledge/page-list.ts'
 import { deleteWikiPage } from '../knowledge/pages.ts'
 import { createMeetingPage } from '../meetings/meeting-page.ts'
@@ -61,7 +62,7 @@ afterEach(() => {
 })
 
 const SAID = 'Ann Marsh likes the Zorblat shelves, since they hold twice the weight.'
-const LEARNT = { action: 'save', name: 'ann-shelves', type: 'fact', body: SAID, source: 'dictation' }
+const LEARNT = { action: 'save', name: 'ann-shelves', type: 'preference', body: SAID, source: 'dictation' }
 
 /** The models retell what they read, as the built-in ones do, and make another page and another memory. */
 function play({ body }: Asked) {
@@ -78,8 +79,8 @@ function play({ body }: Asked) {
   return saying(isReview ? answered.replaceAll('"title":"', '"title":"About ') : answered)
 }
 
-const MEETING = '2026-11-30/10-00-00_pilot'
-const CLIP = '2026-11-30/11-00-00_article'
+const MEETING = '2026-11-30/10-00-00_zorblat'
+const CLIP = '2026-11-30/11-00-00_zorblat'
 const TRANSCRIPT = `## system:Ann Marsh  _(00:01 – 00:40)_
 
 Zorblat runs the warehouse in Rotterdam with forty people. We decided that Zorblat gets the pilot in December.
@@ -161,9 +162,13 @@ test('a word that was only in a deleted meeting, dictation and clip is in no fil
   const planted = filesWithWord()
   expect(made.map((name) => planted.filter((path) => name.test(path)).length)).toEqual([4, 1, 1, 1, 4])
 
+  // The user has moved two of the pages to other wikis.
+  for (const { wiki, relPath } of await listWikiPages())
+    if (/zorblat\.md|why-trucks/.test(relPath)) await moveWikiPage(wiki, relPath, 'home')
   await deleteMeeting(MEETING)
   removeHistoryEntry(dictation)
   const clip = (await listWikiPages()).find(({ title }) => title.startsWith('Why trucks'))!
+  expect(clip.wiki).toBe('home')
   await deleteWikiPage(clip.wiki, clip.relPath)
   vi.setSystemTime(Date.now() + 3 * 60_000)
   await settle()

@@ -1,13 +1,16 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createDesk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { journalPage } from '../knowledge/journal.ts'
 import {
   appendHistoryEntry,
+  dictationDeleted,
   listHistory,
   removeHistoryEntry,
   restoreHistoryEntry,
+  tellDeleted,
   updateHistoryEntry,
 } from './dictation-history.ts'
 
@@ -47,4 +50,25 @@ test('the history contains the latest 2000 entries, ignores invalid ones, and ca
   expect(updateHistoryEntry('latest', { result: 'Nobody' })).toBeNull()
   expect(readData(FILE)).toBe(stored)
   expect(page.received).toEqual(Array(4).fill(['history:changed']))
+})
+
+test('a removed dictation leaves the page of its day, where what the user has written stays, until that is undone', () => {
+  useDesktop(createDesk())
+  const deleted = vi.fn()
+  const forget = dictationDeleted.on(deleted)
+  const entry = appendHistoryEntry({ mode: 'fix', raw: 'call ann', result: 'Call Ann.\nSoon.', status: 'ok' })
+  const page = `wiki/default/${journalPage(entry.ts).relPath}`
+  writeData(page, `${readData(page)}  At noon!\n- Mine\n`)
+  removeHistoryEntry(entry.id)
+  expect(readData(page)).toMatch(/\n\n- \*\*\d\d:\d\d\*\* —\n {2}At noon!\n- Mine\n$/)
+  restoreHistoryEntry(entry)
+  expect(readData(page)).toMatch(/- Mine\n- .* — Call Ann.\n {2}Soon.\n$/)
+  tellDeleted(entry)
+  expect(deleted).not.toHaveBeenCalled()
+
+  removeHistoryEntry(entry.id)
+  expect(readData(page)).toMatch(/- Mine\n$/)
+  tellDeleted(entry)
+  expect(deleted.mock.calls).toEqual([[entry]])
+  forget()
 })

@@ -116,7 +116,8 @@ export function deletedAtNight(): { away: string[]; broughtBack: Set<string>; by
     const wasAway = away.delete(name)
     byUser.delete(name)
     if (change === 'delete') broughtBack.delete(name)
-    if (change === 'delete' && by === 'user') byUser.add(name)
+    // What goes with a meeting was deleted by the user, too.
+    if (change === 'delete' && (by === 'user' || by === 'meeting')) byUser.add(name)
     if (change === 'delete' && by === 'gardener') away.add(name)
     if (wasAway && change === 'add' && by === 'user') broughtBack.add(name)
   }

@@ -69,7 +69,7 @@ export function clipsOfPage(page: PagePlace, pageText: string): string[] {
     const { wiki, relPath } = readClipRecord(id)
     if (wiki && relPath) return samePage({ wiki, relPath }, page)
     const content = readClip(id).trim()
-    return content !== '' && pageText.includes(content)
+    return isClipImported(id) && content !== '' && pageText.includes(content)
   })
 }
 

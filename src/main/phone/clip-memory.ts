@@ -9,6 +9,7 @@ import { slugify } from '../knowledge/wikis.ts'
 import { forgetLearnt } from '../memory/learning/forget-learnt.ts'
 import { loadMemories } from '../memory/memories.ts'
 import { saveOrMergeMemory } from '../memory/save-or-merge.ts'
+import { forgetWork } from '../tasks/work-queue.ts'
 import { clipsOfPage, deleteClip, readClip, readClipRecord, saveClipPage } from './clip-folder.ts'
 import { oneLine, type PhoneItem } from './phone-item.ts'
 
@@ -70,6 +71,7 @@ export async function deleteClipOfPage(page: PagePlace, pageText: string): Promi
   for (const id of clipsOfPage(page, pageText)) {
     const { memory } = readClipRecord(id)
     deleteClip(id)
+    forgetWork(`clip:${id}`)
     await forgetLearnt(({ name, source }) => source === 'clip' && name === memory)
   }
 }

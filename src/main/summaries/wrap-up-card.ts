@@ -102,18 +102,24 @@ export async function refreshMeetingWrapUp(id: string): Promise<void> {
   if (!meeting || !isFinal(meeting)) return
   const chat = await conversation()
   const row = chat.rows.find(({ meetingId, awaitsSummary }) => meetingId === id && awaitsSummary)
-  if (row) await rewrite(chat, row, wrapUpCard(meeting))
+  if (row) await rewrite(chat, row, { content: wrapUpCard(meeting) })
 }
 
 /** The chat doesn't keep the summary of a meeting that the user has deleted. */
 export async function clearWrapUpOfDeleted(id: string): Promise<void> {
   const chat = await conversation()
   const row = chat.rows.find(({ meetingId }) => meetingId === id)
-  if (row) await rewrite(chat, row, TEXTS[languageOfText(row.content)].deleted)
+  const content = row && TEXTS[languageOfText(row.content)].deleted
+  if (content) await rewrite(chat, row, { content, meetingId: undefined })
 }
 
-async function rewrite(chat: Conversation, row: BotMessage, content: string): Promise<void> {
-  chat.change(row, { content, awaitsSummary: undefined })
+async function rewrite(
+  chat: Conversation,
+  row: BotMessage,
+  changes: Partial<BotMessage> & { content: string },
+): Promise<void> {
+  const { content } = changes
+  chat.change(row, { ...changes, awaitsSummary: undefined })
   pushToAll('bot:edited', { ts: row.ts, content })
   await chat.store()
 }

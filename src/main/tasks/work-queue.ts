@@ -80,6 +80,14 @@ export function queueWork(kind: string, key: string, { payload, notBefore }: Wor
   workQueued.emit()
 }
 
+/** To be called when that was deleted for which work with this key was queued. */
+export function forgetWork(key: string): void {
+  const isOther = (work: { key: string }) => work.key !== key
+  const { events, done } = file.read()
+  if ([...events, ...done].every(isOther)) return
+  file.write({ v: 1, events: events.filter(isOther), done: done.filter(isOther) })
+}
+
 /**
  * Takes all work of one kind that can be done now, the oldest first. The caller must report the result with
  * `finishWork`.

@@ -10,11 +10,13 @@ import { conversation } from '../../chat/conversation.ts'
 import { outboxSent } from '../../chat/outbox.ts'
 import { beginWork } from '../../foundation/running-work.ts'
 import { changeSettings } from '../../foundation/settings.ts'
+import { pageDeleted } from '../../knowledge/pages.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
 import { tickActionItem } from '../../tasks/action-items.ts'
 import { addTodo } from '../../tasks/todos.ts'
 import { heartbeatState } from '../heartbeat-state.ts'
-import { keepForMorning, recordSentReview } from './pending-review.ts'
+import { forgetSavedPage, keepForMorning, recordSentReview } from './pending-review.ts'
+import { dropPageMadeFrom } from './save-pages.ts'
 
 vi.mock('../../windows/banner-window.ts', () => ({ showBanner: () => {} }))
 
@@ -285,4 +287,32 @@ test('answers are kept when the model only says in the morning that nothing has 
   idle = 0
   await playUntil('2026-12-01T10:00', 5)
   expect((await said())[1]).toContain('**1. Lena**\nNot yet.')
+})
+
+test('the page about a meeting goes with it, unsaid, but for what the user has written there', async () => {
+  const forget = pageDeleted.on(forgetSavedPage)
+  const path = 'wiki/default/raw/doc/the-blue-logo-2026-11-30.md'
+  const key = `meeting:${SYNC}`
+  storeDay()
+  play({ imports: [page], questions: [] }, '')
+  idle = 700
+  await playUntil('2026-11-30T19:01')
+  const written = readData(path)
+  writeData(
+    path,
+    written.replace('# The blue', '# Our blue').replace('## Full text', 'Ask Bo.\n\n## Full text'),
+  )
+  const { importedKeys } = heartbeatState.read()
+  await dropPageMadeFrom(key)
+  expect(readData(path)).toMatch(/^---\n[\s\S]*\n---\n\n# The blue logo 2026-11-30\n\nAsk Bo.\n$/)
+
+  writeData(path, written)
+  heartbeatState.change((state) => void Object.assign(state, { importedKeys }))
+  await dropPageMadeFrom(key)
+  expect(() => readData(path)).toThrow('ENOENT')
+  expect(readData('wiki/default/raw/journal/2026-11-30.md')).not.toContain('logo')
+  idle = 0
+  await playUntil('2026-12-01T18:00', 5)
+  expect(await said()).toEqual([])
+  forget()
 })

@@ -65,6 +65,10 @@ export async function savePage(
 /** To be called when a meeting or a dictation was deleted, with its key. What the user has written on its page stays. */
 export async function dropPageMadeFrom(key: string): Promise<void> {
   const relPath = heartbeatState.read().importedKeys[key]
+  if (relPath === undefined) return
+  heartbeatState.change(({ importedKeys }) => {
+    delete importedKeys[key]
+  })
   // The user may have moved the page to another wiki.
   const page = (await listWikiPages()).find((one) => one.relPath === relPath && one.via === 'review')
   const added = page && addedByUser(page, splitFrontmatter(pageText(page) ?? '').body)
@@ -72,7 +76,7 @@ export async function dropPageMadeFrom(key: string): Promise<void> {
   const { wiki, title } = page
   const own = added.filter((part) => !part.startsWith('# '))
   if (own.length === 0) return deleteWikiPage(wiki, page.relPath)
-  const change = (text: string) => `${splitFrontmatter(text).head}\n# ${title}\n\n${own.join('')}`
+  const change = (text: string) => `${splitFrontmatter(text).head}\n# ${title}\n\n${own.join('').trimEnd()}\n`
   changePage({ wiki, relPath: page.relPath, change })
 }
 

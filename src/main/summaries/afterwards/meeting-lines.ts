@@ -151,7 +151,19 @@ export async function dropLinesOfDeleted(
   if (!key) return
   const start = eventLocalDate(started_at)
   if (start) attempt(() => deleteTimelineEvent(MEETING_ICON, inOneLine(title), start))
+  attempt(() => forgetId(id))
   await changeEverywhere((lines) => lines.filter((line) => itemKey(line) !== key))
+}
+
+/** The id has words of the title. It stays known which pages there have been, since the user may have deleted some. */
+function forgetId(id: string): void {
+  lastLines.change((known) => {
+    delete known[id]
+  })
+  linedPages.change((lined) => {
+    if (lined[id]) lined[itemKey(id)] = lined[id]
+    delete lined[id]
+  })
 }
 
 /** Changes the lines of all pages of people and projects, and those that wait for the page of a project. */

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { readData, writeData } from '../../../testing/stored-meeting.ts'
+import { saveMemory } from '../change-memories.ts'
+import { recordEvidence } from '../evidence.ts'
+import { loadMemories } from '../memories.ts'
+import { readProfile, writeProfileText } from '../profile.ts'
+import { forgetDictation, forgetMeeting } from './forget-learnt.ts'
+
+useFreshHome()
+useBareDesktop({ windows: { all: () => [] } })
+
+const ID = '2026-12-01/10-00-00_sync'
+const source = `meeting: Sync · 2026-12-01 · ${ID}`
+
+test('what only a deleted meeting has told is forgotten, and what the user or others have said stays', async () => {
+  const told = {
+    'moves-house': source,
+    'likes-tea': source,
+    'runs-ops': source,
+    resigns: source,
+    sails: `${source}-2`,
+  }
+  for (const [name, from] of Object.entries(told))
+    await saveMemory({ name, description: name, body: name, source: from, by: 'meeting' })
+  await saveMemory({ name: 'likes-tea', description: 'Likes it black', source, by: 'user' })
+  writeData('memory/runs-ops.md', readData('memory/runs-ops.md').replace(/runs-ops\s*$/, 'Runs all of it\n'))
+  recordEvidence('resigns')
+  writeProfileText('Moves house', Date.now() - 1)
+  expect(readProfile()).not.toBeNull()
+
+  await forgetMeeting(ID)
+  const names = (await loadMemories()).map(({ name }) => name)
+  expect(names.sort()).toEqual(['likes-tea', 'resigns', 'runs-ops', 'sails'])
+  expect(readData('memory/.forgotten.json')).not.toContain('house')
+  expect(readProfile()).toBeNull()
+  // Somebody may say it again.
+  expect(await saveMemory({ name: 'moves-house', body: 'moves-house', by: 'meeting' })).not.toBeNull()
+})
+
+test('a memory from a dictation goes with the one that says all of it', async () => {
+  for (const body of ['Likes green tea', 'Likes the blue boat'])
+    await saveMemory({ name: body, body, source: 'dictation', by: 'gardener' })
+  await forgetDictation({ result: 'I do like green tea. Ann likes the boat.' })
+  expect((await loadMemories()).map(({ body }) => body)).toEqual(['Likes the blue boat'])
+})
