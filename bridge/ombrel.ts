@@ -175,6 +175,7 @@ export function createBridge(transport: Transport) {
       ),
       onAgentsChanged: pushed('bot:agentsChanged'),
       onStatus: pushed('bot:status'),
+      onDelta: pushed('bot:delta'),
       feedback: (ts: number, feedback: 'up' | 'down' | null) => ask('bot:feedback', { ts, feedback }),
       onDone: pushed('bot:done'),
       onRun: pushed('bot:run'),

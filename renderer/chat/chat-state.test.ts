@@ -6,7 +6,7 @@ import { EMPTY_DRAFT, rowsWithChips } from './messages.ts'
 
 const question: ListedMessage = { role: 'user', content: 'When does it start?', ts: 1, hasImages: true }
 const answer: BotMessage = { role: 'assistant', content: 'At nine.', ts: 2 }
-const turn: RunningTurn = { label: 'When', startedAt: 5, status: '', waiting: [] }
+const turn: RunningTurn = { label: 'When', startedAt: 5, status: '', output: '', waiting: [] }
 
 let core: ReturnType<typeof installFakeCore>
 let state: typeof import('./chat-state.ts')
@@ -193,6 +193,15 @@ test('a late answer does not replace a newer state of the assistant that the cor
   }
   await open()
   expect(chat().turn).toEqual(turn)
+})
+
+test('what an agent writes is shown from the middle of its run on, until the assistant goes on', async () => {
+  core.answers['bot:running'] = () => ({ ...turn, output: 'I look at the ' })
+  await open()
+  core.push('bot:delta', { chunk: 'tests.' })
+  expect(chat().output).toBe('I look at the tests.')
+  core.push('bot:status', { ...turn, status: 'Digesting the result…' })
+  expect(chat().output).toBe('')
 })
 
 test('each document is attached once, and the user is told which ones are too many', async () => {

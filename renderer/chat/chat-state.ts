@@ -3,6 +3,7 @@
 // back.
 
 import { create } from 'zustand'
+import { endOfOutput } from '../../src/shared/chat/agent-output.ts'
 import type { AgentRun, BotMessage, RunningTurn } from '../../src/shared/contract/bot-chat.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
 import { languageOfText } from '../../src/shared/words/language-of-text.ts'
@@ -21,6 +22,8 @@ interface Chat {
   history: 'loading' | 'loaded' | 'failed'
   /** What the assistant is working on. */
   turn: RunningTurn | null
+  /** What a coding agent writes in this turn. It stands apart, so that nothing else is drawn again with each word. */
+  output: string
   draft: Draft
 }
 
@@ -29,6 +32,7 @@ export const useChat = create<Chat>(() => ({
   listed: 0,
   history: 'loading',
   turn: null,
+  output: '',
   draft: { ...EMPTY_DRAFT, ...keptDraft() },
 }))
 useChat.subscribe(({ rows, draft }, before) => {
@@ -52,7 +56,12 @@ function follow(): void {
   })
   ombrel.bot.onRun(({ id, patch }) => changeRun(id, patch))
   ombrel.bot.onEdited(({ ts, content }) => changeRow(ts, { content }))
-  followState(ombrel.bot.running, ombrel.bot.onStatus, (turn) => useChat.setState({ turn }))
+  followState(ombrel.bot.running, ombrel.bot.onStatus, (turn) =>
+    useChat.setState({ turn, output: turn?.output ?? '' }),
+  )
+  ombrel.bot.onDelta(({ chunk }) =>
+    useChat.setState(({ output }) => ({ output: endOfOutput(output + chunk) })),
+  )
 }
 
 export async function loadHistory(): Promise<void> {

@@ -1,4 +1,5 @@
 import { testReadingTime } from '../testing/hostile-texts.ts'
+import { lastLine } from './chat/agent-output.ts'
 import { splitChips } from './chat/chips.ts'
 import { dateWindow } from './dates/date-window.ts'
 import { daysFromToday, dueDate } from './dates/due-dates.ts'
@@ -51,6 +52,7 @@ testReadingTime({
     whichMeetings(text, [recorded(text), recorded('b')], recorded('c')),
     whichMeetings('the last meeting with Ann', [recorded(text), recorded(`b${text}`)]),
   ],
+  'what an agent writes': (text) => [lastLine(text), lastLine(`\u001b]${text}`), lastLine(`\u001b[${text}`)],
   'the people of a mail': (text) => [
     mailboxesIn(text),
     mailboxesIn(`a@${text} <a@b>`),

@@ -90,6 +90,7 @@ export async function claude(args: string[]): Promise<number> {
       mayEdit: allows('Edit'),
       mayRun:
         !denied.includes('Bash') && rules.some((rule) => rule === 'Bash' || rule.startsWith('Bash(npm test')),
+      onWords: write,
       onStep: (step) => {
         const id = `toolu_${randomUUID()}`
         print(called(step, id))
@@ -146,9 +147,22 @@ function stop(message: string, reason = 'invalid_request'): number {
   return 1
 }
 
-function succeed(answer: string): number {
-  const content = [{ type: 'text', text: answer }]
+/** The real program prints a message in pieces, if it is asked to, and then as a whole. */
+function write(text: string): void {
+  const piece = (event: object) => print({ type: 'stream_event', event, parent_tool_use_id: null })
+  if (process.argv.includes('--include-partial-messages')) {
+    piece({ type: 'content_block_start', index: 0, content_block: { type: 'text', text: '' } })
+    for (const word of text.split(/(?<= )/)) {
+      piece({ type: 'content_block_delta', index: 0, delta: { type: 'text_delta', text: word } })
+    }
+    piece({ type: 'content_block_stop', index: 0 })
+  }
+  const content = [{ type: 'text', text }]
   print({ type: 'assistant', message: { type: 'message', role: 'assistant', content } })
+}
+
+function succeed(answer: string): number {
+  write(answer)
   print({ type: 'result', subtype: 'success', is_error: false, result: answer, num_turns: 2 })
   return 0
 }

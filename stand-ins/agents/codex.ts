@@ -31,6 +31,7 @@ const QUOTA_MS = 2 * 60 * 60 * 1000
 /** What the program says while it works: events with `--json`, and otherwise a log on the error output. */
 interface Teller {
   began(task: string): void
+  said(words: string): void
   called(step: Step): void
   failed(message: string): void
   answered(answer: string): void
@@ -88,7 +89,7 @@ export async function codex(args: string[]): Promise<number> {
     const mayEdit = sandbox !== 'read-only'
     // Codex may run commands at each level. Its sandbox keeps them from writing.
     const job = { task, folder, mayRead: options.has('-C') || options.has('--cd'), mayEdit, mayRun: mayEdit }
-    const answer = await work({ program: 'codex', ...job, onStep: teller.called })
+    const answer = await work({ program: 'codex', ...job, onWords: teller.said, onStep: teller.called })
     if (fault === 'leaves programs') leaveProgram(folder)
     teller.answered(answer)
     return 0
@@ -127,6 +128,7 @@ function eventTeller(folder: string): Teller {
       print({ type: 'thread.started', thread_id: randomUUID() })
       print({ type: 'turn.started' })
     },
+    said: (text) => item({ type: 'agent_message', text }),
     called({ tool, on, output = '', exitCode = 0 }) {
       if (tool === 'write' || tool === 'edit') {
         const changes = [{ path: on, kind: tool === 'write' ? 'add' : 'update' }]
@@ -163,6 +165,7 @@ function textTeller(folder: string, sandbox: string): Teller {
         ['OpenAI Codex v0.0.0 (stand-in)', '--------', ...lines, '--------', 'user', task].join('\n'),
       )
     },
+    said: (words) => console.error(`codex\n${words}`),
     called: ({ tool, on, output = '' }) =>
       console.error(`exec\n${shellCall(folder, tool, on)} in ${folder}\n succeeded in 0ms:\n${output}`),
     // The real program writes an error that ends the turn twice.

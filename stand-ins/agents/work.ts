@@ -36,6 +36,8 @@ export interface Job {
   mayEdit: boolean
   mayRun: boolean
   onStep: (step: Step) => void
+  /** For programs that also print what the agent says before it begins. */
+  onWords?: (words: string) => void
 }
 
 /** Ends the work in its middle. */
@@ -69,6 +71,7 @@ export async function work(job: Job): Promise<string> {
     job.onStep(step)
   }
 
+  job.onWords?.(textIn(language, { en: 'I’ll have a look first.', zh: '我先看一看。' }))
   const files = job.mayRead ? filesIn(job.folder) : []
   const first = files.find((name) => /readme/i.test(name)) ?? files[0]
   if (first) await take({ tool: 'read', on: join(job.folder, first) })

@@ -1,6 +1,8 @@
+import { lastLine } from '../../../src/shared/chat/agent-output.ts'
 import type { RunningTurn } from '../../../src/shared/contract/bot-chat.ts'
 import { useNow } from '../../ui/behaviour/use-now.ts'
 import { useLanguage } from '../../ui/language.ts'
+import { useChat } from '../chat-state.ts'
 import { workedFor } from '../worked-time.ts'
 import { AssistantName } from './assistant-row.tsx'
 
@@ -17,9 +19,21 @@ export function RunningRow({ turn }: { turn: RunningTurn | null }) {
     <div className="pb-3">
       <AssistantName isAtWork>{turn && <WorkingTimer startedAt={turn.startedAt} />}</AssistantName>
       <div role="status" className="flex min-h-lh items-center text-read text-muted italic">
-        {turn?.status || <ThinkingDots />}
+        {turn?.status || <Output />}
       </div>
     </div>
+  )
+}
+
+/** Shows the last line of what a coding agent writes. */
+function Output() {
+  const output = useChat((chat) => chat.output)
+  if (!output) return <ThinkingDots />
+  return (
+    // Nobody wants to hear each word twice: the answer is read out when it is there.
+    <span aria-live="off" className="truncate font-mono text-sm not-italic">
+      {lastLine(output)}
+    </span>
   )
 }
 

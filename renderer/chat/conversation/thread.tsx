@@ -144,7 +144,8 @@ function Running() {
   const turn = useChat((chat) => chat.turn)
   // The card of an agent already shows that it is working.
   const isShownOnCard = useChat(({ rows }) => rows.at(-1)?.run?.state === 'running')
-  return busy && !(isShownOnCard && turn?.status === '') && <RunningRow turn={turn} />
+  const hasOutput = useChat(({ output }) => output !== '')
+  return busy && !(isShownOnCard && turn?.status === '' && !hasOutput) && <RunningRow turn={turn} />
 }
 
 interface MessageRowProps {

@@ -86,6 +86,44 @@ test('Claude Code reports its steps while it works, and its answer at the end', 
   })
 })
 
+test('what an agent writes is told while it works, without its thoughts, its tools and its own agents', async () => {
+  const piece = (event: object, parent: string | null = null) =>
+    JSON.stringify({ type: 'stream_event', event, parent_tool_use_id: parent })
+  const delta = (delta: object, parent?: string) => piece({ type: 'content_block_delta', delta }, parent)
+  const claude = [
+    piece({ type: 'message_start', message: { content: [] } }),
+    delta({ type: 'thinking_delta', thinking: 'Hm' }),
+    piece({ type: 'content_block_start', content_block: { type: 'text', text: '' } }),
+    delta({ type: 'text_delta', text: 'It ' }),
+    delta({ type: 'text_delta', text: 'elsewhere' }, 'toolu_1'),
+    delta({ type: 'text_delta', text: 'rains' }),
+    piece({ type: 'content_block_start', content_block: { type: 'tool_use', name: 'Read', input: {} } }),
+    delta({ type: 'input_json_delta', partial_json: '{"path"' }),
+    '{"type":"result","result":"It rains"}',
+  ]
+  const codex = [
+    '{"type":"item.completed","item":{"type":"agent_message","text":"It snows"}}',
+    '{"type":"turn.completed"}',
+  ]
+  const told = async (id: AgentId, program: string, output: string) => {
+    writeAgent(program, `printf '%s\n' '${output}'`)
+    await detectAgents(true)
+    let text = ''
+    await run(id, {
+      onText: (piece) => {
+        text += piece
+      },
+    })
+    return text
+  }
+  expect([
+    await told('claude', 'claude', claude.join('\n')),
+    await told('codex', 'codex', codex.join('\n')),
+    await told('cursor', 'cursor-agent', 'It hails'),
+    await told('gemini', 'agy', '{"status":"SUCCESS","response":"It thaws"}'),
+  ]).toEqual(['\nIt rains', 'It snows\n', 'It hails\n', ''])
+})
+
 test('a reader gets its task on standard input, in an empty folder, and leaves no log', async () => {
   const record = `echo "$*" > "$HOME/args"; pwd > "$HOME/folder"; cat > "$HOME/task"`
   await install('claude', `${record}; echo '{"type":"result","result":"read"}'`)

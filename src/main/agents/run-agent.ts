@@ -29,6 +29,8 @@ interface AgentRunOptions {
   files?: readonly string[]
   logPath?: string
   onStep?: (tool: string, detail: string) => void
+  /** Called with each piece of what the agent writes. Antigravity prints its answer at the end, as JSON. */
+  onText?: (piece: string) => void
   /**
    * Called when the usage limit of the user's Claude account is reached, with the time when it ends, if that is known.
    */
@@ -88,13 +90,14 @@ export async function runAgent(
   const output = parseLine
     ? eventOutput(parseLine, {
         onStep: options.onStep,
+        onText: options.onText,
         onQuota(resetsAt) {
           limit = { kind: 'quota', back: '', resetsAt }
           options.onQuota?.(resetsAt)
         },
         onSignedOut: () => stop('login'),
       })
-    : textOutput(() => group.stop())
+    : textOutput(() => group.stop(), usesAntigravity ? undefined : options.onText)
   let errors = ''
   let stopReason: StopReason | undefined
   let limit: FailureReason | undefined

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { BotMessage } from '../../shared/contract/bot-chat.ts'
+import { endOfOutput } from '../../shared/chat/agent-output.ts'
+import type { BotMessage, RunningTurn } from '../../shared/contract/bot-chat.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import {
@@ -14,8 +15,18 @@ import {
 
 /** The label, the status and the number of waiting messages in each event that the pages got. */
 const told: unknown[] = []
-const send = (event: string, turn: ReturnType<typeof runningTurn>) => {
+/** What the agent has written, as a page knows it that was open all the time. */
+let shown = ''
+let deltas = 0
+const send = (event: string, news: unknown) => {
+  if (event === 'bot:delta') {
+    deltas++
+    shown = endOfOutput(shown + (news as { chunk: string }).chunk)
+    return
+  }
   expect(event).toBe('bot:status')
+  const turn = news as RunningTurn | null
+  shown = turn?.output ?? ''
   told.push(turn && [turn.label, turn.status, turn.waiting.length])
 }
 useFreshHome()
@@ -94,6 +105,27 @@ test('pages are told about each change of a turn, and nothing more from one that
     ['Next', '', 0],
     null,
   ])
+})
+
+test('pages are told a few times a second what an agent writes, and one that opens late knows the same', async () => {
+  await takeTurn('Search', async ({ setStatus, showOutput }) => {
+    setStatus('Starting…')
+    for (let at = 0; at < 50_000; at++) showOutput!(`${at} `)
+    await expect.poll(() => shown).toMatch(/ 49999 $/)
+    showOutput!('Done.')
+    await expect.poll(() => shown).toMatch(/ 49999 Done\.$/)
+    expect(runningTurn()).toMatchObject({ status: '', output: shown })
+    expect(deltas).toBeLessThan(10)
+
+    // What was written just before the agent ended isn't told any more.
+    showOutput!('Bye.')
+    setStatus('')
+    await new Promise((passed) => setTimeout(passed, 200))
+    expect([shown, runningTurn()!.output]).toEqual(['', ''])
+    showOutput!('Late.')
+  })
+  await new Promise((passed) => setTimeout(passed, 200))
+  expect(shown).toBe('')
 })
 
 test('a turn that nobody asked for is not shown, and is cancelled when there is something else to do', async () => {

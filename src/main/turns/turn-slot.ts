@@ -1,6 +1,7 @@
 // The assistant does one thing at a time, which is called its turn. This module alone decides what comes next: first the
 // user's messages, then scheduled tasks, then the work that waits in the queue.
 
+import { endOfOutput } from '../../shared/chat/agent-output.ts'
 import type { BotMessage, RunningTurn } from '../../shared/contract/bot-chat.ts'
 import { clip, errMsg, inOneLine } from '../../shared/text.ts'
 import { conversation } from '../chat/conversation.ts'
@@ -9,6 +10,8 @@ import { isAccountLeaving, lastingWork, markProgress, mayBeginUnasked } from '..
 import { pushToAll } from '../windows/push.ts'
 
 const LABEL_CHARS = 40
+/** An agent may write thousands of pieces in a second, and every window is told. */
+const OUTPUT_MS = 100
 
 /** Emitted when a turn has ended and neither a message nor a task is waiting. */
 export const assistantFree = createHook()
@@ -18,6 +21,8 @@ export interface SlotTurn {
   readonly signal: AbortSignal
   /** Shows the user what the assistant is doing, or nothing special for an empty text. */
   setStatus(status: string): void
+  /** Shows what a coding agent writes, piece by piece, until there is another status. Without this, nobody sees it. */
+  showOutput?(piece: string): void
 }
 
 type Running = Omit<RunningTurn, 'waiting'> & { abort: AbortController; isUnasked: boolean }
@@ -37,10 +42,12 @@ export function isTurnTaken(): boolean {
 export function runningTurn(): RunningTurn | null {
   if (!running) return null
   const waiting = messages.map(({ ts }) => ts)
-  const { label, startedAt, status, isUnasked } = running
-  if (!isUnasked) return { label, startedAt, status, waiting }
+  const { label, startedAt, status, output, isUnasked } = running
+  if (!isUnasked) return { label, startedAt, status, output, waiting }
   // An unasked turn ends as soon as a message comes, which therefore doesn't count as one that waits.
-  return waiting.length > 0 ? { label: '', startedAt: waiting.at(-1)!, status: '', waiting: [] } : null
+  return waiting.length > 0
+    ? { label: '', startedAt: waiting.at(-1)!, status: '', output: '', waiting: [] }
+    : null
 }
 
 /**
@@ -69,18 +76,34 @@ async function runTurn<Result>(
   // There must be no `await` before `running` is set: otherwise two callers could both find the turn free.
   if (running || isAccountLeaving()) return 'busy'
   const abort = new AbortController()
-  const turn: Running = { ...kind, startedAt: Date.now(), status: '', abort }
+  const turn: Running = { ...kind, startedAt: Date.now(), status: '', output: '', abort }
   running = turn
   const setStatus = (status: string) => {
     // Work of a cancelled turn may go on for a moment and call this when the next turn is already running.
-    if (running !== turn || turn.status === status) return
+    if (running !== turn) return
+    untold = ''
+    if (turn.status === status && !turn.output) return
     markProgress()
     turn.status = status
+    turn.output = ''
     tellPages()
+  }
+  let untold = ''
+  const showOutput = (piece: string) => {
+    if (!untold) setTimeout(tellOutput, OUTPUT_MS)
+    untold = endOfOutput(untold + piece)
+  }
+  const tellOutput = () => {
+    if (running !== turn || !untold) return
+    const chunk = untold
+    if (turn.status) setStatus('')
+    untold = ''
+    turn.output = endOfOutput(turn.output + chunk)
+    pushToAll('bot:delta', { chunk })
   }
   try {
     tellPages()
-    return await lastingWork('answer', () => work({ signal: abort.signal, setStatus }))
+    return await lastingWork('answer', () => work({ signal: abort.signal, setStatus, showOutput }))
   } finally {
     running = null
     beginNextTurn()

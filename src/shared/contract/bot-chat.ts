@@ -152,6 +152,8 @@ export interface RunningTurn {
   startedAt: number
   /** What the assistant is doing, such as "Searching memories…"; empty while it only thinks. */
   status: string
+  /** The end of what a coding agent has written since then; empty if the assistant itself is at work. */
+  output: string
   /** The `ts` of each message of the user that waits for the end of the turn. */
   waiting: number[]
 }
@@ -178,6 +180,8 @@ export interface BotChatRequests {
 export interface BotChatEvents {
   /** Pushed whenever the running turn changes; null when no turn runs any more. */
   'bot:status': [turn: RunningTurn | null]
+  /** A coding agent has written more. */
+  'bot:delta': [written: { chunk: string }]
   'bot:done': [added: { message: BotMessage }]
   /** The card of a run has changed; without a patch, it is gone. */
   'bot:run': [change: { id: string; patch: Partial<AgentRun> | null }]

@@ -132,9 +132,11 @@ test('the steps of Codex and its last message are read from its events', () => {
     '{"type":"turn.completed","usage":{}}',
   ].map(parse)
   expect(events.filter(Boolean)).toEqual([
+    { kind: 'text', text: 'I’ll look at the tests.\n' },
     { kind: 'steps', steps: [{ tool: 'Bash', detail: 'npm test' }] },
     { kind: 'steps', steps: [{ tool: 'Edit', detail: '/app/a.ts' }] },
     { kind: 'steps', steps: [{ tool: 'mcp__ombrel__wiki__search', detail: '' }] },
+    { kind: 'text', text: 'They pass.\n' },
     { kind: 'result', result: { text: 'They pass.' } },
   ])
   const message = 'You’ve hit your usage limit.'

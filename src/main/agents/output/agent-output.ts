@@ -16,6 +16,8 @@ export interface AgentStep {
 /** What an agent reports while it works. */
 export type AgentEvent =
   | { kind: 'steps'; steps: AgentStep[] }
+  /** A piece of a message that the agent is writing. */
+  | { kind: 'text'; text: string }
   /** These calls have succeeded. */
   | { kind: 'succeeded'; ids: string[] }
   /** The usage limit of the account is reached. `resetsAt` is null if the agent doesn't know when it ends. */

@@ -44,6 +44,7 @@ export function parseClaudeStreamLine(line: string): AgentEvent | null {
   const event = line.trim().startsWith('{') ? embeddedObject(line) : null
   if (!event) return null
   if (event.type === 'rate_limit_event') return quotaEvent(record(event.rate_limit_info))
+  if (event.type === 'stream_event') return textEvent(event)
   if (event.type === 'assistant') return stepsEvent(record(event.message))
   if (event.type === 'user') return succeededEvent(record(event.message))
   if (event.subtype === 'api_retry') return retryEvent(event)
@@ -52,6 +53,16 @@ export function parseClaudeStreamLine(line: string): AgentEvent | null {
     typeof event.result === 'string' && ('duration_ms' in event || 'duration_api_ms' in event)
   if (event.type !== 'result' && !isUntypedResult) return null
   return { kind: 'result', result: claudeAnswer(event) }
+}
+
+/** Claude Code also prints its thoughts and the inputs of its tools in pieces. */
+function textEvent({ event, parent_tool_use_id }: Record<string, unknown>): AgentEvent | null {
+  const { content_block, delta } = record(event)
+  // The agents that Claude Code starts itself write at the same time.
+  if (parent_tool_use_id) return null
+  if (record(content_block).type === 'text') return { kind: 'text', text: '\n' }
+  const text = onlyText(record(delta).text)
+  return text ? { kind: 'text', text } : null
 }
 
 function quotaEvent(limit: Record<string, unknown>): AgentEvent | null {

@@ -20,7 +20,10 @@ export function codexEvents(): (line: string) => AgentEvent | null {
       const error = trimmed(record(event.error).message) || 'Codex reported an error.'
       return { kind: 'result', result: { text: '', error } }
     }
-    if (event.type === 'item.completed' && item.type === 'agent_message') lastMessage = trimmed(item.text)
+    if (event.type === 'item.completed' && item.type === 'agent_message') {
+      lastMessage = trimmed(item.text)
+      return { kind: 'text', text: `${lastMessage}\n` }
+    }
     if (event.type === 'item.completed' && item.type === 'file_change') {
       const isMade = item.status !== 'failed' && item.status !== 'declined'
       changes[isMade ? 'made' : 'failed']++

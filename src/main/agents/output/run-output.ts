@@ -27,6 +27,7 @@ export function eventOutput(
   parseLine: (line: string) => AgentEvent | null,
   listeners: {
     onStep?: (tool: string, detail: string) => void
+    onText?: (piece: string) => void
     onQuota?: (resetsAt: number | null) => void
     onSignedOut: () => void
   },
@@ -36,11 +37,7 @@ export function eventOutput(
   function takeLine(line: string): void {
     const text = line.trim()
     if (!text) return
-    if (text.startsWith(PIECE)) {
-      output.hasEvents = true
-      output.printed -= line.length
-      return
-    }
+    if (text.startsWith(PIECE)) output.printed -= line.length
     if (!text.startsWith('{') || !text.endsWith('}')) {
       output.plain = `${output.plain}${line}\n`.slice(-MOST_CHARS)
       return
@@ -48,6 +45,7 @@ export function eventOutput(
     output.hasEvents = true
     const event = parseLine(text)
     if (event?.kind === 'steps') for (const { tool, detail } of event.steps) listeners.onStep?.(tool, detail)
+    if (event?.kind === 'text') listeners.onText?.(event.text)
     if (event?.kind === 'quota') listeners.onQuota?.(event.resetsAt)
     if (event?.kind === 'signedOut') listeners.onSignedOut()
     if (event?.kind === 'result') output.result = event.result
@@ -74,7 +72,7 @@ export function eventOutput(
 }
 
 /** For the other agents, whose whole output is the answer. Too long an answer is cut off, and `onFull` is called. */
-export function textOutput(onFull: () => void): RunOutput {
+export function textOutput(onFull: () => void, onText = (_piece: string) => {}): RunOutput {
   let isFull = false
   const output: RunOutput = {
     plain: '',
@@ -87,6 +85,7 @@ export function textOutput(onFull: () => void): RunOutput {
       if (isFull) return
       const fitting = chunk.slice(0, MOST_CHARS - output.plain.length)
       output.plain += fitting
+      onText(fitting)
       if (fitting.length === chunk.length) return
       isFull = true
       output.plain += '\n… [output truncated]'

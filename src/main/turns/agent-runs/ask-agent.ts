@@ -90,8 +90,10 @@ async function attempt(
     onNoChange,
     onStep(tool, detail) {
       const label = stepLabel(tool, detail, turn.say)
-      if (label) steps?.add(label)
+      if (label && steps) steps.add(label)
+      else if (label) turn.showOutput?.(`\n${label}\n`)
     },
+    onText: turn.showOutput,
     onQuota: (resetsAt) => recordQuota(agent, resetsAt),
   })
   turn.signal.addEventListener('abort', cancel)

@@ -3,6 +3,7 @@ import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { tellAgent } from '../../../../stand-ins/testing.ts'
+import type { AgentChoice } from '../../../shared/contract/bot-chat.ts'
 import { siteFolder, useAgents } from '../../../testing/agent-turn.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -10,6 +11,7 @@ import { answer, requests, useLocalPrograms } from '../../../testing/local-progr
 import { calling, IN_HOUSE, saying } from '../../../testing/models.ts'
 import { say } from '../../../testing/say.ts'
 import { agentsWithHealth, recordRunOk } from '../../agents/agent-health.ts'
+import { setAssistantSettings } from '../../assistant/persona/assistant-settings.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { acquireWorkspaceLock } from '../../workspaces/workspace-lock.ts'
 import { createWorkspace, removeWorkspace, updateWorkspace } from '../../workspaces/workspaces.ts'
@@ -19,9 +21,10 @@ import { cancelTurn, runningTurn } from '../turn-slot.ts'
 useFreshHome()
 useLocalPrograms()
 useAgents()
+const send = vi.fn<(event: string, news: unknown) => void>()
 const notified: string[] = []
 useBareDesktop({
-  windows: { all: () => [] },
+  windows: { all: () => [{ send }] as never },
   power: { isOnline: () => true },
   notifications: { isSupported: () => true, show: ({ body }) => notified.push(body) },
 })
@@ -46,6 +49,24 @@ test('an agent that is asked does the work, and its answer may contain words of 
     run: { agent: 'codex', task: 'add a page', state: 'done', changes: [{ path: 'b.txt', kind: 'added' }] },
   })
   expect(reply).toMatchObject({ backend: 'codex', content: 'My own words.', quotesOthers: true })
+})
+
+test('what a single agent writes is shown while it works, with its steps if it has no card', async () => {
+  const workspaceId = createWorkspace({ path: siteFolder(), level: 'read' }).id
+  const written = async (text: string, choice: AgentChoice = {}) => {
+    send.mockClear()
+    await say(text, { workspaceId, ...choice })
+    const news = send.mock.calls.flatMap(([event, news]) => (event === 'bot:delta' ? [news] : []))
+    return news.map((one) => (one as { chunk: string }).chunk).join('')
+  }
+  tellAgent('codex', { script: 'sleep 0.3' })
+  const alone = await written('@codex why is it slow?')
+  expect(alone).toMatch(/^I’ll have a look first\.\n/)
+  expect(alone).not.toContain('Ran cat')
+  expect(await written('@claude @codex why is it slow?')).toBe('')
+  setAssistantSettings({ agentTeam: false })
+  const withoutCard = await written('Why is it slow?', { mode: 'agent', agentId: 'codex' })
+  expect(withoutCard).toMatch(/^I’ll have a look first\.\n\nRan cat a\.txt\n/)
 })
 
 test('an agent that is only talked about does nothing', async () => {

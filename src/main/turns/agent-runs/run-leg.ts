@@ -62,14 +62,19 @@ export async function runAgentLeg(turn: AgentTurn, leg: SingleLeg): Promise<stri
         runId: run?.id,
       })
     : () => {}
-  const findings = await runLeg(turn, leg).finally(forget)
+  const findings = await runLeg(turn, leg).finally(() => {
+    forget()
+    // The words of an agent that has ended must not pass for those of the next one.
+    turn.setStatus('')
+  })
   if (!findings) return turn.say(NOTHING_SAID)
   return writeUp({ ...turn, workspace }, [findings])
 }
 
 /** As one of several agents: returns what it has found, which is never empty, and keeps it on its card. */
 export async function runTeamLeg(turn: AgentTurn, leg: Leg): Promise<string> {
-  const findings = await runLeg(turn, leg)
+  // The words of several agents would get mixed up.
+  const findings = await runLeg({ ...turn, showOutput: undefined }, leg)
   if (!findings) throw new Error('agent returned nothing')
   if (leg.run) {
     await updateRun(leg.run.id, {
