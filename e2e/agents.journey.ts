@@ -122,3 +122,15 @@ test('a routine that Ombrel’s end has interrupted can be run again from its ca
   await row('The sea is rough.').waitFor()
   expect(await ombrel.window().getByText('ask me to run it again').count()).toBe(0)
 })
+
+test('the last line that an agent has written is shown while it works, also after the window was loaded again', async () => {
+  tellAgent('codex', { script: 'sleep 600' })
+  await ask('@codex why is it slow?')
+  const line = ombrel.window().getByText('I’ll have a look first.')
+  await line.waitFor()
+  await ombrel.page.reload()
+  await ombrel.goTo('Chat')
+  await line.waitFor()
+  await ombrel.window().getByRole('button', { name: 'Stop' }).click()
+  await line.waitFor({ state: 'detached' })
+})
