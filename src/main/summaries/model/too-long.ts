@@ -9,6 +9,7 @@ import { ModelRefusal } from '../../gateway/model-failure.ts'
 import { assistJson } from '../../gateway/models.ts'
 import type { SummaryPrompt } from '../prompt/prompt.ts'
 import { summaryText } from '../summary-text.ts'
+import { assureNotDeleted } from './not-deleted.ts'
 import { draftTimeoutMs } from './time-limits.ts'
 
 type Reply = Record<string, unknown>
@@ -46,7 +47,7 @@ export async function askInFull(
 function notesFor(prompt: SummaryPrompt): Promise<Notes> {
   const known = notesOf.get(prompt)
   if (known) return known
-  const notes = takeNotes(prompt.transcript).then((taken) => {
+  const notes = takeNotes(prompt, prompt.transcript).then((taken) => {
     if (!taken.text) throw new Error('no model could read the transcript')
     return taken
   })
@@ -56,8 +57,8 @@ function notesFor(prompt: SummaryPrompt): Promise<Notes> {
   return notes
 }
 
-async function takeNotes(transcript: string): Promise<Notes> {
-  const halves = await Promise.all(halvesOf(transcript).map(readPiece))
+async function takeNotes(prompt: SummaryPrompt, transcript: string): Promise<Notes> {
+  const halves = await Promise.all(halvesOf(transcript).map((piece) => readPiece(prompt, piece)))
   return {
     text: halves
       .map(({ text }) => text)
@@ -87,11 +88,12 @@ function halvesOf(transcript: string): [string, string] {
 const SMALLEST_CHARS = 8000
 const MOST_TOKENS = 8192
 
-async function readPiece(piece: string): Promise<Notes> {
+async function readPiece(prompt: SummaryPrompt, piece: string): Promise<Notes> {
   if (!piece.trim()) return { text: '', unread: [] }
+  assureNotDeleted(prompt)
   const text = await shortened(piece)
   if (text) return { text, unread: [] }
-  if (piece.length > SMALLEST_CHARS) return takeNotes(piece)
+  if (piece.length > SMALLEST_CHARS) return takeNotes(prompt, piece)
   // Empty notes are fine: nothing in these few minutes may be worth keeping.
   return { text: '', unread: text === null ? [startOf(piece)] : [] }
 }

@@ -17,6 +17,8 @@ import { userContent } from './user-content.ts'
 import { ownNames, userNameFor } from './user-name.ts'
 
 export interface SummaryPrompt {
+  /** The id of the meeting. */
+  id: string
   system: {
     /** The same text for every meeting, so that the gateway can cache it. */
     protocol: string
@@ -57,6 +59,7 @@ export async function summaryPrompt(
   ].join('')
 
   const prompt = {
+    id,
     system: { protocol: SUMMARY_PROTOCOL, tail },
     user: userContent(id, transcript, participants),
     userWithNotes: (notes: string) => userContent(id, notes, participants, { isBrief: true }),
