@@ -191,9 +191,8 @@ function couldNotRead(reason: string): string {
 /** Adds the new lines of a frame to the meeting and returns their number, or null when the meeting's file is full. */
 function storeNewLines(reading: Reading, { lines, remark }: ScreenFrame, window = ''): number | null {
   const news = reading.newLines.take(lines)
-  console.log(
-    `[screenText] frame ${reading.frames}: "${window}" ${remark} raw=${lines.length} new=${news.length}`,
-  )
+  // Error reports contain this line, so it must not name the window: that may be the subject of a mail.
+  console.log(`[screenText] frame ${reading.frames}: ${remark} raw=${lines.length} new=${news.length}`)
   const header = `[${meetingClock(reading.startedAt)}] ${window}`.trim()
   if (news.length > 0 && !appendCapture(reading.state.sessionId, header, news)) return null
   return news.length
