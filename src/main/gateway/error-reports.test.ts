@@ -5,6 +5,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { dataPath } from '../foundation/data-folder.ts'
+import { setRunningWork } from '../foundation/running-work.ts'
 import { changeSettings } from '../foundation/settings.ts'
 import { dropQueuedReports, flushQueuedReports, reportError } from './error-reports.ts'
 
@@ -109,6 +110,22 @@ test('a report that could not be delivered is sent again for three days', async 
   await until(() => sent().at(-1).code === 'd')
   await until(() => queued()[0]?.code === 'd')
   expect(queued()).toHaveLength(1)
+})
+
+test('no report leaves while nobody is signed in, nor while the account changes', async () => {
+  answer('GET /v1/auth/jwt', { status: 401 })
+  reportError('start', 'a')
+  await untilQueued(1)
+  setRunningWork({ isAccountChanging: true, isAccountUnclear: true })
+  answer('GET /v1/auth/jwt', { body: { jwt: 'of the last account' } })
+  reportError('start', 'b')
+  await untilQueued(2)
+  expect(sent()).toEqual([])
+
+  setRunningWork({ isAccountChanging: false, isAccountUnclear: false })
+  flushQueuedReports()
+  await untilQueued(0)
+  expect(sent().map(({ code }) => code)).toEqual(['a', 'b'])
 })
 
 test('turning reports off deletes those that are waiting', async () => {

@@ -8,6 +8,7 @@ import { delay } from '../foundation/delay.ts'
 import { checkLocalService } from '../service/local-service.ts'
 import { runServiceStart } from '../service/service-start.ts'
 import { accountDisplayName, gatewayDownload, gatewayFetch, gatewayFetchAbortable } from './gateway.ts'
+import { modelFailure } from './model-failure.ts'
 import { isNetworkError } from './online.ts'
 
 useFreshHome()
@@ -66,11 +67,29 @@ test('a local service that waits for a slow network is not called offline', asyn
   vi.restoreAllMocks()
 })
 
-test('without a signed-in account, requests have no token', async () => {
-  answer('GET /v1/auth/jwt', { status: 401 })
-  answer('GET /v1/things', {})
-  await gatewayFetch('/v1/things')
-  expect(requests.at(-1)!.headers.authorization).toBeUndefined()
+test('without a signed-in account, nothing is sent, and the answer is a refusal', async () => {
+  answer('POST /v1/things', {})
+  const init = { method: 'POST', body: 'words' }
+  const asked = [
+    () => gatewayFetch('/v1/things', init),
+    () => gatewayFetchAbortable('/v1/things', init, 1000),
+    () => gatewayDownload('/v1/things', 1000),
+  ]
+  for (const refused of [{ status: 401 }, { body: { jwt: '' } }, { status: 503 }]) {
+    answer('GET /v1/auth/jwt', refused)
+    answer('GET /v1/me', { body: { signed_in: false } })
+    for (const ask of asked) expect((await ask()).status).toBe(401)
+  }
+  expect(routes().filter((route) => route.endsWith('/v1/things'))).toEqual([])
+})
+
+test('a token that the local service can’t get just now doesn’t look like a sign-out', async () => {
+  answer('GET /v1/me', { body: { signed_in: true, user_id: 'u1' } }, { status: 503 })
+  answer('GET /v1/auth/jwt', { status: 502 })
+  for (const _ of ['signed in', 'unclear']) {
+    const error = await gatewayFetch('/v1/things').catch((error) => error)
+    expect(modelFailure(error)).toBe('network')
+  }
 })
 
 test('a request ends after its time, or when its caller cancels it', async () => {

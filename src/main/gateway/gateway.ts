@@ -8,6 +8,7 @@ import { FETCH_PATIENCE_MS, patientFetch } from '../foundation/network/patient-f
 import {
   assureAccount,
   checkLocalService,
+  isSignedOut,
   localServiceFetch,
   readIdentity,
   serviceOffline,
@@ -26,7 +27,9 @@ export async function getJwt(refresh = false): Promise<string> {
   const response = await askForToken(refresh)
   if (!response.ok) {
     await response.body?.cancel()
-    return ''
+    if (response.status < 500 || (await isSignedOut())) return ''
+    // The local service gets its tokens over the network, too. That it fails must not look like a sign-out.
+    throw new Error(`no token over the network now (HTTP ${response.status})`)
   }
   const { jwt = '' } = (await response.json()) as { jwt?: string }
   const { sub } = claimsOf(jwt)
@@ -130,24 +133,39 @@ export function gatewayFetchAbortable(
 
 /**
  * Sends a request with the account's token. When the hosted service refuses the token, sends the request once more with a new
- * one.
+ * one. While nobody is signed in, the request would be refused, so nothing is sent and the answer is that refusal.
  */
 export async function withToken(
   given: RequestInit['headers'],
   ask: (headers: Promise<Headers>) => Promise<Response>,
   renewsToken = true,
 ): Promise<Response> {
-  const response = await ask(authorize(given))
+  const response = await askInName(given, ask)
   if (response.status !== 401 || !renewsToken) return response
   await response.body?.cancel()
   await getJwt(true)
-  return ask(authorize(given))
+  return askInName(given, ask)
+}
+
+class NobodySignedIn extends Error {}
+
+async function askInName(
+  given: RequestInit['headers'],
+  ask: (headers: Promise<Headers>) => Promise<Response>,
+): Promise<Response> {
+  try {
+    return await ask(authorize(given))
+  } catch (error) {
+    if (error instanceof NobodySignedIn) return new Response(null, { status: 401 })
+    throw error
+  }
 }
 
 async function authorize(given: RequestInit['headers']): Promise<Headers> {
-  const headers = new Headers(given)
   const token = await getJwt()
-  if (token) headers.set('Authorization', `Bearer ${token}`)
+  if (!token) throw new NobodySignedIn()
+  const headers = new Headers(given)
+  headers.set('Authorization', `Bearer ${token}`)
   return headers
 }
 

@@ -60,9 +60,13 @@ test('a finished meeting is searched for follow-ups until a model has read it', 
   startQueueRunner()
   await setImmediate()
   await inbox({ events: [{ status: 'pending', attempts: 1 }] })
+  network.isOnline = true
+  answer('GET /v1/me', { body: { signed_in: false } })
+  await runQueue()
+  await inbox({ events: [{ status: 'pending', attempts: 1 }] })
   expect(asked()).toBe(0)
 
-  network.isOnline = true
+  answer('GET /v1/me', { body: { signed_in: true, user_id: 'u1' } })
   answer(IN_HOUSE, { status: 500 })
   await runQueue()
   await inbox({ events: [{ status: 'pending', attempts: 2, notBefore: Date.now() + 10 * MINUTE }] })

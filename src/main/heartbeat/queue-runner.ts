@@ -12,6 +12,7 @@ import { searchMail } from '../followups/mail/search-mail.ts'
 import { isUserBusy, mayBeginUnasked } from '../foundation/running-work.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
 import { rememberClip } from '../phone/clip-memory.ts'
+import { isSignedOut } from '../service/local-service.ts'
 import { resumePendingSummaries } from '../summaries/catch-up.ts'
 import { finishWork, recoverWork, takeWork } from '../tasks/work-queue.ts'
 import { type QueuedWork, retryDelay, type WorkOutcome } from '../tasks/work-queue-rules.ts'
@@ -39,8 +40,11 @@ function carryOutApproved(events: QueuedWork[]): Promise<WorkOutcome> {
   return runApprovedActions([...new Set(ids)])
 }
 
+/** While nobody is signed in, or the computer is offline, such work waits: otherwise it would soon be given up. */
+const canAskModel = async () => isOnlineQuick() && !(await isSignedOut())
+
 async function rememberSaved([clip]: QueuedWork[]): Promise<WorkOutcome> {
-  if (!isOnlineQuick()) return 'busy'
+  if (!(await canAskModel())) return 'busy'
   await rememberClip(clip!.payload)
   return 'done'
 }
@@ -51,7 +55,7 @@ async function tellOfDeleted(dictations: QueuedWork[]): Promise<WorkOutcome> {
 }
 
 async function findFollowUps([meeting]: QueuedWork[]): Promise<WorkOutcome> {
-  if (!isOnlineQuick()) return 'busy'
+  if (!(await canAskModel())) return 'busy'
   const found = await searchStoredMeeting(text(record(meeting!.payload).id))
   return found === 'retry' ? { retryInMs: SEARCH_AGAIN_MS } : 'done'
 }

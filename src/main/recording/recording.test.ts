@@ -26,6 +26,7 @@ beforeEach(async () => {
   mkdirSync(inData('data/note-taking'), { recursive: true })
   writeData('bot/settings.json', { consentAcknowledged: true })
   localService = await startLocalService({ conversation: 'none', gatewayUrl: gateway.url })
+  await localService.signIn()
   ombrel = await openOmbrel()
 })
 afterEach(async () => {
@@ -524,7 +525,6 @@ test('pages are told when the local service is away and when it is back, and the
   await vi.waitFor(() => expect(pending()).toEqual([id]))
 
   localService = await startLocalService({ conversation: 'none', gatewayUrl: gateway.url })
-  await localService.signIn()
   await later(1500)
   expect(ombrel.changes()).toBe(2)
   await gateway.say('{"summary": "They talked about a pilot."}', 'action_items')
