@@ -8,6 +8,7 @@ import { ASK_SYSTEM_PROMPT, FIX_SYSTEM_PROMPT } from '../src/main/dictation/dict
 import { DAY_PROMPT, MEETING_PROMPT } from '../src/main/followups/finding/prompts.ts'
 import { CURATOR_PROMPT } from '../src/main/heartbeat/night/curator-prompt.ts'
 import { makeOwnFolder, removeOwnFolder } from '../src/testing/own-folder.ts'
+import { isModelHere } from './gateway/model-server.ts'
 import { startGateway } from './gateway.ts'
 import { type TestGateway, testGateway, tokenOf } from './testing.ts'
 
@@ -142,6 +143,18 @@ test('with a model server, completions are passed on in the form that such serve
   ]
   expect(asked.at(-1)).toEqual({ messages, model: 'small' })
   server.close()
+})
+
+test.each([
+  ['http://localhost:11434/v1', true],
+  ['http://127.0.0.1:1234', true],
+  ['http://[::1]:8080/v1', true],
+  ['https://127.0.0.1.example/v1', false],
+  ['https://models.example/v1?of=localhost', false],
+  ['', false],
+])('a model server at "%s" is on this machine: %s', (address, isHere) => {
+  vi.stubEnv('OMBREL_MODEL_URL', address)
+  expect(isModelHere()).toBe(isHere)
 })
 
 test('a team is created, joined by its link and left', async () => {

@@ -20,7 +20,8 @@ const TEXTS = {
     again:
       'Ombrel now asks for these under its own name. The “Ombrel-Assist” entries in System Settings are no longer used — allow “Ombrel” instead.',
     offers: 'Ombrel offers to take notes when a call starts.',
-    promise: 'No bots join your calls. Notes stay on this Mac.',
+    promise:
+      'No bots join your calls. Notes are stored on this Mac, and a language model reads them for the summary.',
     changeLater: 'Change these anytime in Settings.',
     canRecord: 'You can record now.',
     allowFirst: 'Allow the microphone and system audio first',
@@ -35,7 +36,7 @@ const TEXTS = {
     again:
       'Ombrel 现在用自己的名字申请这些权限。系统设置里的「Ombrel-Assist」已经不再使用——请改为允许「Ombrel」。',
     offers: '通话开始时，Ombrel 会问你要不要做笔记。',
-    promise: '不会有机器人加入你的通话，笔记只留在这台 Mac 上。',
+    promise: '不会有机器人加入你的通话。笔记存在这台 Mac 上，写纪要时由语言模型读取。',
     changeLater: '以后随时可以在设置中更改。',
     canRecord: '现在就可以录音了。',
     allowFirst: '请先允许使用麦克风和系统声音',

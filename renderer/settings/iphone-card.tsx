@@ -10,7 +10,7 @@ const TEXTS = {
   en: {
     title: 'iPhone',
     intro:
-      'Sign in to Ombrel on your iPhone with this same account, and what you record or save there — meetings, voice notes, articles — lands here on its own. It travels encrypted and waits in a mailbox for at most 30 days.',
+      'Sign in to Ombrel on your iPhone with this same account, and what you record or save there — meetings, voice notes, articles — lands here on its own. It travels encrypted and waits in a mailbox for at most 30 days. For the phone, Ombrel also uploads your to-dos, and the titles and action items of your last 40 meetings, encrypted as well.',
     signedOut: `Sign in on ${THIS_MAC.en} first.`,
     key: 'Sync key',
     sameKey: '— the iPhone shows the same id.',
@@ -19,7 +19,7 @@ const TEXTS = {
   zh: {
     title: 'iPhone',
     intro:
-      '在 iPhone 上用同一个账号登录 Ombrel，你在那里录下或保存的内容——会议、语音笔记、文章——会自动出现在这里。内容加密传输，在信箱里最多停留 30 天。',
+      '在 iPhone 上用同一个账号登录 Ombrel，你在那里录下或保存的内容——会议、语音笔记、文章——会自动出现在这里。内容加密传输，在信箱里最多停留 30 天。为了让手机也能看到，Ombrel 还会加密上传你的待办，以及最近 40 场会议的标题和行动项。',
     signedOut: `请先在${THIS_MAC.zh}上登录。`,
     key: '同步密钥',
     sameKey: '——iPhone 上显示的编号与此相同。',

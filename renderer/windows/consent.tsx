@@ -52,8 +52,8 @@ const FACTS = [
   {
     icon: Cloud,
     text: {
-      en: 'Speech is transcribed by a cloud service; notes stay on your disk',
-      zh: '语音由云端服务转写；笔记留在你的磁盘上',
+      en: `Speech is transcribed by a cloud service. Notes are stored on ${THIS_MAC.en}, and a language model reads them for the summary`,
+      zh: `语音由云端服务转写。笔记存在${THIS_MAC.zh}上，写纪要时由语言模型读取`,
     },
   },
 ]

@@ -6,7 +6,7 @@ import type { HostedMemory } from './state.ts'
 const TEXTS = {
   en: {
     title: 'Sign in',
-    hint: 'This page stands in for Google, GitHub and email. Any name and address will do. They stay on this machine.',
+    hint: 'This page stands in for Google, GitHub and email. Any name and address will do: no account is made anywhere else.',
     name: 'Name',
     email: 'E-mail',
     done: 'You’re signed in',
@@ -17,7 +17,7 @@ const TEXTS = {
   },
   zh: {
     title: '登录',
-    hint: '这个页面代替 Google、GitHub 和邮箱登录。名字和邮箱随便填，都只留在这台电脑上。',
+    hint: '这个页面代替 Google、GitHub 和邮箱登录。名字和邮箱随便填，不会在别处注册账号。',
     name: '名字',
     email: '邮箱',
     done: '已登录',

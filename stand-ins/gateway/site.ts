@@ -46,8 +46,10 @@ const PAGES: Texts<Pages> = {
       `<p>This page stands in the place of the privacy notice. Here, Ombrel keeps everything on your machine, except for what
       others need to work for you:</p><ul><li>The weather service gets the place that you ask about.</li>
       <li>Google is asked for the pictures of some tools when you look at Tools &amp; Agents.</li>
-      <li>Coding agents, tool servers and language models of other companies get what they are to work on, once you have
-      installed or added them.</li></ul>`,
+      <li>Claude Code and Codex, if they are installed, get each meeting to write its summary. They don’t if you start Ombrel
+      with <code>OMBREL_FINALIZE_NO_CLI=1</code>, or with a language model on your own machine.</li>
+      <li>Coding agents, other AI applications, tool servers and language models of other companies get what they are to work
+      on, once you have installed or added them.</li></ul>`,
     ],
     '/guides/network': [
       'Network guide',
@@ -82,7 +84,8 @@ const PAGES: Texts<Pages> = {
       `<p>这个页面代替正式服务的隐私政策。在这里，Ombrel 把所有内容都留在你的电脑上，除了别的服务替你做事时需要的：</p>
       <ul><li>天气服务会收到你问的地点。</li>
       <li>你打开「工具与 Agent」时，会向 Google 请求一些工具的图片。</li>
-      <li>你装好或添加之后，编程 Agent、工具服务器和其他公司的语言模型会收到要它们处理的内容。</li></ul>`,
+      <li>装了 Claude Code 或 Codex，每场会议的内容都会交给它们写纪要。启动时设置 <code>OMBREL_FINALIZE_NO_CLI=1</code>，或使用你自己电脑上的语言模型，就不会交给它们。</li>
+      <li>你装好或添加之后，编程 Agent、其他 AI 应用、工具服务器和其他公司的语言模型会收到要它们处理的内容。</li></ul>`,
     ],
     '/guides/network': [
       '网络指南',

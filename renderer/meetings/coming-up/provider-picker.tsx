@@ -31,8 +31,8 @@ const PROVIDERS: Provider[] = [
   {
     name: CALENDAR_NAMES.google,
     caption: {
-      en: `Set up once in Chat, stays on ${THIS_MAC.en}`,
-      zh: `在聊天里设置一次，只留在${THIS_MAC.zh}上`,
+      en: `Set up once in Chat; the sign-in stays on ${THIS_MAC.en}`,
+      zh: `在聊天里设置一次，登录信息只留在${THIS_MAC.zh}上`,
     },
     source: 'google',
   },

@@ -11,8 +11,20 @@ import { THIS_MAC } from '../../ui/machine.ts'
 import { SettingRow } from '../../ui/setting-row.tsx'
 
 const TEXTS = {
-  en: { title: `Detected on ${THIS_MAC.en}`, detecting: 'Detecting…', missing: 'not installed' },
-  zh: { title: `${THIS_MAC.zh}上找到的`, detecting: '检测中…', missing: '未安装' },
+  en: {
+    title: `Detected on ${THIS_MAC.en}`,
+    detecting: 'Detecting…',
+    summaries:
+      'If they are installed, Claude Code and Codex get each meeting to write its summary, also with “Agent team” off. Starting Ombrel with OMBREL_FINALIZE_NO_CLI=1 prevents that.',
+    missing: 'not installed',
+  },
+  zh: {
+    title: `${THIS_MAC.zh}上找到的`,
+    detecting: '检测中…',
+    summaries:
+      '装了 Claude Code 或 Codex，每场会议的内容都会交给它们写纪要，关掉「Agent 团队」也一样。启动 Ombrel 时设置 OMBREL_FINALIZE_NO_CLI=1，就不会交给它们。',
+    missing: '未安装',
+  },
 }
 
 /** The coding agents that Ombrel has found, with help for those that can't work yet. */
@@ -24,7 +36,7 @@ export function DetectedAgents() {
   return (
     <SettingRow
       title={texts.title}
-      subtitle={agents ? undefined : texts.detecting}
+      subtitle={agents ? texts.summaries : texts.detecting}
       below={
         agents && (
           <ul className="mt-1 flex flex-col gap-2.5">

@@ -14,7 +14,6 @@ import { useRefusal } from '../../team/use-refusal.ts'
 import { takeFocus } from '../../ui/behaviour/keep-focus.ts'
 import { Button } from '../../ui/button.tsx'
 import { useLanguage } from '../../ui/language.ts'
-import { THIS_MAC } from '../../ui/machine.ts'
 
 const TEXTS = {
   en: {
@@ -23,7 +22,7 @@ const TEXTS = {
     question: (name: ReactNode) => <>Join {name}?</>,
     unnamed: 'the team',
     asAdmin: 'you would be an admin',
-    seen: `The team's admins will see your email address. Your meetings and notes stay on ${THIS_MAC.en}.`,
+    seen: "The team's admins will see your email address. Of your meetings and notes, the team sees only what you share.",
     joining: 'Joining…',
     notNow: 'Not now',
     again: 'Try again',
@@ -35,7 +34,7 @@ const TEXTS = {
     question: (name: ReactNode) => <>加入 {name}？</>,
     unnamed: '团队',
     asAdmin: '你会成为管理员',
-    seen: `团队的管理员会看到你的邮箱地址。你的会议和笔记留在${THIS_MAC.zh}上。`,
+    seen: '团队的管理员会看到你的邮箱地址。你的会议和笔记，只有分享了团队才看得到。',
     joining: '正在加入…',
     notNow: '暂不加入',
     again: '重试',

@@ -20,7 +20,7 @@ const TEXTS = {
   en: {
     title: 'Team',
     intro:
-      "Teammates sign in with their own accounts. Meetings and notes stay on each person's own computer.",
+      'Teammates sign in with their own accounts. They see only those of your meetings and notes that you share.',
     signedOut: 'Sign in to set up a team.',
     keptInvite: 'Your invite is kept until you do.',
     managed: (tab: ReactNode) => <>Members and invites are managed on the {tab}.</>,
@@ -30,7 +30,7 @@ const TEXTS = {
   },
   zh: {
     title: '团队',
-    intro: '每位成员用自己的账号登录。会议和笔记留在各自的电脑上。',
+    intro: '每位成员用自己的账号登录。你的会议和笔记，只有分享了他们才看得到。',
     signedOut: '登录后可以设置团队。',
     keptInvite: '在那之前，你的邀请会保留。',
     managed: (tab: ReactNode) => <>成员和邀请都在{tab}里。</>,
