@@ -19,7 +19,7 @@ let desk: Desk
 const model = { waiting: [] as { asked: string; answer(reply: string): void }[] }
 
 async function askModel(url: string, init?: RequestInit): Promise<Response> {
-  if (!url.includes('/chat/completions')) return new Response('{}')
+  if (!url.includes('/chat/completions')) return Response.json({ jwt: 'token' })
   const asked = JSON.parse(init?.body as string).messages.at(-2).content
   const content = await new Promise((answer) => model.waiting.push({ asked, answer }))
   return Response.json({ choices: [{ message: { content } }] })
