@@ -62,11 +62,13 @@ test('a finished meeting is searched for follow-ups until a model has read it', 
   await inbox({ events: [{ status: 'pending', attempts: 1 }] })
   network.isOnline = true
   answer('GET /v1/me', { body: { signed_in: false } })
+  answer('GET /v1/auth/jwt', { status: 401 })
   await runQueue()
   await inbox({ events: [{ status: 'pending', attempts: 1 }] })
   expect(asked()).toBe(0)
 
   answer('GET /v1/me', { body: { signed_in: true, user_id: 'u1' } })
+  answer('GET /v1/auth/jwt', { body: { jwt: 'gateway-token' } })
   answer(IN_HOUSE, { status: 500 })
   await runQueue()
   await inbox({ events: [{ status: 'pending', attempts: 2, notBefore: Date.now() + 10 * MINUTE }] })

@@ -40,11 +40,10 @@ function carryOutApproved(events: QueuedWork[]): Promise<WorkOutcome> {
   return runApprovedActions([...new Set(ids)])
 }
 
-/** While nobody is signed in, or the computer is offline, such work waits: otherwise it would soon be given up. */
-const canAskModel = async () => isOnlineQuick() && !(await isSignedOut())
+// Without a network or an account, no model answers. Work that needs one then waits, or it would soon be given up.
 
 async function rememberSaved([clip]: QueuedWork[]): Promise<WorkOutcome> {
-  if (!(await canAskModel())) return 'busy'
+  if (!isOnlineQuick() || (await isSignedOut())) return 'busy'
   await rememberClip(clip!.payload)
   return 'done'
 }
@@ -55,9 +54,10 @@ async function tellOfDeleted(dictations: QueuedWork[]): Promise<WorkOutcome> {
 }
 
 async function findFollowUps([meeting]: QueuedWork[]): Promise<WorkOutcome> {
-  if (!(await canAskModel())) return 'busy'
+  if (!isOnlineQuick()) return 'busy'
   const found = await searchStoredMeeting(text(record(meeting!.payload).id))
-  return found === 'retry' ? { retryInMs: SEARCH_AGAIN_MS } : 'done'
+  if (found !== 'retry') return 'done'
+  return (await isSignedOut()) ? 'busy' : { retryInMs: SEARCH_AGAIN_MS }
 }
 
 /** No work begins before `startQueueRunner` has recovered what the last run of the application left unfinished. */
