@@ -163,6 +163,13 @@ test('without an agent that is ready, the assistant answers and says how to get 
   expect(told).toEqual([])
 })
 
+test('who writes something that another agent reviews gets what the user has pasted', async () => {
+  const workspaceId = createWorkspace({ path: siteFolder(), level: 'edit' }).id
+  await say(`@claude write the answer, @codex review it\n${PASTED}`, { workspaceId, pasted: [PASTED] })
+  expect(told.map(({ agent }) => agent)).toEqual(['claude', 'codex'])
+  expect(taskOf(told[0]!)).toMatch(new RegExp(`^claude: write the answer\n[\\s\\S]*${PASTED}`))
+})
+
 test('of messages that wait together, each reaches the one for whom it is', async () => {
   const first = say('@claude why is it slow?')
   await sendMessage({ text: 'Remind me tomorrow at 9 to call Tom' })

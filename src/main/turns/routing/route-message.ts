@@ -37,8 +37,6 @@ export interface Reading {
   /** What is to be done, without the words that speak to agents. */
   task: string
   isForLater: boolean
-  /** Names in the message put agents to work. */
-  readsNames: boolean
   /** The message consists of "@" names alone, and it is open what the agents are to do. */
   asksNothing: boolean
   /** A model has to find out who does what. */
@@ -60,7 +58,6 @@ export function readMessage(
     tags,
     task: taskIn(text),
     isForLater: isLater,
-    readsNames,
     asksNothing,
     needsPlanner: readsNames && !asksNothing && plannerNeeded(own, tags),
   }
@@ -71,35 +68,12 @@ const SHORT_MESSAGE = 40
 
 /** `verdict` is what a model has planned; null if none was asked or none has answered. */
 export function routeMessage(facts: Facts, reading: Reading, verdict: PlanVerdict | null): Route {
-  if (reading.asksNothing) return question(reading.tags)
-  const plan = planFor(facts, reading, verdict)
-  if (plan?.mode === 'clarify') return question(namedAgents(reading.own))
   const refersBack = verdict?.ok ? verdict.plan.refersBack : reading.task.length < SHORT_MESSAGE
-  const route = { ...guarded(choose(facts, reading, plan), facts), refersBack }
+  const route = { ...guarded(choose(facts, reading, verdict), facts), refersBack }
   return facts.quotesMail ? withoutAgents(route, facts) : route
 }
 
-type Plan = TeamPlan & { isPlanned: boolean }
-
-const NOBODY: Plan = { mode: 'none', steps: [], notWorking: [], isPlanned: true }
-
-function planFor(
-  { rows, hasImages, settings }: Facts,
-  { own, tags, task, isForLater, readsNames }: Reading,
-  verdict: PlanVerdict | null,
-): Plan | null {
-  if (verdict?.ok) return { ...verdict.plan, isPlanned: true }
-  if (verdict?.unsafe && tags.length === 0) return NOBODY
-  if (readsNames) {
-    const latest = latestRunReference(rows)
-    const plan = planByRules(own, { hasRecentRun: latest?.isRecent === true, isPassed: latest?.isPassed })
-    return plan && { ...plan, isPlanned: false }
-  }
-  const agent = settings.agentTeam || hasImages || isForLater ? null : bareAsk(own)
-  return agent && { mode: 'single', steps: stepsOf([{ agent, task }]), notWorking: [], isPlanned: false }
-}
-
-function choose(facts: Facts, reading: Reading, plan: Plan | null): Route {
+function choose(facts: Facts, reading: Reading, verdict: PlanVerdict | null): Route {
   const usual = defaultAgent(facts)
   const own: Route = {
     who: { kind: 'assistant' },
@@ -108,8 +82,14 @@ function choose(facts: Facts, reading: Reading, plan: Plan | null): Route {
     mayDelegate: usual || facts.isSearching ? 'usual' : null,
   }
   if (facts.hasImages) return own
-  if (reading.isForLater || plan?.mode === 'later') return { ...own, isForLater: true }
+  if (reading.isForLater) return { ...own, isForLater: true }
+  if (reading.asksNothing) return question(reading.tags)
+  const plan = planFor(facts, reading, verdict)
   switch (plan?.mode) {
+    case 'clarify':
+      return question(namedAgents(reading.own))
+    case 'later':
+      return { ...own, isForLater: true }
     case 'review':
       return { ...own, ...reviewRoute(plan, facts) }
     case 'chain':
@@ -126,13 +106,34 @@ function choose(facts: Facts, reading: Reading, plan: Plan | null): Route {
   const canRead = facts.files.every(({ name }) => isDocFile(name))
   if (!canRead && usual) return { ...own, who: alone(usual, reading) }
   const isAgentish = looksAgentish(reading.own)
+  // The message only speaks of agents.
   if (plan) {
-    // The message only speaks of agents.
     const isAboutRun = latestRunReference(facts.rows)?.isRecent && speaksOfEarlier(reading.own)
     return isAgentish && !isAboutRun ? own : { ...own, mayDelegate: null }
   }
   if (!isAgentish || facts.quotesOthers) return own
   return usual ? { ...own, who: alone(usual, reading) } : { ...own, lacksAgent: !facts.isSearching }
+}
+
+type Plan = TeamPlan & { isPlanned: boolean }
+
+/** Who is asked to do what; null if the message names no agent that it asks. */
+function planFor(
+  { rows, settings }: Facts,
+  { own, tags, task }: Reading,
+  verdict: PlanVerdict | null,
+): Plan | null {
+  if (verdict?.ok) return { ...verdict.plan, isPlanned: true }
+  if (verdict?.unsafe && tags.length === 0) {
+    return { mode: 'none', steps: [], notWorking: [], isPlanned: true }
+  }
+  if (settings.agentTeam) {
+    const latest = latestRunReference(rows)
+    const plan = planByRules(own, { hasRecentRun: latest?.isRecent === true, isPassed: latest?.isPassed })
+    return plan && { ...plan, isPlanned: false }
+  }
+  const agent = bareAsk(own)
+  return agent && { mode: 'single', steps: stepsOf([{ agent, task }]), notWorking: [], isPlanned: false }
 }
 
 const alone = (agent: AgentId, { task }: Reading): SingleWork => ({ kind: 'agent', agent, text: task, task })

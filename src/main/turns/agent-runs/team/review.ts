@@ -11,6 +11,7 @@ import { diffsAsText, runDiffs } from '../../../workspaces/snapshots.ts'
 import { readOnly } from '../../../workspaces/workspaces.ts'
 import type { AgentTurn } from '../../agent-turn.ts'
 import type { PlanStep } from '../../routing/plan/plan-shape.ts'
+import { stepLegText } from '../../routing/plan/step-text.ts'
 import { postCard } from '../run-card.ts'
 import { writeUp } from '../write-up.ts'
 import { countBlocking } from './must-fix.ts'
@@ -43,9 +44,11 @@ export async function runReview(turn: AgentTurn, steps: readonly PlanStep[], not
     zh: `交给 ${wrote} 写，${reviewed} 审。`,
   })
 
+  // The task alone lacks what the user has pasted.
+  const told = turn.typed ? stepLegText({ mode: 'together', steps }, steps[0]!, turn.asked) : task
   const written = await postedLeg(
     turn,
-    { agent: writer, task },
+    { agent: writer, task: told },
     { task, role: 'writer', words: [words, note].filter(Boolean).join(' ') },
   )
   if (!written.ok) throw written.error
