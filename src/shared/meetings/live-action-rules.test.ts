@@ -1,5 +1,9 @@
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { bigramSimilarity, isSameMatter, looksVague, mayHoldAction } from './live-action-rules.ts'
+
+/** A Friday. */
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 9, 9, 14, 0) }))
+afterEach(() => void vi.useRealTimers())
 
 test.each([
   ['Remind me to call Ann', true],
@@ -8,6 +12,13 @@ test.each([
   ['I will think about it', false],
   ['You get the offer on the 5th', true],
   ['You got the offer last week', false],
+  ["I'll send it by EOD", true],
+  ["I'll send it by Friday", true],
+  ["You'll have it by end of the week", true],
+  ['You get the plan today', true],
+  ['You get the plan by 5pm', true],
+  ["I'll bring ten on the tenth", true],
+  ['On the other hand, we had that yesterday', false],
   ['Ich schicke Ihnen das Angebot bis Freitag', true],
   ['Je vous envoie le contrat la semaine prochaine', true],
   ['来週見積もりを送ります', true],

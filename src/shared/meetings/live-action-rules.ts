@@ -12,15 +12,18 @@ import { WORD_CHARACTER } from '../words/word-edges.ts'
 
 const LEAST_CHARS = 6
 const MOST_CHARS = 400
-/** People hardly ever commit themselves to something without one of these words, or a time that is to come. */
+/**
+ * People hardly ever commit themselves to something without one of these words, or a time that isn't over. The last two are for
+ * days that `readTimes` doesn't know, such as "the tenth", which is how speech recognition writes dates.
+ */
 const TRIGGER =
-  /安排|约|[拉开]个?会|提醒|记得|别忘|跟进|回头|发给|发一下|schedule|remind|set up|book|invite|follow.? ?up/i
+  /安排|约|[拉开]个?会|提醒|记得|别忘|跟进|回头|发给|发一下|schedule|remind|set up|book|invite|follow.? ?up|by (?:the )?end of|(?:by|on|until|before) the [a-z-]+(?:st|nd|rd|th)\b/i
 
 /** Whether a line of the transcript may contain a commitment, so that it is worth asking a model. Most lines don't. */
 export function mayHoldAction(line: string): boolean {
   const { length } = line.trim()
   if (length < LEAST_CHARS || length > MOST_CHARS) return false
-  return TRIGGER.test(line) || readTimes(line).some(isAhead) || namesDayInOtherLanguage(line)
+  return TRIGGER.test(line) || readTimes(line).some(isNotOver) || namesDayInOtherLanguage(line)
 }
 
 /** Is made when it is first needed, since the names of so many languages take longer to load than all other code here. */
@@ -39,8 +42,9 @@ function daysToCome(): string[] {
   return LANGS.filter((code) => !['en', 'zh', 'yue'].includes(code)).flatMap(daysToComeIn)
 }
 
-function isAhead({ to, said }: TimePhrase): boolean {
-  return to !== undefined && (to > localDateStamp() || said.part === 'evening')
+/** What is promised for today is the most urgent. "By 5pm" names no day, and means today too. */
+function isNotOver({ to = localDateStamp() }: TimePhrase): boolean {
+  return to >= localDateStamp()
 }
 
 type Matter = Pick<LiveActionSuggestion, 'title' | 'whenISO'>
