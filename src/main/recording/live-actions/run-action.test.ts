@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { LiveActionSuggestion } from '../../../shared/contract/live-actions.ts'
+import { reminderText } from '../../../shared/tasks/plain-reminder.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
@@ -49,6 +50,8 @@ const reminders = () =>
     expect(origin).toBe('model')
     return `${title} @ ${spec.kind === 'once' && new Date(spec.at).toLocaleString('sv').slice(0, 16)}`
   })
+/** What the reminders say when they ring. */
+const said = () => listSchedules().map(reminderText)
 const todos = () => listTodos().map(({ text, origin = '' }) => `${text} (${origin})`)
 const copies = () =>
   requests
@@ -70,6 +73,25 @@ test('a reminder is set, on a Mac with a copy in Apple Reminders if the user wan
   vi.spyOn(process, 'platform', 'get').mockReturnValue('linux')
   expect((await run({ title: 'Call Jonas' })).message).toBe('Reminder set · Mon 09:00')
   expect(copies()).toHaveLength(2)
+})
+
+test.each([
+  [{}, 'Send Ines the plan (promised in a meeting)'],
+  [
+    { type: 'meeting' as const, title: 'Set up a call with Ines' },
+    "Set up a call with Ines — send the calendar invite if you haven't",
+  ],
+  [
+    { owner: 'other' as const, title: 'Send the offer', speaker: 'Ines' },
+    "Follow up with Ines: Send the offer — ping them if it hasn't arrived",
+  ],
+  [
+    { owner: 'other' as const, title: '发报价', speaker: '林总' },
+    '跟进林总：发报价——还没收到的话，问一下对方',
+  ],
+])('a reminder also says what to do next: %o', async (changes, words) => {
+  await run(changes)
+  expect(said()).toEqual([words])
 })
 
 test('what is promised in two meetings for the same time has one reminder', async () => {

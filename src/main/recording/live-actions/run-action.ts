@@ -26,6 +26,10 @@ interface Phrases {
   time: (at: Date, isThisWeek: boolean) => string
   them: string
   followUp: (who: string, title: string) => string
+  /** What a reminder says: its title, and what the user can do next. */
+  promised: (title: string) => string
+  askForIt: (title: string) => string
+  sendInvite: (title: string) => string
   followUpSet: (when: string) => string
   pinned: string
   badTime: string
@@ -43,6 +47,9 @@ const PHRASES: Texts<Phrases> = {
       isThisWeek ? `${shortWeekday(at, 'en')} ${timeOfDay(at)}` : dayAndTime(at.getTime()),
     them: 'them',
     followUp: (who, title) => `Follow up with ${who}: ${title}`,
+    promised: (title) => `${title} (promised in a meeting)`,
+    askForIt: (title) => `${title} — ping them if it hasn't arrived`,
+    sendInvite: (title) => `${title} — send the calendar invite if you haven't`,
     followUpSet: (when) => `Follow-up set · ${when}`,
     pinned: 'Pinned to your pad 📌',
     badTime: "Couldn't parse that time — edit it",
@@ -58,6 +65,9 @@ const PHRASES: Texts<Phrases> = {
       `${isThisWeek ? '' : `${chineseDate(at)} `}${shortWeekday(at, 'zh')} ${timeOfDay(at)}`,
     them: '对方',
     followUp: (who, title) => `跟进${who}：${title}`,
+    promised: (title) => `${title}（会上答应的）`,
+    askForIt: (title) => `${title}——还没收到的话，问一下对方`,
+    sendInvite: (title) => `${title}——还没发日历邀请的话，记得发`,
     followUpSet: (when) => `已设跟进提醒 · ${when}`,
     pinned: '已贴到便签墙 📌',
     badTime: '时间没解析对 — 点开改一下',
@@ -93,14 +103,14 @@ async function carryOut(suggestion: LiveActionSuggestion, texts: Phrases): Promi
   }
   if (!at || at < Date.now() - LATE_MS) return { ok: false, message: texts.badTime }
   if (type === 'remind') {
-    const copied = remindOf(title, at) ? await copyToReminders(title, whenISO, texts) : ''
+    const copied = remindOf(title, at, texts.promised) ? await copyToReminders(title, whenISO, texts) : ''
     return { ok: true, message: texts.reminderSet(whenWords(at, texts)) + copied }
   }
   const invite = texts.invite(title)
   // The to-do is added before the reminder: when the reminder fails and the user tries again, an equal to-do is not
   // added twice.
   addTodo(invite, { quotesOthers: true })
-  const copied = remindOf(title, at) ? await copyToReminders(invite, whenISO, texts) : ''
+  const copied = remindOf(title, at, texts.sendInvite) ? await copyToReminders(invite, whenISO, texts) : ''
   return { ok: true, message: texts.meetingSet(whenWords(at, texts), copied) }
 }
 
@@ -114,23 +124,25 @@ async function followUp(
   const isAhead = promisedFor && promisedFor >= Date.now() + FOLLOW_UP_LEAD_MS
   const at = isAhead ? promisedFor : atLocal(shiftDay(dayOf(Date.now()), 1), FOLLOW_UP_MINUTES)
   const title = texts.followUp(who, promised)
-  const copied = remindOf(title, at) ? await copyToReminders(title, new Date(at).toISOString(), texts) : ''
+  const isNew = remindOf(title, at, texts.askForIt)
+  const copied = isNew ? await copyToReminders(title, new Date(at).toISOString(), texts) : ''
   return { ok: true, message: texts.followUpSet(whenWords(at, texts)) + copied }
 }
 
 /**
- * Creates a reminder that only shows its title, worded for the moment when it rings. The assistant is not asked to do
+ * Creates a reminder that only shows its words, worded for the moment when it rings. The assistant is not asked to do
  * anything, since the words come from a transcript and not from the user. Returns false if there is such a reminder already:
  * people promise the same thing in several meetings.
  */
-function remindOf(title: string, at: number): boolean {
+function remindOf(title: string, at: number, saying: (title: string) => string): boolean {
   // A time that has just passed still gets its reminder.
   const spec = { kind: 'once', at: Math.max(at, Date.now() + 1000) }
   const words = retold(title, new Date(), new Date(spec.at))
   const isSame = (known: Schedule) =>
     known.enabled && known.title === words && known.spec.kind === 'once' && known.spec.at === spec.at
   if (listSchedules().some(isSame)) return false
-  createSchedule({ title: words, instruction: reminderOf(words), spec, origin: 'model', quotesOthers: true })
+  const instruction = reminderOf(saying(words))
+  createSchedule({ title: words, instruction, spec, origin: 'model', quotesOthers: true })
   return true
 }
 
