@@ -296,6 +296,19 @@ test.each([
   expect(stored().summary.match(/@notes/g)).toHaveLength(1)
 })
 
+test('a later version that forgets when the guests were away still keeps apart what was said then', async () => {
+  addMeeting({}, {})
+  const without_guests = { times: ['04:30 – 09:00'], points: ['The floor price is eleven euros [@05:00]'] }
+  const summary = `${SECTIONS}\n- Never below eleven euros [@05:00]`
+  answerInHouse({ draft: saying({ ...REPLY, without_guests }), full: saying({ ...REPLY, summary }) })
+  await ensureSummary(ID)
+  expect(stored()).toMatchObject({ draft: true, withoutGuests: without_guests.times })
+  await vi.waitFor(() => expect(stored().draft).toBeUndefined())
+  expect(stored().summary).toBe(`${summary} [@internal]`)
+  await setMeetingSummary(ID, stored().summary.replace('Never', 'Not'))
+  expect((await getMeeting(ID))!.withoutGuests).toEqual(without_guests.times)
+})
+
 test('asking for a new summary of too few words keeps the present one', async () => {
   const edited = {
     summary: 'From notes that are gone',

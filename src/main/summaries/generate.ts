@@ -7,12 +7,12 @@ import { onlyText } from '../../shared/untrusted.ts'
 import { readNotes } from '../meetings/notes.ts'
 import { speakerNames } from '../meetings/speakers/speaker-names.ts'
 import { askInHouseModel, askPremiumModel, availableAgents, quickDraft } from './model/engines.ts'
-import { type ParsedSummary, parseSummaryReply } from './model/reply.ts'
+import type { ParsedSummary } from './model/reply.ts'
 import { askAgentsOrInHouse, startPolishing } from './polish.ts'
 import { transcriptForModel } from './prompt/model-transcript.ts'
 import { type SummaryPrompt, summaryPrompt } from './prompt/prompt.ts'
 import { storeResult } from './store-result.ts'
-import { hasFinalSummary, readStoredSummary, writeStoredSummary } from './stored-summary.ts'
+import { hasFinalSummary, parsedReply, readStoredSummary, writeStoredSummary } from './stored-summary.ts'
 import { missingSections } from './summary-length.ts'
 import type { SummaryRun } from './summary-run.ts'
 import { summaryText } from './summary-text.ts'
@@ -34,7 +34,7 @@ export async function generate(
   const { run, prompt } = await prepare(meeting, isWanted)
 
   const premium = await askPremiumModel(prompt)
-  const best = premium && parseSummaryReply(premium)
+  const best = premium && parsedReply(id, premium)
   if (best?.summary) {
     const canImprove = (await availableAgents()).length > 0
     if (!(await storeResult(run, best, 'ombrel-pro', { draft: canImprove }))) return false
@@ -42,7 +42,7 @@ export async function generate(
     return canImprove ? 'draft' : 'final'
   }
 
-  const draft = await writeDraft(prompt)
+  const draft = await writeDraft(id, prompt)
   if (draft) {
     if (!(await storeResult(run, draft, 'deepseek-pro-draft', { draft: true }))) return false
     startPolishing(run, prompt, 'full')
@@ -51,7 +51,7 @@ export async function generate(
 
   console.log(`[finalize] ${id}: draft stage produced nothing — running the polished pass inline`)
   const { reply, engine } = await askAgentsOrInHouse(prompt)
-  const result = parseSummaryReply(reply)
+  const result = parsedReply(id, reply)
   if (!result) return false
   if (!result.summary && hasFinalSummary(id)) {
     console.log(`[finalize] ${id}: regenerate returned no summary — keeping the existing one`)
@@ -60,9 +60,9 @@ export async function generate(
   return (await storeResult(run, result, engine)) && 'final'
 }
 
-async function writeDraft(prompt: SummaryPrompt): Promise<ParsedSummary | null> {
+async function writeDraft(id: string, prompt: SummaryPrompt): Promise<ParsedSummary | null> {
   try {
-    const result = parseSummaryReply(await quickDraft(prompt))
+    const result = parsedReply(id, await quickDraft(prompt))
     return result?.summary ? result : null
   } catch (error) {
     console.warn(`[finalize] draft stage failed: ${errMsg(error)}`)
@@ -82,7 +82,7 @@ export async function resumePolishing(meeting: MeetingRecord): Promise<void> {
 export async function rewrittenSummary(meeting: MeetingRecord): Promise<string | null> {
   const { prompt } = await prepare(meeting)
   const reply = (await askPremiumModel(prompt)) ?? (await askInHouseModel(prompt)).reply
-  const summary = parseSummaryReply(reply)?.summary
+  const summary = parsedReply(meeting.id, reply)?.summary
   return summary && !missingSections(summary, prompt.user) ? summary : null
 }
 

@@ -6,11 +6,11 @@ import { onlyText } from '../../shared/untrusted.ts'
 import { delay } from '../foundation/delay.ts'
 import type { StoredSummary } from '../meetings/summary/summary-file.ts'
 import { askAgents, askInHouseModel, type EngineResult } from './model/engines.ts'
-import { type ParsedSummary, parseSummaryReply } from './model/reply.ts'
+import type { ParsedSummary } from './model/reply.ts'
 import { clearSummaryPending } from './pending.ts'
 import type { SummaryPrompt } from './prompt/prompt.ts'
 import { storeResult } from './store-result.ts'
-import { parsedFromStored, readStoredSummary, updateStoredSummary } from './stored-summary.ts'
+import { parsedFromStored, parsedReply, readStoredSummary, updateStoredSummary } from './stored-summary.ts'
 import { notifySummaryUpdated } from './summary-events.ts'
 import { missingSections } from './summary-length.ts'
 import type { SummaryRun } from './summary-run.ts'
@@ -91,7 +91,7 @@ async function polishedSummary(
 ): Promise<{ result: ParsedSummary; engine: string } | null> {
   try {
     const answer = mode === 'cli' ? await askAgents(prompt) : await askAgentsOrInHouse(prompt)
-    const result = answer && parseSummaryReply(answer.reply)
+    const result = answer && parsedReply(id, answer.reply)
     return result?.summary ? { result, engine: answer!.engine } : null
   } catch (error) {
     console.warn(`[finalize] ${id}: polished pass failed: ${errMsg(error)}`)

@@ -10,7 +10,7 @@ import {
   summaryFile,
   withoutGuestsIn,
 } from '../meetings/summary/summary-file.ts'
-import { entitiesOf, hasSlots, type ParsedSummary, vocabularyOf } from './model/reply.ts'
+import { entitiesOf, hasSlots, type ParsedSummary, parseSummaryReply, vocabularyOf } from './model/reply.ts'
 import { summaryText } from './summary-text.ts'
 
 /** Returns null when there is no summary or when its file is damaged. */
@@ -44,6 +44,15 @@ export function updateStoredSummary(id: string, fields: StoredSummary): void {
 export function hasFinalSummary(id: string): boolean {
   const stored = readStoredSummary(id)
   return stored !== null && !stored.draft && summaryText(stored.summary) !== ''
+}
+
+/**
+ * Reads the reply of a model that was asked for the summary of a meeting. If it doesn't say when only colleagues were there, what an
+ * earlier reply has said still holds.
+ */
+export function parsedReply(id: string, reply: Record<string, unknown>): ParsedSummary | null {
+  const { withoutGuests: times } = withoutGuestsIn(readStoredSummary(id) ?? {})
+  return parseSummaryReply({ without_guests: { times }, ...reply })
 }
 
 /** Returns a stored summary in the form in which models deliver one, or null when it has no text. */

@@ -18,7 +18,7 @@ test.each<[string, unknown]>([
   const reply = {
     without_guests,
     // The model repeats in its lists, and wrongly among the decisions, what was said without the guests.
-    summary: `${SUMMARY}\n- Never below 11 euros [@33:10]`,
+    summary: `${SUMMARY}\n- Never below 11 euros [@33:10]\n- Floor price of 11 euros`,
     action_items: [
       { title: 'Send the offer [@06:00]' },
       { title: 'Ask Jonas about the floor price [@34:00]' },

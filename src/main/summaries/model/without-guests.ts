@@ -75,6 +75,8 @@ function repeatsOneOf(points: string[], others: string[]): (text: string) => boo
   return (text) => {
     const said = termsOf(text)
     const isNew = (term: string) => said.has(term) && !known.has(term)
-    return secrets.some((secret) => shareTerms(secret, said, REPEATED) && [...secret].some(isNew))
+    const isAlike = (secret: Set<string>) =>
+      shareTerms(secret, said, REPEATED) || shareTerms(said, secret, REPEATED)
+    return secrets.some((secret) => isAlike(secret) && [...secret].some(isNew))
   }
 }
