@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { INTERNAL } from '../../src/shared/meetings/summary-anchors.ts'
+import { Chip } from '../ui/chip.tsx'
 import { useLanguage } from '../ui/language.ts'
 
 const MARKS = /(\[@(?:notes|internal)\])/
@@ -33,9 +34,9 @@ function Mark({ mark }: { mark: string }) {
         {mark}
       </span>
       {mark === INTERNAL && (
-        <span title={why} className="rounded-sm bg-ink/6 px-1.5 py-0.5 text-xs text-muted select-none">
+        <Chip title={why} className="select-none">
           {internal}
-        </span>
+        </Chip>
       )}
     </>
   )

@@ -302,11 +302,11 @@ test('a later version that forgets when the guests were away still keeps apart w
   const summary = `${SECTIONS}\n- Never below eleven euros [@05:00]`
   answerInHouse({ draft: saying({ ...REPLY, without_guests }), full: saying({ ...REPLY, summary }) })
   await ensureSummary(ID)
-  expect(stored()).toMatchObject({ draft: true, withoutGuests: without_guests.times })
+  expect(stored()).toMatchObject({ draft: true, withoutGuests: ['04:30'] })
   await vi.waitFor(() => expect(stored().draft).toBeUndefined())
   expect(stored().summary).toBe(`${summary} [@internal]`)
   await setMeetingSummary(ID, stored().summary.replace('Never', 'Not'))
-  expect((await getMeeting(ID))!.withoutGuests).toEqual(without_guests.times)
+  expect((await getMeeting(ID))!.withoutGuests).toEqual(['04:30'])
 })
 
 test('asking for a new summary of too few words keeps the present one', async () => {

@@ -9,6 +9,11 @@ testReadingTime({
   'a transcript': (text) => [tooShortToSummarize(text, ''), transcriptMinutes(text)],
   'who spoke': (text) => [speakersIn(text), nameUser(text, [], 'Ann'), groupBlock(text, [])],
   "a model's reply with a summary": (text) =>
-    parseSummaryReply({ summary: text, action_items: [text], handoff: { next: text, decisions: [text] } }),
+    parseSummaryReply({
+      without_guests: { times: [text], points: [text] },
+      summary: text,
+      action_items: [text],
+      handoff: { next: text, decisions: [text] },
+    }),
   'a summary': (text) => missingSections(text, text),
 })

@@ -65,7 +65,7 @@ export interface ResolvedSummary {
   summaryDraft?: boolean
   /** The user has changed the summary. */
   summaryEdited?: boolean
-  /** When only colleagues were there in a meeting with guests, as in "31:10 – 45:00". Other people don't get what was said then. */
+  /** When only colleagues were there in a meeting with guests, as in "00:00 – 02:10", or "31:10" for all from then on. Other people don't get what was said then. */
   withoutGuests?: string[]
 }
 

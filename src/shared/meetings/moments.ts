@@ -9,13 +9,18 @@ export function momentLabel(seconds: number): string {
   return `${Math.floor(minutes / 60)}:${pad2(minutes % 60)}:${rest}`
 }
 
+/** The times in a text such as "31:10 – 45:00". */
+export function timesIn(text: string): string[] {
+  return text.match(/\d{1,3}(?::\d\d){1,2}/g) ?? []
+}
+
 /**
  * Returns a function that tells whether a moment lies in one of these spans, such as "31:10 – 45:00". A span without an end goes on
  * until the end of the meeting.
  */
 export function within(spans: string[]): (moment: string) => boolean {
   const ranges = spans.flatMap((span) => {
-    const [from, to = Number.POSITIVE_INFINITY] = (span.match(/\d+(?::\d\d){1,2}/g) ?? []).map(anchorSeconds)
+    const [from, to = Number.POSITIVE_INFINITY] = timesIn(span).map(anchorSeconds)
     return from === undefined ? [] : [{ from, to }]
   })
   return (moment) => {

@@ -3,8 +3,8 @@ import { textForOthers, withoutOwnNotes } from '../../../shared/meetings/own-not
 import { parseSummaryReply } from './reply.ts'
 
 const SUMMARY =
-  'Marianne orders forty sensors at 14 euros.\n\n## Key Discussion Points\n\n- **Price**: 14 euros a sensor [@05:10]\n\n## Decisions\n\n- Forty sensors in May [@12:00]'
-const POINT = 'The floor price for Marianne is 11 euros [@33:10]'
+  'Marianne orders forty sensors at 14 euros.\n\n## Key Discussion Points\n\n- **Price**: 14 euros a sensor [@05:10]\n\n## By person\n\n- **Tom Okafor**\n  - Brings the gateway [@07:00]\n\n## Decisions\n\n- Forty sensors in May [@12:00]'
+const POINT = 'The floor price for Marianne is 11 euros, says Tom Okafor [@33:10]'
 
 const forOthers = (reply: Record<string, unknown>) =>
   withoutOwnNotes({ ...parseSummaryReply(reply)!, segments: [] }, '')
@@ -12,7 +12,12 @@ const forOthers = (reply: Record<string, unknown>) =>
 test.each<[string, unknown]>([
   ['as asked', { times: ['31:10 – 45:00'], points: [POINT] }],
   ['with other times', { times: [{ from: '31:10', to: '45:00' }], points: [`- ${POINT}`] }],
-  ['without an end', { times: '31:10', points: `- ${POINT}\n- Tom asks Jonas [@34:00]` }],
+  ['without an end', { times: '31:10', points: `- ${POINT}\n- Tom Okafor asks Jonas [@34:00]` }],
+  ['with the times of one block', { times: ['33:00 – 33:20'], points: [POINT, 'Tom calls Jonas [@35:00]'] }],
+  [
+    'before and after the guests',
+    { times: ['00:00 – 00:30'], points: ['Tom is late again [@00:10]', POINT] },
+  ],
   ['without the times', [POINT, 'Tom asks Jonas for his agreement [@40:00]']],
 ])('what colleagues say after the guests have left is kept apart: %s', (_, without_guests) => {
   const reply = {
@@ -28,7 +33,9 @@ test.each<[string, unknown]>([
     remember: ['Marianne has little money [@36:00]'],
   }
   const parsed = parseSummaryReply(reply)!
-  expect(parsed.summary).toContain(`## Among colleagues\n\n- ${POINT} [@internal]`)
+  expect(parsed.summary).toMatch(
+    /## Among colleagues\n\n(?:- Tom.*\n)?- The floor price .* \[@33:10\] \[@internal\]/,
+  )
   expect(parsed.remember).toEqual(['Marianne has little money [@36:00] [@internal]'])
   const { summary, actionItems, waitingOn, followUps } = forOthers(reply)
   expect(summary.trim()).toBe(SUMMARY)

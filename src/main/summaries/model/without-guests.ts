@@ -3,7 +3,7 @@
 // that was, since every point has its moment anyway.
 
 import { textIn } from '../../../shared/interface-language.ts'
-import { within } from '../../../shared/meetings/moments.ts'
+import { anchorSeconds, momentLabel, timesIn, within } from '../../../shared/meetings/moments.ts'
 import { withMarksOf } from '../../../shared/meetings/own-notes.ts'
 import { INTERNAL, momentsIn, stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { onlyText, record } from '../../../shared/untrusted.ts'
@@ -19,21 +19,29 @@ interface WithoutGuests {
   withMarks: (text: string) => string
 }
 
+const MOST_POINTS = 100
+
 /** `given` is what the model tells about these times, and `summary` its text about the rest of the meeting. */
 export function withoutGuests(given: unknown, summary: string): WithoutGuests {
   // Some models write "none" in place of an empty list.
-  const points = linesOf(record(given).points ?? given).filter((point) => terms(point).length > 2)
-  const told = timesOf(linesOf(record(given).times), points)
+  const points = linesOf(record(given).points ?? given)
+    .filter((point) => terms(point).length > 2)
+    .slice(0, MOST_POINTS)
+  const told = timesOf(linesOf(record(given).times), points, summary)
   const moments = momentsIn(summary)
   // When nothing else is left, the model has taken a meeting among colleagues for one that guests have missed.
   const times = moments.length > 1 && moments.every(within(told)) ? [] : told
   const isThen = within(times)
 
-  const others = summary.split('\n').filter((line) => momentsIn(line).some((moment) => !isThen(moment)))
+  const lines = summary.split('\n')
+  const others = lines.filter((line) => momentsIn(line).some((moment) => !isThen(moment)))
   const repeats = repeatsOneOf(points, others)
+  // A name or a topic above its points says nothing by itself.
+  const indentOf = (line = '') => line.search(/\S/)
+  const headlines = new Set(lines.filter((line, at) => indentOf(lines[at + 1]) > indentOf(line)))
   const isInternal = (point: string) => {
     const own = momentsIn(point)
-    return own.length > 0 ? own.some(isThen) : repeats(point)
+    return own.length > 0 ? own.some(isThen) : !headlines.has(point) && repeats(point)
   }
   const heading = textIn(languageOfText(summary), { en: 'Among colleagues', zh: '同事之间' })
   const items = points.map((point) => `- ${point}`).join('\n')
@@ -53,13 +61,32 @@ function linesOf(value: unknown): string[] {
     .filter((line) => line)
 }
 
-/** The spans in which only colleagues were there. If the model has forgotten them, the moments of the points have to do. */
-function timesOf(told: string[], points: string[]): string[] {
-  const spans = told
-    .map((span) => (span.match(/\d+(?::\d\d){1,2}/g) ?? []).slice(0, 2).join(' – '))
-    .filter(Boolean)
-  const moments = points.flatMap(momentsIn)
-  return spans.length > 0 || moments.length === 0 ? spans : [`${moments[0]} – ${moments.at(-1)}`]
+/**
+ * The spans in which only colleagues were there. Some models forget them, or copy the times of the first block alone. So the moments of
+ * the points count too, with all that lies between them unless something else was said there.
+ */
+function timesOf(told: string[], points: string[], summary: string): string[] {
+  const END = Number.POSITIVE_INFINITY
+  const spans = told.flatMap((span) => {
+    const [from, to = END] = timesIn(span).map(anchorSeconds)
+    return from === undefined ? [] : [{ from, to }]
+  })
+  const own = points.flatMap(momentsIn)
+  const isTold = within(told)
+  const others = momentsIn(summary)
+    .filter((moment) => !own.includes(moment) && !isTold(moment))
+    .map(anchorSeconds)
+  const hasOther = (from: number, to: number) => others.some((other) => from < other && other < to)
+  for (const moment of own.map(anchorSeconds).sort((one, other) => one - other)) {
+    const before = spans.findLast(({ from }) => from <= moment)
+    if (before && !hasOther(before.to, moment)) before.to = Math.max(before.to, moment)
+    else spans.push({ from: moment, to: moment })
+  }
+  return spans.map(({ from, to }) => {
+    // The guests were there before, and don't come back.
+    const isLast = hasOther(-1, from) && !hasOther(to, END)
+    return to === END || isLast ? momentLabel(from) : `${momentLabel(from)} – ${momentLabel(to)}`
+  })
 }
 
 const REPEATED = 0.6
