@@ -134,3 +134,18 @@ test('the last line that an agent has written is shown while it works, also afte
   await ombrel.window().getByRole('button', { name: 'Stop' }).click()
   await line.waitFor({ state: 'detached' })
 })
+
+test('an agent that has to be installed says with which command', async () => {
+  for (const program of ['agy', 'cursor-agent'] as const) tellAgent(program, { fault: 'broken' })
+  await ombrel.goTo('Chat')
+  const page = ombrel.window()
+  await page.getByRole('button', { name: 'Team' }).click()
+  await page.getByRole('button', { name: 'Check again' }).click()
+  const command = (name: string) =>
+    page.getByRole('button', { name: `Copy reinstall command · ${name}` }).getAttribute('title')
+  expect([await command('Antigravity'), await command('Cursor Agent')]).toEqual([
+    'curl -fsSL https://antigravity.google/cli/install.sh | bash',
+    'curl https://cursor.com/install -fsS | bash',
+  ])
+  for (const program of ['agy', 'cursor-agent'] as const) tellAgent(program)
+})

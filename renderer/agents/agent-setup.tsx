@@ -13,7 +13,6 @@ const TEXTS = {
     login: 'Copy sign-in command',
     update: 'Copy update command',
     reinstall: 'Copy reinstall command',
-    page: (name: string) => `Get ${name}`,
     needs: 'Needs: ',
     copied: 'Copied — paste it into Terminal and press Enter',
     terminal: 'Open Terminal',
@@ -25,7 +24,6 @@ const TEXTS = {
     login: '复制登录命令',
     update: '复制更新命令',
     reinstall: '复制重装命令',
-    page: (name: string) => `去下载 ${name}`,
     needs: '需要：',
     copied: '已复制，粘贴到终端里回车',
     terminal: '打开终端',
@@ -34,17 +32,21 @@ const TEXTS = {
   },
 }
 
-type Step = { command: string; label: 'install' | 'login' | 'update' | 'reinstall' } | { page: string }
+interface Step {
+  command: string
+  label: 'install' | 'login' | 'update' | 'reinstall'
+}
 
 function nextStep(id: AgentId, { state, why }: AgentCondition): Step | null {
   const { install, login } = AGENT_PROFILES[id]
-  const installAs = (label: 'install' | 'reinstall') => ('page' in install ? install : { ...install, label })
-  if (state === 'missing') return installAs('install')
+  if (state === 'missing') return { command: install, label: 'install' }
   if (state === 'needs_login') return { command: login, label: 'login' }
   if (state !== 'unsupported') return null
   // A program that doesn't run can't update itself either.
   const updatesItself = id === 'claude' && why !== 'broken'
-  return updatesItself ? { command: 'claude update', label: 'update' } : installAs('reinstall')
+  return updatesItself
+    ? { command: 'claude update', label: 'update' }
+    : { command: install, label: 'reinstall' }
 }
 
 interface AgentSetupProps {
@@ -65,26 +67,15 @@ export function AgentSetup({ id, condition, language }: AgentSetupProps) {
     <div className="flex flex-col gap-1.5 text-sm text-muted">
       {isMissing && <p>{texts.needs + needs[language]}</p>}
       <div className="flex flex-wrap gap-1.5">
-        {'page' in step ? (
-          <Button
-            size="sm"
-            title={step.page}
-            icon={<ExternalLink size={12} aria-hidden />}
-            onClick={() => void ombrel.bot.openUrl(step.page).catch(() => {})}
-          >
-            {texts.page(name)}
-          </Button>
-        ) : (
-          <Button
-            size="sm"
-            title={step.command}
-            aria-label={`${texts[step.label]} · ${name}`}
-            icon={<Copy size={12} aria-hidden />}
-            onClick={() => void copyText(step.command, texts.copied)}
-          >
-            {texts[step.label]}
-          </Button>
-        )}
+        <Button
+          size="sm"
+          title={step.command}
+          aria-label={`${texts[step.label]} · ${name}`}
+          icon={<Copy size={12} aria-hidden />}
+          onClick={() => void copyText(step.command, texts.copied)}
+        >
+          {texts[step.label]}
+        </Button>
         <Button
           size="sm"
           variant="quiet"

@@ -16,11 +16,8 @@ interface AgentProfile {
   command: string
   /** The word that follows "@" in a message. */
   mention: string
-  /**
-   * What the user types in a terminal to install the agent, or the maker's page that says it. A command is only offered if the
-   * maker's package in the npm registry confirms it, since it downloads a program and runs it.
-   */
-  install: { command: string } | { page: string }
+  /** What the user types in a terminal to install the agent: the maker's own command, since it downloads a program and runs it. */
+  install: string
   /** What the user types in a terminal to sign the agent in. */
   login: string
   /** What the user must have before they install the agent. */
@@ -35,11 +32,11 @@ export const AGENT_PROFILES: Record<AgentId, AgentProfile> = {
     tagline: { en: 'Code, repositories, files and deep research', zh: '代码、仓库、文件和深度研究' },
     command: 'claude',
     mention: 'claude',
-    install: { command: 'npm install -g @anthropic-ai/claude-code' },
+    install: 'curl -fsSL https://claude.ai/install.sh | bash',
     login: 'claude',
     needs: {
-      en: 'Node.js, and a Claude Pro or Max subscription (or an API key)',
-      zh: 'Node.js，以及 Claude Pro 或 Max 订阅（或 API key）',
+      en: 'A Claude Pro or Max subscription (or an API key)',
+      zh: 'Claude Pro 或 Max 订阅（或 API key）',
     },
   },
   // Antigravity took the place of the Gemini program, whose id it keeps.
@@ -50,7 +47,7 @@ export const AGENT_PROFILES: Record<AgentId, AgentProfile> = {
     tagline: { en: 'Research, the web and files', zh: '研究、网页与文件' },
     command: 'agy',
     mention: 'antigravity',
-    install: { page: 'https://antigravity.google' },
+    install: 'curl -fsSL https://antigravity.google/cli/install.sh | bash',
     login: 'agy',
     needs: { en: 'A Google account', zh: 'Google 账号' },
   },
@@ -61,7 +58,7 @@ export const AGENT_PROFILES: Record<AgentId, AgentProfile> = {
     tagline: { en: 'Code and data tasks', zh: '代码与数据任务' },
     command: 'codex',
     mention: 'codex',
-    install: { command: 'npm install -g @openai/codex' },
+    install: 'npm install -g @openai/codex',
     login: 'codex login',
     needs: {
       en: 'Node.js, and a ChatGPT Plus, Pro or Team account (or an API key)',
@@ -75,7 +72,7 @@ export const AGENT_PROFILES: Record<AgentId, AgentProfile> = {
     tagline: { en: 'Code tasks', zh: '代码任务' },
     command: 'cursor-agent',
     mention: 'cursor',
-    install: { page: 'https://cursor.com' },
+    install: 'curl https://cursor.com/install -fsS | bash',
     login: 'cursor-agent login',
     needs: { en: 'A Cursor account', zh: 'Cursor 账号' },
   },
