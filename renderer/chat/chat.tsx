@@ -23,7 +23,7 @@ import { Thread } from './conversation/thread.tsx'
 import { useMood } from './daily-mood.ts'
 import { DrawerButtons } from './drawers.tsx'
 import { QuickPrompts } from './quick-prompts.tsx'
-import { needsCard } from './runs/offered-actions.ts'
+import { isOnlyInCopy, needsCard } from './runs/offered-actions.ts'
 import { YourAgents } from './your-agents.tsx'
 
 const DROP = { en: 'Drop to attach', zh: '松手即可添加' }
@@ -104,6 +104,7 @@ const CLEARING = {
     question: 'Clear the whole conversation?',
     consequence: 'Messages are deleted. Memories are kept.',
     changes: ' What teammates have changed in your folders can no longer be undone.',
+    copies: ' What teammates have made in a copy is lost unless you have adopted it.',
     clear: 'Clear',
     done: 'Conversation cleared',
     failed: "Couldn't clear the conversation",
@@ -113,6 +114,7 @@ const CLEARING = {
     question: '清空整个对话？',
     consequence: '消息会删除，记忆会保留。',
     changes: '队友在你文件夹里做的改动将无法再撤销。',
+    copies: '队友在副本里做好、你还没采用的内容会丢失。',
     clear: '清空',
     done: '对话已清空',
     failed: '没能清空对话',
@@ -122,7 +124,10 @@ const CLEARING = {
 function ClearButton() {
   const texts = CLEARING[useLanguage()]
   const [isOpen, setOpen] = useState(false)
-  const hasChanges = useChat(({ rows }) => rows.some(({ run }) => run && needsCard(run)))
+  const hasChanges = useChat(({ rows }) =>
+    rows.some(({ run }) => run && needsCard(run) && !isOnlyInCopy(run)),
+  )
+  const hasCopies = useChat(({ rows }) => rows.some(({ run }) => run && needsCard(run) && isOnlyInCopy(run)))
 
   async function clear() {
     setOpen(false)
@@ -140,7 +145,7 @@ function ClearButton() {
       isOpen={isOpen}
       onOpenChange={setOpen}
       question={texts.question}
-      consequence={texts.consequence + (hasChanges ? texts.changes : '')}
+      consequence={texts.consequence + (hasChanges ? texts.changes : '') + (hasCopies ? texts.copies : '')}
       confirm={
         <Button variant="danger" onClick={() => void clear()}>
           {texts.clear}
