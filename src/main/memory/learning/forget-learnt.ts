@@ -12,8 +12,8 @@ import { isEditedByHand, loadMemories } from '../memories.ts'
 import { forgetFiledMeeting } from './meeting-facts.ts'
 
 export async function forgetMeeting(id: string): Promise<void> {
+  await forgetFiledMeeting(id)
   await forgetLearnt(({ source = '' }) => meetingOfSource(source)?.id === id)
-  forgetFiledMeeting(id)
 }
 
 /** Memories that were made of a dictation at night don't say of which one, but have only words of it. */

@@ -46,7 +46,7 @@ const ledger = stateFile<Record<string, FiledMeeting>>(
   (stored) => rowsIn(stored, ({ at, names }) => ({ at: number(at), names: texts(names) })),
 )
 
-const inFlight = new Set<string>()
+const inFlight = new Map<string, Promise<string[]>>()
 
 /** Returns the names of the memories that were added or changed. Errors of the model and the disk are not thrown. */
 export async function rememberMeetingFacts(meeting: MeetingWithFacts, remember: string[]): Promise<string[]> {
@@ -56,12 +56,9 @@ export async function rememberMeetingFacts(meeting: MeetingWithFacts, remember: 
     .filter((fact) => fact && !aboutPlaceholderSpeaker(fact))
     .slice(0, MEETING_FACTS_MAX)
   if (facts.length === 0 || inFlight.has(id) || ledger.read()[id]) return []
-  inFlight.add(id)
-  try {
-    return await fileFacts(meeting, facts)
-  } finally {
-    inFlight.delete(id)
-  }
+  const filing = fileFacts(meeting, facts).finally(() => inFlight.delete(id))
+  inFlight.set(id, filing)
+  return filing
 }
 
 async function fileFacts(meeting: MeetingWithFacts, facts: string[]): Promise<string[]> {
@@ -119,7 +116,9 @@ function isOfOtherOrigin(name: string, id: string): boolean {
   return memory !== null && meetingOfSource(memory.source ?? '')?.id !== id
 }
 
-export function forgetFiledMeeting(id: string): void {
+/** To be called when a meeting was deleted. Its facts may just be being saved, and are then waited for. */
+export async function forgetFiledMeeting(id: string): Promise<void> {
+  await inFlight.get(id)?.catch(() => {})
   if (!ledger.read()[id]) return
   ledger.change((filed) => {
     delete filed[id]

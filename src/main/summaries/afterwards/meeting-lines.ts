@@ -85,6 +85,8 @@ function leaveLine(
   known: KnowledgeEntity[],
   create: () => boolean,
 ): void {
+  // The user has deleted the meeting while its lines were being left.
+  if (!lastLines.read()[line.id]) return
   const page = `${kind}/${slugify(name)}`
   const lined = linedPages.read()
   const own = lined[line.id] ?? []
