@@ -8,6 +8,7 @@ import {
   withAlias,
   withName,
 } from './people-and-projects/entity-layout.ts'
+import { sourcesOf, withoutParts } from './people-and-projects/written-parts.ts'
 import { usableVocabTerm } from './vocabulary.ts'
 import { slugify } from './wikis.ts'
 
@@ -34,6 +35,10 @@ testReadingTime({
       withName(page, 'Ann'),
     ]
   },
+  'what a page tells from others': (text) => [
+    sourcesOf(text),
+    withoutParts(`${text}\n## Current\n${text}\n## History${text}`, [text]),
+  ],
   'the name of a page': (text) => [displayName(`---\ntitle: ${text}\n---\n`), displayName(`# ${text}`)],
   'the properties of a page': (text) => [
     ...['tags:\n', 'tags:\n - ', 'tags: [', 'tags: ["', "tags: '", 'tags: '].map((opening) =>
