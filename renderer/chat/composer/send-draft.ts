@@ -1,7 +1,7 @@
 // Sends the user's messages to the assistant, whether they were typed, chosen with a button or come from another screen.
 
 import { MOST_IMAGES } from '../../../src/shared/chat/attachment-limits.ts'
-import type { BotSendRequest } from '../../../src/shared/contract/bot-chat.ts'
+import type { AgentChoice, BotSendRequest } from '../../../src/shared/contract/bot-chat.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { ombrel } from '../../ombrel.ts'
 import { workspacesKnown } from '../../workspaces/known-workspaces.ts'
@@ -20,8 +20,8 @@ export function sendDraft(): void {
 }
 
 /**
- * Sends a message without changing what the user is writing. `place` is for a message that belongs to another workspace than the one
- * that the chat uses now, or repeats the request of an earlier one.
+ * Sends a message without changing what the user is writing. `place` is for a message that belongs to another workspace or agent than
+ * those that the chat uses now, or repeats the request of an earlier one.
  */
 export async function send(
   {
@@ -32,7 +32,7 @@ export async function send(
     pasted = [],
     handedMeeting,
   }: Partial<Draft> & Pick<BotSendRequest, 'handedMeeting'>,
-  place: Pick<BotSendRequest, 'workspaceId' | 'repeats'> = {},
+  place: AgentChoice & Pick<BotSendRequest, 'repeats'> = {},
 ): Promise<void> {
   const content = text?.trim()
   if (!content) return

@@ -56,5 +56,7 @@ export function askAgain({ task, workspace, askedAt }: AgentRun, agent: AgentId)
   const { workspaces } = useWorkspaces.getState()
   const isThere = workspaces?.some(({ id, missing }) => id === workspace?.id && !missing)
   const place = workspace && !isThere ? {} : { workspaceId: workspace?.id }
-  return send({ text: `@${AGENT_PROFILES[agent].mention} ${task}` }, { ...place, repeats: askedAt })
+  // The mode says that the agent does it now, whatever the task says of times and routines.
+  const choice = { ...place, mode: 'agent', agentId: agent } as const
+  return send({ text: `@${AGENT_PROFILES[agent].mention} ${task}` }, { ...choice, repeats: askedAt })
 }

@@ -101,6 +101,8 @@ test.each<[text: string, reached: string | null, more?: Partial<BotSendRequest>]
   ['让 @claude 每周一上午 10 点检查依赖更新', null],
   ['@codex delete temp.txt tomorrow at 9', null],
   ['Tomorrow at 9am, delete temp.txt', null, byAgent],
+  // The button of a run's card says who does it now.
+  ['@codex why did the scheduled task fail?', 'codex: why did', { mode: 'agent', agentId: 'codex' }],
   // A command is for Ombrel, whoever answers otherwise.
   ['/setup google', null, byAgent],
 ])('"%s" reaches %s', async (text, reached, more) => {

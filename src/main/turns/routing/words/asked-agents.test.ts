@@ -26,6 +26,7 @@ test.each([
   ['claude 把登录页改成新设计，完了 codex 审一下', 'claude codex'],
   ['Could claude look into why the build is failing?', 'claude'],
   ['帮我问问 claude 这个报错怎么修', 'claude'],
+  ["hey claude, what's wrong with this function?", 'claude'],
   ['Pass it on to Claude', 'claude'],
   ['给 codex 做吧', 'codex'],
   ['这个交给 codex', 'codex'],

@@ -15,7 +15,7 @@ const NOT_ASKED =
   /(?:(?:刚刚?|刚才|已经|昨天|之前|上次|前面|别|不要|不用)\s*(?:让|叫|请|用|交给)|(?:n['’]t|\bnot|\bnever) (?:ask|have|let|tell|use|want|need))\s*$/i
 const QUESTION_BEFORE = /\b(?:what|is|was|did|does|whose?|which|how|why)\s+$/i
 const OPENS_CLAUSE =
-  /(?:^|[，,；;。.!?！？:：\n]|然后|接着|最后|先|再|并且|同时|顺便|完了|做完|之后|\b(?:and|then|also|plus))\s*$/i
+  /(?:^|[，,；;。.!?！？:：\n]|然后|接着|最后|先|再|并且|同时|顺便|完了|做完|之后|\b(?:and|then|also|plus|hey|hi|hello|ok))\s*$/i
 /** What follows a name when the message is about something that the agent has said or done. */
 const ITS_WORK =
   /^\s*(?:的|说[的得]|[讲写做改给查]的|回答|刚才|上面|之前|对吗|对不|靠谱|正确吗|准确吗)|^['’]s\b|^\s(?:said|wrote|did|says|thinks|got|(?:is|was) (?:right|correct))\b/i
