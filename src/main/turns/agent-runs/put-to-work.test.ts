@@ -59,7 +59,7 @@ test('what a single agent writes is shown while it works, with its steps if it h
     const news = send.mock.calls.flatMap(([event, news]) => (event === 'bot:delta' ? [news] : []))
     return news.map((one) => (one as { chunk: string }).chunk).join('')
   }
-  tellAgent('codex', { script: 'sleep 0.3' })
+  tellAgent('codex', { script: 'sleep 0.6' })
   const alone = await written('@codex why is it slow?')
   expect(alone).toMatch(/^I’ll have a look first\.\n/)
   expect(alone).not.toContain('Ran cat')
