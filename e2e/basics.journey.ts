@@ -107,7 +107,7 @@ test('the menu-bar icon opens the popover, and Escape or a click elsewhere close
   await popover.waitFor({ state: 'hidden' })
 })
 
-test('when the local service is lost, all windows say so in the same words, and one click restarts it', async () => {
+test('when the local service is lost, all windows say so, and one click restarts it', async () => {
   const { page } = ombrel
   const main = ombrel.window()
   const loss = "Ombrel's background service is offline — meeting notes are paused until it's back."
@@ -123,7 +123,7 @@ test('when the local service is lost, all windows say so in the same words, and 
   await start({ disabled: true }).and(main.getByTitle(loss)).waitFor()
 
   await page.keyboard.press('Control+m')
-  await ombrel.window('live').getByText(loss).waitFor()
+  await ombrel.window('live').getByText('quit and reopen Ombrel, then try again').waitFor()
   await page.getByRole('button', { name: 'Ombrel in the menu bar' }).click()
   await ombrel.window('popover').getByText(loss).waitFor()
   await page.keyboard.press('Escape')

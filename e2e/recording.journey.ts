@@ -97,7 +97,7 @@ test('the live window shows the transcript, keeps notes and pictures, and report
 
   const localService = ombrel.localService()
   await localService.next({ path: '/', does: 'reset', times: 0 })
-  const loss = live.getByText('background service is offline')
+  const loss = live.getByText('this recording may have stopped')
   await loss.waitFor()
   await localService.reset()
   await loss.waitFor({ state: 'hidden' })
@@ -118,7 +118,7 @@ test('the live window shows the transcript, keeps notes and pictures, and report
 test('when the local service crashes during a meeting, one click restarts it', async () => {
   const main = ombrel.window()
   process.kill(ombrel.localService().pid, 'SIGKILL')
-  await main.getByText('Recording paused').waitFor()
+  await main.getByText('Recording may have stopped').waitFor()
   await main.getByRole('button', { name: 'Restart background service' }).click()
   await main.getByText('Ready when you are').waitFor()
 })

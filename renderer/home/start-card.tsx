@@ -23,7 +23,7 @@ import { todaysEvents } from './todays-events.ts'
 const TEXTS = {
   en: {
     title: 'Meetings',
-    paused: 'Recording paused',
+    lost: 'Recording may have stopped',
     recording: 'Recording now',
     open: 'Open live notes',
     openTitle: 'Open the live window',
@@ -39,7 +39,7 @@ const TEXTS = {
   },
   zh: {
     title: '会议',
-    paused: '录音已暂停',
+    lost: '录音可能已经停了',
     recording: '正在录音',
     open: '打开会议窗口',
     openTitle: '打开会议窗口',
@@ -74,7 +74,7 @@ function Running({ session }: { session: ActiveSession }) {
   return (
     <>
       {session.health?.daemonLost ? (
-        <p className="text-sm font-medium text-muted">{texts.paused}</p>
+        <p className="text-sm font-medium text-muted">{texts.lost}</p>
       ) : (
         <p className="flex items-center gap-2 text-sm font-medium text-accent">
           <span className="size-2 animate-breathe rounded-full bg-accent" />

@@ -49,7 +49,7 @@ test.each<[string, Situation, RegExp]>([
   [
     'the local service is lost, which is more important than the silence',
     { health: { noAudio: true, stalled: true, daemonLost: true } },
-    /^health: Ombrel's background service is offline.*$/,
+    /^health: Ombrel's recorder isn't responding.*start a new one\.$/,
   ],
   [
     'the core has not checked the recording yet, and nothing was heard',

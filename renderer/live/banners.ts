@@ -7,7 +7,6 @@ import type {
 } from '../../src/shared/contract/recording.ts'
 import { timeLeft } from '../../src/shared/dates/day-labels.ts'
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts'
-import { SERVICE_STATES } from '../../src/shared/service-state.ts'
 
 export interface Banner {
   /** There is at most one banner about each of these. */
@@ -52,7 +51,7 @@ export function bannersOf(
     })
 
   const health = session.health ?? earlyHealth(session, live.segments.length > 0, heardAt, now)
-  if (health.daemonLost) warn('health', SERVICE_STATES.lost[language], 'danger')
+  if (health.daemonLost) warn('health', texts.lost, 'danger')
   // The banner with the countdown already says that nobody speaks.
   else if (silenceWrapAt !== undefined) return banners
   else if (health.noAudio) warn('health', texts.noAudio)
@@ -70,6 +69,8 @@ const TEXTS = {
     noNames:
       "Speaker names are missing — the helper that reads them from the meeting window isn't working. Everything said is still recorded.",
     silence: 'No one has spoken for 5 minutes — wrapping up in',
+    // Not "paused": after a crash nothing records any more, and whoever waits loses the rest of the meeting.
+    lost: "Ombrel's recorder isn't responding — this recording may have stopped. Everything captured so far is saved; if it doesn't recover in a moment, start a new one.",
     noAudio:
       "No audio coming through yet — check the meeting volume, mic/system-audio permissions, and that you're online.",
     stalled: 'No new captions for a while — the room may be quiet, or transcription is reconnecting.',
@@ -82,6 +83,7 @@ const TEXTS = {
     micForbidden: '没有麦克风权限——只录下了通话的另一侧',
     noNames: '没有说话人的名字——从会议窗口读取名字的程序没在工作。说的话都还在录。',
     silence: '5 分钟没人说话了——自动结束还剩',
+    lost: 'Ombrel 的录音程序没有回应——这场录音可能已经停了。已经录到的内容都已保存；过一会儿还没恢复的话，请重新开始录音。',
     noAudio: '还没听到声音——检查会议音量、麦克风和系统录音权限，以及网络。',
     stalled: '有一会儿没有新的转写了——可能没人说话，也可能转写正在重新连接。',
   },

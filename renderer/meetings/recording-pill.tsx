@@ -4,14 +4,14 @@ import { classes } from '../ui/classes.ts'
 import { useLanguage } from '../ui/language.ts'
 
 const TEXTS = {
-  en: { paused: 'Recording paused', running: 'Recording' },
-  zh: { paused: '录音已暂停', running: '正在录音' },
+  en: { lost: 'Recording may have stopped', running: 'Recording' },
+  zh: { lost: '录音可能已经停了', running: '正在录音' },
 }
 
 /** Shows that a meeting is being recorded, and opens the live window when it is clicked. */
 export function RecordingPill({ title }: { title: string }) {
-  const isPaused = useApp(({ live }) => live?.state.session?.health?.daemonLost)
-  const { paused, running } = TEXTS[useLanguage()]
+  const isLost = useApp(({ live }) => live?.state.session?.health?.daemonLost)
+  const { lost, running } = TEXTS[useLanguage()]
   return (
     <button
       type="button"
@@ -19,11 +19,11 @@ export function RecordingPill({ title }: { title: string }) {
       onClick={() => void ombrel.live.open()}
       className={classes(
         'flex h-7.5 shrink-0 items-center gap-2 rounded-full px-3 font-medium transition-colors',
-        isPaused ? 'bg-ink/6 text-muted hover:bg-ink/10' : 'bg-accent/12 text-accent hover:bg-accent/20',
+        isLost ? 'bg-ink/6 text-muted hover:bg-ink/10' : 'bg-accent/12 text-accent hover:bg-accent/20',
       )}
     >
-      <span className={classes('size-2 rounded-full bg-current', !isPaused && 'animate-breathe')} />
-      {isPaused ? paused : running}
+      <span className={classes('size-2 rounded-full bg-current', !isLost && 'animate-breathe')} />
+      {isLost ? lost : running}
     </button>
   )
 }

@@ -66,7 +66,7 @@ export function PopoverSignedOut() {
         <Agreement />
       </p>
       <p role="status" className={`mt-3 text-balance ${refusal?.isFault ? 'text-accent' : 'text-muted'}`}>
-        {isBusy ? texts.browser : (refusal?.text ?? problem ?? startError ?? texts.ways)}
+        {isBusy ? texts.browser : (refusal?.text ?? startError ?? problem ?? texts.ways)}
       </p>
     </main>
   )

@@ -114,10 +114,13 @@ test.each([
 test('an error because the local service is down disappears when the service is back', async () => {
   core.answers['daemon:status'] = () => ({ reachable: false })
   core.answers['daemon:identity'] = () => ({ signedIn: true })
-  core.answers['recording:start'] = fail('fetch failed')
+  core.answers['recording:start'] = fail('Ombrel is still starting')
   popover.startPicked()
   await finished()
-  expect(state()).toMatchObject({ problem: SERVICE_STATES.offline.en, startError: null })
+  expect(state()).toMatchObject({
+    problem: SERVICE_STATES.offline.en,
+    startError: 'Ombrel is still starting',
+  })
   core.answers['daemon:status'] = () => ({ reachable: true })
   await popover.checkSignIn()
   expect(state()).toMatchObject({ problem: null, startError: null })

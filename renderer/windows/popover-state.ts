@@ -51,7 +51,8 @@ export async function checkSignIn(): Promise<void> {
   try {
     const problem = serviceProblem(await ombrel.daemon.status())?.[languageNow()] ?? null
     if (!isInOrder()) return
-    set({ problem })
+    // Whatever kept a recording from starting while the local service was away no longer does.
+    set(problem ? { problem } : { problem, startError: null })
     if (problem) return
     const { signedIn } = await ombrel.daemon.identity()
     if (isInOrder()) set({ signedIn })
@@ -123,10 +124,10 @@ async function startWithLanguage(language: string, save: boolean): Promise<void>
   }
 }
 
-/** Shows why the start has failed. If the local service is down, the popover already says so. */
+/** Shows why the start has failed, until the local service is back if that was the reason. */
 async function tellWhy(error: unknown): Promise<void> {
   await checkSignIn()
-  if (!now().problem) set({ startError: ipcReason(error) })
+  set({ startError: ipcReason(error) })
 }
 
 /** Stores the language as the default. The recording is already running, so a failure only means that the user is asked again. */

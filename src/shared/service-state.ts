@@ -1,22 +1,16 @@
-// What the user is told while the local service doesn't answer. Every screen uses these words.
+// What the user is told while the local service doesn't answer and nothing is being recorded. Every screen uses these words.
 
 import type { LocalServiceStatus } from './contract/daemon.ts'
 import type { Texts } from './interface-language.ts'
-
-const OFFLINE: Texts = {
-  en: "Ombrel's background service is offline — meeting notes are paused until it's back.",
-  zh: 'Ombrel 的后台服务没有运行——恢复之前，会议记录暂停。',
-}
 
 export const SERVICE_STATES = {
   starting: {
     en: "Ombrel's background service is still starting — first launch can take a minute.",
     zh: 'Ombrel 的后台服务还在启动——第一次可能要一分钟。',
   },
-  offline: OFFLINE,
-  lost: {
-    en: `${OFFLINE.en} Everything captured so far is saved.`,
-    zh: `${OFFLINE.zh}已经录到的内容都已保存。`,
+  offline: {
+    en: "Ombrel's background service is offline — meeting notes are paused until it's back.",
+    zh: 'Ombrel 的后台服务没有运行——恢复之前，会议记录暂停。',
   },
 }
 

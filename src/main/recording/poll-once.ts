@@ -3,7 +3,7 @@
 
 import { desktop } from '../../platform/desktop.ts'
 import type { ActiveSession } from '../../shared/contract/recording.ts'
-import { SERVICE_STATES } from '../../shared/service-state.ts'
+import type { Texts } from '../../shared/interface-language.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
@@ -131,12 +131,17 @@ function countMissedPoll(): void {
   if (missedPolls >= GIVE_UP_AFTER_MISSES) giveUpOnService()
 }
 
+const LOST: Texts = {
+  en: "Ombrel's recorder stopped responding — the recording may have ended. Open the live window to check; anything captured so far is saved.",
+  zh: 'Ombrel 的录音程序没有回应——录音可能已经停了。请打开会议窗口看一下；已经录到的内容都已保存。',
+}
+
 function showServiceLost(recording: Recording): void {
   const last = getLastBroadcast()
   if (!last?.state.session) return
   const session = { ...last.state.session, health: markServiceAway(recording) }
   broadcast({ state: { recording: true, session }, segments: last.segments })
-  tellUserOnce(recording, 'daemon-lost', { text: SERVICE_STATES.lost[resolveUiLanguage()] }, notifyBySystem)
+  tellUserOnce(recording, 'daemon-lost', { text: LOST[resolveUiLanguage()] }, notifyBySystem)
 }
 
 function giveUpOnService(): void {

@@ -13,6 +13,16 @@ const SLOW: Texts = {
   zh: 'Ombrel 的录音程序没有及时回应——过一会儿再试。',
 }
 
+export const NOT_RUNNING: Texts = {
+  en: "Ombrel's background service isn't running — quit and reopen Ombrel, then try again.",
+  zh: 'Ombrel 的后台服务没有运行——请退出并重新打开 Ombrel，然后再试一次。',
+}
+
+export const STILL_STARTING: Texts = {
+  en: 'Ombrel is still starting — try again in a moment.',
+  zh: 'Ombrel 还在启动——过一会儿再试。',
+}
+
 export const NO_CONNECTION: Texts = {
   en: "You're offline — Ombrel needs a connection to transcribe. Reconnect and start again.",
   zh: '没有网络——Ombrel 需要联网才能转写。连上网络后再开始。',
@@ -31,9 +41,9 @@ const TEXTS: [about: RegExp, texts: Texts][] = [
       zh: 'Ombrel 没能在这台 Mac 上建立会议文件夹——请退出并重新打开 Ombrel，然后再试一次。',
     },
   ],
-  [/background service/i, SERVICE_STATES.offline],
+  [/background service/i, NOT_RUNNING],
   // Such a message goes on with the beginning of the answer, in which any word may stand.
-  [/\bHTTP (?!401|403)\d{3}/, SERVICE_STATES.offline],
+  [/\bHTTP (?!401|403)\d{3}/, STILL_STARTING],
   [/^offline/i, NO_CONNECTION],
   [
     /sign|auth|identity|401|403/i,
@@ -47,7 +57,7 @@ const TEXTS: [about: RegExp, texts: Texts][] = [
     },
   ],
   [/time ?out|timed ?out|abort|didn't answer/i, SLOW],
-  [/http|reach|connect|econn|fetch|offline|endpoint/i, SERVICE_STATES.offline],
+  [/http|reach|connect|econn|fetch|offline|endpoint/i, STILL_STARTING],
   [/mic|screen|permission|capture|tcc|grant|helper/i, NOT_ALLOWED],
 ]
 
@@ -57,7 +67,9 @@ const UNKNOWN: Texts = { en: "Couldn't start — try again.", zh: '没能开始�
 export function startFailure(error: unknown): ErrorForUser {
   const message = errMsg(error)
   if (hasTimedOut(error)) return new ErrorForUser(SLOW, { message })
-  return error instanceof ErrorForUser ? error : new ErrorForUser(textsFor(message), { message })
+  // That notes are paused while the local service is away doesn't tell somebody who wants to record what to do.
+  const isExplained = error instanceof ErrorForUser && error.texts !== SERVICE_STATES.offline
+  return isExplained ? error : new ErrorForUser(textsFor(message), { message })
 }
 
 function textsFor(said: string): Texts {

@@ -5,7 +5,6 @@ import type { RecordingSource, RecordingStartOptions } from '../../shared/contra
 import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { UNTITLED_MEETING } from '../../shared/meetings/meeting-titles.ts'
 import { START_CANCELLED_PREFIX } from '../../shared/meetings/start-cancelled.ts'
-import { serviceProblem } from '../../shared/service-state.ts'
 import { findEventOfRecording } from '../calendar/event-of-recording.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { ACCOUNT_CHANGES, isAccountLeaving, runningWork } from '../foundation/running-work.ts'
@@ -28,7 +27,7 @@ import { ensureDataSpace, waitForAudioHelper, waitForRecorderRuntime } from './r
 import { pollWanted, recorder } from './recorder.ts'
 import { startRefused, tellMicFailure, tellOnlyMic } from './recording-notices.ts'
 import { autoStartScreenText } from './screen/screen-reader.ts'
-import { NO_CONNECTION, NOT_ALLOWED, startFailure } from './start-failure.ts'
+import { NO_CONNECTION, NOT_ALLOWED, NOT_RUNNING, STILL_STARTING, startFailure } from './start-failure.ts'
 import { type StartAnswer, startSession } from './start-session.ts'
 import { queueSummary } from './summary-queue.ts'
 
@@ -84,7 +83,9 @@ export async function startRecording(options: RecordingStartOptions): Promise<{ 
 async function whatHinders(): Promise<Texts | null> {
   const isConnected = isOnlineQuick() || (await probeGateway(PROBE_MS))
   if (!isConnected) return NO_CONNECTION
-  return serviceProblem(await getServiceStatus()) ?? (isAccountLeaving() ? ACCOUNT_CHANGES : null)
+  const { reachable, isStarting } = await getServiceStatus()
+  if (!reachable) return isStarting ? STILL_STARTING : NOT_RUNNING
+  return isAccountLeaving() ? ACCOUNT_CHANGES : null
 }
 
 function refuseSecondRecording(): never {
