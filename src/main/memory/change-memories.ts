@@ -174,6 +174,15 @@ export async function deleteMemory(given: string, by: MemoryWriter = 'chat'): Pr
   return deleted
 }
 
+/** Brings back memories as they were before they were joined with one that had to go. */
+export async function separateMemories(parts: MemoryVersion[]): Promise<void> {
+  for (const { name, page, updatedAt } of parts.filter((part) => !readMemory(part.name))) {
+    writeFileAtomicSync(memoryPath(name), page, undefined, updatedAt)
+    logChange(name, 'add', 'gardener')
+  }
+  await regenerateIndex()
+}
+
 /** Brings back an earlier version of a memory. Throws when the memory has been changed in another way since. */
 export async function restoreMemory(version: MemoryVersion): Promise<void> {
   const { page, updatedAt, successor } = version

@@ -96,10 +96,15 @@ export function lastContentChanges(except?: MemoryWriter): Map<string, number> {
 
 /** Returns a memory as it was before its last change, or null if no version was kept. */
 export function latestVersion(name: string): MemoryVersion | null {
-  const latest = versionsIn(folderOf(name)).at(-1)
-  if (!latest) return null
-  const path = join(folderOf(name), latest)
-  return { name, page: readTextFile(path), updatedAt: Math.round(statSync(path).mtimeMs) }
+  return earlierVersions(name)[0] ?? null
+}
+
+/** Returns a memory as it was before its last changes, the latest first. */
+export function earlierVersions(name: string): MemoryVersion[] {
+  const paths = versionsIn(folderOf(name)).map((file) => join(folderOf(name), file))
+  return paths
+    .reverse()
+    .map((path) => ({ name, page: readTextFile(path), updatedAt: Math.round(statSync(path).mtimeMs) }))
 }
 
 const CHANGE = /^- \S+ \S+ (\w+) ([a-z0-9-]+) \((.*)\)$/

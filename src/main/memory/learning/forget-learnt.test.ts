@@ -2,10 +2,11 @@ import { expect, test } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
-import { saveMemory } from '../change-memories.ts'
+import { deleteMemory, saveMemory } from '../change-memories.ts'
 import { recordEvidence } from '../evidence.ts'
 import { loadMemories } from '../memories.ts'
 import { readProfile, writeProfileText } from '../profile.ts'
+import { listTidiedAway } from '../tidied-away.ts'
 import { forgetDictation, forgetMeeting } from './forget-learnt.ts'
 
 useFreshHome()
@@ -44,4 +45,24 @@ test('a memory from a dictation goes with the one that says all of it', async ()
     await saveMemory({ name: body, body, source: 'dictation', by: 'gardener' })
   await forgetDictation({ result: 'I do like green tea. Ann likes the boat.' })
   expect((await loadMemories()).map(({ body }) => body)).toEqual(['Likes the blue boat'])
+})
+
+test.each([
+  ['into which others were joined', 'resigns', 'sails'],
+  ['that was joined with another', 'sails', 'resigns'],
+])('a memory %s at night leaves them as they were', async (_, base, joined) => {
+  const sources = { resigns: source, sails: `${source}-2` }
+  for (const name of [base, joined]) {
+    const from = sources[name as keyof typeof sources]
+    await saveMemory({ name, description: `Ann ${name}`, body: `Ann ${name}.`, source: from, by: 'meeting' })
+  }
+  const before = readData('memory/sails.md')
+  const body = `Ann ${joined}.\n\nAnn ${base}.\n(2026-12-01)`
+  await saveMemory({ ...(await loadMemories()).find(({ name }) => name === base)!, body, by: 'gardener' })
+  await deleteMemory(joined, 'gardener')
+
+  await forgetMeeting(ID)
+  expect((await loadMemories()).map(({ name }) => name)).toEqual(['sails'])
+  expect(readData('memory/sails.md')).toBe(before)
+  expect(listTidiedAway()).toEqual([])
 })
