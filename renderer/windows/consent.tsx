@@ -1,7 +1,7 @@
 // The card that reminds the user to tell the other participants about the recording. It appears before a recording starts, or
 // when another program has started one.
 
-import { Cloud, Mic, Monitor, Square, X } from 'lucide-react'
+import { Cloud, FileText, Mic, Monitor, Square, X } from 'lucide-react'
 import { type ComponentProps, useEffect, useRef, useState } from 'react'
 import type { ConsentPayload } from '../../src/shared/contract/consent.ts'
 import type { RecordingSource } from '../../src/shared/contract/recording.ts'
@@ -49,11 +49,12 @@ const FACTS = [
       zh: `对方的声音从${THIS_MAC.zh}的音频录下`,
     },
   },
+  { icon: Cloud, text: { en: 'Speech is transcribed by a cloud service', zh: '语音由云端服务转写' } },
   {
-    icon: Cloud,
+    icon: FileText,
     text: {
-      en: `Speech is transcribed by a cloud service. Notes are stored on ${THIS_MAC.en}, and a language model reads them for the summary`,
-      zh: `语音由云端服务转写。笔记存在${THIS_MAC.zh}上，写纪要时由语言模型读取`,
+      en: 'Notes are stored here, and a language model reads them',
+      zh: '笔记存在这里，写纪要时由语言模型读取',
     },
   },
 ]

@@ -50,8 +50,15 @@ export function modelErrorText(error: unknown, language: InterfaceLanguage): str
   return MODEL_FAILURES[Object.hasOwn(MODEL_FAILURES, code) ? (code as ModelFailure) : 'error'][language]
 }
 
+const SUMMARY_AFTER_SIGN_IN = {
+  en: "The recording is safe. You're signed out — sign in, and the summary gets written.",
+  zh: '录音没有丢。你已退出登录——登录后就会写纪要。',
+}
+
 /** What the page of a meeting shows in place of a summary that couldn't be written. */
 export function noSummaryText(failure: ModelFailure, language: InterfaceLanguage): string {
+  // Whoever signs in need not try again: the summary is then written by itself.
+  if (failure === 'auth') return SUMMARY_AFTER_SIGN_IN[language]
   const reason = MODEL_FAILURES[failure][language]
   if (language === 'zh') return `录音没有丢，只是纪要没写成。${reason}`
   return `The recording is safe, but its summary couldn't be written. ${reason}`

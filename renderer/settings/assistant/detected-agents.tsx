@@ -39,7 +39,7 @@ export function DetectedAgents() {
       subtitle={agents ? texts.summaries : texts.detecting}
       below={
         agents && (
-          <ul className="mt-1 flex flex-col gap-2.5">
+          <ul className="mt-2 flex flex-col gap-2.5">
             {agents.map((agent) => (
               <DetectedAgent key={agent.id} agent={agent} language={language} />
             ))}
