@@ -2,9 +2,9 @@
 
 import { coverOthersWords, NAMES } from './agent-names.ts'
 
-/** What the assistant looks after itself, whatever else the message speaks of. */
+/** What the assistant looks after itself, and what was said, whatever else the message speaks of. */
 const OWN_MATTERS =
-  /\b(?:remind(?:s|ers?)?|schedule|calendar|event|appointment|meeting|e-?mail|inbox|slack|notion|telegram|wiki|memory|remember|knowledge|notes?|to-?do|task list|google ?(?:drive|docs?|sheets?)|gdrive|onedrive|dropbox|gmail)\b|提醒|日程|日历|安排.{0,6}(?:时间|会议|日程)|待办|备忘|邮件|会议|笔记|知识库|记一下|记住|[查看]一?下|谷歌(?:云盘|文档|表格)|网盘|云盘/i
+  /\b(?:remind(?:s|ers?)?|schedule|calendar|event|appointment|meeting|e-?mail|inbox|slack|notion|telegram|wiki|memory|remember|knowledge|weather|notes?|to-?do|task list|google ?(?:drive|docs?|sheets?)|gdrive|onedrive|dropbox|gmail|(?:i|we|he|she|they) (?:say|said|decided?|agreed?|discuss(?:ed)?|mention(?:ed)?|promised?))\b|[我他她]们?(?:上次)?(?:说|定|聊|讨论|决定|答应)|提醒|日程|日历|安排.{0,6}(?:时间|会议|日程)|待办|备忘|邮件|会议|笔记|知识库|天气|记一下|记住|[查看]一?下|谷歌(?:云盘|文档|表格)|网盘|云盘/i
 
 const WORK =
   /\b(?:news|headlines|current events|what(?:['’]s| is) happening|research|deep[ -]?dive|investigate|in[ -]depth|data analysis|analy[sz]e .{0,40}?(?:data|files|codebase|logs|numbers)|dataset|stocks?|ticker|price target|forecast|outlook|market (?:trend|analysis)|technical analysis|earnings (?:report|call|analysis)|code|coding|script|files?|folder|director(?:y|ies)|repo(?:sitory)?|git|github|commit|branch|refactor|debug|fix the|compile|build|deploy|install|terminal|shell|command line|npm|pip|docker|execute|write (?:a|the|some) (?:script|program|test))\b/i
