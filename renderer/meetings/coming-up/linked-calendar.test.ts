@@ -37,6 +37,18 @@ test('with another Google account, the events of the former one are gone at once
   stop()
 })
 
+test('a calendar whose helper is still starting is read again after some seconds', async () => {
+  vi.useFakeTimers()
+  core.answers['calendar:upcoming'] = () => ({ source: 'apple', events: [], error: 'Still starting' })
+  const stop = calendar.followCalendar()
+  await vi.advanceTimersByTimeAsync(5000)
+  core.answers['calendar:upcoming'] = () => result('Known')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(titles()).toEqual(['Known'])
+  stop()
+  vi.useRealTimers()
+})
+
 test('shows the answer to the latest request, whichever comes last', async () => {
   await calendar.showCalendar()
   expect(titles()).toEqual(['Known'])

@@ -31,12 +31,22 @@ const TEXTS = {
 
 /** The core reads the calendar again at most this often. */
 const AGAIN_MS = 5 * 60_000
+const AFTER_FAILURE_MS = 10_000
 
 /** Shows the calendar and keeps it up to date, since windows stay open for days. Returns the function that ends this. */
 export function followCalendar(): () => void {
   void showCalendar()
-  const timer = setInterval(lookAgain, AGAIN_MS)
-  return together(ombrel.account.onConnectionsChanged(startAnew), () => clearInterval(timer))
+  const timers = [
+    setInterval(lookAgain, AGAIN_MS),
+    setInterval(() => isUnread() && lookAgain(), AFTER_FAILURE_MS),
+  ]
+  return together(ombrel.account.onConnectionsChanged(startAnew), () => timers.forEach(clearInterval))
+}
+
+/** Whether the calendar could not be read, although the user is signed in. Its helper may only be starting. */
+function isUnread(): boolean {
+  const { error } = useCalendar.getState().upcoming ?? {}
+  return error !== undefined && error !== 'not_connected' && error !== 'expired'
 }
 
 /** The user may have signed in to another Google account, whose calendar has other events. */

@@ -8,13 +8,17 @@ import { withoutMailFilters } from '../../shared/link-hosts.ts'
 import { callService } from '../../shared/meetings/call-apps.ts'
 import { normalizeInvitees } from '../../shared/meetings/invitees.ts'
 import { UNTITLED_EVENT } from '../../shared/meetings/meeting-titles.ts'
-import { SERVICE_STATES } from '../../shared/service-state.ts'
 import { clip } from '../../shared/text.ts'
 import { list, onlyText, parsedJson, record, trimmed } from '../../shared/untrusted.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 
 const ERROR_CHARS = 160
 const MOST_ATTENDEES = 20
+
+const STILL_STARTING = {
+  en: "Ombrel's helper is still starting — this fills in by itself in a few seconds.",
+  zh: 'Ombrel 的助手还在启动——几秒后这里会自动显示。',
+}
 
 /**
  * The events in an answer, or a sentence about the error. `unparsed` means that nothing in the answer looks like an
@@ -143,7 +147,7 @@ const REFUSED = /invalid_grant|\bexpired\b|authError|insufficient.{0,30}(?:scope
 
 /** Returns a sentence for the user, or a code for which pages offer a way on: to connect a calendar, or to sign in again. */
 export function friendlyError(message: string): string {
-  if (isNotReady(message)) return SERVICE_STATES.starting[resolveUiLanguage()]
+  if (isNotReady(message)) return STILL_STARTING[resolveUiLanguage()]
   if (REFUSED.test(message)) return 'expired'
   if (/not connected|isn't connected|connect it at|not authorized|sign[ -]in|logged in/i.test(message)) {
     return 'not_connected'

@@ -23,8 +23,8 @@ export interface GoogleCalendar {
 /** The main calendar, with the id that Google accepts while its own is not known. */
 const MAIN: GoogleCalendar = { id: 'primary', name: 'My calendar', primary: true, isOwn: true }
 
-/** Whether a calendar is nobody's main one. The id of a main calendar is the address of its person. */
-export const isGroupCalendar = (id: string) => id.endsWith('@group.calendar.google.com')
+/** Whether a calendar belongs to no person, but to a team, for example. The id of a person's main calendar is their address. */
+export const isGroupCalendar = (id: string) => id.endsWith('.calendar.google.com')
 
 /** The calendars that Google has listed, and the sign-in to which they belong. */
 let listed: { signIn: string; at: number; calendars: GoogleCalendar[] } | null = null

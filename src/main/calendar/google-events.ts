@@ -4,7 +4,7 @@ import { byStart } from '../../shared/dates/event-times.ts'
 import { type Invitee, userHasDeclined } from '../../shared/meetings/invitees.ts'
 import { askCalendar, type FoundEvents } from './ask-calendar.ts'
 import { withoutCopies } from './event-copies.ts'
-import { calendarsToRead, type GoogleCalendar } from './google-calendars.ts'
+import { calendarsToRead, type GoogleCalendar, isGroupCalendar } from './google-calendars.ts'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
@@ -48,7 +48,8 @@ function asTheUsers(event: CalendarEvent, { id, isOwn }: GoogleCalendar, address
   return {
     ...plain,
     ...(invitees.length > 0 && { invitees }),
-    ...(!isOwn && !isInvited && { isOthers: true }),
+    // The user has chosen to see the calendar of a team, whose meetings often have no guests.
+    ...(!isGroupCalendar(id) && !isInvited && { isOthers: true }),
   }
 }
 

@@ -155,6 +155,7 @@ test('the events of the main and the chosen calendars are merged, each event onc
 
 const [bea, bo, me] = ['bea', 'bo', 'me'].map((name) => `${name}@a.example`) as [string, string, string]
 const CLIENTS = 'c_1@group.calendar.google.com'
+const TEAM = 'c_2@group.calendar.google.com'
 
 test.each([
   ['a colleague’s meeting', bea, [bea, bo], false, []],
@@ -162,6 +163,7 @@ test.each([
   ['a colleague’s meeting to which the user is invited', bea, [bea, me], true, [me]],
   ['a meeting in a calendar that the user has created', CLIENTS, [CLIENTS, bo], true, [undefined]],
   ['an appointment in a calendar that the user has created', CLIENTS, [], true, []],
+  ['a meeting in a team calendar that somebody else has created', TEAM, [], true, []],
   ['a meeting with more guests than are kept', me, [...Array(80).fill(bo), me], true, [me]],
 ])(
   'only the user’s own calendar says who they are and what they attend: %s',
@@ -170,14 +172,15 @@ test.each([
       // The user has hidden their main calendar on Google's page.
       { id: me, primary: true, selected: false },
       ...[bea, CLIENTS].map((one) => ({ id: one, accessRole: 'owner' })),
+      { id: TEAM, accessRole: 'reader' },
     ]
     const attendees = guests.map((email) => ({ email, self: email === id }))
     const none = reply({ items: [] })
     const found = reply({ items: [{ summary: 'Salary round', start: at('10T09:00'), attendees }] })
-    playGoogle(calendars, { [me]: none, [bea]: none, [CLIENTS]: none, [id]: found })
+    playGoogle(calendars, { [me]: none, [bea]: none, [CLIENTS]: none, [TEAM]: none, [id]: found })
     setSource('google')
     await freshGoogleCalendarChoices()
-    await setChosenCalendars([bea, CLIENTS])
+    await setChosenCalendars([bea, CLIENTS, TEAM])
     const [event] = (await getUpcoming()).events
     expect(event?.invitees?.filter((one) => one.self).map(({ email }) => email) ?? []).toEqual(self)
     expect(await getOwnEvents()).toEqual(isOwn ? [event] : [])

@@ -18,7 +18,7 @@ export interface CalendarEvent {
   invitees?: Invitee[]
   /** Present only if several calendars are read. */
   calendarName?: string
-  /** The event is in the calendar of a colleague or a group, and the user isn't invited. They only want to see it. */
+  /** The event is in the calendar of a colleague, and the user isn't invited. They only want to see it. */
   isOthers?: true
 }
 

@@ -11,7 +11,7 @@ const KEPT_WHOLE = ['live-actions']
  */
 export function logDecision(
   log: 'memory' | 'outbox' | 'follow-ups' | 'approvals' | 'live-actions' | 'daily-review',
-  decision: { kind: string; [field: string]: unknown },
+  decision: Record<string, unknown> & ({ kind: string } | { leg: 'review' | 'deliver' }),
 ): void {
   const line = JSON.stringify({ at: new Date().toISOString(), ...decision })
   appendLine(dataPath('eval', `${log}.jsonl`), line, KEPT_WHOLE.includes(log) ? undefined : MAX_BYTES)

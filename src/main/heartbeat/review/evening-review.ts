@@ -175,7 +175,7 @@ function finish({ day, isCatchUp }: ReviewedDay, ending: Ending = {}): void {
   const imports = imported.map(({ title }) => title)
   const asked = questions.map(({ kind, q }) => `${kind}: ${q}`)
   const facts = empty ? {} : { imports, questions: asked, catchUp: isCatchUp, zh, error }
-  logDecision('daily-review', { kind: 'review', day, outcome, ...facts })
+  logDecision('daily-review', { leg: 'review', day, outcome, ...facts })
   console.log(`[heartbeat] review of ${day}: ${outcome}, ${imports.length} pages, ${asked.length} questions`)
 }
 

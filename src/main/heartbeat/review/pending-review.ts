@@ -18,7 +18,7 @@ export function keepForMorning(review: PendingReview): void {
   // A crash can have come before the end of this review was recorded.
   const unread = reviews.filter(({ day }) => day !== review.day)
   for (const { day } of unread.slice(MOST_CARRIED)) {
-    logDecision('daily-review', { kind: 'deliver', day, outcome: 'dropped-superseded' })
+    logDecision('daily-review', { leg: 'deliver', day, outcome: 'dropped-superseded' })
   }
   const carried = unread.slice(0, MOST_CARRIED)
   heartbeatState.change((state) => {
@@ -49,7 +49,7 @@ export function dropReview(outcome: string): void {
   if (!pending) return
   changePending({ dropped: true })
   dropOutbox(({ source }) => source === 'review')
-  logDecision('daily-review', { kind: 'deliver', day: pending.day, outcome })
+  logDecision('daily-review', { leg: 'deliver', day: pending.day, outcome })
 }
 
 /** The sign of a saved page in the journal. */
@@ -88,7 +88,7 @@ export function recordSentReview(items: OutboxItem[], at: number): void {
   changePending({ deliveredAt: at })
   logDecision('daily-review', {
     ...{
-      kind: 'deliver',
+      leg: 'deliver',
       day: pending.day,
       outcome: hasText(pending) ? 'posted' : 'posted-as-a-closing-line',
     },

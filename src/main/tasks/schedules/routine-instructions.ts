@@ -3,11 +3,27 @@
 // assistant has read the calendar or mail, which contain other people's words, the user would have to approve each
 // change.
 
+const TRIPS = {
+  en: "Tell me of a trip when it is new to you, and then only once I leave within 48 hours, so that I don't read of it every morning: look up the weather there for those dates, and add one line on what to pack. Keep a note of the trips you have told me of.",
+  zh: '新的行程第一次看到就告诉我，之后只在 48 小时内出发时再说，免得我每天早上都看到同一趟：查好当地那几天的天气，再加一行该带什么。记下你已经告诉过我哪些行程。',
+}
+
+/** What earlier versions of the brief said in place of it, by which most trips came up only two days ahead. */
+const EARLIER_TRIPS = {
+  en: "So that I don't read of a trip every morning, tell me of it only when I leave in exactly 6 days or within 48 hours: look up the weather there for those dates, and add one line on what to pack.",
+  zh: '为了不让我每天早上都看到同一趟行程，只在恰好还有 6 天出发，或 48 小时内出发时才说：查好当地那几天的天气，再加一行该带什么。',
+}
+
+/** Puts the present words into the instruction of a brief that an earlier version has written. */
+export function withNewWords(instruction: string): string {
+  return instruction.replace(EARLIER_TRIPS.en, TRIPS.en).replace(EARLIER_TRIPS.zh, TRIPS.zh)
+}
+
 export const MORNING_BRIEF = {
   en: `Be my executive assistant: write me one compact morning briefing in the language I usually write in. Look everything up first, in this order.
 
 1. Calendar: list the events of my calendar from today through the next 7 days. Note today's meetings with their times. Flag tomorrow's first meeting if it starts before 9:30, and days packed with back-to-back meetings.
-2. Travel: look among these events for trips to another city. So that I don't read of a trip every morning, tell me of it only when I leave in exactly 6 days or within 48 hours: look up the weather there for those dates, and add one line on what to pack.
+2. Travel: look among these events for trips to another city. ${TRIPS.en}
 3. Mail: Gmail of the last 24 hours that is unread or important, and what has waited 2 days or more for my reply. At most 6 bullets, sender and need, time-sensitive first. A flight or hotel booked in one of these mails goes under Travel, however far ahead the trip is. If my mail is not connected, say so in one short line; never show me an error.
 4. Commitments: from my latest meetings, at most 3 open items of mine that are overdue or due today.
 
@@ -15,7 +31,7 @@ Form: one headline, then short sections Today, Coming up, Travel, Mail, Commitme
   zh: `当我的行政助理：给我写一份简洁的早间简报，用我平时写字的语言。先按下面的顺序把资料查全。
 
 1. 日历：列出我日历里从今天起 7 天内的日程。写明今天各场会议的时间。明天第一场会议如果早于 9:30，或者哪天会议一场接一场，都提醒我。
-2. 出行：看看这些日程里有没有去外地的行程。为了不让我每天早上都看到同一趟行程，只在恰好还有 6 天出发，或 48 小时内出发时才说：查好当地那几天的天气，再加一行该带什么。
+2. 出行：看看这些日程里有没有去外地的行程。${TRIPS.zh}
 3. 邮件：Gmail 里过去 24 小时未读或重要的邮件，以及等我回复已经 2 天以上的。最多 6 条，写明发件人和需要什么，紧急的在前。如果这些邮件里有订好的机票或酒店，不管多久以后出发，都放进「出行」。如果我的邮箱没有连接，用一句话说明就好，不要给我看报错。
 4. 承诺：从我最近的会议里，最多列 3 件我还没做完、已经过期或今天到期的事。
 

@@ -63,6 +63,18 @@ test('the routines follow the language of the interface until the user rewords t
   ])
 })
 
+test('the brief of an earlier version tells of a trip once it is new', () => {
+  seedStarterRoutines()
+  const now = MORNING_BRIEF.en
+  const [from, to] = [now.indexOf('Tell me of a trip'), now.indexOf('\n3.')]
+  const earlier =
+    "So that I don't read of a trip every morning, tell me of it only when I leave in exactly 6 days or within 48 hours: look up the weather there for those dates, and add one line on what to pack."
+  const { id } = findSchedule('Morning brief')!
+  updateSchedule(id, { instruction: now.slice(0, from) + earlier + now.slice(to) }, BY_USER)
+  seedStarterRoutines()
+  expect(findSchedule(id)?.instruction).toBe(now)
+})
+
 test('routines that the user has changed stay when the record of their creation is damaged', () => {
   seedStarterRoutines()
   const { id } = findSchedule('Morning brief')!

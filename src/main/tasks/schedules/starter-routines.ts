@@ -6,7 +6,7 @@ import { INTERFACE_LANGUAGES, type Texts } from '../../../shared/interface-langu
 import { dataPath } from '../../foundation/data-folder.ts'
 import { readSetting, resolveUiLanguage } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
-import { EVENING_PREVIEW, MORNING_BRIEF, WEEKLY_RECAP } from './routine-instructions.ts'
+import { EVENING_PREVIEW, MORNING_BRIEF, WEEKLY_RECAP, withNewWords } from './routine-instructions.ts'
 import { changeSchedule, readSchedules } from './schedule-store.ts'
 import { createSchedule } from './schedules.ts'
 
@@ -49,6 +49,7 @@ export function seedStarterRoutines(): void {
     if (!isThere(RECAP)) add(RECAP, WEEKLY_RECAP, { kind: 'weekly', dow: 5, hh: 17, mm: 0 })
   }
   if (!seeded.routinesOfOmbrel) giveToOmbrel()
+  renewWords()
   if (!seeded.defaultRoutines || !seeded.secretaryRoutines || !seeded.routinesOfOmbrel) {
     file.write({ ...seeded, defaultRoutines: true, secretaryRoutines: true, routinesOfOmbrel: true })
   }
@@ -60,6 +61,13 @@ function giveToOmbrel(): void {
   for (const { id, title, runner, workspaceId } of readSchedules()) {
     const isOpen = runner === undefined && workspaceId === undefined
     if (isOpen && titles.includes(title)) changeSchedule(id, (routine) => ({ ...routine, runner: 'ombrel' }))
+  }
+}
+
+function renewWords(): void {
+  for (const { id, instruction } of readSchedules()) {
+    const renewed = withNewWords(instruction)
+    if (renewed !== instruction) changeSchedule(id, (routine) => ({ ...routine, instruction: renewed }))
   }
 }
 
