@@ -3,12 +3,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
-import { IN_HOUSE, saying } from '../../testing/models.ts'
+import { IN_HOUSE, PREMIUM, saying, talk } from '../../testing/models.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { fileProposals } from '../assistant/approvals/proposals.ts'
 import { readLedger } from '../followups/ledger.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
 import { loadMemories } from '../memory/memories.ts'
+import { readPending } from '../summaries/pending.ts'
 import { listTodos } from '../tasks/todos.ts'
 import { queueWork, takeWork, workQueued } from '../tasks/work-queue.ts'
 import { answerApprovalChip } from '../turns/approvals/approval-chips.ts'
@@ -151,4 +152,32 @@ test('the mail is searched by the clock, but not in a meeting', async () => {
   setRunningWork({ isRecording: false })
   vi.advanceTimersByTime(MINUTE)
   await vi.waitFor(() => expect(searched()).toBe(true))
+})
+
+test('a summary that has failed is tried again every half hour', async () => {
+  vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '1')
+  vi.useFakeTimers({ now: new Date('2026-11-12T09:00:00'), toFake: ['Date', 'setInterval', 'clearInterval'] })
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  const id = '2026-11-12/08-00-00_launch'
+  const times = { started_at: '2026-11-12T07:00:00Z', ended_at: '2026-11-12T07:30:00Z' }
+  storeMeeting(id, { title: 'Launch', ...times }, { 'transcript.md': `${talk(24)}\n` })
+  const tries = () => requests.filter(({ body }) => body.includes('TRANSCRIPT')).length
+  const pass = async (minutes: number) => {
+    for (let at = 0; at < minutes; at++) {
+      vi.advanceTimersByTime(MINUTE)
+      await setImmediate()
+    }
+  }
+  answer(PREMIUM, { status: 500 })
+  answer(IN_HOUSE, { status: 500 })
+  startQueueRunner()
+  await pass(29)
+  expect(tries()).toBe(0)
+  await pass(1)
+  await vi.waitFor(() => expect(readPending()[id]).toMatchObject({ notified: 'error' }))
+  const before = tries()
+  await pass(29)
+  expect(tries()).toBe(before)
+  await pass(1)
+  await vi.waitFor(() => expect(tries()).toBeGreaterThan(before))
 })

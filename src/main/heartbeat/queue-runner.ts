@@ -9,6 +9,7 @@ import { tellDeleted } from '../dictation/dictation-history.ts'
 import { searchMissedMeetings } from '../followups/finding/missed-meetings.ts'
 import { searchStoredMeeting } from '../followups/finding/search-meeting.ts'
 import { searchMail } from '../followups/mail/search-mail.ts'
+import { isWithin } from '../foundation/is-within.ts'
 import { isUserBusy, mayBeginUnasked } from '../foundation/running-work.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
 import { rememberClip } from '../phone/clip-memory.ts'
@@ -21,6 +22,7 @@ import { runApprovedActions } from '../turns/approvals/approved-actions.ts'
 const MINUTE_MS = 60_000
 const LONGEST_WORK_MS = 20 * MINUTE_MS
 const SEARCH_AGAIN_MS = 10 * MINUTE_MS
+const SUMMARIES_AGAIN_MS = 30 * MINUTE_MS
 
 type Handler = (events: QueuedWork[]) => Promise<WorkOutcome>
 
@@ -74,27 +76,32 @@ export function startQueueRunner(): void {
     console.error(`[queue] interrupted work waits for the next start: ${errMsg(error)}`)
   }
   isStarted = true
-  wasCutOff = !isOnlineQuick()
+  // The start of the application tries them itself.
+  summariesTriedAt = Date.now()
   desktop.on('resume', () => {
-    wasCutOff = true
+    summariesTriedAt = 0
   })
   setInterval(checkAgain, MINUTE_MS).unref()
   void runQueue()
 }
 
-/** Whether the computer was offline or asleep since the last check, which may have cut off the writing of summaries. */
-let wasCutOff = false
+/** When the summaries that are missing were last tried. 0 if the computer was offline or asleep since then, which may have cut them off. */
+let summariesTriedAt = 0
 
 /**
- * Finds work whose time has come or that waited for the network, summaries that were cut off, meetings that are missing in the
+ * Finds work whose time has come or that waited for the network, summaries that are missing, meetings that are missing in the
  * queue, and new mail.
  */
 function checkAgain(): void {
   void runQueue()
-  const isOnline = isOnlineQuick()
-  if (isOnline && wasCutOff && mayBeginUnasked()) void resumePendingSummaries()
-  wasCutOff = !isOnline
-  if (!isOnline) return
+  if (!isOnlineQuick()) {
+    summariesTriedAt = 0
+    return
+  }
+  if (mayBeginUnasked() && !isWithin(SUMMARIES_AGAIN_MS, summariesTriedAt)) {
+    summariesTriedAt = Date.now()
+    void resumePendingSummaries()
+  }
   void searchMissedMeetings()
   if (!isUserBusy() && mayBeginUnasked()) void searchMail()
 }
