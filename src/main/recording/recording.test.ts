@@ -582,8 +582,8 @@ test('the live window stays with its recording, whatever other sessions the loca
 test('a recording that the local service lists late, or not for a while, goes on', async () => {
   await lists()
   const id = await record('Untitled meeting')
-  for (let looks = 0; looks < 4; looks++) {
-    await later(40_000)
+  for (let looks = 0; looks < 3; looks++) {
+    await later(3000)
     expect(ombrel.latest().session?.id).toBe(id)
   }
   await lists(id)
@@ -604,7 +604,7 @@ test('a recording that the local service lists late, or not for a while, goes on
 test('the user is told when the local service never lists the recording that it has started', async () => {
   await lists()
   const id = await record()
-  await later(3 * 60_000)
+  await later(12_000)
   expect(ombrel.latest()).toEqual({ recording: false })
   // Listing the meetings before the reason for the end is known changes nothing.
   vi.advanceTimersByTime(10_000)

@@ -6,7 +6,9 @@ import { UNTITLED_MEETING } from '../../shared/meetings/meeting-titles.ts'
 import { list, record, text } from '../../shared/untrusted.ts'
 import { localServiceFetch } from './local-service.ts'
 
-/** How long the local service may take to list a session, or to list it again. */
+/** A session that was started counts as running for this long before the local service lists it. */
+const START_GRACE_MS = 12_000
+/** How long the local service may take to list a session again. */
 const UNLISTED_MS = 3 * 60_000
 const ANSWER_MAX_AGE_MS = 30_000
 
@@ -74,8 +76,6 @@ export function isListed(id: string): boolean {
 
 /** Returns false only when the local service has answered lately, but hasn't listed the session for minutes. */
 export function mayBeRecorded(id: string): boolean {
-  // A recording that Ombrel has just started is watched elsewhere, and the user is told if it fails.
-  if (unlistedStart?.session.id === id) return true
   if (Date.now() - latestAnswer.at > ANSWER_MAX_AGE_MS) return true
   return Date.now() - (listedAt.get(id) ?? Number.NEGATIVE_INFINITY) < UNLISTED_MS
 }
@@ -87,7 +87,7 @@ function markListed(sessions: ActiveSession[]): void {
 }
 
 function justStarted(): ActiveSession | null {
-  if (!unlistedStart || Date.now() - unlistedStart.at >= UNLISTED_MS) return null
+  if (!unlistedStart || Date.now() - unlistedStart.at >= START_GRACE_MS) return null
   return unlistedStart.session
 }
 
