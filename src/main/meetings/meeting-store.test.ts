@@ -6,7 +6,14 @@ import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.
 import { dataPath } from '../foundation/data-folder.ts'
 import { getActiveSessionOrThrow } from '../service/active-session.ts'
 import { closeSessionOnDisk, reopenSessionOnDisk } from './meeting-folders.ts'
-import { deleteMeeting, getMeeting, listMeetings, meetingDeleted, setMeetingTitle } from './meeting-store.ts'
+import {
+  brokenOffFound,
+  deleteMeeting,
+  getMeeting,
+  listMeetings,
+  meetingDeleted,
+  setMeetingTitle,
+} from './meeting-store.ts'
 import { markRecordedHere } from './recorded-here.ts'
 
 useFreshHome()
@@ -235,6 +242,16 @@ test('a record that says that its meeting is running is closed once the local se
   expect(await statusNow()).toBe('closed')
 })
 
+test('a recording that broke off before an update, when computers left no mark, is closed like any other', async () => {
+  const found: string[] = []
+  brokenOffFound.on((id) => found.push(id))
+  storeMeeting(ID, { status: 'recording', started_at: minutesAgo(70).toISOString() })
+  writeTranscript(ID, '## mic\nHi', minutesAgo(16))
+  await serviceRecords()
+  expect(await listMeetings()).toMatchObject([{ id: ID, status: 'closed' }])
+  expect(found).toEqual([ID])
+})
+
 test('a recording that the local service doesn’t list for a moment stays open', async () => {
   const id = '2026-09-16/10-30-00_quiet'
   const started_at = minutesAgo(5).toISOString()
@@ -276,7 +293,7 @@ test.each([
 test('what another computer records is neither closed nor deleted here while it may still go on', async () => {
   const empty = '2026-09-16/10-30-00_empty'
   const started_at = minutesAgo(70).toISOString()
-  storeMeeting(ID, { status: 'recording', started_at })
+  storeMeeting(ID, { status: 'recording', started_at }, { 'recorded-on.txt': '7-1790000000000' })
   storeMeeting(empty, { status: 'not_recording', started_at })
   await serviceRecords()
   expect(await listMeetings()).toMatchObject([{ id: ID, status: 'recording' }])

@@ -33,7 +33,7 @@ import {
 import { pagesOfMeeting } from './meeting-page.ts'
 import { retitleMeetingPage } from './meeting-page-blocks.ts'
 import { isNotesOfferDismissed } from './notes-offer.ts'
-import { isRecordedHere } from './recorded-here.ts'
+import { isRecordedElsewhere, isRecordedHere } from './recorded-here.ts'
 import { readScreenText } from './screen-text-file.ts'
 import { shownSelfNames, storedSpeakers } from './speakers/shown-names.ts'
 import { applySpeakerNames, PLACEHOLDER_NAME, withSpeakerNames } from './speakers/speaker-names.ts'
@@ -119,7 +119,7 @@ export async function readListItem(id: string, folder: string): Promise<MeetingL
   if (isOrphaned && closeSessionOnDisk(id, 'orphaned_start')) {
     console.warn(`[sessions] ${id}: closed an orphaned "recording" session the daemon never listed`)
     Object.assign(session, readSession(folder))
-    if (isRecordedHere(folder) && hasUtterances(folder)) brokenOffFound.emit(id)
+    if (!isRecordedElsewhere(folder) && hasUtterances(folder)) brokenOffFound.emit(id)
   }
   return {
     ...listItem(id, folder, session),

@@ -23,6 +23,15 @@ export function isRecordedHere(folder: string): boolean {
 }
 
 /**
+ * Earlier versions left no mark, so a missing one doesn't speak of another computer. Before anything is deleted, ask
+ * `isRecordedHere`.
+ */
+export function isRecordedElsewhere(folder: string): boolean {
+  const machine = readText(join(folder, MACHINE_FILE))
+  return machine !== '' && machine !== thisMachine()
+}
+
+/**
  * To be called for each meeting that is recorded here or that this computer fetches from the phone. Returns false if the
  * meeting has no record yet, or can't be marked.
  */

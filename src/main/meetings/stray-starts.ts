@@ -9,7 +9,7 @@ import { readTextFile } from '../foundation/read-text.ts'
 import { mayBeRecorded } from '../service/active-session.ts'
 import { changeSession, hasSession, isRunning, readSession, type SessionMeta } from './meeting-folders.ts'
 import { notesPath } from './notes.ts'
-import { isRecordedHere, MACHINE_FILE } from './recorded-here.ts'
+import { isRecordedElsewhere, isRecordedHere, MACHINE_FILE } from './recorded-here.ts'
 import { transcriptPath } from './transcript.ts'
 
 /** After a start, the local service may take this long to list the recording. */
@@ -62,7 +62,7 @@ export function isOrphanedStart(
   transcriptChangedAt = Date.parse(session.started_at ?? ''),
 ): boolean {
   if (!isRunning(session) || !isForgotten(id, session)) return false
-  const idleMs = isRecordedHere(folder) ? TRANSCRIPT_IDLE_MS : ELSEWHERE_IDLE_MS
+  const idleMs = isRecordedElsewhere(folder) ? ELSEWHERE_IDLE_MS : TRANSCRIPT_IDLE_MS
   return !isWithin(idleMs, transcriptChangedAt)
 }
 

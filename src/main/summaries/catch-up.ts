@@ -7,7 +7,7 @@ import type { ModelFailure } from '../../shared/model-failure.ts'
 import { errMsg } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { getMeeting, listMeetings, stillRecording } from '../meetings/meeting-store.ts'
-import { isRecordedHere } from '../meetings/recorded-here.ts'
+import { isRecordedElsewhere } from '../meetings/recorded-here.ts'
 import type { StoredSummary } from '../meetings/summary/summary-file.ts'
 import { isListed } from '../service/active-session.ts'
 import { copySummaryToPage } from './afterwards/summary-on-page.ts'
@@ -77,7 +77,7 @@ async function markUnfinished(): Promise<void> {
 }
 
 function mayHaveBrokenOff(meeting: MeetingListItem): boolean {
-  return isLive(meeting) && !isListed(meeting.id) && isRecordedHere(meeting.folder)
+  return isLive(meeting) && !isListed(meeting.id) && !isRecordedElsewhere(meeting.folder)
 }
 
 /**
