@@ -2,16 +2,16 @@
 
 import { Suspense, useEffect, useRef, useState } from 'react'
 import type { TranscriptSegment } from '../../src/shared/contract/meetings.ts'
+import { timeOfDay } from '../../src/shared/dates/day-labels.ts'
 import { textIn } from '../../src/shared/interface-language.ts'
 import { displaySpeaker, speakerBefore } from '../../src/shared/meetings/display-speaker.ts'
 import { lateScreen } from '../app/late-screen.tsx'
 import { segmentHeight, transcriptSegmentKey } from '../transcript/segment-key.ts'
-import { startLabel } from '../transcript/segment-times.ts'
+import { segmentClockTime } from '../transcript/segment-times.ts'
 import { useFollowEnd } from '../ui/behaviour/follow-end.ts'
 import { classes } from '../ui/classes.ts'
 import { useLanguage } from '../ui/language.ts'
 import { LongList, type LongListHandle } from '../ui/long-list.tsx'
-import { elapsedTime } from './elapsed-time.ts'
 import { useLive } from './recording.ts'
 import { useTranscriptView } from './transcript-view.ts'
 
@@ -26,6 +26,7 @@ export function TranscriptLines({ segments }: { segments: TranscriptSegment[] })
   const content = useRef<HTMLDivElement>(null)
   const lines = useRef<LongListHandle>(null)
   const wanted = useTranscriptView((view) => view.wanted)
+  const startedAt = useLive(({ live }) => live?.state.session?.startedAt)
   /** While the user reads earlier lines, screen readers must not announce the lines that scrolling brings onto the page. */
   const [isReadingBack, setReadingBack] = useState(false)
   const { leaveEnd } = useFollowEnd(scroller, content, { within: PINNED_PX })
@@ -70,7 +71,7 @@ export function TranscriptLines({ segments }: { segments: TranscriptSegment[] })
                 wanted?.index === index && 'bg-accent/12',
               )}
             >
-              <Moment time={startLabel(segment.time)} />
+              <Moment time={segmentClockTime(startedAt, segment.time)} />
               <NewSpeaker segment={segment} before={segments[index - 1]} />
               {segment.text}
               <Suspense>
@@ -98,8 +99,8 @@ function Moment({ time }: { time: string }) {
 }
 
 /** A sentence that is being spoken, with the time at which it began. */
-function Interim({ text, startedAt }: { text: string; startedAt?: string }) {
-  const [moment] = useState(() => elapsedTime(startedAt, Date.now()))
+function Interim({ text }: { text: string }) {
+  const [moment] = useState(() => timeOfDay(new Date()))
   return (
     <p className="py-1 wrap-anywhere text-muted">
       <Moment time={moment} />
@@ -115,14 +116,14 @@ function Interim({ text, startedAt }: { text: string; startedAt?: string }) {
  */
 function InterimLines() {
   const interim = useLive((state) => state.interim)
-  const session = useLive(({ live }) => live?.state.session)
-  const lines = interim?.sessionId === session?.id ? (interim?.lines ?? []) : []
+  const sessionId = useLive(({ live }) => live?.state.session?.id)
+  const lines = interim?.sessionId === sessionId ? (interim?.lines ?? []) : []
   return (
     <div aria-live="off">
       {lines
         .filter(({ text }) => text.trim())
         .map(({ channel, text }) => (
-          <Interim key={channel} text={text} startedAt={session?.startedAt} />
+          <Interim key={channel} text={text} />
         ))}
     </div>
   )

@@ -15,6 +15,13 @@ test.each([
   expect([found.answer, found.refs.map(({ id }) => id)]).toEqual([answer, ids])
 })
 
+test('a moment of the transcript is named by the time of day', () => {
+  const titles = (startedAt?: string) =>
+    withRefs('Yes.\nSOURCES: 00:06', [], segments, startedAt).refs.map(({ title }) => title)
+  expect(titles(new Date(2026, 9, 5, 9, 59, 58).toISOString())).toEqual(['10:00:04'])
+  expect(titles()).toEqual(['00:06'])
+})
+
 test('of a long question only the end is shown, beginning with a whole word', () => {
   const words = 'What does the harbour want '.repeat(8)
   const tail = tailOfQuestion(words)

@@ -1,7 +1,7 @@
 // The model ends each answer with a line that names its sources. These functions turn that line into buttons for the user.
 
 import type { TranscriptSegment } from '../../../src/shared/contract/meetings.ts'
-import { segmentIndexAt, startLabel } from '../../transcript/segment-times.ts'
+import { segmentClockTime, segmentIndexAt } from '../../transcript/segment-times.ts'
 import type { AskRef } from './ask-sources.ts'
 
 const MOST_REFS = 4
@@ -16,6 +16,7 @@ export function withRefs(
   reply: string,
   offered: readonly AskRef[],
   segments: readonly TranscriptSegment[],
+  startedAt?: string,
 ): { answer: string; refs: AskRef[] } {
   const text = reply.trim()
   const lastLine = text.lastIndexOf('\n') + 1
@@ -28,7 +29,8 @@ export function withRefs(
     const excerpt = offered.find((ref) => ref.id.toLowerCase() === id)
     if (excerpt) refs.set(id, excerpt)
     else if (MOMENT.test(token) && segmentIndexAt(segments, token) >= 0) {
-      refs.set(id, { kind: 'time', id: token, at: token, title: startLabel(token) })
+      const title = segmentClockTime(startedAt, token, true) || token
+      refs.set(id, { kind: 'time', id: token, at: token, title })
     }
   }
   return { answer: text.slice(0, lastLine).trim(), refs: [...refs.values()].slice(0, MOST_REFS) }

@@ -101,7 +101,8 @@ async function answerTo(question: string, request: string): Promise<string> {
         { fast: true },
       )
     })
-    const { answer, refs } = withRefs(reply, [...meetings.refs, ...knowledge.refs, ...docs.refs], segments)
+    const offered = [...meetings.refs, ...knowledge.refs, ...docs.refs]
+    const { answer, refs } = withRefs(reply, offered, segments, session?.startedAt)
     settle({ answer: answer || NO_ANSWER[languageNow()], refs })
     return answer
   } catch (error) {
