@@ -116,6 +116,14 @@ test.each([
   expect({ summaryState, preview }).toEqual({ preview: undefined, ...shown })
 })
 
+test('a meeting was with everybody who has a name in its transcript, whether a label or an application says it', async () => {
+  const lines = ['mic', 'system', 'Jonas Weber', 'Speaker 2', 'Room'].map(
+    (label, minute) => `## ${label}  _(0${minute}:01 – 0${minute}:02)_\n\nHi\n`,
+  )
+  storeMeeting(ID, {}, { 'transcript.md': lines.join('\n'), 'speakers.json': { '01:01 – 01:02': 'Priya' } })
+  expect((await getMeeting(ID))!.participants).toEqual(['Priya', 'Jonas Weber'])
+})
+
 test('an opened meeting has its speakers, its summary, its problems and the text from its screen', async () => {
   storeMeeting(
     ID,

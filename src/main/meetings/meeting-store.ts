@@ -5,8 +5,10 @@ import { readdirSync, rmSync, statSync } from 'node:fs'
 import { dirname, join, sep } from 'node:path'
 import type { MeetingListItem, MeetingRecord } from '../../shared/contract/meetings.ts'
 import type { Texts } from '../../shared/interface-language.ts'
+import { displaySpeaker } from '../../shared/meetings/display-speaker.ts'
 import { isLive } from '../../shared/meetings/meeting-status.ts'
 import { UNTITLED_MEETING } from '../../shared/meetings/meeting-titles.ts'
+import { isPlaceholderSpeaker } from '../../shared/meetings/placeholder-speakers.ts'
 import { NOTES_OFFERED_MS } from '../../shared/meetings/usual-notes.ts'
 import { errMsg } from '../../shared/text.ts'
 import { flushSoon } from '../foundation/atomic-write.ts'
@@ -196,13 +198,13 @@ export async function getMeeting(id: string): Promise<MeetingRecord | null> {
   const segments = applySpeakerNames(folder, parseTranscript(transcriptRaw))
   // The user is left out: the list says with whom the meeting was.
   const own = shownSelfNames(folder)
-  const speakers = segments.flatMap(({ speaker }) => speaker || []).filter((name) => !own.includes(name))
+  const speakers = segments.map(displaySpeaker).filter((name) => !own.includes(name))
   const people = new Set([...withSpeakerNames(folder, item.participants), ...speakers])
   const health = readMeetingHealth(folder, session)
   const screenText = readScreenText(folder)
   return {
     ...item,
-    participants: [...people].filter((name) => !PLACEHOLDER_NAME.test(name)),
+    participants: [...people].filter((name) => !PLACEHOLDER_NAME.test(name) && !isPlaceholderSpeaker(name)),
     segments,
     transcriptRaw,
     ...resolveSummary(id, item.wiki),
