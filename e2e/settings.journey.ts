@@ -78,9 +78,13 @@ test('settings of every kind are still the same after closing the window and aft
 test('a change that can’t be stored is taken back with a message, and a typed text stays in its field', async () => {
   const { page } = ombrel
   const main = ombrel.window()
-  const file = join(ombrel.home, '.ombrel/bot/settings.json')
-  renameSync(file, `${file}.aside`)
-  mkdirSync(file)
+  const files = ['desktop-settings.json', 'bot/settings.json'].map((name) =>
+    join(ombrel.home, '.ombrel', name),
+  )
+  for (const file of files) {
+    renameSync(file, `${file}.aside`)
+    mkdirSync(file)
+  }
   await setting("See who's speaking").click()
   await main.getByRole('alert').filter({ hasText: "Couldn't save that change — it was reverted." }).waitFor()
   await setting("See who's speaking", { checked: true }).waitFor()
@@ -88,8 +92,10 @@ test('a change that can’t be stored is taken back with a message, and a typed 
   await page.keyboard.press('Tab')
   await main.getByText('Your text is still here').waitFor()
 
-  rmSync(file, { recursive: true })
-  renameSync(`${file}.aside`, file)
+  for (const file of files) {
+    rmSync(file, { recursive: true })
+    renameSync(`${file}.aside`, file)
+  }
   await field('Your name in meetings').focus()
   await page.keyboard.press('Tab')
   await main.getByText('Your text is still here').waitFor({ state: 'detached' })

@@ -20,7 +20,7 @@ const TEXTS = {
     ],
     followUps: [
       "Bring up what's still open",
-      'Ombrel keeps track of what was promised, awaited or due in your meetings and to-dos, and reminds you when it matters. At most a few short messages a day.',
+      'Ombrel keeps track of what was promised, awaited or due in your meetings and to-dos, and reminds you when it matters. Once a day, it also looks through your Gmail, unless you switch that off below. At most a few short messages a day.',
     ],
     mail: [
       'Look for it in your mail too',
@@ -36,7 +36,7 @@ const TEXTS = {
     ],
     followUps: [
       '提醒还没了结的事',
-      'Ombrel 会记下会议和待办里答应过的、在等的、快到期的事，该提的时候提醒你。每天最多几条短消息。',
+      'Ombrel 会记下会议和待办里答应过的、在等的、快到期的事，该提的时候提醒你。每天还会看一遍你的 Gmail，可以在下面关掉。每天最多几条短消息。',
     ],
     mail: [
       '也从邮件里找',
@@ -53,10 +53,13 @@ export function HeartbeatCard() {
   )
   const isOn = settings?.enabled ?? true
   const bringsUp = settings?.followUps === 'live'
+  // The row also speaks of the mail, so that is stored with it.
+  const turnFollowUps = (on: boolean) =>
+    void change(on ? { followUps: 'live', followUpsMail: settings?.followUpsMail } : { followUps: 'off' })
   return (
     <SettingsCard title={title} intro={intro} problem={problem}>
       {row(checkIns, isOn, (enabled) => void change({ enabled }))}
-      {isOn && row(followUps, bringsUp, (on) => void change({ followUps: on ? 'live' : 'off' }))}
+      {isOn && row(followUps, bringsUp, turnFollowUps)}
       {isOn &&
         bringsUp &&
         row(mail, settings.followUpsMail, (followUpsMail) => void change({ followUpsMail }))}

@@ -1,5 +1,6 @@
-// Earlier versions kept one set of settings, vocabulary and page texts for all accounts of the machine. The first start
-// of a later version gives all of it to the account that has used it.
+// Puts what earlier versions have stored where it belongs now. The first ones kept one set of settings, vocabulary and
+// page texts for all accounts of the machine: all that is personal goes to the account that has used it. Later ones kept
+// all settings with the accounts: those of the machine come back.
 
 import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
@@ -8,7 +9,7 @@ import { activeSpace, ownerOf } from '../account/account-space.ts'
 import { spaceDir } from '../account/space-links.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
-import { handOverSettings, type StoredSettings } from '../foundation/settings.ts'
+import { gatherSettings, handOverSettings, type StoredSettings } from '../foundation/settings.ts'
 import { handOverVocabulary } from '../knowledge/vocabulary.ts'
 
 const RETRY_MS = 60_000
@@ -27,16 +28,36 @@ export function handOverSharedData(): void {
   }
 }
 
+/**
+ * Gives the machine the settings that an earlier version kept with its accounts. Must run before a space is opened,
+ * since what was chosen after a log-out doesn't come home with the account's other data.
+ */
+export function gatherSharedSettings(): void {
+  try {
+    const active = activeSpace()
+    const ofUser = [...new Set([active, lastAccount() ?? active])]
+    const ofOthers = foldersIn(dataPath('users')).filter((space) => !ofUser.includes(space))
+    gatherSettings(ofUser.map(settingsFolderOf), ofOthers.map(settingsFolderOf))
+  } catch (error) {
+    console.error('[account] the settings of this machine are not gathered yet:', error)
+    setTimeout(gatherSharedSettings, RETRY_MS).unref()
+  }
+}
+
+const accountsHere = () => foldersIn(dataPath('users')).filter((space) => ownerOf(space) === space)
+
+/** Returns the account that is signed in or, while nobody is, the one that was used last. */
+function lastAccount(): string | undefined {
+  return ownerOf(activeSpace()) ?? latestOf(accountsHere())
+}
+
 function appointHeir(shared: StoredSettings) {
-  const accounts = foldersIn(dataPath('users')).filter((space) => ownerOf(space) === space)
-  const active = activeSpace()
   return {
-    // While nobody is signed in, the data goes to the account that was used last. Otherwise the next new account would
-    // get it.
-    heir: ownerOf(active) ?? latestOf(accounts) ?? active,
+    // While nobody is signed in, the data must not wait for the next new account, which would get it.
+    heir: lastAccount() ?? activeSpace(),
     // This machine is new, and the meetings here, if any, come from another one, where the present rule has long held.
-    ...(Object.keys(shared).every((key) => key === 'accountSwitchNotice') && { actionPickSince: 1 }),
-    ...(accounts.length < 2 ? { pageStorage: '' } : withoutPerson(shared)),
+    ...(!shared.onboarded && { actionPickSince: 1 }),
+    ...(accountsHere().length < 2 ? { pageStorage: '' } : withoutPerson(shared)),
   }
 }
 

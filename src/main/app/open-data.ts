@@ -2,7 +2,7 @@ import { openUserSpace } from '../account/account-space.ts'
 import { setAccountSwitchNotice } from '../account/switch-notice.ts'
 import { installFileLogging } from '../foundation/log/file-log.ts'
 import { resolveUiLanguage, settingsAreWhole } from '../foundation/settings.ts'
-import { handOverSharedData } from './hand-over-shared-data.ts'
+import { gatherSharedSettings, handOverSharedData } from './hand-over-shared-data.ts'
 
 /** Otherwise, the screen of a confidential meeting would be read although the user has switched that off. */
 const SETTINGS_LOST = {
@@ -21,9 +21,11 @@ export function openData(): void {
   if (isOpen) return
   isOpen = true
   installFileLogging()
-  openUserSpace()
   // The first change of the settings replaces a damaged file.
-  const areSettingsWhole = settingsAreWhole()
+  const wereSettingsWhole = settingsAreWhole()
+  gatherSharedSettings()
+  openUserSpace()
+  const areSettingsWhole = wereSettingsWhole && settingsAreWhole()
   handOverSharedData()
   if (!areSettingsWhole) setAccountSwitchNotice(SETTINGS_LOST[resolveUiLanguage()])
 }

@@ -401,7 +401,7 @@ test('Escape and Cancel end a dictation without saving it, even while the model 
 })
 
 test('while dictation is switched off, no key or request starts it', async () => {
-  writeData('bot/settings.json', { dictation: { enabled: false } })
+  writeData('desktop-settings.json', { dictation: { enabled: false } })
   installHelper('exec cat')
   ombrel.startDictation()
   ombrel.triggerDictation('fix')

@@ -25,19 +25,13 @@ function withDefault<Value>(usual: Value): (stored: unknown) => Value {
   }
 }
 
-/** The settings of a group that is stored field by field. */
-function eachWithDefault<Group extends object>(usual: Group) {
-  const settings = Object.entries(usual).map(([name, value]) => [name, withDefault(value)])
-  return Object.fromEntries(settings) as { [Name in keyof Group]: (stored: unknown) => Group[Name] }
-}
-
 const HEARTBEAT_DEFAULTS: HeartbeatSettings & { approvals: boolean } = {
   enabled: true,
   intervalMin: 30,
   quietStart: 23,
   quietEnd: 8,
   followUps: 'off',
-  followUpsMail: false,
+  followUpsMail: true,
   /** Whether the assistant may prepare actions for the user to approve later. No screen has this setting. */
   approvals: true,
 }
@@ -47,31 +41,62 @@ const CORE_SKILLS = new Set(['note-taker', 'wiki', 'markitdown'])
 
 /** What describes a person, or what they have agreed to. It must not apply to the next account. */
 export const OF_PERSON = {
-  uiLanguage: (stored): UiLanguage['setting'] => (isInterfaceLanguage(stored) ? stored : 'auto'),
-  /** The language that meetings are usually held in; null until the user has chosen one. */
-  defaultLanguage: (stored) => (typeof stored === 'string' && stored.trim() ? stored : null),
-  meetingLanguagePromptSkipped: withDefault(false),
-  ...eachWithDefault(RECORDING_CONSENT_DEFAULTS),
-  dictation: withDefault(DICTATION_DEFAULTS),
-  whoIsSpeaking: (stored) => {
-    const settings = withDefault(WHO_IS_SPEAKING_DEFAULTS)(stored)
-    return { ...settings, selfName: settings.selfName.trim() }
-  },
+  consentNotice: withDefault(RECORDING_CONSENT_DEFAULTS.consentNotice),
+  consentEveryTime: withDefault(RECORDING_CONSENT_DEFAULTS.consentEveryTime),
+  consentAcknowledged: withDefault(RECORDING_CONSENT_DEFAULTS.consentAcknowledged),
   calendar: (stored): { source: CalendarSource; googleCalendars: string[] } => {
     const { source, googleCalendars } = record(stored)
     return { source: isLinkedCalendar(source) ? source : 'off', googleCalendars: texts(googleCalendars) }
   },
   /** The wiki for new pages from captures. It may be gone by now, so ask `captureWiki` (knowledge/wikis.ts). */
   knowledgeWiki: (stored) => text(stored).trim(),
+  shareSenderName: (stored) => text(stored).trim(),
+  /** The name under which pages keep this account's texts in the browser's storage. */
+  pageStorage: onlyText,
+} satisfies Table
+
+/** The fields that belong to the person in groups that otherwise belong to the machine. */
+export const FIELDS_OF_PERSON: Record<string, string[]> = {
+  whoIsSpeaking: ['selfName'],
+  heartbeat: ['followUps', 'followUpsMail'],
+  assistant: ['personaTone', 'addressAs', 'personaNotes', 'avatar'],
+}
+
+/** What somebody has switched off here for their privacy stays off while it isn't known who wants it on. */
+export const PRIVACY = {
+  readScreen: true,
+  autoDetect: true,
+  errorReports: true,
+  dictation: { journal: true },
+  whoIsSpeaking: { enabled: true },
+}
+
+/** What holds for whoever uses this machine, also after a log-out. */
+export const OF_MACHINE = {
+  uiLanguage: (stored): UiLanguage['setting'] => (isInterfaceLanguage(stored) ? stored : 'auto'),
+  /** The language that meetings are usually held in; null until the user has chosen one. */
+  defaultLanguage: (stored) => (typeof stored === 'string' && stored.trim() ? stored : null),
+  meetingLanguagePromptSkipped: withDefault(false),
+  readScreen: withDefault(RECORDING_CONSENT_DEFAULTS.readScreen),
+  autoDetect: withDefault(RECORDING_CONSENT_DEFAULTS.autoDetect),
+  calendarNudge: withDefault(RECORDING_CONSENT_DEFAULTS.calendarNudge),
+  dictation: withDefault(DICTATION_DEFAULTS),
+  whoIsSpeaking: (stored) => {
+    const settings = withDefault(WHO_IS_SPEAKING_DEFAULTS)(stored)
+    return { ...settings, selfName: settings.selfName.trim() }
+  },
   /** Whether Ombrel offers to send the notes of a meeting to the people who were invited. */
   notesOffer: withDefault(true),
-  shareSenderName: (stored) => text(stored).trim(),
   heartbeat: (stored) => {
     const settings = withDefault(HEARTBEAT_DEFAULTS)(stored)
+    const followUps = ['shadow', 'live'].includes(settings.followUps) ? settings.followUps : 'off'
+    const { followUpsMail } = record(stored)
     return {
       ...settings,
       intervalMin: clamp(settings.intervalMin, 15, 240),
-      followUps: ['shadow', 'live'].includes(settings.followUps) ? settings.followUps : 'off',
+      followUps,
+      // Whoever has switched follow-ups on in an earlier version wasn't told that this includes their mail.
+      followUpsMail: typeof followUpsMail === 'boolean' ? followUpsMail : followUps === 'off',
     }
   },
   /**
@@ -81,12 +106,6 @@ export const OF_PERSON = {
   assistant: (stored): Partial<AssistantSettings> => knownFields(ASSISTANT_DEFAULTS, stored),
   disabledSkills: (stored) => texts(stored).filter((id) => !CORE_SKILLS.has(id)),
   errorReports: withDefault(true),
-  /** The name under which pages keep this account's texts in the browser's storage. */
-  pageStorage: onlyText,
-} satisfies Table
-
-/** What is about the network, the models and other applications on this machine, and what the system has allowed Ombrel. */
-export const OF_MACHINE = {
   google: (stored) => {
     const { proxy, setup } = record(stored)
     return { proxy: text(proxy).trim(), setup: record(setup) }

@@ -32,7 +32,7 @@ const HEARTBEAT = {
   quietStart: 23,
   quietEnd: 8,
   followUps: 'off',
-  followUpsMail: false,
+  followUpsMail: true,
   approvals: true,
 }
 
@@ -53,13 +53,13 @@ test('without a settings file every setting has its default, and reading writes 
 
 test('stored values that make no sense read as the default', () => {
   const consent = { consentNotice: 'false', consentEveryTime: 'true', consentAcknowledged: 1, autoDetect: 0 }
-  writeData(OWN, {
+  writeData(OWN, { ...consent, calendar: { source: 'outlook', googleCalendars: 'work' } })
+  writeData(OF_MACHINE, {
     ...consent,
     heartbeat: { intervalMin: 5, quietStart: null, quietEnd: 7, followUps: 'loud', followUpsMail: 1 },
     dictation: { language: 'ja', journal: 'no' },
     whoIsSpeaking: 'me',
     disabledSkills: ['wiki', 'gmail', 3],
-    calendar: { source: 'outlook', googleCalendars: 'work' },
     defaultLanguage: ' ',
     uiLanguage: 'fr',
   })
@@ -75,28 +75,44 @@ test('stored values that make no sense read as the default', () => {
 })
 
 test('a change keeps everything else, and each setting gets into the file that it belongs to', () => {
-  writeData(OF_MACHINE, { future: 1, shareSenderName: 'Kim', google: { setup: { step: 2 } } })
-  writeData(OWN, { future: 2, dictation: { language: 'ja', future: 3 }, disabledSkills: ['gmail'] })
+  writeData(OF_MACHINE, {
+    future: 1,
+    shareSenderName: 'Kim',
+    google: { setup: { step: 2 } },
+    dictation: { language: 'ja', future: 3 },
+    disabledSkills: ['gmail'],
+  })
+  writeData(OWN, { future: 2, calendar: { source: 'apple' } })
   changeSettings({
     google: { proxy: 'http://me:secret@proxy' },
     dictation: { journal: false },
     disabledSkills: ['crm'],
-    onboarded: true,
+    calendar: { googleCalendars: ['work'] },
+    whoIsSpeaking: { enabled: false, selfName: 'Maya' },
   })
   const ofMachine = {
     future: 1,
     google: { setup: { step: 2 }, proxy: 'http://me:secret@proxy' },
-    onboarded: true,
+    dictation: { language: 'ja', future: 3, journal: false },
+    disabledSkills: ['crm'],
   }
-  const own = { future: 2, dictation: { language: 'ja', future: 3, journal: false }, disabledSkills: ['crm'] }
-  expect(stored(OF_MACHINE)).toEqual({ ...ofMachine, shareSenderName: 'Kim' })
-  expect(stored()).toEqual(own)
+  const calendar = { source: 'apple', googleCalendars: ['work'] }
+  expect(stored(OF_MACHINE)).toEqual({
+    ...ofMachine,
+    shareSenderName: 'Kim',
+    whoIsSpeaking: { enabled: false },
+  })
+  expect(stored()).toEqual({ future: 2, calendar, whoIsSpeaking: { selfName: 'Maya' } })
   // The name in the file of the machine may be somebody else's.
-  expect(storedSettings()).toEqual({ ...ofMachine, ...own })
-  changeSettings({ disabledSkills: undefined, onboarded: undefined })
+  expect(storedSettings()).toEqual({
+    ...ofMachine,
+    calendar,
+    whoIsSpeaking: { enabled: false, selfName: 'Maya' },
+  })
+  changeSettings({ disabledSkills: undefined, calendar: undefined, whoIsSpeaking: undefined })
   expect([Object.keys(stored()), Object.keys(stored(OF_MACHINE))]).toEqual([
-    ['future', 'dictation'],
-    ['future', 'shareSenderName', 'google'],
+    ['future'],
+    ['future', 'shareSenderName', 'google', 'dictation'],
   ])
   for (const file of [OWN, OF_MACHINE]) expect(statSync(dataPath(file)).mode & 0o777).toBe(0o600)
 })

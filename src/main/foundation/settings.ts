@@ -1,14 +1,16 @@
 // Reads and changes the settings, which are listed in `settings-table.ts`. They are kept in two files: what belongs to a
-// person lies with the other data of their account, and what belongs to the machine at the top of the data folder.
+// person lies with the other data of their account, and what holds for everybody on this machine at the top of the data
+// folder.
 
 import { join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
 import type { DesktopSettings } from '../../shared/contract/settings.ts'
 import { type InterfaceLanguage, languageOfCode } from '../../shared/interface-language.ts'
-import { isRecord, record, text } from '../../shared/untrusted.ts'
+import { isRecord, record, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from './data-folder.ts'
-import { OF_MACHINE, OF_PERSON } from './settings-table.ts'
+import { FIELDS_OF_PERSON, OF_MACHINE, OF_PERSON, PRIVACY } from './settings-table.ts'
 import { type StateFile, stateFile } from './state-file.ts'
+import { tryOrLog } from './try-or-log.ts'
 
 const SETTINGS = { ...OF_PERSON, ...OF_MACHINE }
 
@@ -20,7 +22,7 @@ type Change<Whole> = Whole extends unknown[] ? Whole : Whole extends object ? Pa
 type Changes = { [Name in Setting]?: Change<Value<Name>> }
 
 export function readSetting<Name extends Setting>(name: Name): Value<Name> {
-  return SETTINGS[name](fileOf(name).read()[name]) as Value<Name>
+  return SETTINGS[name](storedSettings()[name]) as Value<Name>
 }
 
 /**
@@ -29,15 +31,19 @@ export function readSetting<Name extends Setting>(name: Name): Value<Name> {
  */
 export function changeSettings(changes: Changes): void {
   for (const file of Object.values(files)) {
-    const own = Object.entries(settingsOf(file, changes))
-    if (own.length === 0) continue
-    file.change((stored) => {
-      for (const [name, value] of own) {
-        stored[name] = isRecord(value) ? { ...record(stored[name]), ...value } : value
-      }
-    })
+    const own = settingsOf(file, changes)
+    if (!isEmpty(own)) file.change((stored) => put(own, stored))
   }
 }
+
+/** In a group of settings, only the given fields change. */
+function put(changes: StoredSettings, settings: StoredSettings): void {
+  for (const [name, value] of Object.entries(changes)) {
+    settings[name] = isRecord(value) ? { ...record(settings[name]), ...value } : value
+  }
+}
+
+const isEmpty = (settings: object) => Object.keys(settings).length === 0
 
 /** Stores what Ombrel records for itself. A failure must not stop the work that it belongs to, so it is ignored. */
 export function tryChangeSettings(changes: Changes): void {
@@ -61,24 +67,23 @@ type SettingsFile = StateFile<StoredSettings>
 
 const PERSONAL_FILE = 'settings.json'
 
-/** Personal settings that could not be moved to the account's own file yet, for example because the disk is full. */
-let notMovedYet: StoredSettings = {}
+/** Settings that could not be moved to their present file yet, for example because the disk is full. */
+const notMovedYet: Record<'machine' | 'person', StoredSettings> = { machine: {}, person: {} }
 
 const files = {
-  machine: settingsIn(() => dataPath('desktop-settings.json')),
+  machine: settingsIn(
+    () => dataPath('desktop-settings.json'),
+    (stored) => ({ ...notMovedYet.machine, ...stored }),
+  ),
   person: settingsIn(
     () => dataPath('bot', PERSONAL_FILE),
-    (stored) => ({ ...notMovedYet, ...stored }),
+    (stored) => ({ ...notMovedYet.person, ...stored }),
   ),
 }
 
 /** The files are closed to other users of this machine, since the address of a proxy may contain a password. */
 function settingsIn(path: () => string, check = (stored: StoredSettings) => stored): SettingsFile {
   return stateFile<StoredSettings>(path, check, 0o600)
-}
-
-function fileOf(name: string): SettingsFile {
-  return Object.hasOwn(OF_PERSON, name) ? files.person : files.machine
 }
 
 /** Returns false while some settings can't be read. All in their file then have their defaults. */
@@ -88,16 +93,79 @@ export function settingsAreWhole(): boolean {
 
 /** Returns the settings as they are stored. A missing key means its default. */
 export function storedSettings(): DesktopSettings {
-  return { ...settingsOf(files.machine, files.machine.read()), ...files.person.read() }
+  const settings = settingsOf(files.machine, files.machine.read())
+  put(settingsOf(files.person, files.person.read()), settings)
+  return settings
 }
 
 /** Returns those of the settings that belong in the file. */
 function settingsOf(file: SettingsFile, settings: StoredSettings): StoredSettings {
-  return Object.fromEntries(Object.entries(settings).filter(([name]) => fileOf(name) === file))
+  const isForPerson = file === files.person
+  const own: StoredSettings = {}
+  for (const [name, value] of Object.entries(settings)) {
+    const personal = FIELDS_OF_PERSON[name]
+    if (personal && isRecord(value)) {
+      const fields = Object.entries(value).filter(([field]) => personal.includes(field) === isForPerson)
+      if (fields.length > 0) own[name] = Object.fromEntries(fields)
+    } else if (personal || Object.hasOwn(OF_PERSON, name) === isForPerson) {
+      own[name] = value
+    }
+  }
+  return own
+}
+
+/** Removes settings that are now in the other file. */
+function remove(moved: StoredSettings, settings: StoredSettings): void {
+  for (const [name, value] of Object.entries(moved)) {
+    const left = Object.entries(record(settings[name])).filter(([field]) => !(field in record(value)))
+    if (FIELDS_OF_PERSON[name] && left.length > 0) settings[name] = Object.fromEntries(left)
+    else delete settings[name]
+  }
 }
 
 /**
- * Earlier versions kept everybody's settings in the file of the machine. Moves the personal ones to the account that
+ * Earlier versions kept all settings with the accounts, so that a log-out switched everything on again. Moves those of
+ * the machine out of the given folders. The choices of its present user count, the latest first, and of other people's
+ * only what they have switched off for their privacy.
+ */
+export function gatherSettings(ofUser: string[], ofOthers: string[]): void {
+  const { machine } = files
+  const accounts = [...ofUser, ...ofOthers].map((folder) => {
+    const file = settingsIn(() => join(folder, PERSONAL_FILE))
+    const known = Object.entries(settingsOf(machine, file.read())).filter(([name]) => name in OF_MACHINE)
+    return { file, found: Object.fromEntries(known) }
+  })
+  const news = accounts.filter(({ found }) => !isEmpty(found))
+  if (news.length === 0 && isEmpty(notMovedYet.machine)) return
+
+  const settings: StoredSettings = {}
+  for (const { found } of accounts.slice(0, ofUser.length).toReversed()) put(found, settings)
+  put(machine.read(), settings)
+  for (const { found } of news) {
+    put(switchedOff(PRIVACY, found), settings)
+    const disabledSkills = new Set([...texts(settings.disabledSkills), ...texts(found.disabledSkills)])
+    if (disabledSkills.size > 0) settings.disabledSkills = [...disabledSkills]
+  }
+  notMovedYet.machine = settings
+  machine.write(settings)
+  notMovedYet.machine = {}
+  for (const { file, found } of news) {
+    tryOrLog('[settings] the next start moves them again', () => file.change((all) => remove(found, all)))
+  }
+}
+
+/** Returns those of the given switches that are off. */
+function switchedOff(switches: StoredSettings, settings: StoredSettings): StoredSettings {
+  const off: StoredSettings = {}
+  for (const [name, inner] of Object.entries(switches)) {
+    const value = isRecord(inner) ? switchedOff(inner, record(settings[name])) : settings[name]
+    if (value === false || (isRecord(value) && !isEmpty(value))) off[name] = value
+  }
+  return off
+}
+
+/**
+ * The first versions kept everybody's settings in the file of the machine. Moves the personal ones to the account that
  * used them, its heir, and to nobody else. The heir is stored first, so that a crash in between can't change who it is.
  * `appoint` chooses the heir, once, and `folderOf` names the folder in which an account keeps its settings. Returns the
  * heir.
@@ -114,16 +182,14 @@ export function handOverSettings(
   const personal = settingsOf(files.person, settings)
   const folder = folderOf(heir)
   // Set before anything is written, so that the user keeps their settings even when the disk is full.
-  if (folder === dataPath('bot')) notMovedYet = personal
+  if (folder === dataPath('bot')) notMovedYet.person = personal
   if (!isAppointed) machine.write(settings)
 
-  if (Object.keys(personal).length > 0) {
+  if (!isEmpty(personal)) {
     const own = settingsIn(() => join(folder, PERSONAL_FILE))
     own.write({ ...personal, ...own.read() })
-    machine.change((all) => {
-      for (const name of Object.keys(personal)) delete all[name]
-    })
+    machine.change((all) => remove(personal, all))
   }
-  notMovedYet = {}
+  notMovedYet.person = {}
   return heir
 }

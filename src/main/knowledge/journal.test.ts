@@ -26,7 +26,7 @@ test('the first event of a day creates its page, and further ones are added belo
 })
 
 test('the pages of the journal begin in the language of the interface', () => {
-  writeData('bot/settings.json', '{"uiLanguage":"zh"}')
+  writeData('desktop-settings.json', '{"uiLanguage":"zh"}')
   appendTimelineEvent('🎙', '周会')
   expect(journal('2026-03-05')).toContain('# 日志 · 2026年3月5日\n\n这一天的会议、听写和存下的内容。\n')
 })

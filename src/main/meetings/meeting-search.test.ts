@@ -49,7 +49,7 @@ test('a search ignores case and finds each meeting once, at the first place', as
   expect(await searchMeetings('看仓库')).toEqual([
     { id: `${DAY}/11-00-00_written`, snippet: 'You: 我们下周看仓库 Ana: 好…' },
   ])
-  writeData('bot/settings.json', '{"uiLanguage":"zh"}')
+  writeData('desktop-settings.json', '{"uiLanguage":"zh"}')
   expect((await searchMeetings('看仓库'))[0]!.snippet).toBe('你：我们下周看仓库 Ana：好…')
   for (const mark of ['mic', '00:05', 'model']) expect(await searchMeetings(mark)).toEqual([])
   expect(await searchMeetings('.*')).toEqual([])

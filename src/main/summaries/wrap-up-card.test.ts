@@ -53,7 +53,7 @@ test('a card shows the title, the summary and the first eight action items', () 
   const short = { title: 'Pilot', summaryTooShort: true, actionItems: [], followUps: [] }
   expect(wrapUpCard(short)).toMatch(/\n\n\(Too little was said/)
   // Without any words of the user, the card is in the language of the interface.
-  writeData('bot/settings.json', '{"uiLanguage":"zh"}')
+  writeData('desktop-settings.json', '{"uiLanguage":"zh"}')
   expect(wrapUpCard({ ...short, title: 'Untitled meeting' })).toMatch(
     /^📝 会议已结束：\*\*未命名会议\*\*\n\n（说话内容太少/,
   )

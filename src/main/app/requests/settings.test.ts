@@ -61,8 +61,8 @@ test('a page can change the settings, and gets the values that are now in effect
 })
 
 test("a change that cannot be stored fails with a sentence in the user's language", async () => {
-  rmSync(dataPath('bot/settings.json'), { force: true })
-  mkdirSync(dataPath('bot/settings.json'), { recursive: true })
+  rmSync(dataPath('desktop-settings.json'), { force: true })
+  mkdirSync(dataPath('desktop-settings.json'), { recursive: true })
   await expect(page.ask('notes:setOffer', false)).rejects.toThrow('没能保存——Ombrel 的数据文件夹')
 })
 

@@ -145,7 +145,7 @@ test.each([
   'with OMBREL_APPROVALS=%s and the settings %j, actions may be prepared: %s',
   (forced, heartbeat, expected) => {
     vi.stubEnv('OMBREL_APPROVALS', forced)
-    writeData('bot/settings.json', JSON.stringify({ heartbeat }))
+    writeData('desktop-settings.json', JSON.stringify({ heartbeat }))
     expect(approvalsEnabled()).toBe(expected)
   },
 )

@@ -11,7 +11,8 @@ const ofAgents = { defaultAgent: 'codex', agentTeam: false, quotaPolicy: 'ask' }
 const persona = { personaTone: 'sassy', addressAs: 'Captain' }
 
 beforeEach(() => {
-  writeData('bot/settings.json', { assistant: { ...ofAgents, ...persona } })
+  writeData('bot/settings.json', { assistant: persona })
+  writeData('desktop-settings.json', { assistant: ofAgents })
 })
 
 test('the persona of earlier versions is moved from the settings into its own file', () => {

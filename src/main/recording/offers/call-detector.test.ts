@@ -224,7 +224,7 @@ test.each<[string, object, object]>([
   ['a user who has switched offers off', { autoDetect: false }, { signed_in: true }],
   ['a user who never signed in', {}, { signed_in: false }],
 ])('%s gets no offers', async (_, settings, me) => {
-  writeData('bot/settings.json', settings)
+  writeData('desktop-settings.json', settings)
   answer('GET /v1/me', { body: me })
   run()
   await look()

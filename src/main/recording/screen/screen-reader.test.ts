@@ -199,17 +199,17 @@ test('switching reading off in the settings stops it at once', async () => {
   await vi.advanceTimersByTimeAsync(60_000)
   expect(looks()).toBe(1)
 
-  writeData('bot/settings.json', { readScreen: true })
+  writeData('desktop-settings.json', { readScreen: true })
   await nextState(() => applyScreenReading(true))
   await until(() => looks() === 2)
 })
 
 test('the screen is read only for the meeting that is being recorded, and only if the settings say so', async () => {
   show({ lines: lines('Price of the pilot') })
-  writeData('bot/settings.json', { readScreen: false })
+  writeData('desktop-settings.json', { readScreen: false })
   await autoStartScreenText(ID)
   expect(await screenTextState(ID)).toEqual({ sessionId: ID, on: false, frames: 0, lines: 0 })
-  writeData('bot/settings.json', {})
+  writeData('desktop-settings.json', {})
   await autoStartScreenText(ID)
   expect(await setScreenText(REVIEW, true)).toMatchObject({ on: false })
   expect(await screenTextState(ID)).toMatchObject({ on: true })
