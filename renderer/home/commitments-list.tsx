@@ -2,7 +2,6 @@ import { Check } from 'lucide-react'
 import { useState } from 'react'
 import { shownTitle } from '../../src/shared/meetings/shown-title.ts'
 import { useApp } from '../app/store.ts'
-import { useToday } from '../ui/behaviour/use-now.ts'
 import { Button } from '../ui/button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { TitledSection } from '../ui/titled-section.tsx'
@@ -14,7 +13,7 @@ import {
   markDone,
   useCommitments,
 } from './commitments.ts'
-import { useRecordingEffect } from './use-recording-effect.ts'
+import { useHomeEffect } from './use-home-effect.ts'
 
 const COLLAPSED_COMMITMENTS = 5
 
@@ -47,9 +46,7 @@ export function Commitments() {
   const texts = TEXTS[useLanguage()]
   const { items } = useCommitments()
   const [isExpanded, setExpanded] = useState(false)
-  useToday()
-
-  useRecordingEffect(followCommitments)
+  useHomeEffect(followCommitments)
 
   if (!items?.length) return null
   const fresh = items.filter(isFresh)

@@ -1,5 +1,5 @@
 import { Mic } from 'lucide-react'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import type { DictationMode } from '../../src/shared/contract/dictation.ts'
 import type { DictationSettings } from '../../src/shared/contract/settings.ts'
 import { ASK_KEYS } from '../../src/shared/global-keys.ts'
@@ -16,6 +16,7 @@ import { KeyCap } from '../ui/key-cap.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { PlainButton } from '../ui/plain-button.tsx'
 import { ActionCard } from './action-card.tsx'
+import { keepAnswer, useLastKnown } from './last-known.ts'
 import { TextLink } from './text-link.tsx'
 
 const TEXTS = {
@@ -163,13 +164,13 @@ const ACCESSIBILITY_POLL_MS = 5000
 
 /** The macOS permissions that the hotkeys need. Checks accessibility until it is granted, since the user may be granting it now. */
 function useHotkeyPermissions() {
-  const [accessibility, setAccessibility] = useState<'granted' | 'denied' | null>(null)
-  const [lacksInputMonitoring, setLacksInputMonitoring] = useState(false)
+  const { accessibility, lacksInputMonitoring } = useLastKnown()
 
   useEffect(() => {
-    ombrel.permissions.auxStatus().then(
-      ({ inputMonitoring }) => setLacksInputMonitoring(inputMonitoring === 'denied'),
-      () => {},
+    const status = ombrel.permissions.auxStatus()
+    keepAnswer(
+      'lacksInputMonitoring',
+      status.then(({ inputMonitoring }) => inputMonitoring === 'denied'),
     )
   }, [])
 
@@ -177,9 +178,10 @@ function useHotkeyPermissions() {
   useEffect(() => {
     if (isGranted) return
     const look = () => {
-      ombrel.permissions.accessibilityStatus().then(
-        (status) => setAccessibility(status.accessibility),
-        () => {},
+      const status = ombrel.permissions.accessibilityStatus()
+      keepAnswer(
+        'accessibility',
+        status.then((answer) => answer.accessibility),
       )
     }
     look()

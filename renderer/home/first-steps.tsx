@@ -10,10 +10,11 @@ import { classes } from '../ui/classes.ts'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { ListRow } from '../ui/list-row.tsx'
-import { keepAnswer, useLastKnown } from './last-known.ts'
-import { useRecordingEffect } from './use-recording-effect.ts'
+import { keepAnswer, newestMeetings, useLastKnown } from './last-known.ts'
+import { useHomeEffect } from './use-home-effect.ts'
 
 const DISMISS_KEY = 'ombrel.firstSteps.dismissed'
+const isHidden = () => readFlag(DISMISS_KEY)
 
 const TEXTS = {
   en: {
@@ -81,7 +82,7 @@ interface Step {
 }
 
 export function FirstSteps() {
-  const [isDismissed, setDismissed] = useState(() => readFlag(DISMISS_KEY))
+  const [isDismissed, setDismissed] = useState(isHidden)
   const dismiss = () => {
     writeFlag(DISMISS_KEY, true)
     setDismissed(true)
@@ -144,17 +145,21 @@ function StepRow({ step, number }: { step: Step; number: number }) {
   )
 }
 
+/** Whether it is known what this part shows. */
+export const useKnowsFirstSteps = () =>
+  useLastKnown(({ hasShared, agents }) => (hasShared !== null && agents !== null) || isHidden())
+
 /** Returns no steps until it is known which of them the user has done. */
 function useSteps(): Step[] {
   const texts = TEXTS[useLanguage()]
   /** The first step is done when a meeting was recorded to its end. */
-  const hasMeeting = useLastKnown(({ meetings }) => meetings?.some((meeting) => !isLive(meeting)))
+  const hasMeeting = newestMeetings.use(({ items }) => items?.some((meeting) => !isLive(meeting)))
   const hasShared = useLastKnown((known) => known.hasShared)
   const agents = useLastKnown((known) => known.agents)
   const recording = useApp(isRecording)
   const { setSetupOpen, sendToChat, setToolsOpen, setView } = useApp.getState()
 
-  useRecordingEffect(() => {
+  useHomeEffect(() => {
     const shares = ombrel.share.list().catch(() => [])
     keepAnswer(
       'hasShared',

@@ -5,24 +5,34 @@ import { create } from 'zustand'
 import type { Usage } from '../../src/shared/contract/gateway.ts'
 import type { CaptureStats } from '../../src/shared/contract/home.ts'
 import type { MeetingListItem } from '../../src/shared/contract/meetings.ts'
+import { createKnownList } from '../app/known-list.ts'
 import { inOrder } from '../app/late-answers.ts'
+import { ombrel } from '../ombrel.ts'
 
 interface Known {
   stats: CaptureStats | null
   usage: Usage | null
-  /** The newest ones. */
-  meetings: MeetingListItem[] | null
   hasShared: boolean | null
   agents: { installed: boolean; connected: boolean } | null
+  accessibility: 'granted' | 'denied' | null
+  lacksInputMonitoring: boolean | null
 }
 
 export const useLastKnown = create<Known>(() => ({
   stats: null,
   usage: null,
-  meetings: null,
   hasShared: null,
   agents: null,
+  accessibility: null,
+  lacksInputMonitoring: null,
 }))
+
+const MEETINGS_SHOWN = 5
+
+export const newestMeetings = createKnownList<MeetingListItem>({
+  list: () => ombrel.meetings.list(MEETINGS_SHOWN),
+  onChanged: ombrel.meetings.onSummaryUpdated,
+})
 
 const begin: { [What in keyof Known]?: ReturnType<typeof inOrder> } = {}
 

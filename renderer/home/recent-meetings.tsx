@@ -1,5 +1,4 @@
 import { ChevronRight } from 'lucide-react'
-import { useState } from 'react'
 import type { MeetingListItem } from '../../src/shared/contract/meetings.ts'
 import { messageTime } from '../../src/shared/dates/day-labels.ts'
 import { isLiveStatus } from '../../src/shared/meetings/meeting-status.ts'
@@ -7,17 +6,13 @@ import { shownTitle } from '../../src/shared/meetings/shown-title.ts'
 import { useApp } from '../app/store.ts'
 import { NoMeetings } from '../meetings/list/empty-list.tsx'
 import { summaryBadge } from '../meetings/list/row-facts.ts'
-import { ombrel } from '../ombrel.ts'
-import { useToday } from '../ui/behaviour/use-now.ts'
 import { Chip } from '../ui/chip.tsx'
 import { useLanguage } from '../ui/language.ts'
 import { Skeleton } from '../ui/skeleton.tsx'
 import { TitledSection } from '../ui/titled-section.tsx'
-import { keepAnswer, useLastKnown } from './last-known.ts'
+import { newestMeetings } from './last-known.ts'
 import { TextLink } from './text-link.tsx'
-import { useRecordingEffect } from './use-recording-effect.ts'
-
-const SHOWN = 5
+import { useHomeEffect } from './use-home-effect.ts'
 
 const TEXTS = {
   en: {
@@ -38,27 +33,15 @@ const TEXTS = {
 
 export function RecentMeetings() {
   const texts = TEXTS[useLanguage()]
-  const meetings = useLastKnown((known) => known.meetings)
+  const meetings = newestMeetings.use(({ items }) => items)
   const setView = useApp((app) => app.setView)
-  const [hasFailed, setFailed] = useState(false)
-  useToday()
-
-  useRecordingEffect(() => {
-    const load = () => {
-      const latest = ombrel.meetings.list(SHOWN)
-      keepAnswer('meetings', latest)
-      latest.catch(() => setFailed(true))
-    }
-    load()
-    return ombrel.meetings.onSummaryUpdated(load)
-  })
-
+  useHomeEffect(newestMeetings.follow)
   return (
     <TitledSection
       label={texts.title}
       aside={<TextLink onClick={() => setView('meetings')}>{texts.all}</TextLink>}
     >
-      {meetings ? <MeetingList meetings={meetings} /> : hasFailed ? <Failure /> : <Loading />}
+      {meetings ? <MeetingList meetings={meetings} /> : <p className="py-3 text-muted">{texts.failed}</p>}
     </TitledSection>
   )
 }
@@ -101,14 +84,10 @@ function MeetingRow({ meeting }: { meeting: MeetingListItem }) {
   )
 }
 
-function Failure() {
-  return <p className="py-3 text-muted">{TEXTS[useLanguage()].failed}</p>
-}
-
-function Loading() {
+export function LoadingMeetings() {
   const { loading } = TEXTS[useLanguage()]
   return (
-    <div role="status" aria-label={loading}>
+    <div role="status" aria-label={loading} className="animate-late">
       {['52%', '43%', '34%'].map((width) => (
         <div key={width} className="flex h-11 items-center gap-3">
           <Skeleton className="h-3.5 w-14" />

@@ -16,6 +16,7 @@ import { followCalendar, useCalendar } from '../meetings/coming-up/linked-calend
 import { ombrel } from '../ombrel.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
 import { Button } from '../ui/button.tsx'
+import { classes } from '../ui/classes.ts'
 import { useLanguage } from '../ui/language.ts'
 import { ActionCard } from './action-card.tsx'
 import { todaysEvents } from './todays-events.ts'
@@ -99,6 +100,7 @@ function Running({ session }: { session: ActiveSession }) {
 function Ready() {
   const texts = TEXTS[useLanguage()]
   const upcoming = useCalendar((calendar) => calendar.upcoming)
+  const isLinked = useCalendar(({ source }) => source !== null && source !== 'off')
   const events = todaysEvents(upcoming?.events ?? [], useNow())
   const startButton = useStartButton(texts.start)
   const setSetupOpen = useApp((app) => app.setSetupOpen)
@@ -106,8 +108,9 @@ function Ready() {
     <>
       <p className="text-lg font-medium text-ink">{startButton.disabled ? texts.notReady : texts.ready}</p>
       <p className="mt-0.5 text-muted">{texts.line}</p>
-      {events.length > 0 && (
-        <ul className="mt-3 border-t border-line pt-1.5">
+      {isLinked && (
+        // There is always room for two events, so that the button below stays where it is when they are read, and when they are over.
+        <ul className={classes('mt-3 min-h-17.75', events.length > 0 && 'border-t border-line pt-1.5')}>
           {events.map((event) => (
             <UpcomingRow key={event.startISO + event.title} event={event} />
           ))}

@@ -5,19 +5,28 @@ import { create } from 'zustand'
 import type { CalendarSource, UpcomingResult } from '../../../src/shared/contract/calendar.ts'
 import { friendlyError } from '../../app/error-text.ts'
 import { newestOnly } from '../../app/late-answers.ts'
+import { recallText, rememberText } from '../../app/remembered.ts'
 import { together } from '../../app/subscriptions.ts'
 import { showActionToast } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { languageNow } from '../../ui/language.ts'
 
 interface Calendar {
-  /** The linked calendar, or "off"; null until the core has told it. */
+  /** The linked calendar, or "off"; null until the core has told it for the first time. */
   source: CalendarSource | null
   upcoming: UpcomingResult | null
   isLoading: boolean
 }
 
-export const useCalendar = create<Calendar>(() => ({ source: null, upcoming: null, isLoading: false }))
+/** Remembered, so that screens keep room for the events from the beginning. */
+const SOURCE_KEY = 'ombrel.calendar'
+
+export const useCalendar = create<Calendar>(() => ({
+  source: recallText(SOURCE_KEY) as CalendarSource | null,
+  upcoming: null,
+  isLoading: false,
+}))
+useCalendar.subscribe(({ source }) => rememberText(SOURCE_KEY, source))
 
 const begin = newestOnly()
 
@@ -58,8 +67,10 @@ function startAnew(): void {
 
 /** Reads only which calendar is linked, for a part of the window that doesn't show the events. */
 export async function readSource(): Promise<void> {
-  const source = await ombrel.calendar.getSource().catch(() => null)
-  useCalendar.setState((known) => ({ source: known.source ?? source }))
+  const before = useCalendar.getState().source
+  const source = await ombrel.calendar.getSource().catch(() => before)
+  // The user may have chosen another one meanwhile.
+  if (useCalendar.getState().source === before) useCalendar.setState({ source })
 }
 
 /** Reads which calendar is linked, and its events. */
