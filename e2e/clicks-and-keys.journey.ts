@@ -59,6 +59,8 @@ test('a double click removes only one note, and it can be restored', async () =>
   await notes.getByText('Pay the rent').click()
   const editor = main().getByRole('textbox', { name: 'Edit the note' })
   expect(await editor.evaluate((field) => `${field.computedStyleMap().get('outline-style')}`)).toBe('solid')
+  // "Done" and "Remove" would look like "save" and "cancel" here.
+  expect(await notes.filter({ has: editor }).getByRole('button').count()).toBe(0)
   await editor.press('Escape')
 
   // A third click is meant for the note that has moved under the pointer.

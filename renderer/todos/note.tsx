@@ -55,7 +55,8 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
               ? texts.fromChat
               : stickyDate(todo.createdAt, now, language)}
         </span>
-        <span className="absolute -right-1.5 -bottom-1.5 flex opacity-0 group-focus-within:opacity-100 group-hover:opacity-100">
+        {/* While the text is being edited, the two marks would look like "save" and "cancel". */}
+        <span className="absolute -right-1.5 -bottom-1.5 flex opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 group-has-[textarea]:hidden">
           {isPast(todo, due) && (
             <IconButton
               size="sm"
