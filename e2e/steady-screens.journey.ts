@@ -32,3 +32,28 @@ test('nothing on Home moves while it loads, and an open Home tells the numbers o
   await page.clock.fastForward('01:00:00')
   await main().getByText('This month: 0 transcription hours · 2 meetings').waitFor()
 })
+
+test('the notes of a meeting stay where they are when a reminder appears and goes away', async () => {
+  const { page } = ombrel
+  const live = ombrel.window('live')
+  await page.keyboard.press('Control+m')
+  await ombrel.window('consent').getByRole('button', { name: 'told them' }).click()
+  const reminder = live.getByText("Ombrel doesn't tell the others")
+  await reminder.waitFor()
+  await page.clock.fastForward(10_000)
+  await reminder.waitFor({ state: 'detached' })
+  expect(await live.locator('body').evaluate('window.moves')).not.toContain('Notes')
+})
+
+test('while an answer is open, only the newest suggestion takes room from it', async () => {
+  const live = ombrel.window('live')
+  const suggestions = live.getByRole('list', { name: 'Suggestions' }).getByRole('listitem')
+  const promises = ["I'll send Helen the floor plan tomorrow.", "I'll call the plumber on Monday at ten."]
+  for (const promise of promises) await ombrel.localService().say(promise, 'mic')
+  await suggestions.nth(1).waitFor()
+  await live.getByRole('textbox', { name: 'Ask Ombrel' }).fill('Where is the floor plan?')
+  await ombrel.page.keyboard.press('Enter')
+  await expect.poll(() => suggestions.allInnerTexts()).toEqual([expect.stringContaining('plumber')])
+  await ombrel.page.keyboard.press('Escape')
+  await suggestions.nth(1).waitFor()
+})

@@ -1,4 +1,4 @@
-// The banners below the header of the live window, and what has gone wrong with the recording.
+// The banners of the live window, and what has gone wrong with the recording.
 
 import { textIn } from '../../src/shared/interface-language.ts'
 import { useNow } from '../ui/behaviour/use-now.ts'
@@ -25,12 +25,15 @@ export function BannerRows() {
   return (
     <>
       {liveError && (
-        <p role="alert" className="shrink-0 px-4 pb-2 text-danger">
+        <p role="alert" className="shrink-0 px-4 pt-3 text-danger">
           {liveError}
         </p>
       )}
       {banners.map(({ about, text, timeLeft, tone }) => (
-        <div key={about} className={classes('flex shrink-0 items-center gap-3 px-4 py-2', TONES[tone])}>
+        <div
+          key={about}
+          className={classes('mx-3 mt-3 flex shrink-0 items-center gap-3 rounded-lg px-3 py-2', TONES[tone])}
+        >
           <p role="alert" className="min-w-0 flex-1 text-pretty">
             {text} {timeLeft && <Countdown>{timeLeft}</Countdown>}
           </p>

@@ -94,15 +94,16 @@ function Meeting() {
   return (
     <div className="flex h-full flex-col bg-surface">
       <Header />
-      <AfterDrawing>
-        <BannerRows />
-      </AfterDrawing>
       <NotesPad fills={!showTranscript} />
       {showTranscript && (
-        <div className="flex min-h-28 flex-1 flex-col px-3">
+        <div className="flex min-h-[25vh] flex-1 flex-col px-3">
           <TranscriptCard />
         </div>
       )}
+      {/* Banners come and go while the user is writing, so they stand below the notes and the beginning of the transcript. */}
+      <AfterDrawing>
+        <BannerRows />
+      </AfterDrawing>
       {/* In a small window, this part scrolls, so that the transcript, "End" and the field for questions stay visible. */}
       <div className="flex min-h-0 flex-col overflow-y-auto">
         <AfterDrawing>

@@ -12,6 +12,7 @@ import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { PlainButton } from '../../ui/plain-button.tsx'
+import { useAsk } from '../questions/asking.ts'
 import { ActionDialog } from './action-dialog.tsx'
 import { ActionIcon } from './action-icon.tsx'
 import {
@@ -51,7 +52,10 @@ const TEXTS = {
 
 export function ActionCards() {
   const { list } = TEXTS[useLanguage()]
-  const { cards, edited } = useActions()
+  const { cards: all, edited } = useActions()
+  const isAnswerOpen = useAsk(({ asked }) => asked !== null)
+  // An open answer needs the room of the others.
+  const cards = isAnswerOpen ? all.slice(-1) : all
   useEffect(followTranscript, [])
   return (
     <>
