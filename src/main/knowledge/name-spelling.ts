@@ -1,61 +1,45 @@
 import { escapeRe } from '../../shared/text.ts'
+import { editDistance } from '../../shared/words/edit-distance.ts'
 import { isPartOfWords, WORD_CHARACTER } from '../../shared/words/word-edges.ts'
-import { partsOf, soundsOf } from './name-sound.ts'
 
 /**
  * Whether two names differ only in case, spaces and hyphens, as "Ann Lee" and "annlee" do. Then they are surely the
  * same.
  */
 export function hasSameLetters(one: string, other: string): boolean {
-  return areSame(partsOf(one), partsOf(other))
+  const letters = partsOf(one).join('')
+  return letters !== '' && letters === partsOf(other).join('')
 }
 
-function areSame(one: string[], other: string[]): boolean {
-  return one.length > 0 && one.join('') === other.join('')
-}
-
-/** Whether two names are probably spellings of the same name, and not the names of two people. */
+/**
+ * Whether two names are probably spellings of the same name, and not the names of two people. Full names are compared part by
+ * part: Lena and Jonas Hofmann have most of their letters in common. A first name alone may be anybody's, so "Tom" is no
+ * spelling of "Tom Lee".
+ */
 export function isSpellingFix(one: string, other: string): boolean {
-  return (
-    hasSameLetters(one, other) ||
-    areSame(soundsOf(one), soundsOf(other)) ||
-    isNearInChinese(one, other) ||
-    isNear(partsOf(one), partsOf(other)) ||
-    isNear(soundsOf(one), soundsOf(other))
-  )
+  if (hasSameLetters(one, other)) return true
+  const [fewer, more] = [partsOf(one), partsOf(other)].sort((a, b) => a.length - b.length) as [
+    string[],
+    string[],
+  ]
+  if (fewer.length === more.length)
+    return fewer.length > 0 && fewer.every((part, at) => isNear(part, more[at]!))
+  return fewer.length > 1 && more.join('').includes(fewer.join(''))
 }
 
-/** Whether two Chinese names differ in one character. Names of two characters are too short to tell. */
-function isNearInChinese(one: string, other: string): boolean {
-  const areLong = [one, other].every((name) => /^\p{Script=Han}{3,}$/u.test(name))
-  const [a, b] = [[...one], [...other]]
-  return areLong && a.length === b.length && a.filter((character, at) => character !== b[at]).length === 1
+function partsOf(name: string): string[] {
+  return name
+    .toLowerCase()
+    .split(/[\s._'’-]+/)
+    .filter((part) => part)
 }
 
-/**
- * Whether a full name has one more part than another, or one of its parts has one more letter. `one` and `other` are
- * the parts.
- */
-function isNear(one: string[], other: string[]): boolean {
-  if (one.length > other.length) return isNear(other, one)
-  if (one.length < other.length) {
-    const [first, last] = [other.slice(0, one.length), other.slice(-one.length)]
-    return one.length > 1 && [first, last].some((parts) => parts.join(' ') === one.join(' '))
-  }
-  const differing = one.flatMap((part, at) => (part === other[at] ? [] : [[part, other[at]!] as const]))
-  return differing.length === 1 && differing.every(([a, b]) => lacksLetter(a, b) || lacksLetter(b, a))
-}
+/** The share of letters that speech recognition may have got wrong: one of three, but not one of two, as in 王明 and 李明. */
+const WRONG_SHARE = 0.34
 
-const FEWEST_LETTERS = 4
-
-/**
- * Whether `part` is `full` with one letter missing. A vowel at the end doesn't count, since it makes another name:
- * "Paul" and "Paula", "Marc" and "Marco".
- */
-function lacksLetter(part: string, full: string): boolean {
-  if (part.length < FEWEST_LETTERS || full.length !== part.length + 1) return false
-  const at = [...part].findIndex((letter, position) => letter !== full[position])
-  return at < 0 ? !/[^aeiouy][aeo]$/.test(full) : full.slice(at + 1) === part.slice(at)
+function isNear(one: string, other: string): boolean {
+  if (one.includes(other) || other.includes(one)) return true
+  return editDistance(one, other) <= WRONG_SHARE * Math.max(one.length, other.length)
 }
 
 /**

@@ -51,9 +51,7 @@ export async function personalVocabulary(): Promise<string[]> {
  * corrected to them.
  */
 function misheardNames(entities: KnowledgeEntity[]): Set<string> {
-  // Only these can get into the list, and comparing the sounds of Chinese names takes time.
-  const likely = entities.slice(0, MAX_TERMS)
-  const misheard = likely.flatMap(({ name, aliases }) =>
+  const misheard = entities.flatMap(({ name, aliases }) =>
     aliases.filter((alias) => isSpellingFix(name, alias)),
   )
   const right = new Set(entities.map(({ name }) => name.toLowerCase()))

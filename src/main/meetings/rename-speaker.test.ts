@@ -159,10 +159,12 @@ test.each([
 
 test('two people with similar names stay two when both are known', async () => {
   const johns = [{ name: 'Jon' }, { name: 'John' }]
-  storeMeeting(ID, { participants: ['Jon'] }, { 'invite.json': { invitees: johns } })
-  for (const slug of ['jon', 'john', '王小明', '王小华']) writeData(person(slug), `# ${slug}\n`)
+  const participants = ['Jon', 'Tim Berger', 'Tom Alt']
+  storeMeeting(ID, { participants }, { 'invite.json': { invitees: johns } })
+  for (const slug of ['jon', 'john', 'tim', '王小明', '王小华']) writeData(person(slug), `# ${slug}\n`)
   for (const [from, to] of [
     ['Jon', 'John'],
+    ['Tim', 'Tom'],
     ['王小明', '王小华'],
   ] as const) {
     expect(await renameSpeaker(ID, from, to)).toMatchObject({ isEverywhere: false })
@@ -170,13 +172,17 @@ test('two people with similar names stay two when both are known', async () => {
   }
   expect(isThere(ALIASES)).toBe(false)
 
-  // Sara and Sarah were never at the same meeting, and their names sound the same.
+  // Sara and Sarah were never at the same meeting, and their names are nearly the same.
   const log = '- 2026-09-01 — Kickoff\n- 2026-09-08 — Review\n'
   for (const name of ['Sara', 'Sarah']) writeData(person(name.toLowerCase()), `# ${name}\n\n${log}`)
   expect(await renameSpeaker(ID, 'Sara', 'Sarah')).toMatchObject({ isEverywhere: false })
   expect(readData(person('sara'))).toBe(`# Sara\n\n${log}`)
 
-  // Nobody is known by the first name, which sounds like the second.
+  // This is one guest, whose name is now complete.
+  storeMeeting(ID, { participants: ['Ann Lee Smith'] }, {})
+  expect(await renameSpeaker(ID, 'Ann Lee', 'Ann Lee Smith')).toMatchObject({ isEverywhere: true })
+
+  // Nobody is known by the first name, which is spelt like the second.
   expect(await renameSpeaker(ID, '王晓明', '王小明')).toMatchObject({ isEverywhere: true })
 })
 

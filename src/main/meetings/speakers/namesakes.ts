@@ -15,10 +15,17 @@ import { applySpeakerNames } from './speaker-names.ts'
  * separated again, and a Sara may well work with a Sarah.
  */
 export async function isOnePerson(id: string, heard: string, name: string): Promise<boolean> {
-  const areBothOn = (guests: string[]) => guests.includes(heard) && guests.includes(name)
-  if (guestLists(id).some(areBothOn)) return false
+  if (guestLists(id).some((guests) => areTwoOf(guests, heard, name))) return false
   if (hasSameLetters(heard, name)) return true
   return isSpellingFix(heard, name) && !(await areTwoPeople(heard, name))
+}
+
+/** Whether two guests have these names. A list has full names, where a speaker is often called by the first name alone. */
+function areTwoOf(guests: string[], name: string, other: string): boolean {
+  const [one, two] = [name, other].map((called) =>
+    guests.find((guest) => `${guest} `.startsWith(`${called} `)),
+  )
+  return one !== undefined && two !== undefined && one !== two
 }
 
 /** Returns the names of other people that contain this name, as "Tom Lee" contains "Tom" and "王明华" contains "王明". */
