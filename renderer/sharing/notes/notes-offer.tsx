@@ -20,6 +20,7 @@ const TEXTS = {
       people === 1
         ? 'Send the notes to the person in the invite?'
         : `Send the notes to the ${people} people in the invite?`,
+    choice: 'Send the notes to those who were there?',
     dismiss: 'Dismiss',
     review: 'Review & send',
     andOthers: (names: string, others: number) => `${names} and ${others} others`,
@@ -31,6 +32,7 @@ const TEXTS = {
     manage: '管理',
     label: '发送会议纪要',
     question: (people: number) => `把会议纪要发给受邀的 ${people} 个人？`,
+    choice: '把会议纪要发给到场的人？',
     dismiss: '不用了',
     review: '查看并发送',
     andOthers: (names: string, others: number) => `${names}，另有 ${others} 人`,
@@ -70,7 +72,9 @@ export function NotesOffer({ plan, share, onReview, onDismiss }: NotesOfferProps
     )
   }
   if (!plan?.offer) return null
-  const people = plan.invitees.map(({ name, email = '' }) => ({ name, email }))
+  // They were invited to an event at the same time, and may have been in another meeting.
+  const isUnsure = plan.invitees.length === 0
+  const people = (isUnsure ? plan.others : plan.invitees).map(({ name, email = '' }) => ({ name, email }))
   const isElsewhere = ({ email }: Person) => email !== '' && isOutside(email, plan.ownDomain)
   return (
     <section
@@ -79,7 +83,7 @@ export function NotesOffer({ plan, share, onReview, onDismiss }: NotesOfferProps
     >
       <Marks people={people} isElsewhere={isElsewhere} />
       <div className="min-w-60 flex-1">
-        <h2 className="font-semibold text-ink">{texts.question(people.length)}</h2>
+        <h2 className="font-semibold text-ink">{isUnsure ? texts.choice : texts.question(people.length)}</h2>
         <p className="mt-0.5 text-sm wrap-anywhere text-muted">{namesLine(people, isElsewhere, language)}</p>
       </div>
       <div className="ml-auto flex gap-2">

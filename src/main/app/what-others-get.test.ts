@@ -354,9 +354,11 @@ test.each<[string, { isTitled?: boolean; participants?: string[] }, chosen: stri
   ],
 ])('who is preselected for the notes of a meeting when %s', async (_, { isTitled, participants }, chosen) => {
   const invite = { title: 'Pricing', isTitled, invitees: GUESTS }
-  storeMeeting(ID, { title: 'Pricing', participants }, { 'invite.json': invite })
+  const started_at = new Date().toISOString()
+  const files = { 'invite.json': invite, 'finalize.json': { summary: 'Up.' } }
+  storeMeeting(ID, { title: 'Pricing', participants, started_at }, files)
   const { invitees, others, offer } = await notesPlan(ID)
   expect(invitees.map(({ email }) => email)).toEqual(chosen)
   expect(others).toHaveLength(GUESTS.length - chosen.length)
-  if (chosen.length === 0) expect(offer).toBe(false)
+  expect(offer).toBe(true)
 })

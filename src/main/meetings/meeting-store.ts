@@ -19,7 +19,7 @@ import { readText } from '../foundation/read-text.ts'
 import { deleteWikiPage } from '../knowledge/pages.ts'
 import { isListed } from '../service/active-session.ts'
 import { readMeetingHealth } from './health.ts'
-import { expectedInvitees, readInvite } from './invite.ts'
+import { readInvite } from './invite.ts'
 import {
   changeSession,
   closeSessionOnDisk,
@@ -37,7 +37,7 @@ import { retitleMeetingPage } from './meeting-page-blocks.ts'
 import { isNotesOfferDismissed } from './notes-offer.ts'
 import { isRecordedElsewhere, isRecordedHere } from './recorded-here.ts'
 import { readScreenText } from './screen-text-file.ts'
-import { shownSelfNames, storedSpeakers } from './speakers/shown-names.ts'
+import { shownSelfNames } from './speakers/shown-names.ts'
 import { applySpeakerNames, PLACEHOLDER_NAME, withSpeakerNames } from './speakers/speaker-names.ts'
 import { hasUtterances, isEmptyStart, isOrphanedStart, mendRecord } from './stray-starts.ts'
 import { summaryGlance } from './summary/summary-glance.ts'
@@ -127,7 +127,7 @@ export async function readListItem(id: string, folder: string): Promise<MeetingL
     ...listItem(id, folder, session),
     hasTranscript: (transcript?.size ?? 0) > 0,
     ...summaryGlance(id, folder),
-    ...invitation(id, folder, session),
+    ...invitation(folder, session),
   }
 }
 
@@ -157,18 +157,13 @@ function listItem(id: string, folder: string, session: SessionMeta) {
  * once it is too late to offer it.
  */
 function invitation(
-  id: string,
   folder: string,
-  { participants, started_at = '' }: SessionMeta,
+  { started_at = '' }: SessionMeta,
 ): Pick<MeetingListItem, 'invited' | 'notesDismissed'> {
   if (Date.now() - Date.parse(started_at) >= NOTES_OFFERED_MS) return {}
-  const invite = readInvite(folder)
-  if (invite.invitees.length === 0) return {}
-  const expected = expectedInvitees(invite, () => [
-    ...withSpeakerNames(folder, participants),
-    ...storedSpeakers(id).map(([, name]) => name),
-  ])
-  const invited = expected.filter((one) => one.email && !one.self && !one.resource && !one.declined).length
+  const invited = readInvite(folder).invitees.filter(
+    (one) => one.email && !one.self && !one.resource && !one.declined,
+  ).length
   if (invited === 0) return {}
   return { invited, ...(isNotesOfferDismissed(folder) && { notesDismissed: true }) }
 }

@@ -122,6 +122,13 @@ test('the banner is shown once for a meeting, and not while the live window is o
   expect(isBannerVisible()).toBe(false)
 })
 
+test('people whose event was only at the same time are offered, but not chosen beforehand', async () => {
+  storeFinishedMeeting({ isTitled: false })
+  expect(await notesPlan(ID)).toMatchObject({ offer: true, invitees: [], others: [ann] })
+  await offerNotes(ID)
+  expect(banner()).toMatchObject({ kind: 'notes', count: 1 })
+})
+
 test.each([
   [5, 'notes'],
   [6, 'reminder'],

@@ -15,13 +15,13 @@ const RETRIES = 5
 export async function offerNotes(meetingId: string, retries = RETRIES): Promise<void> {
   // While the user is away, the banner of a reminder may stay open for longer than all retries take.
   await somebodyComesBack()
-  const { offer, title, invitees } = await notesPlan(meetingId)
+  const { offer, title, invitees, others } = await notesPlan(meetingId)
   if (!offer || isLiveWindowVisible()) return
   if (isBannerVisible()) {
     if (retries > 0) setTimeout(() => offerNotes(meetingId, retries - 1).catch(() => {}), RETRY_MS).unref()
     return
   }
   if (claimNotesBanner(meetingId)) {
-    showBanner({ kind: 'notes', meetingId, title, count: invitees.length })
+    showBanner({ kind: 'notes', meetingId, title, count: (invitees.length > 0 ? invitees : others).length })
   }
 }

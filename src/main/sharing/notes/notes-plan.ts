@@ -34,7 +34,7 @@ export async function notesPlan(meetingId: string): Promise<NotesPlan> {
     ownDomain: workDomainOf(email),
     hasSummary,
     lang: meeting ? notesLanguage(meeting) : 'en',
-    offer: isWanted && !share && expected.length > 0 && isRecent && hasSummary,
+    offer: isWanted && !share && eligible.length > 0 && isRecent && hasSummary,
     ...(share && {
       shared: { count: share.recipients.length, at: share.updatedAt, recipients: share.recipients },
     }),
