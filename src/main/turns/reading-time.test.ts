@@ -7,7 +7,7 @@ import { parsePlan } from './routing/plan/read-plan.ts'
 import { stepLegText } from './routing/plan/step-text.ts'
 import { parseMentions, stripBareLead } from './routing/words/agent-mentions.ts'
 import { fixNameTypos } from './routing/words/agent-names.ts'
-import { looksAgentish } from './routing/words/agent-work.ts'
+import { ordersWork } from './routing/words/agent-work.ts'
 import { isWriteAsk } from './routing/words/ask-words.ts'
 import { namedAgents } from './routing/words/asked-agents.ts'
 import { isForLater, isScheduleAsk } from './routing/words/schedule-ask.ts'
@@ -23,8 +23,8 @@ testReadingTime({
     isForLater(text),
     isScheduleAsk(text),
     isScheduleAsk(`每天 ${text} every day`),
-    looksAgentish(text),
-    looksAgentish(`分析 ${text}`),
+    ordersWork(text),
+    ordersWork(`分析 ${text}`),
   ],
   'a message with names of coding agents': (text) => [
     ...[`@claude ${text} @codex ${text}`, text.replaceAll(' ', ' @claude 看 @codex ')].map((named) => [

@@ -17,7 +17,7 @@ import { planTeamTurn } from './plan/ask-planner.ts'
 import type { Facts, Route } from './route.ts'
 import { readMessage, routeMessage } from './route-message.ts'
 import { latestRunReference } from './second-opinion.ts'
-import { looksAgentish } from './words/agent-work.ts'
+import { ordersWork } from './words/agent-work.ts'
 import { namedAgents } from './words/asked-agents.ts'
 
 /** A message that isn't for agents doesn't wait longer than this for news of them. */
@@ -56,7 +56,7 @@ export function mayBeForAgents({ content, typed = content, chosen, files = [] }:
   return (
     chosen?.mode === 'agent' ||
     namedAgents(typed).length > 0 ||
-    looksAgentish(typed) ||
+    ordersWork(typed) ||
     !files.every(({ name }) => isDocFile(name))
   )
 }

@@ -1,15 +1,21 @@
-// Tells whether a message that names no agent is work for one: news, research, data, code and files.
+// Tells whether a message that names no agent is work for one: news, research, data, code and files. People speak of these all day,
+// as in "any news from Ben?" and "did you file the report?", so only an order for such work starts an agent by itself. All other
+// messages begin with the assistant, which knows the user's mail, meetings and to-dos, and hands over what needs an agent.
 
 import { coverOthersWords, NAMES } from './agent-names.ts'
 
-/** What the assistant looks after itself, and what was said, whatever else the message speaks of. */
+/** What the assistant looks after itself, whatever else the message speaks of. */
 const OWN_MATTERS =
-  /\b(?:remind(?:s|ers?)?|schedule|calendar|event|appointment|meeting|e-?mail|inbox|slack|notion|telegram|wiki|memory|remember|knowledge|weather|notes?|to-?do|task list|google ?(?:drive|docs?|sheets?)|gdrive|onedrive|dropbox|gmail|(?:i|we|he|she|they) (?:say|said|decided?|agreed?|discuss(?:ed)?|mention(?:ed)?|promised?))\b|[我他她]们?(?:上次)?(?:说|定|聊|讨论|决定|答应)|提醒|日程|日历|安排.{0,6}(?:时间|会议|日程)|待办|备忘|邮件|会议|笔记|知识库|天气|记一下|记住|[查看]一?下|谷歌(?:云盘|文档|表格)|网盘|云盘/i
+  /\b(?:remind(?:s|ers?)?|schedule|calendar|event|appointment|meeting|e-?mail|inbox|slack|notion|telegram|wiki|memory|remember|knowledge|notes?|to-?do|task list|google ?(?:drive|docs?|sheets?)|gdrive|onedrive|dropbox|gmail)\b|提醒|日程|日历|安排.{0,6}(?:时间|会议|日程)|待办|备忘|邮件|会议|笔记|知识库|记一下|记住|[查看]一?下|谷歌(?:云盘|文档|表格)|网盘|云盘/i
 
 const WORK =
   /\b(?:news|headlines|current events|what(?:['’]s| is) happening|research|deep[ -]?dive|investigate|in[ -]depth|data analysis|analy[sz]e .{0,40}?(?:data|files|codebase|logs|numbers)|dataset|stocks?|ticker|price target|forecast|outlook|market (?:trend|analysis)|technical analysis|earnings (?:report|call|analysis)|code|coding|script|files?|folder|director(?:y|ies)|repo(?:sitory)?|git|github|commit|branch|refactor|debug|fix the|compile|build|deploy|install|terminal|shell|command line|npm|pip|docker|execute|write (?:a|the|some) (?:script|program|test))\b/i
 const WORK_ZH =
   /新闻|时事|资讯|热点|调研|深度研究|研究一下|深入分析|分析.{0,10}数据|数据分析|股票|行情|走势|趋势|预测|市场分析|K线|财报|分析一下|分析.{0,4}?(?<![a-z])[a-z]{1,6}(?![a-z])|代码|脚本|文件|仓库|安装|运行|执行|编译|部署|调试|重构|终端|命令行/i
+
+/** How a message, or a part of one, begins that tells somebody to do such work. */
+const ORDER =
+  /(?:^|[.,:;!?\n。，：；！？])\s{0,8}(?:(?:please|now|then|(?:can|could) you|请|帮我|给我|麻烦|你|再)\s{0,8}){0,3}(?:(?:research|investigate|deep[ -]?dive|analy[sz]e|debug|refactor|fix the (?:\w{1,20} )?(?:bug|typo|test|build|code|script)s?|write (?:a|the|some) (?:script|program|test)s?)\b|(?:调研|研究|分析|重构|调试)一?下|[写改]一?[个段些]?(?:代码|脚本))/i
 
 const TELLS_TO_DO =
   /\b(?:create|make|build|write|generate|set ?up|fix|update|convert|organize|clean|move|rename|delete|download|scan|search through)\b|^[ \t]{0,8}(?:请|帮我|给我)/im
@@ -17,11 +23,18 @@ const LONG_MESSAGE = 600
 
 const NAME = new RegExp(`(?<![a-z0-9])(?:${NAMES})(?![a-z0-9])`, 'gi')
 
-export function looksAgentish(text: string): boolean {
-  // "Claude Code" is a name and speaks of no code. What somebody else has written doesn't make the request longer.
-  const own = coverOthersWords(text)
+/** "Claude Code" is a name and speaks of no code. What somebody else has written doesn't make the request longer. */
+const ownWords = (text: string) =>
+  coverOthersWords(text)
     .replace(NAME, ' ')
     .replace(/\ufffc+/g, ' ')
+
+/** Whether a message is an order for such work, which goes to an agent at once. */
+export const ordersWork = (text: string) => looksAgentish(text) && ORDER.test(ownWords(text))
+
+/** Whether a message speaks of such work. */
+export function looksAgentish(text: string): boolean {
+  const own = ownWords(text)
   if (OWN_MATTERS.test(own)) return false
   return WORK.test(own) || WORK_ZH.test(own) || (own.length > LONG_MESSAGE && TELLS_TO_DO.test(own))
 }
