@@ -63,9 +63,14 @@ test('what is wanted at a coming time is for later', () => {
     '@codex delete temp.txt tomorrow at 9',
     '@codex delete temp.txt in 10 minutes',
     '@codex delete temp.txt at 18:00',
+    '@claude 明天早上九点删掉 temp.txt',
+    '让 claude 10 分钟后删掉 temp.txt',
+    '@claude next Monday, update the dependencies',
   ]
   const now = [
     '@claude what is the weather tomorrow?',
+    '@claude prepare the slides for Friday',
+    '@claude yesterday at 9 the build failed, why?',
     '@claude sum up the meeting at 1pm',
     'Reply to Tom at 10:15 and let @claude check the draft',
     '@codex why does the job of 18:00 fail?',

@@ -4,6 +4,7 @@
 import { dayOf, minuteOfDay, timeOfMinutes } from '../../../../shared/dates/days.ts'
 import { readTimes, type TimePhrase } from '../../../../shared/dates/read-times.ts'
 import { lowerCase } from '../../../../shared/text.ts'
+import { taskIn } from './agent-mentions.ts'
 import { coverOthersWords } from './agent-names.ts'
 
 const RHYTHM_ZH =
@@ -62,21 +63,22 @@ export function isScheduleAsk(text: string, titles: readonly string[] = []): boo
 
 /**
  * Whether a message wants something done once at a coming time, as with "Tomorrow at 9, …" and "… in ten minutes". A time in the middle,
- * as in "the job of 9 o'clock fails", belongs to the matter.
+ * as in "the job of 9 o'clock fails", belongs to the matter, and so may a day alone at the end: "the slides for tomorrow".
  */
 export function isForLater(text: string): boolean {
   const now = new Date()
-  const own = coverOthersWords(text)
+  const own = coverOthersWords(taskIn(text))
   return readTimes(own, now).some((phrase) => {
-    const { index, words } = phrase
-    const rest = [own.slice(0, index), own.slice(index + words.length)]
-    return liesAhead(phrase, now) && rest.some((part) => !/[\p{L}\p{N}]/u.test(part))
+    const { index, words, time } = phrase
+    const [isFirst, isLast] = [own.slice(0, index), own.slice(index + words.length)].map(
+      (rest) => !/[\p{L}\p{N}]/u.test(rest),
+    )
+    return liesAhead(phrase, now) && (isFirst || (isLast && time !== undefined))
   })
 }
 
 function liesAhead({ from, time }: TimePhrase, now: Date): boolean {
-  if (!time) return false
   const today = dayOf(now.getTime())
   const day = from ?? today
-  return day > today || (day === today && time > timeOfMinutes(minuteOfDay(now)))
+  return day > today || (day === today && time !== undefined && time > timeOfMinutes(minuteOfDay(now)))
 }
