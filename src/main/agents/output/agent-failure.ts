@@ -71,7 +71,7 @@ export function problemIn(failure: string): FailureReason | null {
 }
 
 const NOTICE =
-  /^[^\p{L}\p{N}]{0,20}(?:error[: ]{1,3})?(?:you(?:['’]ve| have) (?:hit|reached|exceeded)|(?:session|usage|rate)[ -]?limit (?:hit|reached|exceeded)|too many requests|out of (?:credits|quota)|quota exceeded|oauth session expired|please run \/login|not logged in|not authenticated|invalid api key|workspace trust required|[^\n]{0,40}version [\d.]{1,20} or newer is required)/iu
+  /^[^\p{L}\p{N}]{0,20}(?:error[: ]{1,3})?(?:you(?:['’]ve| have) (?:hit|reached|exceeded)|(?:claude (?:ai )?)?(?:(?:session|usage|rate|weekly|\d{1,2}-hour)[ -]?)?limit (?:hit|reached|exceeded)|too many requests|out of (?:credits|quota)|quota exceeded|oauth (?:session|token has) expired|(?:api error: \d{3} [^\n]{0,300})?please run \/login|not logged in|not authenticated|invalid api key|workspace trust required|[^\n]{0,40}version [\d.]{1,20} or newer is required)/iu
 
 /**
  * Reads what an agent has printed as its answer. Only a text that begins as such a message does counts:

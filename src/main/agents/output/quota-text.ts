@@ -8,7 +8,7 @@ interface ReachedLimit {
 }
 
 const LIMIT =
-  /(?:usage|rate|session)[ _-]?limit|too many requests|limit (?:reached|exceeded)|out of (?:credits|quota)|quota|hit your [\w-]{1,20} limit/i
+  /(?:usage|rate|session)[ _-]?limit|too many requests|limit (?:reached|exceeded)|out of (?:credits|quota)|quota|hit your (?:[\w-]{1,20} )?limit/i
 const TIME_AFTER = [/\bresets?\s+(?:(?:at|in|on)\s+)?(.*)/i, /\btry again (?:at|in|after)\s+(.*)/i]
 const DURATION = /^(\d{1,6})\s*(min|minute|hour|hr|h|m|day|d)s?\b/i
 const MINUTE_MS = 60_000
