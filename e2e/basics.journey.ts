@@ -110,7 +110,7 @@ test('the menu-bar icon opens the popover, and Escape or a click elsewhere close
 test('when the local service is lost, all windows say so, and one click restarts it', async () => {
   const { page } = ombrel
   const main = ombrel.window()
-  const loss = "Ombrel's background service is offline — meeting notes are paused until it's back."
+  const loss = "Ombrel's background service is offline — no meeting can be recorded until it's back."
   const start = (state?: { disabled: boolean }) =>
     main.getByRole('button', { name: 'Start meeting notes', ...state }).first()
   await start().click()

@@ -1,4 +1,5 @@
-// What the user is told while the local service doesn't answer and nothing is being recorded. Every screen uses these words.
+// What the user is told while the local service doesn't answer. Every screen uses these words. None says that a recording is paused,
+// since one that was running doesn't go on by itself.
 
 import type { LocalServiceStatus } from './contract/daemon.ts'
 import type { Texts } from './interface-language.ts'
@@ -9,8 +10,8 @@ export const SERVICE_STATES = {
     zh: 'Ombrel 的后台服务还在启动——第一次可能要一分钟。',
   },
   offline: {
-    en: "Ombrel's background service is offline — meeting notes are paused until it's back.",
-    zh: 'Ombrel 的后台服务没有运行——恢复之前，会议记录暂停。',
+    en: "Ombrel's background service is offline — no meeting can be recorded until it's back.",
+    zh: 'Ombrel 的后台服务没有运行——恢复之前，无法记录会议。',
   },
 }
 

@@ -67,7 +67,7 @@ const UNKNOWN: Texts = { en: "Couldn't start — try again.", zh: '没能开始�
 export function startFailure(error: unknown): ErrorForUser {
   const message = errMsg(error)
   if (hasTimedOut(error)) return new ErrorForUser(SLOW, { message })
-  // That notes are paused while the local service is away doesn't tell somebody who wants to record what to do.
+  // That the local service is offline doesn't tell somebody who wants to record what to do.
   const isExplained = error instanceof ErrorForUser && error.texts !== SERVICE_STATES.offline
   return isExplained ? error : new ErrorForUser(textsFor(message), { message })
 }
