@@ -13,12 +13,13 @@ const LAST_WORDS = listConversations()
 const ENOUGH_WORDS =
   'The office has two floors with large windows, a small kitchen and a garden behind the house. The upper floor is quiet, and the lower one has a room for visitors and a wide door to the street.'
 
-/** Keeps the time of each line that is added to the transcript. */
+/** Keeps the words of each line that is added to the transcript, without the time and the speaker before them. */
 const KEEP_ADDED_LINES = `{
   window.addedLines = []
   const keep = (changes) => {
     const rows = changes.flatMap(({ addedNodes }) => [...addedNodes]).filter((node) => node.dataset?.row)
-    window.addedLines.push(...rows.map((row) => row.querySelector('span').textContent))
+    const wordsOf = (row) => [...row.querySelector('p').childNodes].find(({ nodeType }) => nodeType === 3).data
+    window.addedLines.push(...rows.map(wordsOf))
   }
   new MutationObserver(keep).observe(document.querySelector('[role=log]'), { subtree: true, childList: true })
 }`
