@@ -23,14 +23,17 @@ export interface TaskAnswer
   standsInFor?: string
 }
 
-/** Models may add a sentence before or after such a word. In the middle of a report, it is the result of a test or the like. */
-const saying = (word: string) => new RegExp(`^\\s*${word}[ \\t\\r]*(?:\\n|$)|\\n[ \\t]*${word}\\s*$`)
+/** Models may add a sentence before or after such a word, and marks around it. In the middle of a report, it is the result of a test or the like. */
+const saying = (word: string) => {
+  const said = `[*"]{0,3}${word}[*".]{0,4}`
+  return new RegExp(`^\\s*${said}[ \\t\\r]*(?:\\n|$)|\\n[ \\t]*${said}\\s*$`)
+}
 const SAYS_SKIP = saying('SKIP')
 const SAYS_NOT_MINE = saying('NOT MINE')
 
 /** What an agent is told that does a task for which the user has chosen nobody. */
 export const MAY_HAND_BACK =
-  "NOTE: If this task needs the user's mail, calendar or to-dos, or a service of theirs that you can't reach, reply with exactly NOT MINE and nothing else: Ombrel then does it."
+  "NOTE: For this task, you can only look things up. If it needs the user's mail, calendar or to-dos, or a service of theirs that you can't reach, or if something has to be saved, sent or changed, reply with exactly NOT MINE and nothing else, whatever the rules above say of such a case: Ombrel then does it."
 
 export function isHandedBack(text: string): boolean {
   return SAYS_NOT_MINE.test(text)

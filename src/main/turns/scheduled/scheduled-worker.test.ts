@@ -117,7 +117,12 @@ test('a task for which nobody was chosen goes to the first agent that can work, 
   expect(questions()).toEqual([expect.stringContaining('Rain until noon.')])
   expect((await rows()).at(-1)).toMatchObject({ content: 'All dry.', backend: 'deepseek' })
 
-  for (const told of [{ answer: 'NOT MINE' }, { fault: 'crashes' }, { fault: 'signed out' }] as const) {
+  for (const told of [
+    { answer: 'NOT MINE' },
+    { answer: '**NOT MINE.**' },
+    { fault: 'crashes' },
+    { fault: 'signed out' },
+  ] as const) {
     for (const agent of AGENTS) tellAgent(agent, told)
     await agentsWithHealth(true)
     await runScheduledTask(again(task))
