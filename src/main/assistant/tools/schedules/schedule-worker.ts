@@ -16,7 +16,7 @@ export const WORKER = {
     type: 'string',
     enum: RUNNERS,
     description:
-      'Who carries the task out each time, ONLY if the user says so ("让 Claude 每周跑一次", "have Codex check…"): claude = Claude Code, gemini = Antigravity, codex = Codex, cursor = Cursor, ombrel = you. If that agent can\'t work when the task is due, you do it. Without this, one of the agents does it, and sees neither mail, calendar nor to-dos: choose ombrel yourself for a task that needs these or your skills',
+      'Who carries the task out each time, ONLY if the user says so ("让 Claude 每周跑一次", "have Codex check…"): claude = Claude Code, gemini = Antigravity, codex = Codex, cursor = Cursor, ombrel = you. If that agent can\'t work when the task is due, you do it. Without this, one of the agents does it, and sees neither mail, calendar nor to-dos: choose ombrel yourself for a task that needs these or your skills, or that saves, sends or changes something',
   },
   workspace: {
     type: 'string',
