@@ -12,7 +12,7 @@ export function leaveToAgent(talk: Talk): Move | null {
   const { question, isTask, calls, tools, language } = talk
   const [part] = isTask ? [] : partsFor(question.replaceAll('@', ''))
   if (!part) return null
-  const spec = isLater(question) && specOf(question)
+  const spec = (isLater(question) || isLater(part.task)) && specOf(question)
   if (spec) {
     const task = matterOf(part.task) || upper(part.task)
     return doAndTell(talk, 'schedule_task', { title: task, instruction: task, spec, agent: part.agent })

@@ -72,6 +72,7 @@ test.each<[string, string, Record<string, unknown>]>([
   ],
   ['@codex delete temp.txt in 10 minutes', 'schedule_task', { title: 'Delete temp.txt', agent: 'codex' }],
   ['明天上午九点让 claude 删除 临时.txt', 'schedule_task', { title: '删除 临时.txt', agent: 'claude' }],
+  ['@codex 明天删掉 temp.txt', 'schedule_task', { title: '删掉 temp.txt', agent: 'codex' }],
   ['Pass it on to Codex', 'delegate_to_agent', { agent: 'codex', refers_back: true }],
   ['Add a to-do: update the résumé', 'add_todo', { text: 'Update the résumé' }],
   ['加个待办：交报告', 'add_todo', { text: '交报告' }],
