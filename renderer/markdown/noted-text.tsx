@@ -6,19 +6,23 @@ import { useLanguage } from '../ui/language.ts'
 const MARKS = /(\[@(?:notes|internal)\])/
 
 /**
- * Hides the marks of what other people don't get, but so that they are copied together with the text. Wherever that is pasted, the
- * mark keeps it from them.
+ * Shows a text without the marks of what other people don't get. Each mark becomes a property of the words before it, so that the
+ * editor of a summary still knows it when they are pasted there.
  */
 export function notedText(text: string): ReactNode {
   if (!MARKS.test(text)) return text
-  return text.split(MARKS).map((piece, at) =>
-    at % 2 ? (
-      // biome-ignore lint/suspicious/noArrayIndexKey: the pieces have no key but their position
-      <Mark key={at} mark={piece} />
+  const pieces = text.split(MARKS)
+  return pieces.map((piece, at) => {
+    if (at % 2) return piece === INTERNAL && <Internal key={piece + pieces[at - 1]} />
+    const mark = pieces[at + 1]
+    return mark ? (
+      <span key={piece + mark} data-noted={mark}>
+        {piece}
+      </span>
     ) : (
       piece
-    ),
-  )
+    )
+  })
 }
 
 const TEXTS = {
@@ -26,18 +30,7 @@ const TEXTS = {
   zh: { internal: '内部', why: '只有同事在场时说的，不会发给其他人。' },
 }
 
-function Mark({ mark }: { mark: string }) {
+function Internal() {
   const { internal, why } = TEXTS[useLanguage()]
-  return (
-    <>
-      <span data-noted={mark} aria-hidden className="text-[0px] leading-none">
-        {mark}
-      </span>
-      {mark === INTERNAL && (
-        <Chip title={why} className="select-none">
-          {internal}
-        </Chip>
-      )}
-    </>
-  )
+  return <Chip title={why}>{internal}</Chip>
 }

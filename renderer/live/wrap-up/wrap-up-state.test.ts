@@ -82,15 +82,10 @@ test.each([
     ['Call Mia', 'Pay'],
     '## Summary\n\nAgreed.\n\n## Action items\n\n- [ ] Call Mia\n- [ ] Pay\n',
   ],
-  ['', ['Pay'], '## Action items\n\n- [ ] Pay\n'],
+  ['', ['Pay [@notes]'], '## Action items\n\n- [ ] Pay\n'],
   ['Agreed.', [], '## Summary\n\nAgreed.\n'],
 ])('the copied text has the summary %j and the action items %j, if there are any', (summary, actions, text) =>
-  expect(
-    module.wrapUpMarkdown(
-      meetingRecord({ summary, actionItems: [...actions, 'Ask for a raise [@notes]'] }),
-      '',
-    ),
-  ).toBe(text),
+  expect(module.wrapUpMarkdown(meetingRecord({ summary, actionItems: actions }))).toBe(text),
 )
 
 test('closing the summary opens the chat with it, unless the user has opened the page of the meeting', async () => {

@@ -3,8 +3,8 @@
 import { createStore } from 'zustand'
 import type { MeetingRecord } from '../../../src/shared/contract/meetings.ts'
 import { SETTLE_MS } from '../../../src/shared/meetings/meeting-status.ts'
-import { withoutOwnNotes } from '../../../src/shared/meetings/own-notes.ts'
-import { plainSummary, stripMoments } from '../../../src/shared/meetings/summary-anchors.ts'
+import { textToCopy } from '../../../src/shared/meetings/own-notes.ts'
+import { keyPointsFirst, stripMoments } from '../../../src/shared/meetings/summary-anchors.ts'
 import type { ModelFailure } from '../../../src/shared/model-failure.ts'
 import { languageOfText } from '../../../src/shared/words/language-of-text.ts'
 import { inOrder } from '../../app/late-answers.ts'
@@ -80,10 +80,10 @@ export function actionsOf(meeting: MeetingRecord | null): string[] {
 
 const HEADINGS = { en: ['Summary', 'Action items'], zh: ['纪要', '行动项'] }
 
-/** Returns the text to copy. It may go to other people, so it leaves out what only the user's `notes` say. */
-export function wrapUpMarkdown(meeting: MeetingRecord, notes: string): string {
-  const forOthers = withoutOwnNotes(meeting, notes)
-  const [summary, actions] = [plainSummary(forOthers.summary ?? ''), actionsOf(forOthers)]
+/** Returns the text to copy: all that the window shows. */
+export function wrapUpMarkdown(meeting: MeetingRecord): string {
+  const summary = keyPointsFirst(textToCopy(meeting.summary ?? ''))
+  const actions = actionsOf(meeting).map(textToCopy)
   // The headings are in the language of the meeting, too.
   const [summaryHeading, actionsHeading] = HEADINGS[languageOfText([summary, ...actions].join('\n'))]
   const parts: string[] = []

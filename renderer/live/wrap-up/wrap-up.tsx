@@ -15,7 +15,6 @@ import { classes } from '../../ui/classes.ts'
 import { IconButton } from '../../ui/icon-button.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { NotesSaveError } from '../notes/below-notes.tsx'
-import { useNotes } from '../notes/notes.ts'
 import { START_TEXTS, useLive } from '../recording.ts'
 import { NotesCard, useNotesOffer } from './send-notes-card.tsx'
 import { WrapUpSpinner } from './wrap-up-spinner.tsx'
@@ -114,11 +113,7 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
         )}
         {/* Comes with the summary, so it stands where it moves no button under the pointer. */}
         {!loading && meeting && (meeting.summary?.trim() || actions.length > 0) && (
-          <CopyButton
-            variant="quiet"
-            title={texts.copyMore}
-            getText={() => wrapUpMarkdown(meeting, notesOf(meeting.id))}
-          />
+          <CopyButton variant="quiet" title={texts.copyMore} getText={() => wrapUpMarkdown(meeting)} />
         )}
         <Button variant={offer.isWaiting ? 'secondary' : 'primary'} className="ml-auto" onClick={finish}>
           {texts.finish}
@@ -126,11 +121,6 @@ export function WrapUp({ id, onClose }: { id: string; onClose: () => void }) {
       </footer>
     </div>
   )
-}
-
-function notesOf(id: string): string {
-  const { meetingId, notes } = useNotes.getState()
-  return meetingId === id ? notes : ''
 }
 
 /** A line above the summary about the next meeting, while its recording starts or if that has failed. */

@@ -11,7 +11,6 @@ import { meetingActionCandidates } from './actions/action-candidates.ts'
 import { doneItems } from './actions/picks.ts'
 import { DeleteButton } from './delete-button.tsx'
 import { HandOffMenu } from './hand-off/hand-off-menu.tsx'
-import { meetingToCopy } from './meeting-to-copy.ts'
 import { minutesFilename, minutesMarkdown } from './minutes-markdown.ts'
 import { usePage } from './page-state.ts'
 import { RegenerateButton } from './summary/regenerate-button.tsx'
@@ -22,7 +21,7 @@ const TEXTS = {
     saveMore: 'Save the minutes with your notes as a Markdown file (.md)',
     handOff: 'Whole meeting, minutes, a follow-up, or research',
     copy: 'Copy minutes',
-    copyMore: 'Copy the minutes — title, summary & action items as markdown',
+    copyMore: 'Copy the minutes — title, summary, action items & your notes as markdown',
     saved: 'Minutes saved',
     notSaved: "Couldn't save the minutes",
     share: 'Share',
@@ -35,7 +34,7 @@ const TEXTS = {
     saveMore: '把会议纪要和你的笔记存成 Markdown 文件（.md）',
     handOff: '整场会议、会议纪要、跟进邮件或调研',
     copy: '复制会议纪要',
-    copyMore: '复制会议纪要——标题、纪要和行动项，Markdown 格式',
+    copyMore: '复制会议纪要——标题、纪要、行动项和你的笔记，Markdown 格式',
     saved: '会议纪要已保存',
     notSaved: '没能保存会议纪要',
     share: '分享',
@@ -57,7 +56,7 @@ export function ActionsBar() {
     <div>
       <div className="flex flex-wrap items-center justify-end gap-x-0.5 gap-y-1.5">
         <DeleteButton {...asking('delete')} />
-        <CopyIconButton label={copy} title={copyMore} size="md" isAlwaysVisible getText={minutesForOthers} />
+        <CopyIconButton label={copy} title={copyMore} size="md" isAlwaysVisible getText={minutes} />
         <IconButton
           label={save}
           title={saveMore}
@@ -82,7 +81,7 @@ async function saveMinutes() {
   try {
     const { saved } = await ombrel.meetings.saveMinutes({
       filename: minutesFilename(meeting),
-      content: minutesWithNotes(),
+      content: minutes(),
     })
     if (saved) showActionToast(TEXTS[languageNow()].saved)
   } catch {
@@ -90,18 +89,11 @@ async function saveMinutes() {
   }
 }
 
-function minutesWithNotes(): string {
+function minutes(): string {
   const page = usePage.getState()
   if (!page.meeting) return ''
   const candidates = meetingActionCandidates(page.meeting)
   return minutesMarkdown(page.meeting, candidates, doneItems(page), page.notes ?? '', page.userName)
-}
-
-async function minutesForOthers(): Promise<string> {
-  const page = usePage.getState()
-  const meeting = await meetingToCopy()
-  if (!meeting) return ''
-  return minutesMarkdown(meeting, meetingActionCandidates(meeting), doneItems(page), null, page.userName)
 }
 
 function ShareButton() {

@@ -5,7 +5,8 @@ import { shortDateIn, timeSpan } from '../../../src/shared/dates/day-labels.ts'
 import { BETWEEN_NAMES, type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { everybodyIn } from '../../../src/shared/meetings/everybody.ts'
 import { notesWithoutImages } from '../../../src/shared/meetings/note-images.ts'
-import { plainSummary, stripAnchors } from '../../../src/shared/meetings/summary-anchors.ts'
+import { textToCopy } from '../../../src/shared/meetings/own-notes.ts'
+import { keyPointsFirst } from '../../../src/shared/meetings/summary-anchors.ts'
 import { withoutRevisions } from '../../../src/shared/meetings/summary-revisions.ts'
 import { localDateStamp } from '../../../src/shared/text.ts'
 import { languageOfText } from '../../../src/shared/words/language-of-text.ts'
@@ -35,12 +36,11 @@ const TEXTS = {
   },
 }
 
-/** If `notes` is null, the minutes are for other people, and contain neither the user's notes nor the key takeaways. */
 export function minutesMarkdown(
   meeting: MeetingHead,
   candidates: ActionCandidate[],
   checked: Set<string>,
-  notes: string | null,
+  notes: string,
   userName = '',
 ): string {
   const { title, remember } = meeting
@@ -51,11 +51,10 @@ export function minutesMarkdown(
   if (people.length > 0) lines.push(texts.participants + people.join(BETWEEN_NAMES[language]))
   const add = (heading: string, text: string) => text && lines.push('', `## ${heading}`, '', text)
 
-  add(texts.summary, plainSummary(meeting.summary?.trim() ?? ''))
+  add(texts.summary, keyPointsFirst(textToCopy(meeting.summary?.trim() ?? '')))
   add(texts.actions, actionItemsMarkdown(candidates, checked))
-  if (notes === null) return `${lines.join('\n')}\n`
   add(texts.notes, notesWithoutImages(withoutRevisions(notes).trim()))
-  add(texts.takeaways, remember.map((takeaway) => `- ${stripAnchors(takeaway)}`).join('\n'))
+  add(texts.takeaways, remember.map((takeaway) => `- ${textToCopy(takeaway)}`).join('\n'))
   return `${lines.join('\n')}\n`
 }
 

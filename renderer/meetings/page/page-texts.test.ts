@@ -59,8 +59,8 @@ Call Mia
 
 - Ines signs up to 17,000
 `)
-  expect(minutesMarkdown(meeting, candidates, done, null, 'Ann Lee')).toMatch(
-    /^Participants: Ann Lee, Mia, 王芳$.*Meet again\n$/ms,
+  expect(minutesMarkdown(meeting, candidates, done, '', 'Ann Lee')).toMatch(
+    /^Participants: Ann Lee, Mia, 王芳$/m,
   )
   const bare = meetingRecord({ endedAt: undefined })
   expect(minutesMarkdown(bare, [], new Set(), ' ')).toBe('# Harbour pilot\n\nSep 29, 09:05\n')

@@ -70,7 +70,7 @@ async function open(id = ID) {
   return leave
 }
 
-test('shows a meeting before its transcript has arrived, and copies nothing without it', async () => {
+test('shows a meeting before its transcript has arrived', async () => {
   const segments = [{ channel: 'mic', text: 'We said that the price goes up.' }]
   const whole = meetingRecord({
     id: ID,
@@ -86,11 +86,7 @@ test('shows a meeting before its transcript has arrived, and copies nothing with
   await vi.waitFor(() => expect(page()).toMatchObject({ meeting: { title: 'First' }, notes: notes.get(ID) }))
   expect(page().meeting?.segments).toBeUndefined()
 
-  const { meetingToCopy } = await import('./meeting-to-copy.ts')
-  const copied = meetingToCopy()
   arriving.resolve(whole)
-  // Without the transcript, the item would count as one that only the notes have.
-  expect((await copied)?.actionItems).toEqual(whole.actionItems)
   await vi.waitFor(() => expect(page().meeting?.segments).toEqual(segments))
 })
 

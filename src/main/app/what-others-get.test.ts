@@ -3,14 +3,12 @@
 
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ShareTarget } from '../../shared/contract/share.ts'
-import { textForOthers } from '../../shared/meetings/own-notes.ts'
 import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'
 import { USUAL_NOTES } from '../../shared/meetings/usual-notes.ts'
 import { gateway, ID, request, sends, useNotesToSend } from '../../testing/notes-to-send.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { newTurn } from '../../testing/turn.ts'
 import { callTool } from '../assistant/write-gate.ts'
-import { conversation } from '../chat/conversation.ts'
 import type { DaySource } from '../heartbeat/review/conversations-of-day.ts'
 import { readDay } from '../heartbeat/review/read-day.ts'
 import { savePage } from '../heartbeat/review/save-pages.ts'
@@ -29,7 +27,6 @@ import { queueNotes } from '../sharing/notes/send-queue.ts'
 import { sendMeetingNotesShare } from '../sharing/send-share.ts'
 import { share } from '../sharing/share.ts'
 import { listShares, shareStatus, sharesGoneWith } from '../sharing/share-records.ts'
-import { postWrapUpCard } from '../summaries/wrap-up-card.ts'
 import { connectRooms } from './connect-rooms.ts'
 
 useNotesToSend()
@@ -88,7 +85,7 @@ const rewrite = async (change: (summary: string) => string) => {
 const onPage = async (change: (text: string) => string) => {
   await writeSummaryOnPage(ID, sectionsOf(SUMMARY))
   const name = `wiki/default/${MEETING_PAGE}`
-  expect(readData(name)).toContain('[@notes]')
+  expect(readData(name)).toMatch(/^- .+<!--\[@notes\]-->$/m)
   writeData(name, change(readData(name)))
   await share(page(MEETING_PAGE), [ANN])
 }
@@ -163,16 +160,6 @@ test.each<[string, () => Promise<unknown>]>([
       })
       const { relPath } = (await listWikiPages()).find(({ title }) => title.startsWith('Price 2026'))!
       await share(page(relPath), [ANN])
-    },
-  ],
-  [
-    'in the copied card of the chat',
-    async () => {
-      await postWrapUpCard((await getMeeting(ID))!)
-      const { content } = (await conversation()).rows.at(-1)!
-      expect(content).toContain('[@notes]')
-      writeData('wiki/default/wiki/people/marta.md', `# Price\n\n${textForOthers(content)}`)
-      await share(MARTA, [ANN])
     },
   ],
 ])('others don’t get what only the user’s notes say: %s', async (_, send) => {

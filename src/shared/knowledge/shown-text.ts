@@ -1,10 +1,13 @@
 // Removes from the Markdown of a page what readers don't see, so that a copy for other people doesn't contain it either.
 
+import { marksFromComments } from '../meetings/summary-anchors.ts'
 import { changeOutsideCode } from './prose.ts'
 
-/** Removes HTML comments. A comment without an end stays, with everything after it. */
+/** Removes HTML comments, but not what keeps a point from others. A comment without an end stays, with everything after it. */
 export function withoutComments(markdown: string): string {
-  return markdown.replace(/<!--[\s\S]*?(?:(-->)(?:\r?\n)?|$)/g, (comment, end) => (end ? '' : comment))
+  return marksFromComments(markdown).replace(/<!--[\s\S]*?(?:(-->)(?:\r?\n)?|$)/g, (comment, end) =>
+    end ? '' : comment,
+  )
 }
 
 /** The comments around what Ombrel writes into pages. An excerpt can begin or end in the middle of one: then it begins with "…". */

@@ -20,9 +20,11 @@ test.each([
   expect(textForOthers(markdown)).toBe(shown)
 })
 
-test('an answer that only repeats the notes is copied with its marks', () => {
-  expect(textToCopy('Ask Lena. [@notes]')).toBe('Ask Lena. [@notes]')
-  expect(textToCopy('- Ask Lena. [@notes]\n- Price [@00:10]')).toBe('- Price')
+test('the user copies all that they see, and reads what was said without the guests', () => {
+  expect(textToCopy('- Ask Lena. [@notes]\n- Price [@00:10]\n- Floor at 11 [@00:40] [@internal]')).toBe(
+    '- Ask Lena.\n- Price\n- Floor at 11 (internal)',
+  )
+  expect(textToCopy('底价十一 [@internal]')).toBe('底价十一（内部）')
 })
 
 test.each([

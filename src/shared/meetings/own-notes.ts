@@ -3,8 +3,10 @@
 // people get the former only together with the notes, and the latter never.
 
 import type { MeetingRecord } from '../contract/meetings.ts'
+import { textIn } from '../interface-language.ts'
+import { languageOfText } from '../words/language-of-text.ts'
 import { shareTerms, terms } from '../words/terms.ts'
-import { hasAnchor, INTERNAL, NOTED, privateMark, stripAnchors, stripMoments } from './summary-anchors.ts'
+import { hasAnchor, INTERNAL, NOTED, privateMark, stripAnchors } from './summary-anchors.ts'
 import { withoutRevisions } from './summary-revisions.ts'
 
 type MeetingWithSummary = Pick<
@@ -33,13 +35,10 @@ export function textForOthers(markdown: string): string {
   return stripAnchors(withoutOwnPoints(markdown))
 }
 
-/**
- * What the user gets when they copy an answer: usually the text for others. An answer that consists of nothing else than their notes is
- * copied as it is, with its marks.
- */
+/** What the user gets when they copy a text: all that they see, in words that they can read wherever they paste it. */
 export function textToCopy(markdown: string): string {
-  const shown = textForOthers(markdown)
-  return shown.trim() ? shown : stripMoments(markdown)
+  const label = textIn(languageOfText(markdown), { en: ' (internal)', zh: '（内部）' })
+  return stripAnchors(markdown.replace(/ ?\[@internal\]/g, label))
 }
 
 /** Tells a model that answers questions about a meeting what the marks mean. */

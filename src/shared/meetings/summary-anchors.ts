@@ -1,8 +1,9 @@
 // Each point of a summary ends with an anchor, which says where the point comes from: "[@12:03]" is a moment of the transcript,
 // and "[@notes]" means that only the user's own notes say it. "[@internal]" stands behind a moment at which only colleagues were
-// there. Other people don't get the points with one of these two marks.
+// there. Other people don't get the points with one of these two marks. In the files of Knowledge, which other programs show, too,
+// these marks are comments.
 
-const ANCHOR = /(?<!\s)\s*\[@(\d{1,2}:\d{2}(?::\d{2})?|notes|internal)\]/g
+const ANCHOR = /(?<!\s)\s*(?:<!--)?\[@(\d{1,2}:\d{2}(?::\d{2})?|notes|internal)\](?:-->)?/g
 
 export const NOTED = '[@notes]'
 export const INTERNAL = '[@internal]'
@@ -10,6 +11,16 @@ export const INTERNAL = '[@internal]'
 /** The mark that keeps a text from other people, or undefined. */
 export function privateMark(text: string): string | undefined {
   return [INTERNAL, NOTED].find((mark) => text.includes(mark))
+}
+
+/** The text for a file, with the marks as comments. */
+export function marksAsComments(markdown: string): string {
+  return markdown.replace(/(?<!<!--)\[@(?:notes|internal)\]/g, '<!--$&-->')
+}
+
+/** The text of a file, with the marks as everywhere else. */
+export function marksFromComments(markdown: string): string {
+  return markdown.replace(/<!--(\[@(?:notes|internal)\])-->/g, '$1')
 }
 
 export function hasAnchor(text: string): boolean {

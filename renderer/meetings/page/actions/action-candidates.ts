@@ -1,7 +1,7 @@
 import type { MeetingHead } from '../../../../src/shared/contract/meetings.ts'
 import { textIn } from '../../../../src/shared/interface-language.ts'
 import { itemKey } from '../../../../src/shared/meetings/action-key.ts'
-import { stripAnchors } from '../../../../src/shared/meetings/summary-anchors.ts'
+import { textToCopy } from '../../../../src/shared/meetings/own-notes.ts'
 import { languageOfText } from '../../../../src/shared/words/language-of-text.ts'
 
 export interface ActionCandidate {
@@ -27,7 +27,7 @@ export function actionItemsMarkdown(candidates: ActionCandidate[], checked: Set<
     .map(({ text, group }) => {
       const mark = checked.has(itemKey(text)) ? 'x' : ' '
       const waiting = textIn(languageOfText(text), { en: ' _(waiting on)_', zh: ' _（在等对方）_' })
-      return `- [${mark}] ${stripAnchors(text)}${group === 'waitingOn' ? waiting : ''}`
+      return `- [${mark}] ${textToCopy(text)}${group === 'waitingOn' ? waiting : ''}`
     })
     .join('\n')
 }

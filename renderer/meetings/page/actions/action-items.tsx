@@ -6,12 +6,11 @@ import { CopyIconButton } from '../../../app/copy-button.tsx'
 import { Button } from '../../../ui/button.tsx'
 import { classes } from '../../../ui/classes.ts'
 import { useLanguage } from '../../../ui/language.ts'
-import { meetingToCopy } from '../meeting-to-copy.ts'
 import { usePage } from '../page-state.ts'
 import { Section } from '../section.tsx'
 import { SummaryLine } from '../summary/summary-line.tsx'
 import { summaryView } from '../summary/summary-view.ts'
-import { type ActionCandidate, actionItemsMarkdown, meetingActionCandidates } from './action-candidates.ts'
+import { type ActionCandidate, actionItemsMarkdown } from './action-candidates.ts'
 import { isPicked, pickAll, reopen, togglePick } from './picks.ts'
 
 const TEXTS = {
@@ -68,7 +67,7 @@ export function ActionItems({ candidates, done }: ActionItemsProps) {
       aside={
         candidates.length > 0 && (
           <>
-            <CopyIconButton label={texts.copy} getText={() => copiedItems(done)} />
+            <CopyIconButton label={texts.copy} getText={() => actionItemsMarkdown(candidates, done)} />
             <AddAll candidates={candidates} done={done} />
           </>
         )
@@ -88,11 +87,6 @@ export function ActionItems({ candidates, done }: ActionItemsProps) {
       )}
     </Section>
   )
-}
-
-async function copiedItems(done: Set<string>): Promise<string> {
-  const meeting = await meetingToCopy()
-  return meeting ? actionItemsMarkdown(meetingActionCandidates(meeting), done) : ''
 }
 
 function AddAll({ candidates, done }: ActionItemsProps) {

@@ -3,6 +3,7 @@
 // exactly as it was.
 
 import { Fragment, type Node, Schema } from 'prosemirror-model'
+import { textToCopy } from '../../../../src/shared/meetings/own-notes.ts'
 import {
   anchorsOf,
   NOTED,
@@ -54,14 +55,14 @@ export const schema = new Schema({
   },
 })
 
-/** Returns the text of copied lines for other applications. What only the user's notes say keeps its mark there, too. */
+/** Returns the text of copied lines for other applications. */
 export function copiedText(content: Fragment): string {
   const lines: string[] = []
   content.forEach((line) => {
     const text = line.textBetween(0, line.content.size)
     lines.push([text, ...notedIn(line)].join(' '))
   })
-  return lines.join('\n')
+  return textToCopy(lines.join('\n'))
 }
 
 /** The marks of the texts in a line that other people don't get. */

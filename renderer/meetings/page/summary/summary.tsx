@@ -1,7 +1,7 @@
 import { Sparkles } from 'lucide-react'
 import { type FocusEvent, type KeyboardEvent, type ReactNode, Suspense, useMemo, useRef } from 'react'
 import { isLive } from '../../../../src/shared/meetings/meeting-status.ts'
-import { textForOthers } from '../../../../src/shared/meetings/own-notes.ts'
+import { textToCopy } from '../../../../src/shared/meetings/own-notes.ts'
 import { keyPointsFirst, stripMoments } from '../../../../src/shared/meetings/summary-anchors.ts'
 import { noSummaryText } from '../../../../src/shared/model-failure.ts'
 import { CopyIconButton } from '../../../app/copy-button.tsx'
@@ -135,11 +135,7 @@ function SummaryText() {
   return (
     <>
       <Markdown content={linkCitations(shown)} boldFigures />
-      <CopyIconButton
-        label={copy}
-        getText={() => textForOthers(shown)}
-        className="absolute -top-1 -right-1.5"
-      />
+      <CopyIconButton label={copy} getText={() => textToCopy(shown)} className="absolute -top-1 -right-1.5" />
       <p className="mt-4 text-sm text-faint">{isDraft ? draft : verify}</p>
     </>
   )

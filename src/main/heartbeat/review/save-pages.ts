@@ -4,6 +4,7 @@ import { shortDate } from '../../../shared/dates/day-labels.ts'
 import { atLocal } from '../../../shared/dates/days.ts'
 import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { COMMON_WIKI } from '../../../shared/knowledge/page-place.ts'
+import { marksAsComments } from '../../../shared/meetings/summary-anchors.ts'
 import { errMsg, withoutSigns } from '../../../shared/text.ts'
 import { saveTextToKnowledge } from '../../capture/save-to-knowledge.ts'
 import { listHistory } from '../../dictation/dictation-history.ts'
@@ -52,7 +53,7 @@ export async function savePage(
     const [, meetingId] = /^meeting:(.+)/s.exec(key) ?? []
     const change = (page: string) => {
       const { head, body: text } = splitFrontmatter(page)
-      const written = meetingId ? withMarksOfMeeting(meetingId, text) : text
+      const written = meetingId ? marksAsComments(withMarksOfMeeting(meetingId, text)) : text
       recordWrittenPage(saved, written)
       return head + written
     }

@@ -2,7 +2,7 @@
 
 import { join } from 'node:path'
 import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
-import { stripAnchors, stripMoments } from '../../../shared/meetings/summary-anchors.ts'
+import { marksAsComments, stripAnchors, stripMoments } from '../../../shared/meetings/summary-anchors.ts'
 import { mergeTexts } from '../../../shared/words/merge-texts.ts'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { readText } from '../../foundation/read-text.ts'
@@ -111,7 +111,8 @@ function summaryBlock(sections: SummarySections): string {
     ['Follow-ups', bullets(sections.followUps)],
   ].filter(([, content]) => content)
   const [start, end] = SUMMARY
-  return `${start}\n\n${blocks.map(([name, content]) => `## ${name}\n\n${content}\n\n`).join('')}${end}`
+  const text = blocks.map(([name, content]) => `## ${name}\n\n${content}\n\n`).join('')
+  return `${start}\n\n${marksAsComments(text)}${end}`
 }
 
 export function findSummaryBlock(page: string): Block | null {

@@ -4,6 +4,7 @@
 import { existsSync } from 'node:fs'
 import type { ResolvedSummary } from '../../../shared/contract/meetings.ts'
 import { sanitizeHandoff } from '../../../shared/meetings/hand-off.ts'
+import { marksFromComments } from '../../../shared/meetings/summary-anchors.ts'
 import { filledTexts, onlyText, record, texts, trimmed } from '../../../shared/untrusted.ts'
 import { readJson, readText } from '../../foundation/read-text.ts'
 import { folderForId } from '../meeting-folders.ts'
@@ -81,6 +82,6 @@ function serviceSummary(folder: string): SummarySections | null {
 
 function summaryOnPage(id: string): SummarySections | null {
   const block = findSummaryBlock(readMeetingPage(id))
-  const sections = block ? parseSummarySections(block.inner) : null
+  const sections = block ? parseSummarySections(marksFromComments(block.inner)) : null
   return sections?.summary ? sections : null
 }
