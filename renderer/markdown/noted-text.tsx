@@ -32,5 +32,15 @@ const TEXTS = {
 
 function Internal() {
   const { internal, why } = TEXTS[useLanguage()]
-  return <Chip title={why}>{internal}</Chip>
+  return (
+    <>
+      {/* A copied chip would stand on a line of its own. */}
+      <span aria-hidden className="text-[0px] leading-none">
+        ({internal})
+      </span>
+      <Chip title={why} className="select-none">
+        {internal}
+      </Chip>
+    </>
+  )
 }

@@ -82,7 +82,7 @@ export async function postMeetingWrapUp(id: string, { staysHere = false } = {}):
   if (isSoon && !staysHere) sendToMainWindow('open-chat')
 }
 
-export async function postWrapUpCard(meeting: MeetingRecord, failure?: ModelFailure): Promise<void> {
+async function postWrapUpCard(meeting: MeetingRecord, failure?: ModelFailure): Promise<void> {
   const awaitsSummary = !isFinal(meeting)
   await postAssistantNotice(wrapUpCard(meeting, failure), {
     quotesOthers: true,

@@ -4,6 +4,7 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { storeMeeting } from '../../../testing/stored-meeting.ts'
+import { addSpeakerAlias } from '../../meetings/speakers/speaker-names.ts'
 import { buildNotes } from './build-notes.ts'
 
 useFreshHome()
@@ -200,7 +201,7 @@ test('with headings in an unknown language, the summary and the decisions can on
 
 test.each([
   { people: ['Ann Kim', 'Bo'], invitees: [], attendees: ['Ann', 'Ann Kim', 'Bo'] },
-  { people: ['ann', 'Bo'], invitees: [], attendees: ['ann', 'Bo'] },
+  { people: ['ann', 'Bo'], invitees: [], attendees: ['Ann', 'Bo'] },
   { people: [], invitees: [{ name: 'Ann Kim' }], attendees: ['Ann', 'Ann Kim'] },
   {
     people: [],
@@ -263,6 +264,15 @@ const inChinese = (value: unknown): unknown => {
 }
 const translate = (notes: Record<string, unknown>) =>
   Object.fromEntries(Object.entries(notes).map(([key, value]) => [key, inChinese(value)]))
+
+test('people have the names that the text of the notes has, and the sender is named once', async () => {
+  const invitees = [{ name: 'Marta Weller' }, { name: 'Bo' }]
+  storeMeeting(ID, { ...SESSION, participants: ['Bo', 'Maya'] }, FILES)
+  expect((await buildNotes(ID, ALL, 'Maya Lindqvist')).email.attendees).toEqual(['Bo', 'Maya Lindqvist'])
+  storeMeeting(ID, SESSION, { ...FILES, 'invite.json': { title: 'Pilot', isTitled: true, invitees } })
+  addSpeakerAlias('Marta Weller', 'Martha Waller')
+  expect((await buildNotes(ID, ALL, 'Maya')).email.attendees).toEqual(['Maya', 'Martha Waller', 'Bo'])
+})
 
 test('a translated email has each translated text in the right place', async () => {
   storeMeeting(ID, SESSION, FILES)

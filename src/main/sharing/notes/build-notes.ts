@@ -7,6 +7,7 @@ import { type InterfaceLanguage, languageOfCode, textIn } from '../../../shared/
 import { everybodyIn } from '../../../shared/meetings/everybody.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { readInvite } from '../../meetings/invite.ts'
+import { withSpeakerNames } from '../../meetings/speakers/speaker-names.ts'
 import { meetingForOthers } from '../meeting-for-others.ts'
 import type { Snapshot } from '../page-snapshot.ts'
 import { firstName } from '../sender-name.ts'
@@ -80,9 +81,11 @@ function attendeesOf({ folder, participants }: MeetingRecord, senderName: string
   const { isTitled, invitees } = readInvite(folder)
   if (!isTitled || invitees.length === 0) return everybodyIn(participants, senderName)
   const invited = invitees.filter(({ resource, declined }) => !resource && !declined)
-  const names = invited.map(
+  const called = invited.map(
     ({ name, email = '', self }) => name || (self && senderName) || email.split('@')[0]!,
   )
+  // The text of the notes has the names as the user has corrected them.
+  const names = withSpeakerNames(folder, called)
   // The calendar may not call the user by the name that they sign with.
   const hasUser = invited.some(({ self }) => self)
   return [...new Set(hasUser ? names : everybodyIn(names, senderName))]
