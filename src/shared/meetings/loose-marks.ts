@@ -8,9 +8,12 @@ const NOTES = String.raw`(?:(?<!\p{L})(?:notes?|notiz(?:en)?|notas?)|笔记|筆�
 /** Anchors are written in square brackets, so there it is enough that the notes are named last, or at the end of the point. */
 const IN_SQUARE = new RegExp(String.raw`${NOTES}[^\p{L}]*$`, 'iu')
 const AT_END = new RegExp(String.raw`${NOTES}|@\s*(?!internal)\p{L}`, 'iu')
-/** In round brackets, "(release notes)" is a part of the text. */
+
+const FROM = String.raw`(?:from|in|per|source|aus|laut)(?!\p{L}).{0,20}|(?:来自|在).{0,20}`
+const WHOSE = `.{0,20}['’]s |(?:my|own|private|see|meine|siehe|我的|见) ?`
+/** In round brackets, "(release notes)" is a part of the text, and "(from Leo's notes)" isn't. */
 const IN_ROUND = new RegExp(
-  String.raw`^[^\p{L}]*(?:(?:only |nur |仅|只)?(?:from|in|per|aus|laut|来自|在) ?.{0,20}|(?:my|own|private|meine|我的|用户) ?)?${NOTES}[^\p{L}]*$`,
+  String.raw`^[^\p{L}]*(?:only |nur |仅|只)?(?:${FROM}|${WHOSE})?${NOTES}(?: only| nur)?[^\p{L}]*$`,
   'iu',
 )
 

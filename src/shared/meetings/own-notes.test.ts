@@ -15,6 +15,11 @@ test.each([
     '| who | what |\n|---|---|\n| Bo | price |',
   ],
   ['below another point', '- Bo\n  - raise [@notes]\n    - soon\n  - price', '- Bo\n  - price'],
+  [
+    'below a name',
+    '- **Ann**\n  - asks Jonas [@01:10] [@internal]\n- **Bo**\n  - raise [@notes]\n  - price\n- **Go**',
+    '- **Bo**\n  - price\n- **Go**',
+  ],
   ['in a text with other bullets', '• Raise [@notes]\n• Price', '• Price'],
 ])('others don’t get what only the user’s notes say: %s', (_, markdown, shown) => {
   expect(textForOthers(markdown)).toBe(shown)

@@ -59,7 +59,8 @@ function withoutOwnPoints(markdown: string): string {
   const sections = markdown.split(/^(?=##\s)/m).map((section) => {
     if (!isPrivate(section)) return section
     let own = { indent: Number.POSITIVE_INFINITY, isQuote: false }
-    const points = pointsOf(section).filter((point) => {
+    const all = pointsOf(section)
+    const remaining = all.filter((point) => {
       const [indent, isQuote] = [point.search(/\S/), /^\s*>/.test(point)]
       const isHeading = /^\s*#{1,6}\s/.test(point)
       // The translation of a point is quoted below the point, and belongs to it.
@@ -71,10 +72,17 @@ function withoutOwnPoints(markdown: string): string {
       }
       return indent < 0 || indent < own.indent
     })
+    // A name above points that are all removed goes with them.
+    const names = new Set(all.filter((point, at) => NAME_ALONE.test(point) && isAbove(point, all[at + 1])))
+    const points = remaining.filter((point, at) => !names.has(point) || isAbove(point, remaining[at + 1]))
     return points.every((point) => !point.trim() || /^##\s/.test(point)) ? '' : points.join('\n')
   })
   return sections.join('')
 }
+
+/** An item that only names what its own items are about, as in "- **Ann**". */
+const NAME_ALONE = /^\s*[-*+]\s+\*\*[^*\n]+\*\*:?\s*$/
+const isAbove = (point: string, next = '') => next.search(/\S/) > point.search(/\S/)
 
 /** Matches a line that begins an item, a heading, a quote or a row of a table. */
 const BEGINS = /^\s*(?:(?:[-*+]|\d{1,9}[.)]|#{1,6})\s|[>|•])/
