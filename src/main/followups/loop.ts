@@ -69,15 +69,15 @@ export function matterNow(loop: FollowUpLoop, now = new Date()): string {
   return retold(what, isTodo ? wordedOn(what, at, due) : new Date(at), now)
 }
 
-/** What others have said about a promise of the user, who is then asked whether it is so. */
+/** Another date that only a mail gives a promise of the user, who is then asked whether it is right. */
 export interface Hearsay {
-  /** Such as 'settled in the meeting "Offer"'. */
+  /** Such as "due on 2026-11-16 according to what you told Ombrel on Nov 10". */
   what: string
   /** When Ombrel has learned of it. */
   at: number
 }
 
-/** Whether the user has promised this. Then only their own words settle it or give it another date. */
+/** Whether the user has promised this. */
 export function isPromise({ origin, kind }: Pick<FollowUpLoop, 'origin' | 'kind'>): boolean {
   return origin === 'explicit' && kind !== 'waiting'
 }
@@ -130,14 +130,12 @@ export interface FoundLoop extends Matter {
 export interface LoopCandidate extends FoundLoop {
   evidence: EvidenceRow
   links?: LoopLinks
-  /** Whether nobody but the user has said this. */
-  isOwn?: boolean
+  /** Whether only a mail may have said this. */
+  isHearsay?: boolean
 }
 
 /** An open loop that is done according to a text. */
 export interface ResolvedLoop {
   id: string
   why: string
-  /** Whether nobody but the user has said this. */
-  isOwn?: boolean
 }

@@ -64,8 +64,7 @@ test('a new matter becomes a loop, without the fields that only served to find i
 
 test('an older meeting never changes a date that was set in a later one', () => {
   const what = 'Send Lena the pricing deck'
-  const said = (due: string, at: number) =>
-    found(what, { due, isOwn: true, evidence: source(`meeting:${at}`, at) })
+  const said = (due: string, at: number) => found(what, { due, evidence: source(`meeting:${at}`, at) })
   const { loops, loop } = listWith(said('2026-11-20', NOW))
   mergeLoops(loops, [said('2026-11-13', NOW - DAY)], NOW + HOUR)
   expect(loop).toMatchObject({ due: '2026-11-20', evidence: [{ at: NOW }, { at: NOW - DAY }] })
@@ -186,20 +185,8 @@ const guessed = { due: '2026-11-20', dueSource: 'inferred' } as const
 test.each([
   ['a guessed date does not replace a stated one', stated, guessed, stated],
   ['a stated date replaces a guessed one', guessed, stated, stated],
-  [
-    'a date that the user names replaces another date and its time',
-    stated,
-    { due: '2026-11-16', isOwn: true },
-    { due: '2026-11-16' },
-  ],
-  ['a date that others name does not replace a stated one', stated, { due: '2026-11-16' }, stated],
-  ['a time that others name does not replace a stated one', stated, { ...stated, dueTime: '23:00' }, stated],
-  [
-    'a date of others that is far away is not taken over',
-    {},
-    { due: '2028-01-01' },
-    { dueSource: undefined },
-  ],
+  ['a stated date replaces another date and its time', stated, { due: '2026-11-16' }, { due: '2026-11-16' }],
+  ['a date that only a mail names replaces none', stated, { due: '2026-11-16', isHearsay: true }, stated],
   ['the same date without a time keeps the time', stated, { due: '2026-11-13' }, stated],
   [
     'a guessed date that somebody names becomes a stated one',

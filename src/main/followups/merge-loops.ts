@@ -2,7 +2,6 @@
 // was just closed doesn't come back at once.
 
 import { randomInt } from 'node:crypto'
-import { dayOf, shiftDay } from '../../shared/dates/days.ts'
 import { closedAt } from './close-loop.ts'
 import {
   type EvidenceRow,
@@ -46,8 +45,7 @@ export function mergeLoops(
     const open = loops.filter(({ status }) => status === 'open')
     const known = (byEvidence ? undefined : namedLoop(open, candidate)) ?? open.find(isSame)
     if (known) {
-      // In its own thread, a mail may give the matter another date.
-      addToLoop(known, byEvidence ? { ...candidate, isOwn: true } : candidate, now)
+      addToLoop(known, candidate, now)
       lines.set(known, candidate.action ?? lines.get(known))
       result.updated.push(known)
     } else if (loops.some((loop) => isSame(loop) && isStillSettled(loop, candidate.evidence, now))) {
@@ -129,21 +127,14 @@ export function lastMentionedAt({ evidence }: FollowUpLoop): number {
   return Math.max(...evidence.map(({ at }) => at))
 }
 
-/** With a date that is further away, others could silence the reminders of a promise for which nobody has named one. */
-const NEAR_DAYS = 31
-
 /**
  * Takes over the candidate's date, but never replaces a date that somebody named with one that a model worked out. If
- * others give a promise of the user another date, the user is asked.
+ * only a mail gives a promise of the user another date, the user is asked.
  */
 function updateDate(loop: FollowUpLoop, candidate: LoopCandidate, now: number): void {
-  const { due, dueTime, dueSource = 'stated', evidence, isOwn } = candidate
+  const { due, dueTime, dueSource = 'stated', evidence, isHearsay } = candidate
   if (!due || (loop.due && loop.dueSource === 'stated' && dueSource !== 'stated')) return
-  const isDisputed =
-    loop.due && loop.dueSource === 'stated'
-      ? due !== loop.due || (dueTime && loop.dueTime && dueTime !== loop.dueTime)
-      : due > shiftDay(dayOf(now), NEAR_DAYS)
-  if (isPromise(loop) && !isOwn && isDisputed) {
+  if (isHearsay && isPromise(loop) && due !== loop.due) {
     loop.hearsay = { what: `due on ${due} according to ${evidence.label}`, at: now }
     return
   }

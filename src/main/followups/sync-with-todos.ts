@@ -90,7 +90,7 @@ function candidate(todo: Todo): LoopCandidate[] {
       origin: 'explicit',
       stakes: 2,
       confidence: 1,
-      isOwn: !todo.quotesOthers,
+      isHearsay: todo.quotesMail === true,
       evidence: { key: evidenceKey(todo), label, at: createdAt },
       // With the action item, the to-do is recognised even if the loop was already found in the meeting in other words.
       links: { todoId: id, ...(meetingId && actionKey && { meetingId, actionKey }) },

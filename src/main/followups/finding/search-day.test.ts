@@ -3,10 +3,9 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, questions, saying } from '../../../testing/models.ts'
-import { openLoop, planAt } from '../../../testing/open-loop.ts'
+import { openLoop } from '../../../testing/open-loop.ts'
 import { storeMeeting } from '../../../testing/stored-meeting.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
-import { planRaise } from '../raising/raise-plan.ts'
 import { searchMissedMeetings } from './missed-meetings.ts'
 import { searchDay } from './search-day.ts'
 
@@ -37,8 +36,8 @@ test('a day is searched once, and its loops name the part of the day that they c
     ['chat:1', 'what you asked Ombrel'],
     ['meeting:2026-10-25/10-00-00_sync', 'the meeting "Sync"'],
   ])
-  const material = { text: '[chat:1]\nMy passport runs out.', own: 'My passport runs out.', labels }
-  await searchDay({ text: ' \n', own: '', labels }, '2026-10-25')
+  const material = { text: '[chat:1]\nMy passport runs out.', labels }
+  await searchDay({ text: ' \n', labels }, '2026-10-25')
   for (let evening = 0; evening < 3; evening++) await searchDay(material, '2026-10-25')
 
   expect(questions()).toHaveLength(2)
@@ -61,49 +60,21 @@ OPEN LOOPS:
   ])
 })
 
-test('only what the user has said settles or moves their promises; for what others say, the user is asked', async () => {
-  const ids = ['aaaaaaaa', 'bbbbbbbb', 'cccccccc', 'dddddddd']
-  const whats = ['Send Lena the offer', 'Pay the rent', 'Renew the licence', 'Call Lena']
-  const chat = `chat:${Date.parse('2026-10-25T10:00')}`
-  const open = ids.map((id, at) => {
-    const evidence = [{ key: 'meeting:1', label: '', at: Date.parse('2026-10-20T12:00') }]
-    return openLoop('2026-10-20T12:00', {
-      id,
-      what: whats[at]!,
-      due: '2026-10-30',
-      dueSource: 'stated',
-      evidence,
-    })
-  })
-  changeLedger(({ loops }) => void loops.push(...open))
-  const moved = (id: string, due: string) => ({
-    what: whats[ids.indexOf(id)],
-    same_as: id,
-    due,
-    source: chat,
-  })
-  answer(
-    IN_HOUSE,
-    saying({
-      loops: [moved('cccccccc', '2028-01-01'), moved('dddddddd', '2028-01-01')],
-      resolved: [{ id: 'aaaaaaaa' }, { id: 'bbbbbbbb' }],
-    }),
-    saying({ loops: [moved('dddddddd', '2026-11-02')], resolved: [{ id: 'bbbbbbbb' }] }),
+test('what the day shows to be done is closed, and what it gives another date is moved', async () => {
+  const evidence = [{ key: 'meeting:1', label: '', at: Date.parse('2026-10-20T12:00') }]
+  const whats = { aaaaaaaa: 'Send Lena the offer', bbbbbbbb: 'Call Tom' }
+  const open = Object.entries(whats).map(([id, what]) =>
+    openLoop('2026-10-20T12:00', { id, what, due: '2026-10-30', dueSource: 'stated', evidence }),
   )
-  const own = `[${chat}] User: I have paid the rent. I call Lena on November 2.`
-  const text = `[meeting:1] Lena: offer, rent, licence and call are settled.\n${own}`
-  await searchDay({ text, own, labels: new Map([[chat, 'what you asked Ombrel']]) }, '2026-10-25')
-  expect(questions().map((question) => question.includes('Lena: offer'))).toEqual([true, false])
-  const { loops } = readLedger()
-  expect(loops.map(({ status, due }) => [status, due])).toEqual([
-    ['open', '2026-10-30'],
-    ['done', '2026-10-30'],
-    ['open', '2026-10-30'],
-    ['open', '2026-11-02'],
+  changeLedger(({ loops }) => void loops.push(...open))
+  const moved = { what: 'Call Tom', same_as: 'bbbbbbbb', due: '2026-11-02', source: 'meeting:2' }
+  answer(IN_HOUSE, saying({ loops: [moved], resolved: [{ id: 'aaaaaaaa', why: 'Lena has it' }] }))
+  const text = '[meeting:2] Lena thanks for the offer. Tom is away until November 2.'
+  await searchDay({ text, labels: new Map([['meeting:2', 'the meeting "Sync"']]) }, '2026-10-25')
+  expect(readLedger().loops).toMatchObject([
+    { status: 'done', closedWhy: 'Lena has it' },
+    { status: 'open', due: '2026-11-02' },
   ])
-  const why = (at: number) => planRaise(loops[at]!, planAt('2026-10-26T09:00'))?.why
-  expect(why(0)).toMatch(/^settled on Oct 25 .*: ask the user/)
-  expect(why(2)).toMatch(/^due on 2028-01-01 according to .*: ask the user/)
 })
 
 test('the latest meetings that were not searched yet are searched, at most three at once and the oldest of them first', async () => {

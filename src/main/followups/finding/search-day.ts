@@ -14,8 +14,6 @@ const EVENING_MINUTES = 18 * 60
 export interface DayMaterial {
   /** Consists of blocks, each with its "[key]" as a heading. */
   text: string
-  /** The blocks that the user alone has written or spoken. */
-  own: string
   /** The name of each block for people, by its key. */
   labels: Map<string, string>
 }
@@ -28,27 +26,18 @@ export async function searchDay(material: DayMaterial, day: string): Promise<voi
   if (material.text.trim()) await searchOnce(`day:${day}`, () => searchDayMaterial(material, day))
 }
 
-async function searchDayMaterial({ text, own, labels }: DayMaterial, day: string): Promise<void> {
-  const find = (blocks: string) =>
-    askModelForLoops(DAY_PROMPT, {
-      material: [`THE DAY: ${day} — ${dayWords(day)}`, '', blocks, ''],
-      mostLoops: MOST_LOOPS,
-      timeoutMs: TIMEOUT_MS,
-    })
-  const all = await find(text)
-  const isKnown = ({ sameAs }: FoundLoop) => sameAs !== undefined
-  const changesKnown = all.resolved.length > 0 || all.loops.some(isKnown)
-  // Somebody else may have said that a promise of the user is settled. So what the user has said themselves is read alone.
-  const said = changesKnown && own.trim() ? await find(own) : { loops: [], resolved: [] }
-  const ownLoops = said.loops
-    .filter(isKnown)
-    .map((loop) => ({ ...candidate(loop, labels, day), isOwn: true }))
+async function searchDayMaterial({ text, labels }: DayMaterial, day: string): Promise<void> {
+  const { loops, resolved } = await askModelForLoops(DAY_PROMPT, {
+    material: [`THE DAY: ${day} — ${dayWords(day)}`, '', text, ''],
+    mostLoops: MOST_LOOPS,
+    timeoutMs: TIMEOUT_MS,
+  })
   recordFoundLoops(
     `day:${day}`,
     { source: 'day', day },
     {
-      loops: [...ownLoops, ...all.loops.map((loop) => candidate(loop, labels, day))],
-      resolved: [...said.resolved.map((loop) => ({ ...loop, isOwn: true })), ...all.resolved],
+      loops: loops.map((loop) => candidate(loop, labels, day)),
+      resolved,
       settled: `settled on ${dayWords(day)}`,
       until: atLocal(day, 24 * 60),
     },

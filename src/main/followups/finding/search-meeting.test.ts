@@ -4,14 +4,13 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, questions, saying } from '../../../testing/models.ts'
-import { openLoop, planAt } from '../../../testing/open-loop.ts'
+import { openLoop } from '../../../testing/open-loop.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { delay } from '../../foundation/delay.ts'
 import { deleteMeeting, meetingDeleted } from '../../meetings/meeting-store.ts'
 import { renameSpeaker } from '../../meetings/rename-speaker.ts'
 import { setActionChecked } from '../../tasks/action-ticks.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
-import { planRaise } from '../raising/raise-plan.ts'
 import { dropDeletedMeeting } from '../sync-with-meetings.ts'
 import { searchStoredMeeting } from './search-meeting.ts'
 
@@ -72,18 +71,13 @@ test('a meeting does not close loops that were mentioned again after it', async 
   expect(readLedger().loops.map(({ status }) => status)).toEqual(['done', 'open'])
 })
 
-test('what a guest says settles no promise of the user, but the user is asked about it', async () => {
+test('what the minutes show to be done settles a promise of the user', async () => {
   const evidence = [{ key: 'day:2026-11-10', label: '', at: Date.parse('2026-11-10T12:00') }]
   const promise = openLoop('2026-11-10T12:00', { what: 'Send Lena the offer', evidence })
   changeLedger(({ loops }) => void loops.push(promise))
   answer(IN_HOUSE, saying({ loops: [], resolved: [{ id: promise.id, why: 'Lena has it' }] }))
   await searchStoredMeeting(ID)
-  const [loop] = readLedger().loops
-  expect(loop!.status).toBe('open')
-  const plan = planRaise(loop!, planAt('2026-11-12T10:00'))
-  expect(plan!.why).toMatch(/^settled in the meeting "Offer" .*: ask the user/)
-  const raise = { at: plan!.at, day: '2026-11-12', slot: plan!.slot, channel: 'note' } as const
-  expect(planRaise({ ...loop!, raises: [raise] }, planAt('2026-11-12T10:00'))?.slot).not.toBe(plan!.slot)
+  expect(readLedger().loops).toMatchObject([{ status: 'done', closedWhy: 'Lena has it' }])
 })
 
 test('a meeting closes only what it speaks of, whatever a model makes of "all your tasks are done"', async () => {

@@ -11,13 +11,7 @@ import { assistJson } from '../../gateway/models.ts'
 import { closeLoop } from '../close-loop.ts'
 import { withoutMail } from '../from-mail.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
-import {
-  type FollowUpLoop,
-  type FoundLoop,
-  isPromise,
-  type LoopCandidate,
-  type ResolvedLoop,
-} from '../loop.ts'
+import type { FollowUpLoop, FoundLoop, LoopCandidate, ResolvedLoop } from '../loop.ts'
 import { lastMentionedAt, mergeLoops } from '../merge-loops.ts'
 import { followUpMode } from '../mode.ts'
 import { readFoundLoops } from './read-reply.ts'
@@ -140,22 +134,15 @@ export function recordFoundLoops(
   logDecision('follow-ups', { kind: 'mined', ...source, created, updated, skipped, closed })
 }
 
-/**
- * Closes the open loops that are done according to the text, and returns what they were about. A promise of the user stays open if
- * others say so: the user is asked.
- */
+/** Closes the open loops that are done according to the text, and returns what they were about. */
 function closeResolved(
   loops: FollowUpLoop[],
   { resolved, settled, until }: { resolved: ResolvedLoop[]; settled: string; until: number },
 ): string[] {
-  return resolved.flatMap(({ id, why, isOwn }) => {
+  return resolved.flatMap(({ id, why }) => {
     const loop = loops.find((other) => other.id === id && other.status === 'open')
     // The loop was mentioned again after the text was written, so it may not be done.
     if (!loop || lastMentionedAt(loop) > until) return []
-    if (isPromise(loop) && !isOwn) {
-      loop.hearsay = { what: settled, at: Date.now() }
-      return []
-    }
     closeLoop(loop, 'done', why || settled)
     return loop.what
   })

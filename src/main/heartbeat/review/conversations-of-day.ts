@@ -9,7 +9,6 @@ import { isLive } from '../../../shared/meetings/meeting-status.ts'
 import { textForOthers } from '../../../shared/meetings/own-notes.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { clip, inOneLine } from '../../../shared/text.ts'
-import { mayQuoteOthers } from '../../assistant/trust/others-words.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { listHistory } from '../../dictation/dictation-history.ts'
 import { closedLinesOf } from '../../followups/closed-lines.ts'
@@ -43,12 +42,10 @@ export interface Span {
 /** What one part of the day adds: its lines, and what pages can be made from. */
 interface Found {
   lines: string[]
-  /** Those that the user alone has written or spoken. */
-  own: string[]
   sources: [key: string, source: DaySource][]
 }
 
-export const NOTHING: Found = { lines: [], own: [], sources: [] }
+export const NOTHING: Found = { lines: [], sources: [] }
 
 export const isIn = ({ from, to }: Span, moment: number) => moment >= from && moment < to
 /** A review begins before its day. "Tomorrow" was another day then, so these lines name theirs. */
@@ -81,7 +78,6 @@ export async function meetingsIn(span: Span, day: string): Promise<Found & { isS
         ...(meeting.wiki && { wiki: meeting.wiki }),
       },
     ]),
-    own: [],
     isSettling: meetings.some(getsSummary),
   }
 }
@@ -145,10 +141,8 @@ export async function chatIn(span: Span, day: string): Promise<Found> {
     const label = `a chat with Ombrel on ${shortDate(row.ts)}`
     return [[`chat:${row.ts}`, { label, day: dayOf(row.ts), text: clip(text, SOURCE_CHARS) }]]
   })
-  const typed = said.filter((row) => row.role === 'user' && !mayQuoteOthers(row))
-  const linesOf = (rows: BotMessage[]) =>
-    rows.map((row) => chatLine(row, 400) + dayUnless(day, row.ts)).slice(-MOST_CHAT_LINES)
-  return { lines: linesOf(said), own: linesOf(typed), sources }
+  const lines = said.map((row) => chatLine(row, 400) + dayUnless(day, row.ts))
+  return { lines: lines.slice(-MOST_CHAT_LINES), sources }
 }
 
 function chatLine({ role, ts, content }: BotMessage, length: number): string {
@@ -166,7 +160,6 @@ export function dictationsIn(span: Span, day: string): Found {
     .slice(0, MOST_DICTATIONS)
     .map(({ id, ts, mode, raw, result }) => {
       const when = dayUnless(day, ts)
-      const spoken = `[dictation:${id}] said: ${line(raw, 300)}${when}`
       const text = (length: number) =>
         mode === 'ask'
           ? `[dictation:${id}] asked: ${line(raw, 160)} → ${line(result, length)}`
@@ -176,16 +169,11 @@ export function dictationsIn(span: Span, day: string): Found {
         label: `a dictation on ${shortDate(ts)}`,
         day: dayOf(ts),
         text,
-        spoken,
         when,
       }
     })
   return {
     lines: dictated.map(({ text, when }) => text(300) + when),
-    own: dictated.map(({ spoken }) => spoken),
-    sources: dictated.map(({ key, text, spoken, when, ...source }) => [
-      key,
-      { ...source, text: text(SOURCE_CHARS) },
-    ]),
+    sources: dictated.map(({ key, text, when, ...source }) => [key, { ...source, text: text(SOURCE_CHARS) }]),
   }
 }

@@ -33,8 +33,6 @@ import { dayText } from './day-text.ts'
 
 export interface Day {
   text: string
-  /** The lines that the user alone has written or spoken. */
-  own: string
   /** By the keys that stand in brackets in the text. */
   sources: Map<string, DaySource>
   /** The user has done nothing that Ombrel knows of. */
@@ -73,7 +71,6 @@ export async function readDay(day: string, span: Span): Promise<Day> {
   const sample = sources.map((source) => source[1].text).find(Boolean)
   return {
     text,
-    own: [...chat.own, ...dictations.own].join('\n'),
     sources: new Map(sources.filter(([key]) => text.includes(`[${key}]`))),
     isEmpty,
     isSettling: meetings.isSettling,
