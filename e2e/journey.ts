@@ -2,6 +2,7 @@
 
 import type { FrameLocator, Locator } from 'playwright-core'
 import { afterAll, beforeAll } from 'vitest'
+import { writeData } from '../src/testing/stored-meeting.ts'
 import { type Ombrel, type Options, startOmbrel } from './ombrel.ts'
 import { signIn } from './signing-in.ts'
 
@@ -13,6 +14,8 @@ export function useOmbrel(options?: Options): void {
   beforeAll(async () => {
     ombrel = await startOmbrel({ conversation: 'none', ...options })
     await signIn(ombrel)
+    // Otherwise the first weekly digest would come in the middle of a test.
+    writeData('bot/digest.json', { lastDigestAt: Date.now() })
   })
   afterAll(() => ombrel?.close())
 }

@@ -56,7 +56,8 @@ test('the weekly message has the true numbers of the week, as Home has them, and
   await ombrel.start()
   await main.getByText('This week your Knowledge grew by 1 meeting.').waitFor()
   await ombrel.goTo('Chat')
-  await main.getByText('📬 Weekly digest').waitFor()
+  // It comes 20 seconds after the start.
+  await main.getByText('📬 Weekly digest').waitFor({ timeout: 40_000 })
   await main.getByText('Your week: 1 meeting', { exact: true }).waitFor()
   await main.getByText('Jonas: the price list').waitFor()
 

@@ -47,7 +47,7 @@ const TEXTS = {
       ],
       calendarNudge: [
         'Offer to record calendar meetings',
-        "When a calendar event starts, a banner offers to take notes — for in-person and phone meetings the detector can't see. Needs a linked calendar, and “Proactive check-ins” turned on.",
+        "When a calendar event starts, a banner offers to take notes — for in-person and phone meetings the detector can't see. Needs a linked calendar.",
       ],
     } satisfies Record<Choice, [string, string]>,
     offer: [
@@ -83,7 +83,7 @@ const TEXTS = {
       ],
       calendarNudge: [
         '提议为日历会议录音',
-        '日历中的会议开始时，会出现横幅问你要不要做笔记——适合检测不到的面对面会议和电话。需要关联日历，并打开「主动查看」。',
+        '日历中的会议开始时，会出现横幅问你要不要做笔记——适合检测不到的面对面会议和电话。需要关联日历。',
       ],
     } satisfies Record<Choice, [string, string]>,
     offer: [

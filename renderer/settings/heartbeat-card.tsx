@@ -16,7 +16,7 @@ const TEXTS = {
       'Ombrel checks in on its own — reminders, calendar, lingering to-dos — and only speaks up when something needs you. Quiet at night.',
     checkIns: [
       'Proactive check-ins',
-      'Twice a working day, late morning and mid-afternoon, Ombrel looks around and only speaks up when something needs you — overdue items, a meeting about to start. Off = Ombrel says nothing unasked, except for the reminders and routines in “To-dos”. Offers to record a call or to send notes have their own switches in “Recording & consent”.',
+      'Twice a working day, late morning and mid-afternoon, Ombrel looks around and only speaks up when something needs you — overdue items, a meeting about to start. Off = no check-ins, no review of your day, and no reminders of what is still open. Everything else goes on.',
     ],
     followUps: [
       "Bring up what's still open",
@@ -32,7 +32,7 @@ const TEXTS = {
     intro: 'Ombrel 会自己留意——提醒、日历、拖着没办的待办——只有需要你的时候才开口。夜里不打扰。',
     checkIns: [
       '主动查看',
-      '工作日每天两次，上午晚些时候和下午三四点，Ombrel 会看一圈，只有需要你的时候才开口——过期的事项、马上要开始的会议。关闭后，除了「待办」里的提醒和例行任务，Ombrel 不会主动说话。检测到通话时提议录音、会后提议发送会议纪要，可在「录音与告知」里开关。',
+      '工作日每天两次，上午晚些时候和下午三四点，Ombrel 会看一圈，只有需要你的时候才开口——过期的事项、马上要开始的会议。关闭后，不再主动查看、不再回顾你的一天，也不再提醒还没了结的事；其他一切照常。',
     ],
     followUps: [
       '提醒还没了结的事',

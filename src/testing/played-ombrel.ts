@@ -73,6 +73,7 @@ const desktop = {
   on: (event: string, listener: () => void) => void listeners.push({ event, listener }),
   power: { isOnline: () => world.isOnline, idleSeconds: () => (world.isAway ? 3600 : 0) },
   windows: { all: () => [] },
+  notifications: { isSupported: () => true, show: () => {} },
 } as unknown as Desktop
 
 /** Begins a new life at this moment, with follow-ups. The test then gives the computer a time zone of its own. */
@@ -89,6 +90,7 @@ export async function beginLife(
   Object.assign(played, { said: [], offers: [], unsearched: new Set() })
   answerAsModels()
   answerAsCalendar()
+  answer('GET /v1/me', { body: { signed_in: true, user_id: 'u1' } })
   await startOmbrel()
   ombrel.changeSettings({ onboarded: true, heartbeat: { followUps: 'live' } })
   ombrel.setSource('apple')
@@ -220,6 +222,7 @@ async function load() {
     ...heartbeat,
     ...(await import('../main/heartbeat/calendar-nudge.ts')),
     ...(await import('../main/heartbeat/night/night.ts')),
+    ...(await import('../main/heartbeat/weekly-digest.ts')),
     ...(await import('../main/calendar/upcoming.ts')),
     ...(await import('../main/chat/conversation.ts')),
     ...(await import('../main/followups/finding/search-text.ts')),
@@ -259,6 +262,8 @@ export async function playMinute(): Promise<void> {
   await ombrel.offerToRecord()
   await ombrel.beat()
   if (new Date().getMinutes() % 10 === 0) await ombrel.tidyAtNight()
+  // Without a network, it can't be written.
+  if (new Date().getMinutes() % 30 === 0) await ombrel.postDigestIfDue().catch(() => {})
 }
 
 /** Shuts the computer until a moment. No timer runs meanwhile. */

@@ -23,6 +23,7 @@ import { startHeartbeat } from '../heartbeat/heartbeat.ts'
 import { startNight } from '../heartbeat/night/night.ts'
 import { startQueueRunner } from '../heartbeat/queue-runner.ts'
 import { startScheduleRunner } from '../heartbeat/schedule-runner.ts'
+import { startWeeklyDigest } from '../heartbeat/weekly-digest.ts'
 import { startPhoneImport } from '../phone/mailbox.ts'
 import { startTodosSync } from '../phone/todo-sync.ts'
 import { startLivePoll } from '../recording/start-polling.ts'
@@ -172,6 +173,7 @@ function startClock(): void {
   startScheduleRunner()
   startQueueRunner()
   startHeartbeat()
+  startWeeklyDigest()
   startCalendarNudge()
   startNight()
   startSharePull()

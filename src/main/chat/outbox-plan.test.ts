@@ -18,7 +18,6 @@ function item(source: OutboxItem['source'], changes: Partial<OutboxItem> = {}): 
 const followUps = item('follow-ups')
 const approval = item('approval', { chips: ['>>> yes'] })
 const review = item('review')
-const digest = item('digest', { leadOnly: true })
 const checkIn = item('check-in')
 const withChips = item('follow-ups', { chips: ['>>> done'] })
 const solo = item('follow-ups', { solo: true })
@@ -51,7 +50,6 @@ test.each<[items: OutboxItem[], gates: Partial<DispatchGates>, said: OutboxItem[
   [[review, checkIn], { isBriefSoon: true }, [checkIn]],
   [[checkIn, review, followUps], {}, [followUps, review, checkIn]],
   [[withChips, approval, review], {}, [withChips, review]],
-  [[review, digest], {}, [digest, review]],
   [[solo, review], { isBriefSoon: true, budgetLeft: 0 }, [solo]],
   [[solo, review], { timedBudgetLeft: 0 }, SHARE],
   [[item('review', { rideOnly: true })], {}, 'only riders'],

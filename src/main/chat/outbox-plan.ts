@@ -1,7 +1,7 @@
 // The rules for what the assistant says without being asked, and when. Several waiting items are merged into one message:
 // the first is its lead, and the others "ride" below it.
 
-export type OutboxSource = 'follow-ups' | 'approval' | 'review' | 'digest' | 'check-in'
+export type OutboxSource = 'follow-ups' | 'approval' | 'review' | 'check-in'
 
 export interface OutboxItem {
   id: string
@@ -67,8 +67,8 @@ interface DispatchPlan {
 /** The most items in one message, its lead included. */
 const MOST_MERGED = 3
 
-/** The most important source first. The digest, which soon expires, would never get its turn behind the reviews of each day. */
-const ORDER: OutboxSource[] = ['follow-ups', 'approval', 'digest', 'review', 'check-in']
+/** The most important source first. */
+const ORDER: OutboxSource[] = ['follow-ups', 'approval', 'review', 'check-in']
 
 /** The items that may be said now, in the order in which they are said. */
 function readyItems(items: OutboxItem[], now: number): OutboxItem[] {

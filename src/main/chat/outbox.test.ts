@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { changeSettings } from '../foundation/settings.ts'
 import {
   dropOutbox,
   outboxBudgetLeft,
@@ -8,7 +9,8 @@ import {
   outboxSent,
   queueOutbox,
   rateOutbox,
-  takeBriefRiders,
+  ridersOfBrief,
+  sayNext,
 } from './outbox.ts'
 import { dailyBudget, type OutboxSent, type Rating } from './outbox-budget.ts'
 
@@ -89,13 +91,30 @@ test('a reaction rates the last message, and a message is rated only once', () =
   expect(ratings()).toEqual([undefined, 'neg', 'pos'])
 })
 
-test('an item for a brief counts as said before the brief is shown with it', () => {
+test('an item for a brief waits until the brief has reached the user', () => {
   const heard: unknown[] = []
   const forget = outboxSent.on((items) => heard.push(...items.map(({ text }) => text)))
-  expect(takeBriefRiders()).toEqual([])
+  expect(ridersOfBrief()).toBeNull()
   queueOutbox(wanted('How is the quote?'))
-  expect(takeBriefRiders()).toEqual(['', 'How is the quote?'])
+  changeSettings({ heartbeat: { enabled: false } })
+  expect(ridersOfBrief()).toBeNull()
+  changeSettings({ heartbeat: { enabled: true } })
+  const riders = ridersOfBrief()!
+  expect([riders.lines, outboxHas({ key: 'check-in' }), heard]).toEqual([['', 'How is the quote?'], true, []])
+  riders.recordSaid()
   expect(stored()).toMatchObject({ items: [], sent: [{ sources: ['check-in'], counted: false }] })
   expect([heard, outboxBudgetLeft()]).toEqual([['How is the quote?'], 2])
   forget()
+})
+
+test('a message that could not be posted waits for another time', async () => {
+  const now = { isBusy: false, isTurnRunning: false, isQuietTime: false, isAway: false }
+  const gates = { ...now, isCrowded: false, isBriefSoon: false }
+  queueOutbox(wanted('How is the quote?'))
+  const failing = sayNext(gates, () => Promise.reject(new Error('The chat can not be read')))
+  await expect(failing).rejects.toThrow('The chat')
+  expect(stored()).toMatchObject({ items: [{ text: 'How is the quote?' }], sent: [] })
+  const said: string[] = []
+  for (let minute = 0; minute < 2; minute++) await sayNext(gates, async ({ text }) => void said.push(text))
+  expect([said, stored().sent]).toMatchObject([['How is the quote?'], [{ counted: true }]])
 })

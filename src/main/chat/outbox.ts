@@ -6,6 +6,7 @@ import { list, record } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { createHook } from '../foundation/hook.ts'
 import { logDecision } from '../foundation/log/evaluation-log.ts'
+import { readSetting } from '../foundation/settings.ts'
 import { stateFile } from '../foundation/state-file.ts'
 import { dailyBudget, type OutboxSent, type Rating, ratedMessage, sentToday } from './outbox-budget.ts'
 import {
@@ -19,7 +20,7 @@ import {
   ridersForBrief,
 } from './outbox-plan.ts'
 
-/** Emitted when these items were said, or are about to be. */
+/** Emitted when these items were said. */
 export const outboxSent = createHook<[items: OutboxItem[], at: number]>()
 
 const SENT_LIVES_MS = 45 * 24 * 60 * 60 * 1000
@@ -113,10 +114,13 @@ export function isOutboxEmpty(): boolean {
 let lastHeld = ''
 
 /**
- * Takes the next message out of the outbox, or returns null if nothing may be said now. It counts as said from then on:
- * a crash may lose it, but never repeats it. Throws when that can't be stored.
+ * Says the next message with `post`, if anything may be said now. It stays here until it was said. After a crash in between, `post`
+ * gets the same message again: `since` is when it was queued.
  */
-export function takeMessage(gates: OutsideGates): OutboxMessage | null {
+export async function sayNext(
+  gates: OutsideGates,
+  post: (message: OutboxMessage, since: number) => Promise<void>,
+): Promise<void> {
   const { items } = file.read()
   const budgets = { budgetLeft: outboxBudgetLeft(), timedBudgetLeft: outboxBudgetLeft({ isTimed: true }) }
   const { send, expired, held } = planDispatch(items, { ...gates, ...budgets })
@@ -127,33 +131,38 @@ export function takeMessage(gates: OutsideGates): OutboxMessage | null {
   if (held && held !== lastHeld) console.log(`[outbox] holding ${items.length} — ${held}`)
   lastHeld = held
   const [lead, ...riders] = send
-  if (!lead) return null
-  const at = saveSent(send, { counted: true, ...(lead.solo && { solo: true }) })
-  outboxSent.emit(send, at)
-  const sources = [...new Set(send.map(({ source }) => source))]
-  const ids = send.map(({ id }) => id)
+  if (!lead) return
+  await post(mergedMessage([lead, ...riders]), lead.createdAt)
+  recordSent(send, { counted: true, ...(lead.solo && { solo: true }) })
+  const [sources, ids] = [send.map(({ source }) => source), send.map(({ id }) => id)]
   logDecision('outbox', { kind: 'sent', sources, ids, merged: send.length, solo: lead.solo === true })
   console.log(`[outbox] sent ${sources.join(' + ')}`)
-  return mergedMessage([lead, ...riders])
 }
 
-/**
- * Takes the lines to add to the end of a scheduled brief. As with `takeMessage`, they count as said from then on, and it throws
- * when that can't be stored.
- */
-export function takeBriefRiders(): string[] {
-  const riders = ridersForBrief(file.read().items)
+interface BriefRiders {
+  lines: string[]
+  /** To be called once the brief has reached the user. */
+  recordSaid(): void
+}
+
+/** Returns the lines to add to the end of a scheduled brief, if there are any. */
+export function ridersOfBrief(): BriefRiders | null {
+  // Nothing that waits is said while the user has switched off what comes unasked.
+  const riders = readSetting('heartbeat').enabled ? ridersForBrief(file.read().items) : []
   const lines = closingLines(riders)
-  if (lines.length === 0) return []
-  outboxSent.emit(riders, saveSent(riders, { counted: false }))
-  const sources = riders.map(({ source }) => source)
-  logDecision('outbox', { kind: 'rode-brief', sources, ids: riders.map(({ id }) => id) })
-  console.log(`[outbox] ${sources.join(' + ')} rode the brief`)
-  return lines
+  if (lines.length === 0) return null
+  return {
+    lines,
+    recordSaid() {
+      recordSent(riders, { counted: false })
+      const sources = riders.map(({ source }) => source)
+      logDecision('outbox', { kind: 'rode-brief', sources, ids: riders.map(({ id }) => id) })
+      console.log(`[outbox] ${sources.join(' + ')} rode the brief`)
+    },
+  }
 }
 
-/** Returns when the items count as sent. */
-function saveSent(items: OutboxItem[], kind: Pick<OutboxSent, 'counted' | 'solo'>): number {
+function recordSent(items: OutboxItem[], kind: Pick<OutboxSent, 'counted' | 'solo'>): void {
   const at = Date.now()
   const ids = new Set(items.map(({ id }) => id))
   const sources = [...new Set(items.map(({ source }) => source))]
@@ -161,5 +170,5 @@ function saveSent(items: OutboxItem[], kind: Pick<OutboxSent, 'counted' | 'solo'
     outbox.items = outbox.items.filter(({ id }) => !ids.has(id))
     outbox.sent = [...outbox.sent, { at, sources, ...kind }]
   })
-  return at
+  outboxSent.emit(items, at)
 }

@@ -163,11 +163,8 @@ test('an offer that nobody has seen is closed when the meeting is over', async (
   expect(closed).toEqual(['11:0 Sync'])
 })
 
-test.each([
-  ['its own setting', () => changeSettings({ calendarNudge: false })],
-  ['the setting for everything unasked', () => changeSettings({ heartbeat: { enabled: false } })],
-])('%s switches the offers off, and then the calendar is not even read', async (_, switchOff) => {
+test('only their own setting switches the offers off, and then the calendar is not even read', async () => {
   plan([event('Sync', '2026-11-30T10:00', '2026-11-30T11:00')])
-  switchOff()
+  changeSettings({ calendarNudge: false })
   expect([await playUntil('2026-11-30T11:00'), requests]).toEqual([[], []])
 })

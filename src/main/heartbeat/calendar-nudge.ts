@@ -89,7 +89,7 @@ function isWaking(moment: number): boolean {
 }
 
 function isWanted(): boolean {
-  return mayBeginUnasked() && readSetting('heartbeat').enabled && readSetting('calendarNudge')
+  return mayBeginUnasked() && readSetting('calendarNudge')
 }
 
 function isGoodMoment(): boolean {

@@ -7,7 +7,6 @@ import { IN_HOUSE, saying } from '../../testing/models.ts'
 import { openLoop } from '../../testing/open-loop.ts'
 import { playUntil } from '../../testing/play-heartbeat.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
-import { pendingProposals } from '../assistant/approvals/proposals.ts'
 import { supersedeProposals } from '../assistant/approvals/superseded.ts'
 import { conversation } from '../chat/conversation.ts'
 import { outboxSent, queueOutbox } from '../chat/outbox.ts'
@@ -138,10 +137,10 @@ test('what the user was told once, or does not want to hear, is not brought up a
   expect(body).toContain('> Call the bank')
 })
 
-test('a quiet world costs no request, however long it lasts', async () => {
-  play('Hello!')
+test('in a quiet world, the assistant looks only after three check-ins', async () => {
+  play('HEARTBEAT_OK')
   await playUntil('2026-12-05T12:00')
-  expect([looks, requests]).toEqual([[], []])
+  expect(looks).toEqual(['Tue 15:30', 'Thu 15:30'])
 })
 
 test('no check-in begins at the weekend, in a meeting, or while the user is away', async () => {
@@ -184,14 +183,16 @@ test('what waits is said at a good moment, and never more than the share of the 
   expect((await rows()).at(-1)).toBe('assistant: Three')
 })
 
-test('a message is only said once that is recorded, so that nobody hears it again every minute', async () => {
+test('a message is said once, even while that can not be recorded', async () => {
   waiting('One')
   setDiskFull(true)
   await playUntil('2026-11-30T08:30')
-  expect([await rows(), banners]).toEqual([[], []])
   setDiskFull(false)
   await playUntil('2026-11-30T12:00')
-  expect(await rows()).toEqual(['system: 🌙 Yesterday', 'assistant: One'])
+  expect([await rows(), banners]).toMatchObject([
+    ['system: 🌙 Yesterday', 'assistant: One'],
+    [{ text: 'One' }],
+  ])
 })
 
 test('a check-in gives way to the user at once, and comes back later', async () => {
@@ -248,15 +249,16 @@ test('nothing is said once the user has switched the heartbeat off, even if a ch
   expect([requests.filter(({ route }) => route === IN_HOUSE).length, await rows()]).toEqual([1, []])
 })
 
-test('one setting switches everything off, and forgets what waits', async () => {
+test('what waits when the heartbeat is switched off is said once it is on again', async () => {
   addTodo('Send the offer', 'manual')
   play('The offer is due.')
   waiting('One')
   changeSettings({ heartbeat: { enabled: false } })
   await playUntil('2026-11-30T18:00')
+  expect([looks, requests, await rows()]).toEqual([[], [], []])
   changeSettings({ heartbeat: { enabled: true } })
   await playUntil('2026-11-30T23:00')
-  expect([looks, requests, await rows()]).toEqual([[], [], []])
+  expect(await rows()).toEqual(['system: 🌙 Yesterday', 'assistant: One'])
 })
 
 test('after failures the check-in waits longer each time, and with a used-up allowance until the next day', async () => {
@@ -389,18 +391,4 @@ test('of two prepared actions that wait, the one that is still needed is offered
   const [, card] = await rows()
   expect(card).toContain('Water the plants')
   expect(card).not.toContain('Book the train')
-})
-
-test('an action that waited when the heartbeat was switched off can be prepared again later', async () => {
-  vi.stubEnv('OMBREL_APPROVALS', '1')
-  addTodo('Send the offer', 'manual')
-  answer(IN_HOUSE, preparing('Book the train'), () => {
-    user.isAway = true
-    return saying('HEARTBEAT_OK')
-  })
-  await playUntil('2026-11-30T10:40')
-  expect(pendingProposals()).toHaveLength(1)
-  changeSettings({ heartbeat: { enabled: false } })
-  await playUntil('2026-11-30T10:45')
-  expect(pendingProposals()).toEqual([])
 })

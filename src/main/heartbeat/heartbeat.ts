@@ -1,22 +1,20 @@
-// The clock of everything that Ombrel does and says unasked. The setting "Proactive check-ins" switches all of it off.
+// The clock of the check-ins, the reviews and the reminders of open loops, which the setting "Proactive check-ins" switches off.
 
 import { desktop } from '../../platform/desktop.ts'
 import type { HeartbeatSettings } from '../../shared/contract/heartbeat.ts'
-import { dropOutbox, isOutboxEmpty, takeMessage } from '../chat/outbox.ts'
+import { isOutboxEmpty, sayNext } from '../chat/outbox.ts'
 import { isForced } from '../followups/mode.ts'
 import { mayBeginUnasked } from '../foundation/running-work.ts'
 import { changeSettings, readSetting } from '../foundation/settings.ts'
 import { tryOrLog } from '../foundation/try-or-log.ts'
 import { endUnaskedTurn } from '../turns/turn-slot.ts'
-import { checkInIfDue, dropOutdatedCheckIn, renewCards, withdrawWaitingActions } from './check-in/check-in.ts'
+import { checkInIfDue, dropOutdatedCheckIn, renewCards } from './check-in/check-in.ts'
 import { writeFirstChecklist } from './check-in/checklist.ts'
 import { dropOutdatedFollowUps, raiseFollowUps } from './follow-ups/raise-follow-ups.ts'
 import { gatesNow } from './gates.ts'
 import { postUnasked } from './post-unasked.ts'
 import { reviewDay } from './review/evening-review.ts'
 import { deliverReview } from './review/morning-delivery.ts'
-import { dropReview } from './review/pending-review.ts'
-import { writeDigestIfDue } from './weekly-digest.ts'
 
 const CHECK_MS = 60_000
 const AT_ONCE_MS = 3000
@@ -30,7 +28,7 @@ const CHECKS_TO_SETTLE = 2
  * The steps that need the assistant, the most important first. Each returns whether it has taken a turn. The finished review comes
  * before the open loops, since it can be told at the end of their message.
  */
-const STEPS = [deliverReview, raiseFollowUps, reviewDay, checkInIfDue, writeDigestIfDue]
+const STEPS = [deliverReview, raiseFollowUps, reviewDay, checkInIfDue]
 
 let checksToSkip = 0
 let isAtWork = false
@@ -49,8 +47,7 @@ function settle(): void {
 
 /** Does what is due now. Called every minute. */
 export async function beat(): Promise<void> {
-  if (isAtWork || !mayBeginUnasked() || !readSetting('onboarded')) return
-  if (!isSwitchedOn()) return void attempt(forgetWaiting)
+  if (isAtWork || !isSwitchedOn() || !mayBeginUnasked() || !readSetting('onboarded')) return
   if (checksToSkip > 0) {
     checksToSkip--
     return
@@ -80,16 +77,7 @@ const isSwitchedOn = () => readSetting('heartbeat').enabled
 /** When one step fails, the others still run. */
 const attempt = <Result>(step: () => Result) => tryOrLog(`[heartbeat] ${step.name} failed`, step)
 
-/** Nothing that waits may be said once the user has switched the heartbeat off, not even by a brief. */
-function forgetWaiting(): void {
-  dropReview('switched-off')
-  withdrawWaitingActions()
-  dropOutbox(() => true)
-}
-
 /** Says what waits in the outbox, if this is a good moment. */
 async function sayWaiting(): Promise<void> {
-  if (isOutboxEmpty()) return
-  const message = takeMessage(await gatesNow())
-  if (message) await postUnasked(message)
+  if (!isOutboxEmpty()) await sayNext(await gatesNow(), postUnasked)
 }

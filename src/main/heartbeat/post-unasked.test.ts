@@ -9,8 +9,9 @@ useFreshHome()
 
 test('a message that comes unasked is also shown on the banner, unless the user has the chat before them', async () => {
   const { desk } = await openMainWindow()
+  let count = 0
   const isOnBanner = async () => {
-    await postUnasked({ marker: '', text: 'The offer is due today.', chips: [] })
+    await postUnasked({ marker: '', text: `Offer ${++count} is due today.`, chips: [] }, Date.now())
     const { kind } = getBannerPayload()
     closeBanner()
     return kind === 'reminder'

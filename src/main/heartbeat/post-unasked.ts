@@ -8,10 +8,11 @@ import { isUserInChat } from '../windows/main-window.ts'
 
 /**
  * Adds the message to the chat and, unless the user is looking there, shows it on a banner. What it mentions isn't
- * brought up again too soon.
+ * brought up again too soon. Does nothing if the message, which has waited `since` then, is already in the chat.
  */
-export async function postUnasked({ marker, text, chips }: OutboxMessage): Promise<void> {
-  await conversation()
+export async function postUnasked({ marker, text, chips }: OutboxMessage, since: number): Promise<void> {
+  const { rows } = await conversation()
+  if (rows.some(({ role, content, ts }) => role === 'assistant' && content === text && ts >= since)) return
   // Both rows are added at the same time, so that no other row comes between them. The message repeats what was said in
   // meetings and mails.
   await Promise.all([

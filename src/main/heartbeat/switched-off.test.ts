@@ -18,6 +18,7 @@ import { startCalendarNudge } from './calendar-nudge.ts'
 import { startHeartbeat } from './heartbeat.ts'
 import { startNight } from './night/night.ts'
 import { startQueueRunner } from './queue-runner.ts'
+import { startWeeklyDigest } from './weekly-digest.ts'
 
 vi.mock('../windows/banner-window.ts', () => ({
   showBanner: () => {},
@@ -48,19 +49,22 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** A part of the request for each thing that comes by itself. */
-const SIGNS = {
+/** A part of the request for each thing that the switch ends. */
+const SWITCHED = {
   'a check-in': '[Heartbeat — ',
   'open loops of meetings': 'You keep the list of OPEN LOOPS',
   'a reminder of them': '[Follow-ups — ',
   'the evening review': "You are Ombrel's evening reviewer",
+}
+/** The same for the rest that comes by itself. */
+const OTHERS = {
   'the weekly digest': 'You write the weekly message',
   'the mood': "You choose today's mood",
   'the night': 'You are a memory curator',
-  'the calendar': 'apple-calendar',
+  'an offer to record': 'apple-calendar',
 }
 const asked = () =>
-  Object.entries(SIGNS)
+  Object.entries({ ...SWITCHED, ...OTHERS })
     .filter(([, sign]) => requests.some(({ body }) => body.includes(sign)))
     .map(([name]) => name)
 
@@ -76,12 +80,13 @@ async function playDays(days: number): Promise<void> {
   }
 }
 
-test('with the check-ins switched off, nothing that comes by itself sends a request', async () => {
+test('the switch ends the check-ins, the reviews and the reminders of open loops, and nothing else', async () => {
   answer(IN_HOUSE, ({ body }) => {
     const { messages } = JSON.parse(body)
     const [first, last] = [messages[0].content, messages.at(-1).content]
     return saying(answerOf({ instructions: first, given: last, opening: last, wantsJson: true }))
   })
+  answer('GET /v1/me', { body: { signed_in: true, user_id: 'u1' } })
   changeSettings({ onboarded: true })
   setSource('apple')
   changeSettings({ heartbeat: { enabled: false, followUps: 'live', followUpsMail: true } })
@@ -103,9 +108,10 @@ test('with the check-ins switched off, nothing that comes by itself sends a requ
   startHeartbeat()
   startCalendarNudge()
   startNight()
+  startWeeklyDigest()
   await playDays(2)
-  expect(requests).toEqual([])
+  expect(asked()).toEqual(Object.keys(OTHERS))
   changeSettings({ heartbeat: { enabled: true } })
   await playDays(3)
-  expect(asked()).toEqual(Object.keys(SIGNS))
+  expect(asked()).toEqual(Object.keys({ ...SWITCHED, ...OTHERS }))
 })

@@ -5,30 +5,43 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, questions, saying } from '../../testing/models.ts'
 import { openLoop } from '../../testing/open-loop.ts'
-import { playUntil } from '../../testing/play-heartbeat.ts'
 import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
 import { conversation } from '../chat/conversation.ts'
 import { changeLedger } from '../followups/ledger.ts'
 import { answerFollowUps } from '../followups/loop-answers.ts'
 import { changeSettings } from '../foundation/settings.ts'
 import { addActionTodo, tickActionItem } from '../tasks/action-items.ts'
-
-vi.mock('../windows/banner-window.ts', () => ({ showBanner: () => {} }))
+import { postDigestIfDue } from './weekly-digest.ts'
 
 useFreshHome()
 useLocalPrograms()
-useBareDesktop({ windows: { all: () => [] }, power: { isOnline: () => true, idleSeconds: () => 0 } })
+const notified: string[] = []
+useBareDesktop({
+  windows: { all: () => [] },
+  power: { isOnline: () => true },
+  notifications: { isSupported: () => true, show: ({ body }) => void notified.push(body) },
+})
 beforeEach(() => {
   vi.stubEnv('TZ', 'Europe/Berlin')
   vi.useFakeTimers({ now: new Date('2026-10-19T08:50'), toFake: ['Date'] })
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
   changeSettings({ onboarded: true })
+  answer('GET /v1/me', { body: { signed_in: true, user_id: 'u1' } })
+  notified.length = 0
 })
 afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllEnvs()
   vi.restoreAllMocks()
 })
+
+async function playUntil(local: string): Promise<void> {
+  const until = new Date(local).getTime()
+  while (Date.now() < until) {
+    vi.setSystemTime(Math.min(until, Date.now() + 10 * 60_000))
+    await postDigestIfDue().catch(() => {})
+  }
+}
 
 const asked: string[] = []
 /** Answers as the model, and records when it was asked for a digest. */
@@ -49,19 +62,22 @@ const meet = (day: string, title: string, summary = {}) =>
     { 'finalize.json': { summary: 'Talked.', ...summary } },
   )
 const digests = async () =>
-  (await conversation()).rows.filter(({ content }) => content.startsWith('**')).map(({ content }) => content)
+  (await conversation()).rows.filter(({ content }) => content.startsWith('📬')).map(({ content }) => content)
 
 test('the digest comes once a week with true numbers, even when the clocks change', async () => {
   play(() => saying('You had 99 meetings!\n>>> Draft replies\n>>> [act_ok:abcdefgh] Nice'))
-  // Before the first meeting there is nothing to say, so the first digest comes a week later.
-  await playUntil('2026-10-19T09:30', 10)
+  await playUntil('2026-10-19T09:30')
+  expect(await digests()).toEqual(['📬 **Weekly digest**\n\nYou had 99 meetings!'])
   meet('2026-10-21', 'Sync')
   const waitingOn = ['Lena: the contract by tomorrow [@10:00]']
   meet('2026-10-22', 'Review', { actionItems: ['Send the offer today'], waitingOn })
   await addActionTodo('2026-10-22/1000_review', itemKey('Send the offer today'))
-  await playUntil('2026-10-26T12:00', 10)
-  expect(asked).toEqual(['Mon Oct 26 09:00'])
-  expect(await digests()).toEqual(['**Your week:** 2 meetings\n\nYou had 99 meetings!'])
+  await playUntil('2026-10-26T12:00')
+  expect(asked).toEqual(['Mon Oct 19 09:00', 'Mon Oct 26 09:00'])
+  expect((await digests())[1]).toBe(
+    '📬 **Weekly digest**\n\n**Your week:** 2 meetings\n\nYou had 99 meetings!',
+  )
+  expect(notified).toEqual(Array(2).fill('Your week in review is ready. Tap to read it.'))
   expect((await conversation()).rows.at(-1)).toMatchObject({
     suggestions: ['Draft replies'],
     quotesOthers: true,
@@ -73,9 +89,8 @@ test('the digest comes once a week with true numbers, even when the clocks chang
       '> - [Review] Lena: the contract by Oct 23',
     ]),
   )
-  // Nothing happens in the next week, but the offer is still to be sent.
-  await playUntil('2026-11-03T12:00', 10)
-  expect(asked).toEqual(['Mon Oct 26 09:00', 'Mon Nov 02 09:00'])
+  await playUntil('2026-11-03T12:00')
+  expect(asked.slice(2)).toEqual(['Mon Nov 02 09:00'])
 })
 
 test('what was ticked or answered is no longer told as open', async () => {
@@ -90,7 +105,7 @@ test('what was ticked or answered is no longer told as open', async () => {
   changeLedger((ledger) => void ledger.loops.push(...loops))
   answerFollowUps('drop', ['aaaaaaaa', 'bbbbbbbb'])
   play(() => saying('Go on.'))
-  await playUntil('2026-10-19T09:30', 10)
+  await playUntil('2026-10-19T09:30')
   const lines = questions().at(-1)!.split('\n')
   expect(lines.filter((line) => line.startsWith('> - ['))).toEqual([
     '> - [Sync] Send the offer',
@@ -105,52 +120,28 @@ test('the week is claimed before the model is asked, and given back only if the 
     claimed ||= readData('bot/digest.json')
     return time < 'Mon Oct 19 10:00' ? { status: 503, body: '' } : saying('Well done.')
   })
-  await playUntil('2026-10-19T13:00', 10)
+  await playUntil('2026-10-19T13:00')
   expect(JSON.parse(claimed).lastDigestAt).toBe(new Date('2026-10-19T09:00').getTime())
-  expect(asked).toEqual(['Mon Oct 19 09:00', 'Mon Oct 19 09:30', 'Mon Oct 19 10:30'])
-  expect(await digests()).toEqual(['**Your week:** 1 meeting\n\nWell done.'])
+  expect(asked.slice(-2)).toEqual(['Mon Oct 19 09:50', 'Mon Oct 19 10:00'])
+  expect(await digests()).toEqual(['📬 **Weekly digest**\n\n**Your week:** 1 meeting\n\nWell done.'])
 })
 
 test('a week whose digest the model has refused to write is left alone', async () => {
   vi.setSystemTime(new Date('2026-11-16T08:50'))
   meet('2026-11-13', 'Sync')
   play(() => ({ status: 400, body: 'no' }))
-  await playUntil('2026-11-18T12:00', 10)
+  await playUntil('2026-11-18T12:00')
   expect(asked).toHaveLength(1)
 })
 
-test('who comes back on a weekend gets the digest then, and not again on Monday', async () => {
-  vi.setSystemTime(new Date('2026-12-06T10:00'))
-  meet('2026-12-04', 'Sync')
-  play(() => saying('Welcome back.'))
-  await playUntil('2026-12-14T12:00', 10)
-  expect(asked).toEqual(['Sun Dec 06 10:10'])
-  meet('2026-12-18', 'Review')
-  await playUntil('2026-12-21T12:00', 10)
-  expect(asked).toHaveLength(2)
-})
-
-test('who has begun to use Ombrel at the weekend gets the first digest on Monday', async () => {
-  vi.setSystemTime(new Date('2026-11-21T10:00'))
-  play(() => saying('A good start.'))
-  await playUntil('2026-11-22T12:00', 10)
-  meet('2026-11-22', 'Sync')
-  await playUntil('2026-11-23T12:00', 10)
-  expect(asked).toEqual(['Mon Nov 23 09:00'])
-})
-
-test('who has recorded a first meeting within minutes gets the first digest on Monday', async () => {
-  vi.setSystemTime(new Date('2026-11-18T10:00'))
-  meet('2026-11-18', 'Test')
-  play(() => saying('A good start.'))
-  await playUntil('2026-11-23T12:00', 10)
-  expect(asked).toEqual(['Mon Nov 23 09:00'])
-})
-
-test('a week without anything costs no request', async () => {
-  play(() => saying('Nothing happened!'))
-  await playUntil('2026-10-27T12:00', 10)
-  expect([requests, await digests()]).toEqual([[], []])
+test('who signs in on a later day gets the digest then, and the next one on Monday', async () => {
+  play(() => saying('Welcome.'))
+  answer('GET /v1/me', { body: { signed_in: false } })
+  await playUntil('2026-10-21T12:00')
+  expect(asked).toEqual([])
+  answer('GET /v1/me', { body: { signed_in: true, user_id: 'u1' } })
+  await playUntil('2026-10-26T12:00')
+  expect(asked).toEqual(['Wed Oct 21 12:10', 'Mon Oct 26 09:00'])
 })
 
 test('without titles to judge by, the digest is in the language in which the user writes', async () => {
@@ -158,7 +149,7 @@ test('without titles to judge by, the digest is in the language in which the use
   await (await conversation()).add(user)
   meet('2026-10-16', '1:1')
   play(() => saying('这周不错。'))
-  await playUntil('2026-10-19T12:00', 10)
+  await playUntil('2026-10-19T12:00')
   const { body } = requests.find((asked) => asked.body.includes('You write the weekly message'))!
   expect(body).toContain("or in Chinese if that isn't clear")
 })

@@ -1,4 +1,5 @@
-// Once a week, from Monday morning on, Ombrel sums up the last seven days and says what is still open.
+// Once a week, from Monday morning on, Ombrel sums up the last seven days in the chat and says what is still open. It doesn't interrupt,
+// so it needs no good moment.
 
 import { counted } from '../../shared/counts.ts'
 import { atLocal, dayOf, shiftDay, startOf } from '../../shared/dates/days.ts'
@@ -10,91 +11,89 @@ import { languageDecisionLine } from '../../shared/words/dominant-language.ts'
 import { languageOfText } from '../../shared/words/language-of-text.ts'
 import { quoteOthers } from '../assistant/trust/others-words.ts'
 import { takeChips } from '../chat/chips.ts'
-import { queueOutbox } from '../chat/outbox.ts'
+import { assistantRow, postRow } from '../chat/post-row.ts'
 import { closedLinesOf, listUnansweredActions } from '../followups/closed-lines.ts'
 import { readLedger } from '../followups/ledger.ts'
-import { followUpMode, isForced } from '../followups/mode.ts'
+import { followUpMode } from '../followups/mode.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { isUserBusy } from '../foundation/running-work.ts'
+import { lastingWork, mayBeginUnasked } from '../foundation/running-work.ts'
+import { readSetting, resolveUiLanguage } from '../foundation/settings.ts'
 import { stateFile } from '../foundation/state-file.ts'
+import { notify } from '../foundation/system/notify.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
 import { assistChat } from '../gateway/models.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
 import { resolveSummary } from '../meetings/summary/summary-source.ts'
+import { getIdentity } from '../service/local-service.ts'
 import { lineNow } from '../tasks/action-items.ts'
 import { listOpenTodos } from '../tasks/todos.ts'
 import { wasRefused } from '../turns/turn-failure.ts'
-import { createBackOff } from './back-off.ts'
-import { isQuietTime } from './gates.ts'
-import { isUserThere } from './presence.ts'
+import { sendToMainWindow } from '../windows/main-window.ts'
 import { unaskedLanguage } from './unasked-turn.ts'
 import { lastSevenDays, type Week } from './week-numbers.ts'
 
+const CHECK_MS = 30 * 60_000
+const FIRST_CHECK_MS = 20_000
 const MORNING = 9 * 60
-/** Somebody who comes back at the weekend doesn't want to read the same again on Monday. */
-const JUST_NOW_MS = 3 * 24 * 60 * 60 * 1000
 const ACTION_MEETINGS = 15
 const MOST_ACTIONS = 12
 const WAITING_MEETINGS = 12
 const MOST_WAITING = 15
 const JOURNAL_LINES = 8
 const LINE_CHARS = 160
-/** After that, the numbers would no longer be those of the last days. */
-const DIGEST_LIVES_MS = 2 * 24 * 60 * 60 * 1000
 
-const MARKERS = { en: '📬 Weekly digest', zh: '📬 本周回顾' }
+const HEADINGS = { en: '📬 **Weekly digest**', zh: '📬 **本周回顾**' }
+const NOTIFICATIONS = {
+  en: { title: 'Ombrel — weekly digest', body: 'Your week in review is ready. Tap to read it.' },
+  zh: { title: 'Ombrel — 本周回顾', body: '你这一周的回顾写好了，点一下就能看。' },
+}
 
 const file = stateFile(
   () => dataPath('bot', 'digest.json'),
   (stored) => ({ ...stored, lastDigestAt: number(stored.lastDigestAt) }),
 )
-const backOff = createBackOff([30, 60, 120, 240])
 
-/** Returns whether the assistant has taken a turn for it, which the digest doesn't need. */
-export async function writeDigestIfDue(): Promise<boolean> {
-  const { lastDigestAt } = file.read()
-  if (isClaimed(lastDigestAt) || backOff.isResting()) return false
-  if (isUserBusy() || !isOnlineQuick()) return false
-  if (!isForced() && (isQuietTime() || !isUserThere())) return false
-
-  // The week is claimed before the model is asked, so that a crash or a full disk can't lead to one digest after another.
-  claim(Date.now())
-  const week = await lastSevenDays()
-  const [open, waiting] = [await openActions(), waitingOn(week)]
-  const hasNews = [week.meetings, week.journal, open, waiting].some((list) => list.length > 0)
-  if (isFirstDay(lastDigestAt, week) || (!hasNews && week.dictations === 0)) {
-    // Nobody has read a digest just now, so the next one may come on Monday.
-    claim(latestDue(new Date()))
-    return false
-  }
-  try {
-    queueDigest(week, await askModel(dataOf(week, open, waiting)))
-    backOff.recordSuccess()
-  } catch (error) {
-    console.warn(`[weekly-digest] ${backOff.recordFailure(error)}`)
-    if (!wasRefused(error)) claim(lastDigestAt)
-  }
-  return false
+export function startWeeklyDigest(): void {
+  const check = () => tryOrLog('[weekly-digest] failed', postDigestIfDue)
+  setInterval(check, CHECK_MS).unref()
+  setTimeout(check, FIRST_CHECK_MS).unref()
 }
 
-/** Somebody who has begun to use Ombrel today has no week to look back on. */
-function isFirstDay(lastDigestAt: number, { meetings }: Week): boolean {
-  return (
-    lastDigestAt === 0 &&
-    meetings.every(({ startedAt }) => dayOf(Date.parse(startedAt)) === dayOf(Date.now()))
-  )
+export async function postDigestIfDue(): Promise<void> {
+  const { lastDigestAt } = file.read()
+  if (isClaimed(lastDigestAt) || !mayBeginUnasked() || !readSetting('onboarded')) return
+  if (!isOnlineQuick() || !(await getIdentity()).signedIn) return
+  // The week is claimed before the model is asked, so that a crash or a full disk can't lead to one digest after another.
+  claim(Date.now())
+  try {
+    await lastingWork('answer', postDigest)
+  } catch (error) {
+    if (!wasRefused(error)) claim(lastDigestAt)
+    throw error
+  }
+}
+
+async function postDigest(): Promise<void> {
+  const week = await lastSevenDays()
+  const { text, chips } = takeChips(await askModel(dataOf(week, await openActions(), waitingOn(week))))
+  if (!text) return
+  const language = languageOfText(text)
+  const content = [HEADINGS[language], numbersLine(week, language), text].filter(Boolean).join('\n\n')
+  // It repeats what was said in meetings.
+  const marks = { quotesOthers: true, quotesMail: true }
+  await postRow({ ...assistantRow({ content, suggestions: chips, ...marks }), answers: null })
+  const { title, body } = NOTIFICATIONS[resolveUiLanguage()]
+  notify(title, body, () => sendToMainWindow('open-chat'))
 }
 
 function claim(lastDigestAt: number): void {
   file.change((state) => Object.assign(state, { lastDigestAt }))
 }
 
-/**
- * Whether this week's digest was dealt with, or a late one of the week before has only just come. A moment in the future comes
- * from a clock that was wrong.
- */
+/** Whether this week's digest was dealt with. A moment in the future comes from a clock that was wrong. */
 function isClaimed(lastDigestAt: number): boolean {
   const due = latestDue(new Date())
-  return lastDigestAt >= due - JUST_NOW_MS && lastDigestAt < atLocal(shiftDay(dayOf(due), 7), MORNING)
+  return lastDigestAt >= due && lastDigestAt < atLocal(shiftDay(dayOf(due), 7), MORNING)
 }
 
 /** The latest Monday at nine that is not in the future. */
@@ -158,21 +157,6 @@ async function askModel(data: string): Promise<string> {
     ],
     { fast: true },
   )
-}
-
-function queueDigest(week: Week, reply: string): void {
-  const { text, chips } = takeChips(reply)
-  if (!text) return
-  const language = languageOfText(text)
-  queueOutbox({
-    source: 'digest',
-    key: 'digest',
-    marker: MARKERS[language],
-    text: [numbersLine(week, language), text].filter(Boolean).join('\n\n'),
-    chips: chips.map((chip) => `>>> ${chip}`),
-    leadOnly: true,
-    expiresAt: Date.now() + DIGEST_LIVES_MS,
-  })
 }
 
 const YOUR_WEEK = { en: '**Your week:** ', zh: '**你的一周：**' }

@@ -18,6 +18,7 @@ import {
   type PlayedOmbrel,
   played,
   playMinute,
+  type Said,
   startOmbrel,
   world,
 } from '../../testing/played-ombrel.ts'
@@ -92,9 +93,10 @@ async function playDangerousMinute(): Promise<void> {
   changesToCrash = 1 + below(2 * CRASH_EVERY)
   ombrel = await startOmbrel()
   const { rows } = await ombrel.conversation()
-  const shown = played.said
-    .slice(before)
-    .filter(({ at }) => rows.some((row) => row.role === 'assistant' && row.ts >= at))
+  // After an earlier crash, a message may already have been in the chat. At the end of a brief, it has other words.
+  const isShown = ({ at, text }: Said) =>
+    rows.some(({ role, ts, content }) => role === 'assistant' && (ts >= at || text.startsWith(content)))
+  const shown = played.said.slice(before).filter(isShown)
   crashes.push({ at: Date.now(), lost: played.said.length - before - shown.length })
   played.said = [...played.said.slice(0, before), ...shown]
 }
@@ -136,17 +138,15 @@ test('nothing is said twice or at a bad moment, and no promise is forgotten', {
   expect(played.said.filter(({ wrong }) => wrong.length > 0)).toEqual([])
   expect(played.said.length).toBeGreaterThan(WEEKS)
   expect(crashes.length).toBeGreaterThan(WEEKS)
-  expect(crashes.filter(({ lost }) => lost > 1)).toEqual([])
+  expect(crashes.filter(({ lost }) => lost > 0)).toEqual([])
   expect(ombrel.readMemory('tea')).toMatchObject({ description: 'Drinks green tea', body: 'Never coffee.' })
   // Every night the computer is shut, so the memories are tidied when nobody uses it in the daytime.
   const { lastRunAt } = JSON.parse(readData('bot/gardener.json'))
   const lastOnline = days.findLast((day) => !offline.includes(day))!
   expect(atLocal(lastOnline, 24 * 60) - lastRunAt).toBeLessThan(3 * 24 * 60 * MINUTE_MS)
-  expectTrueDigests()
+  await expectTrueDigests()
   expectEachOffer()
-  // Two weeks can have the same numbers.
-  const others = played.said.filter(({ sources }) => !sources.includes('digest')).map(({ text }) => text)
-  expect(new Set(others).size).toBe(others.length)
+  expect(new Set(played.said.map(({ text }) => text)).size).toBe(played.said.length)
   const reviewed = played.said.flatMap(({ day, text }) =>
     [...text.matchAll(/What is the plan for ([\d-]+)\?\*\*/g)].map(([, about]) => ({ day, about: about! })),
   )
@@ -156,15 +156,15 @@ test('nothing is said twice or at a bad moment, and no promise is forgotten', {
   expectKeptPromises(kept)
 })
 
-function expectTrueDigests(): void {
-  const digests = played.said.filter(({ sources }) => sources.includes('digest'))
-  const lost = crashes.reduce((total, crash) => total + crash.lost, 0)
-  expect(digests.length + lost).toBeGreaterThanOrEqual(Math.floor(WEEKS / 2))
-  expect(digests.length).toBeLessThanOrEqual(WEEKS)
-  for (const { writtenAt, text } of digests) {
-    const since = writtenAt - 7 * 24 * 60 * MINUTE_MS
-    const count = meetings.filter(({ start }) => start < writtenAt && start >= since).length
-    expect(text).toContain(`**Your week:** ${count} meeting`)
+async function expectTrueDigests(): Promise<void> {
+  const { rows } = await ombrel.conversation()
+  const digests = rows.filter(({ content }) => content.startsWith('📬 **Weekly digest**'))
+  expect(digests.length).toBeGreaterThanOrEqual(WEEKS)
+  expect(digests.length).toBeLessThanOrEqual(WEEKS + 1)
+  for (const { ts, content } of digests) {
+    const since = ts - 7 * 24 * 60 * MINUTE_MS
+    const count = meetings.filter(({ start }) => start < ts && start >= since).length
+    expect(content.includes(`**Your week:** ${count} meeting`)).toBe(count > 0)
   }
 }
 

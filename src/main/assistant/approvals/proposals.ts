@@ -40,10 +40,9 @@ type ProposalOrigin = 'check-in' | 'follow-ups' | 'schedule'
 
 /**
  * How a proposal ends. After "failed" it stays and can be tried again. "interrupted" means that nobody knows whether the
- * action went through, and "moved" that it would have gone to another account than the one it was prepared for. After
- * "withdrawn", which the user was never asked about, the same action may be prepared again.
+ * action went through, and "moved" that it would have gone to another account than the one it was prepared for.
  */
-export type Closing = 'done' | 'declined' | 'superseded' | 'interrupted' | 'failed' | 'moved' | 'withdrawn'
+export type Closing = 'done' | 'declined' | 'superseded' | 'interrupted' | 'failed' | 'moved'
 
 interface Refusal {
   fp: string

@@ -5,7 +5,6 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, questions, saying } from '../../../testing/models.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
-import { changeSettings } from '../../foundation/settings.ts'
 import { aboutYesterday, dailyMood } from './daily-mood.ts'
 
 useFreshHome()
@@ -50,10 +49,7 @@ test('after an answer without a mood, the model is left alone for half an hour',
   expect(await dailyMood()).toEqual({ mood: '😎', note: 'Back again' })
 })
 
-test('without a conversation, or with everything unasked switched off, no model is asked', async () => {
-  expect(await dailyMood()).toBeNull()
-  talkOf(row('user', 'Hello', day - 20 * 60 * 60 * 1000))
-  changeSettings({ heartbeat: { enabled: false } })
+test('without a conversation, no model is asked', async () => {
   expect([await dailyMood(), asked()]).toEqual([null, 0])
 })
 

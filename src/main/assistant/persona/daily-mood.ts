@@ -10,7 +10,7 @@ import { text, trimmed } from '../../../shared/untrusted.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { isWithin } from '../../foundation/is-within.ts'
-import { readSetting, resolveUiLanguage } from '../../foundation/settings.ts'
+import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import { assistChat } from '../../gateway/models.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
@@ -33,7 +33,6 @@ let asking: Promise<DailyMood | null> | null = null
 
 /** Returns null if Ombrel has no mood today. The chat then shows what Ombrel is for, which new users need more. */
 export async function dailyMood(): Promise<DailyMood | null> {
-  if (!readSetting('heartbeat').enabled) return null
   const { date, mood, note } = file.read()
   if (date === localDateStamp() && mood && note) return { mood, note }
   // Two windows may ask at the same time.

@@ -4,7 +4,7 @@
 import { atLocal, isWeekend, minuteOfDay, minutesOf, shiftDay } from '../../../shared/dates/days.ts'
 import { localDateStamp } from '../../../shared/text.ts'
 import { proposalCard } from '../../assistant/approvals/card.ts'
-import { closeProposals, proposalsById } from '../../assistant/approvals/proposals.ts'
+import { proposalsById } from '../../assistant/approvals/proposals.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { dropOutbox, outboxHas, queueOutbox, waitingFrom } from '../../chat/outbox.ts'
 import type { OutboxItem } from '../../chat/outbox-plan.ts'
@@ -22,7 +22,7 @@ const MINUTE_MS = 60_000
 /** When the check-ins of a working day are due, and for how many minutes each can still begin. */
 const STARTS = ['10:30', '15:30'].map((time) => minutesOf(time)!)
 const OPEN_MINUTES = 150
-/** After this many check-ins without anything new, the assistant looks all the same: to-dos may have been lying for days. */
+/** After this many check-ins without anything new, the assistant looks all the same: something may have been lying for days. */
 const MOST_SKIPPED = 3
 const CHECK_IN_LIVES_MS = 60 * MINUTE_MS
 /** For how long the assistant remembers what its check-ins have said, and how much of it. */
@@ -79,14 +79,13 @@ function nextStart(): number {
   }
 }
 
-/** Null if the assistant would find nothing new, which then costs no request to the model. */
+/** Null if the assistant would hardly find anything new, which then costs no request to the model. */
 function reasonToLook(
   { fingerprint, isEmpty }: Snapshot,
   { beatFingerprint, beatSkipped }: { beatFingerprint?: string; beatSkipped: number },
 ): 'changed' | 'long ago' | null {
-  if (isEmpty) return null
-  if (fingerprint !== beatFingerprint) return 'changed'
-  return beatSkipped >= MOST_SKIPPED ? 'long ago' : null
+  if (beatSkipped >= MOST_SKIPPED) return 'long ago'
+  return isEmpty || fingerprint === beatFingerprint ? null : 'changed'
 }
 
 /** Returns whether the assistant has finished its look. Otherwise it looks again later. */
@@ -168,11 +167,6 @@ async function isOutdated({ createdAt, expiresAt }: OutboxItem): Promise<boolean
 }
 
 const actionsOn = ({ key }: OutboxItem) => key.replace('approval:', '').split('.')
-
-/** Withdraws the prepared actions that the user has not been asked about yet. */
-export function withdrawWaitingActions(): void {
-  closeProposals(waitingFrom('approval').flatMap(actionsOn), 'withdrawn')
-}
 
 /**
  * Prepared actions can wait for days. What the assistant said about them is left out after an hour, since it may speak of

@@ -42,13 +42,23 @@ const keep = (...loops: Partial<FollowUpLoop>[]) =>
 const verdicts = (message: string, items: object[]) =>
   saying(`${message}\n\n\`\`\`followups\n${JSON.stringify({ items })}\n\`\`\``)
 const said = async () => (await conversation()).rows.map(({ content }) => content)
-const asked = () => requests.filter(({ route }) => route === IN_HOUSE).length
+const isCheckIn = ({ body }: { body: string }) => body.includes('[Heartbeat — ')
+const asked = () => requests.filter((request) => request.route === IN_HOUSE && !isCheckIn(request)).length
+/** Answers as the model that words the reminders. Check-ins find nothing. */
+function play(...replies: (ReturnType<typeof saying> | (() => ReturnType<typeof saying>))[]): void {
+  let next = 0
+  answer(IN_HOUSE, (request) => {
+    if (isCheckIn(request)) return saying('HEARTBEAT_OK')
+    const reply = replies[Math.min(next++, replies.length - 1)]!
+    return typeof reply === 'function' ? reply() : reply
+  })
+}
 const loop = (id = 'abcdefgh') => readLedger().loops.find((other) => other.id === id)!
 const DUE = { due: '2026-12-02', dueSource: 'stated' } as const
 
 test('a promise comes up on its day, is answered with a chip, and does not come back', async () => {
   keep(DUE)
-  answer(IN_HOUSE, verdicts('The contract for Lena is due today.', [{ id: 'abcdefgh', state: 'open' }]))
+  play(verdicts('The contract for Lena is due today.', [{ id: 'abcdefgh', state: 'open' }]))
   await playUntil('2026-12-02T07:59')
   expect([asked(), await said()]).toEqual([0, []])
   await playUntil('2026-12-02T12:00')
@@ -85,7 +95,7 @@ test('the last message of a day is kept for a promise that is due', async () => 
     expiresAt: Date.now() + 72 * 3_600_000,
   })
   keep({ due: '2026-12-21', dueSource: 'stated' })
-  answer(IN_HOUSE, verdicts('The contract for Lena is due today.', []))
+  play(verdicts('The contract for Lena is due today.', []))
   await playUntil('2026-12-21T18:00')
   expect(await said()).toEqual(['📌 Follow-ups', 'The contract for Lena is due today.'])
   await playUntil('2026-12-22T07:59')
@@ -107,7 +117,7 @@ test('the note of the morning also says which pages the evening review has saved
     zh: false,
     reviewedAt: Date.now(),
   })
-  answer(IN_HOUSE, verdicts('The contract for Lena is due today.', [{ id: 'abcdefgh', state: 'open' }]))
+  play(verdicts('The contract for Lena is due today.', [{ id: 'abcdefgh', state: 'open' }]))
   await playUntil('2026-12-02T10:00')
   expect((await said()).slice(0, 2)).toEqual([
     '📌 Follow-ups',
@@ -118,7 +128,7 @@ test('the note of the morning also says which pages the evening review has saved
 test('a note says how many matters it has no room for, and how to see them', async () => {
   const ids = [...'abcdefg'].map((letter) => letter.repeat(8))
   keep(...ids.map((id) => ({ ...DUE, id, what: `Send Lena the ${id}` })))
-  answer(IN_HOUSE, verdicts('Five things for Lena are due today.', [{ id: ids[0], state: 'open' }]))
+  play(verdicts('Five things for Lena are due today.', [{ id: ids[0], state: 'open' }]))
   await playUntil('2026-12-02T12:00')
   expect((await said()).at(-1)).toBe(
     'Five things for Lena are due today.\n\n2 more are waiting. Ask me “What else is open?” to see them.',
@@ -133,8 +143,7 @@ test('the check closes what the assistant has brought up by itself, and asks the
     { ...DUE, id: 'cccccccc', what: 'Answer Bo', evidence: mail },
     { ...DUE, id: 'dddddddd', what: 'Renew the licence', origin: 'inferred' },
   )
-  answer(
-    IN_HOUSE,
+  play(
     verdicts('The room is not booked yet.', [
       { id: 'aaaaaaaa', state: 'done', note: 'sent on Tuesday' },
       { id: 'bbbbbbbb', state: 'open' },
@@ -158,7 +167,7 @@ test('the check closes what the assistant has brought up by itself, and asks the
 
 test('a matter that the user settles while its reminder waits for the end of a meeting is not brought up', async () => {
   keep(DUE)
-  answer(IN_HOUSE, () => {
+  play(() => {
     setRunningWork({ isRecording: true })
     return verdicts('The contract is due.', [])
   })
@@ -176,7 +185,7 @@ test.each([
 ])('%s', async (_, message, tries) => {
   keep(DUE)
   if (tries === 1) changeSettings({ heartbeat: { followUps: 'shadow' } })
-  answer(IN_HOUSE, verdicts(message, [{ id: 'abcdefgh', state: 'open' }]))
+  play(verdicts(message, [{ id: 'abcdefgh', state: 'open' }]))
   await playUntil('2026-12-02T15:00')
   expect([asked(), await said()]).toEqual([tries, []])
   expect(loop().raises).toMatchObject(tries === 1 ? [{ shadow: true }] : [])
@@ -185,10 +194,10 @@ test.each([
 test('a reply about something else is not taken for a reminder', async () => {
   vi.setSystemTime(new Date('2026-12-07T07:00'))
   keep({ ...DUE, due: '2026-12-08' })
-  answer(IN_HOUSE, saying('Hello! How can I help?'))
+  play(saying('Hello! How can I help?'))
   await playUntil('2026-12-08T09:10')
   expect([await said(), loop().raises]).toEqual([[], []])
-  answer(IN_HOUSE, saying('The contract is due.'))
+  play(saying('The contract is due.'))
   await playUntil('2026-12-08T12:00')
   expect((await said())[1]).toBe('The contract is due.')
 })
@@ -197,8 +206,7 @@ test('of two entries that are each closed because of the other, none is closed',
   vi.setSystemTime(new Date('2026-12-14T07:00'))
   const due = { ...DUE, due: '2026-12-15' }
   keep({ ...due, id: 'aaaaaaaa' }, { ...due, id: 'bbbbbbbb', what: 'The contract goes to Lena' })
-  answer(
-    IN_HOUSE,
+  play(
     verdicts('The contract for Lena is due today.', [
       { id: 'aaaaaaaa', state: 'gone', note: 'same matter as bbbbbbbb' },
       { id: 'bbbbbbbb', state: 'gone', note: 'same matter as aaaaaaaa' },

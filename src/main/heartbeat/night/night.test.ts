@@ -93,7 +93,7 @@ test('only projects that were quiet for two weeks are paused', async () => {
   expect(['quiet', 'on-hold'].map((name) => readMemory(name)?.state)).toEqual([undefined, 'paused'])
 })
 
-test('a model only looks at the memories when there is news, and never when Ombrel may do nothing unasked', async () => {
+test('a model only looks at the memories when there is news, and never before the user has set up Ombrel', async () => {
   answer(IN_HOUSE, ({ body }) => {
     if (body.includes('compact profile')) return saying('- Kim, architect')
     return saying(body.includes('standing answers') ? { style: 'Short' } : { ops: [] })
@@ -103,12 +103,10 @@ test('a model only looks at the memories when there is news, and never when Ombr
     await saveMemory({ name, type: 'preference', description: name, body: `Likes ${name}`, by: 'user' })
   }
   await saveMemory({ name: 'rhythm-sync', body: 'Next Wednesday', by: 'calendar' })
-  changeSettings({ onboarded: true })
-  changeSettings({ heartbeat: { enabled: false } })
   expect(await isTidiedAt('2026-11-02T03:00')).toBe(true)
   expect(requests).toEqual([])
 
-  changeSettings({ heartbeat: { enabled: true } })
+  changeSettings({ onboarded: true })
   expect(await isTidiedAt('2026-11-03T03:00')).toBe(true)
   expect(questions()[0]).toContain('MEMORIES (5)')
   expect(readData('memory/PROFILE.md')).toBe('- Kim, architect\n')
@@ -129,7 +127,6 @@ const dateProfile = (time: string) =>
 
 test('what the user has deleted is not told any more, and a profile that they wrote before the first night stays', async () => {
   changeSettings({ onboarded: true })
-  changeSettings({ heartbeat: { enabled: true } })
   answer(IN_HOUSE, ({ body }) => {
     if (body.includes('compact profile'))
       return saying(body.includes('Likes cats') ? '- Likes cats' : '- Nothing')

@@ -88,7 +88,7 @@ export function startNight(): void {
 async function learnAfterStart(): Promise<void> {
   await attempt(refreshAgentSkillMemories)
   const isFresh = isWithin(CALENDAR_EVERY_MS, state.read().lastCalendarAt)
-  if (!isFresh && isSwitchedOn()) await attempt(learnFromCalendar)
+  if (!isFresh && readSetting('onboarded')) await attempt(learnFromCalendar)
 }
 
 /** Does the night's work if it is time for it. */
@@ -115,7 +115,7 @@ async function tidyUp(): Promise<void> {
     if (!(await attempt(step))) isWhole = false
   }
   for (const step of [learnFromCalendar, curateMemories, sumUpMemories, refreshEntityPages]) {
-    if (isSwitchedOn() && !(await attempt(step))) isWhole = false
+    if (readSetting('onboarded') && !(await attempt(step))) isWhole = false
   }
   if (!isWhole) return
   state.change((night) => {
@@ -133,9 +133,6 @@ function isDue(): boolean {
   const isOverdue = Math.abs(now - lastWholeRunAt) > OVERDUE_MS && Math.abs(now - lastRunAt) > RETRY_MS
   return isOverdue && desktop.power.idleSeconds() >= IDLE_SECONDS && !isUserBusy()
 }
-
-/** The setting "Proactive check-ins" also stands for the requests that nobody has asked for. */
-const isSwitchedOn = () => readSetting('heartbeat').enabled && readSetting('onboarded')
 
 /** When one step fails, the others still run. None begins while the account changes. Returns whether the step was done. */
 async function attempt(step: () => Promise<unknown>): Promise<boolean> {

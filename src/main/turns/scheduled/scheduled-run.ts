@@ -9,7 +9,7 @@ import { errMsg } from '../../../shared/text.ts'
 import { holdCalls } from '../../assistant/approvals/held-calls.ts'
 import { speaking } from '../../assistant/conversation/speaking.ts'
 import { conversation } from '../../chat/conversation.ts'
-import { takeBriefRiders } from '../../chat/outbox.ts'
+import { ridersOfBrief } from '../../chat/outbox.ts'
 import { isWeeklyRecap, saveWeeklyRecap } from '../../chat/weekly-recaps.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
 import { isBrief } from '../../tasks/schedules/briefs.ts'
@@ -56,15 +56,16 @@ async function deliverReply(schedule: Schedule, reply: TaskAnswer, spoken: Inter
   const { id, title } = schedule
   const message = messageFrom(schedule, reply, spoken)
   if (!message) return recordRunDelivered(id)
-  const riders = (isBrief(schedule) && quietly(takeBriefRiders)) || []
-  if (riders.length > 0) {
-    message.content = [message.content.trimEnd(), ...riders].join('\n')
+  const riders = isBrief(schedule) ? quietly(ridersOfBrief) : null
+  if (riders) {
+    message.content = [message.content.trimEnd(), ...riders.lines].join('\n')
     // The added lines may repeat what was said in meetings and mails.
     Object.assign(message, { quotesOthers: true, quotesMail: true })
   }
   const content = [reply.standsInFor, message.content].filter(Boolean).join('\n\n')
   // Why an agent hasn't done it can be read in the chat.
   const row = await deliver(schedule, { ...message, content }, { banner: message.content })
+  if (row && riders) quietly(riders.recordSaid)
   if (row) holdCalls(reply.held, row, { isOfTask: true })
   if (isWeeklyRecap(title)) {
     quietly(() =>
