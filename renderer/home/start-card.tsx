@@ -134,7 +134,6 @@ function UpcomingRow({ event }: { event: CalendarEvent }) {
   const { meetingUrl } = event
   const title = shownTitle(event.title, language)
   const titleId = useId()
-  const recordButton = useStartButton(meetingUrl ? texts.join : texts.startEvent)
 
   async function record() {
     const problem = await recordEvent(event)
@@ -150,7 +149,8 @@ function UpcomingRow({ event }: { event: CalendarEvent }) {
       <Button
         size="sm"
         icon={meetingUrl && <Video size={12} aria-hidden />}
-        {...recordButton}
+        // While the local service can't be reached, the user still gets into the call.
+        title={meetingUrl ? texts.join : texts.startEvent}
         aria-describedby={titleId}
         onClick={() => void record()}
       >

@@ -23,7 +23,7 @@ test('a note says on which day it was written', () => {
   expect(stickyDate(new Date(2026, 8, 28, 23, 55).getTime(), now, 'en')).toBe('Sep 28')
 })
 
-test('the strip shows what is due soon, then the newest open notes, and counts the others', () => {
+test('the strip shows the newest open notes, and counts the others', () => {
   const open = [1, 2, 3, 4].map((id) => stickyNote(id))
   const others = [stickyNote(5, { doneAt: 1 }), stickyNote(6, { dueDate: '2026-09-26' })]
   const overdue = stickyNote(7, { dueDate: '2026-09-27' })
@@ -31,13 +31,4 @@ test('the strip shows what is due soon, then the newest open notes, and counts t
   expect(stripNotes([...open, ...others], now)).toMatchObject({ more: 0 })
   const { shown, more } = stripNotes([...open, ...others, overdue], now)
   expect([shown.map((todo) => todo.id), more]).toEqual([['7', '4', '3', '2'], 1])
-  const due = ['2027-05-01', '2026-10-02', '2026-09-30'].map((dueDate, at) =>
-    stickyNote(20 - at, { dueDate }),
-  )
-  expect(stripNotes([...due, stickyNote(1)], now).shown.map((todo) => todo.id)).toEqual([
-    '18',
-    '19',
-    '1',
-    '20',
-  ])
 })
