@@ -13,6 +13,7 @@ import { UpdateCard } from './update-card.tsx'
 const TEXTS = {
   en: {
     menu: 'Account menu',
+    hasUpdate: ' — update ready',
     signedOut: 'Signed out',
     offline: 'Offline',
     update: 'Restart to update',
@@ -23,6 +24,7 @@ const TEXTS = {
   },
   zh: {
     menu: '账号菜单',
+    hasUpdate: '——有更新',
     signedOut: '未登录',
     offline: '离线',
     update: '重启以更新',
@@ -62,7 +64,10 @@ export function AccountMenu() {
           title={texts.menu}
           className="group mt-auto flex min-h-11 items-center gap-2.5 rounded-md px-2 py-1.5 text-left max-sm:justify-center transition-colors hover:bg-ink/5 data-[state=open]:bg-ink/5"
         >
-          <span className="sr-only">{texts.menu}</span>
+          <span className="sr-only">
+            {texts.menu}
+            {hasUpdate && texts.hasUpdate}
+          </span>
           <span
             aria-hidden
             className="relative grid size-7 shrink-0 place-items-center rounded-full bg-ink/10 text-sm font-semibold text-ink"

@@ -1,7 +1,6 @@
 // Signs the user in and out from the menu in the sidebar, and shows a toast when that fails. The core itself tells about a new
 // account.
 
-import { serviceProblem } from '../../src/shared/service-state.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
@@ -12,7 +11,7 @@ const TEXTS = {
   en: {
     switching: 'Switching accounts — Ombrel restarts in a moment.',
     recording: 'A recording is in progress — finish it, then log out.',
-    failed: "Couldn't log out — try again.",
+    failed: "Couldn't log out — the background service didn't answer. Try again.",
     loggedOut: 'Logged out — Ombrel restarts in a moment.',
     other: (earlier: string, now: string) =>
       `Logged out of ${earlier || 'account'} — now signed in as ${now}`,
@@ -20,7 +19,7 @@ const TEXTS = {
   zh: {
     switching: '正在切换账号——Ombrel 马上会重启。',
     recording: '正在录音——请先结束录音，再退出登录。',
-    failed: '没能退出登录——请再试一次。',
+    failed: '没能退出登录——后台服务没有回应。请再试一次。',
     loggedOut: '已退出登录——Ombrel 马上会重启。',
     other: (earlier: string, now: string) => `已退出 ${earlier || '原来的账号'}——现在登录的是 ${now}`,
   },
@@ -34,16 +33,13 @@ export async function signIn(): Promise<void> {
 }
 
 export async function logOut(): Promise<void> {
-  const language = languageNow()
-  const texts = TEXTS[language]
+  const texts = TEXTS[languageNow()]
   const app = useApp.getState()
   const earlier = app.identity.email ?? ''
   const answer = await ombrel.account.logout().catch(() => null)
   if (answer?.reason) return showActionToast(answer.reason, 'warning')
   if (answer?.busy) return showActionToast(texts.recording, 'warning')
-  if (!answer?.ok) {
-    return showActionToast(serviceProblem(app.localService)?.[language] ?? texts.failed, 'error')
-  }
+  if (!answer?.ok) return showActionToast(texts.failed, 'error')
   app.markSignedOut()
   if (answer.relaunching) {
     // Ombrel restarts now, which would interrupt a new sign-in. So the start screen shows instead of the one for signing in.

@@ -51,15 +51,20 @@ export function modelErrorText(error: unknown, language: InterfaceLanguage): str
 }
 
 const SUMMARY_AFTER_SIGN_IN = {
-  en: "The recording is safe. You're signed out — sign in, and the summary gets written.",
+  en: 'Sign in to Ombrel to generate the summary — the recording is fully intact.',
   zh: '录音没有丢。你已退出登录——登录后就会写纪要。',
+}
+const SUMMARIZER_FAILED = {
+  en: "Couldn't generate the summary — the recording is intact, the summarizer just failed. Usually a brief network hiccup.",
+  zh: '没能写成纪要——录音没有丢，只是写纪要时出了错，多半是网络一时不通。',
 }
 
 /** What the page of a meeting shows in place of a summary that couldn't be written. */
 export function noSummaryText(failure: ModelFailure, language: InterfaceLanguage): string {
   // Whoever signs in need not try again: the summary is then written by itself.
   if (failure === 'auth') return SUMMARY_AFTER_SIGN_IN[language]
+  if (failure === 'network' || failure === 'error') return SUMMARIZER_FAILED[language]
   const reason = MODEL_FAILURES[failure][language]
   if (language === 'zh') return `录音没有丢，只是纪要没写成。${reason}`
-  return `The recording is safe, but its summary couldn't be written. ${reason}`
+  return `Couldn't generate the summary — the recording is intact. ${reason}`
 }

@@ -1,7 +1,7 @@
 // Writes the minutes of a meeting, the Markdown document that users copy or save: title, participants, summary and action items.
 
 import type { MeetingHead } from '../../../src/shared/contract/meetings.ts'
-import { shortDateIn, timeSpan } from '../../../src/shared/dates/day-labels.ts'
+import { clockTime, shortDateIn } from '../../../src/shared/dates/day-labels.ts'
 import { BETWEEN_NAMES, type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { everybodyIn } from '../../../src/shared/meetings/everybody.ts'
 import { notesWithoutImages } from '../../../src/shared/meetings/note-images.ts'
@@ -12,10 +12,11 @@ import { localDateStamp } from '../../../src/shared/text.ts'
 import { languageOfText } from '../../../src/shared/words/language-of-text.ts'
 import { type ActionCandidate, actionItemsMarkdown } from './actions/action-candidates.ts'
 
-/** Returns the day and time of a meeting, such as "Sep 29, 09:05 – 09:40". */
+/** Returns the day and time of a meeting, such as "Sep 29, 9:05 a.m. — 9:40 a.m.". */
 export function meetingTime({ startedAt, endedAt }: MeetingHead, language: InterfaceLanguage): string {
   const separator = textIn(language, { en: ', ', zh: ' ' })
-  return [shortDateIn(language, startedAt), timeSpan(startedAt, endedAt)].filter(Boolean).join(separator)
+  const times = [startedAt, endedAt].map((time) => clockTime(time, language)).filter(Boolean)
+  return [shortDateIn(language, startedAt), times.join(' — ')].filter(Boolean).join(separator)
 }
 
 /** Minutes go to other people, so they are in the language of the meeting, and not in that of the interface. */

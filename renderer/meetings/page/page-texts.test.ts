@@ -28,7 +28,7 @@ test('writes the minutes as Markdown', () => {
   const notes = ' Call Mia\n\n![image](images/note-1a.png)\n'
   expect(minutesMarkdown(meeting, candidates, done, notes)).toBe(`# Harbour pilot
 
-Sep 29, 09:05 – 09:35
+Sep 29, 9:05 a.m. — 9:35 a.m.
 Participants: Mia, 王芳
 
 ## Summary
@@ -63,7 +63,7 @@ Call Mia
     /^Participants: Ann Lee, Mia, 王芳$/m,
   )
   const bare = meetingRecord({ endedAt: undefined })
-  expect(minutesMarkdown(bare, [], new Set(), ' ')).toBe('# Harbour pilot\n\nSep 29, 09:05\n')
+  expect(minutesMarkdown(bare, [], new Set(), ' ')).toBe('# Harbour pilot\n\nSep 29, 9:05 a.m.\n')
   expect(minutesFilename(meeting)).toBe('2026-09-29 Harbour pilot')
   expect(minutesFilename({ ...meeting, startedAt: '' })).toBe('Harbour pilot')
   vi.stubEnv('TZ', 'America/Los_Angeles')

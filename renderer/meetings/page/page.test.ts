@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { FinalizeResult, MeetingHead, MeetingRecord } from '../../../src/shared/contract/meetings.ts'
-import { MODEL_FAILURES } from '../../../src/shared/model-failure.ts'
 import { installFakeCore } from '../../testing/fake-core.ts'
 import { installFakeStorage } from '../../testing/fake-storage.ts'
 import { meetingRecord } from '../../testing/meeting-record.ts'
@@ -192,10 +191,10 @@ test('says how the request for a new summary has ended', async () => {
 
   core.answers['meetings:ensureFinalize'] = () => failed('auth')
   await runs.regenerateSummary()
-  expect(core.said.at(-1)).toBe(MODEL_FAILURES.auth.en)
+  expect(core.said.at(-1)).toBe("Couldn't regenerate — sign in to Ombrel first.")
   delete core.answers['meetings:ensureFinalize']
   await runs.regenerateSummary()
-  expect(core.said.at(-1)).toBe(MODEL_FAILURES.error.en)
+  expect(core.said.at(-1)).toBe("Couldn't regenerate the summary — try again.")
   expect(page().meeting?.summary).toBe('New words')
 })
 

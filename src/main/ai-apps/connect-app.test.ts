@@ -150,7 +150,9 @@ test('the start connects each installed application once, and never one that the
     stale,
     ['installed'],
   ])
-  expect((await conversation()).rows.at(-1)!.content).toContain('connected Ombrel to Cursor and Codex,')
+  expect((await conversation()).rows.at(-1)!.content).toContain(
+    'plugged my tools into Cursor and Codex (MCP)',
+  )
   expect(existsSync(inHome('.grok/skills'))).toBe(false)
 
   await disconnectApp('cursor')

@@ -42,7 +42,7 @@ function noticeText(names: string[]): string {
   const language = resolveUiLanguage()
   const list = new Intl.ListFormat(language).format(names)
   return textIn(language, {
-    en: `I've connected Ombrel to ${list}, so your meetings and notes can be used there. Quit ${names.length > 1 ? 'them' : 'it'} completely and open ${names.length > 1 ? 'them' : 'it'} again: Ombrel then shows up under the name “ombrel”. You can disconnect it in Tools & Agents.`,
-    zh: `我已把 Ombrel 接入 ${list}，在那里也能用到你的会议和笔记。请完全退出后重新打开，Ombrel 会以「ombrel」的名字出现。你可以在「工具与 Agent」里断开。`,
+    en: `🔌 I plugged my tools into ${list} (MCP). Fully restart ${names.length > 1 ? 'those apps' : 'it'} and you'll find "ombrel" inside — you can disconnect anytime in Tools & Agents.`,
+    zh: `🔌 我把我的工具接入了 ${list}（MCP）。完全退出再重新打开，就能在里面找到「ombrel」——随时可以在「工具与 Agent」里断开。`,
   })
 }

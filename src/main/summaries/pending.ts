@@ -123,9 +123,9 @@ const NOTICES: Texts<Notices> = {
       `I couldn't write the summary for “${title}” because you're signed out. Sign in and I'll finish it.`,
     refused: (title) => `I couldn't write the summary for “${title}” for now. The recording is safe. `,
     failed: (title, cause) =>
-      `I couldn't write the summary for “${title}” just now${cause}. The recording is safe. I'll try again by myself, or right away when you open the meeting.`,
+      `I couldn't write the summary for “${title}” just now${cause}. The recording is safe; I'll try again by myself, or right away when you open the meeting.`,
     causes: {
-      network: " — Ombrel's server couldn't be reached, or took too long",
+      network: ' — probably a network hiccup',
       service: " — Ombrel's background service is offline",
       disk: ' — the disk is full. Free some space',
     },

@@ -80,9 +80,7 @@ test.each([
     await refreshMeetingWrapUp(id)
     const head = '📝 Meeting wrapped up: **Pilot**'
     const [card] = await cards()
-    expect(card).toMatch(
-      summary ? /\n\nA first look\.$/ : /\n\nThe recording is safe, but its summary couldn't/,
-    )
+    expect(card).toMatch(summary ? /\n\nA first look\.$/ : /\n\nCouldn't generate the summary/)
 
     store(id, { summary: 'The whole story.' })
     await Promise.all([refreshMeetingWrapUp(id), refreshMeetingWrapUp(id)])

@@ -115,6 +115,15 @@ export function timeOfDay(date: Date): string {
   return `${pad2(date.getHours())}:${pad2(date.getMinutes())}`
 }
 
+/** "9:05 a.m." or "09:05"; empty if there is no time. */
+export function clockTime(time: string | undefined, language: InterfaceLanguage): string {
+  const date = parsed(time)
+  if (!date) return ''
+  if (language === 'zh') return timeOfDay(date)
+  const hours = date.getHours()
+  return `${hours % 12 || 12}:${pad2(date.getMinutes())} ${hours < 12 ? 'a.m.' : 'p.m.'}`
+}
+
 /** "09:30 – 10:15"; only the start if there is no later end, and nothing if there is no start. */
 export function timeSpan(startISO: string | undefined, endISO?: string): string {
   const [start, end] = [parsed(startISO), parsed(endISO)]

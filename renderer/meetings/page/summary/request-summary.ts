@@ -9,8 +9,18 @@ import { languageNow } from '../../../ui/language.ts'
 import { changePage, type Page, readMeeting, shows, usePage } from '../page-state.ts'
 
 const TEXTS = {
-  en: { running: 'Regenerating the summary…', done: 'Summary regenerated.' },
-  zh: { running: '正在重写纪要…', done: '纪要已重写。' },
+  en: {
+    running: 'Regenerating the summary…',
+    done: 'Summary regenerated.',
+    signedOut: "Couldn't regenerate — sign in to Ombrel first.",
+    failed: "Couldn't regenerate the summary — try again.",
+  },
+  zh: {
+    running: '正在重写纪要…',
+    done: '纪要已重写。',
+    signedOut: '没能重写——请先登录 Ombrel。',
+    failed: '没能重写纪要——请再试一次。',
+  },
 }
 
 type Run = Pick<FinalizeResult, 'generated' | 'reason'>
@@ -44,10 +54,13 @@ export function canRegenerate({ meeting, isAwaitingSummary }: Page): boolean {
 export async function regenerateSummary(id = usePage.getState().id): Promise<void> {
   if (!id) return
   const language = languageNow()
-  showActionToast(TEXTS[language].running)
+  const texts = TEXTS[language]
+  showActionToast(texts.running)
   const run = await requestAgain(id, { force: true })
-  if (run?.reason) showActionToast(MODEL_FAILURES[run.reason][language], 'error')
-  else if (run?.generated) showActionToast(TEXTS[language].done)
+  if (run?.reason === 'auth') showActionToast(texts.signedOut, 'error')
+  else if (run?.reason === 'error') showActionToast(texts.failed, 'error')
+  else if (run?.reason) showActionToast(MODEL_FAILURES[run.reason][language], 'error')
+  else if (run?.generated) showActionToast(texts.done)
 }
 
 export async function retrySummary(): Promise<void> {
