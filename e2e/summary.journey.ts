@@ -109,10 +109,9 @@ test('the user corrects the summary, has it written again, makes a to-do of it, 
   const file = readdirSync(home).find((name) => name.endsWith('.md'))!
   const saved = readFileSync(join(home, file), 'utf8')
   expect(saved).toContain('Bring the depot map')
-  // The copied text contains only the summary, without the user's own notes.
-  const copied = await page.evaluate<string>('navigator.clipboard.readText()')
-  expect(copied).toContain('Written again.')
-  expect(copied).not.toContain('depot map')
+  expect(saved).toContain('Written again.')
+  // The copied text is the same.
+  expect(await page.evaluate<string>('navigator.clipboard.readText()')).toBe(saved)
 
   await gateway.say('In January.', 'When does the pilot start?')
   await page.keyboard.press('Control+j')
