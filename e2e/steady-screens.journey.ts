@@ -57,3 +57,24 @@ test('while an answer is open, only the newest suggestion takes room from it', a
   await ombrel.page.keyboard.press('Escape')
   await suggestions.nth(1).waitFor()
 })
+
+test('a page of Knowledge that is read slowly appears all at once', async () => {
+  const title = 'What the eleven depots of Harborline along the coast need before the winter'
+  const body = main().locator('body')
+  await body.evaluate(`ombrel.wiki.newPage({ wiki: 'default', title: '${title}' })`)
+  await ombrel.goTo('Knowledge')
+  const row = main().getByRole('button', { name: title })
+  await row.waitFor()
+  await body.evaluate(`{
+    const { read } = ombrel.wiki
+    ombrel.wiki.read = (place) => new Promise((answer) => { window.answerSlowly = () => answer(read(place)) })
+    window.moves = []
+  }`)
+  // Moves after a real click would be excused.
+  await row.dispatchEvent('click')
+  await main().getByRole('heading', { name: title }).waitFor()
+  await main().getByText('Loading…').waitFor()
+  await body.evaluate('window.answerSlowly()')
+  await main().getByRole('button', { name: 'Properties' }).waitFor()
+  expect(await body.evaluate('window.moves')).toEqual([])
+})

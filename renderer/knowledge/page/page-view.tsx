@@ -8,6 +8,7 @@ import { ShareDialog } from '../../sharing/share-dialog.tsx'
 import { followWhoHasIt, showShareDialog } from '../../sharing/who-has-it.ts'
 import { takeFocus } from '../../ui/behaviour/keep-focus.ts'
 import { Button } from '../../ui/button.tsx'
+import { classes } from '../../ui/classes.ts'
 import { useLanguage } from '../../ui/language.ts'
 import { Menu, MenuItem } from '../../ui/overlays/menu.tsx'
 import { copyTargets } from '../knowledge-state.ts'
@@ -131,33 +132,41 @@ function Page({ page, locate, knownTags, journalDays, ownSpaces }: PageViewProps
             </h1>
             <p className="mt-1 text-sm text-faint">{captionOf(page, head, language)}</p>
           </div>
-          {(text !== null || isEditing) &&
-            (isShared ? <CopyButton page={page} ownSpaces={ownSpaces} /> : <Actions page={page} />)}
+          {/* They have their room from the beginning, since a long title would otherwise get another line when they appear. */}
+          <div className={classes('shrink-0', text === null && !isEditing && 'invisible')}>
+            {isShared ? <CopyButton page={page} ownSpaces={ownSpaces} /> : <Actions page={page} />}
+          </div>
         </header>
-        <div className="mt-3 grid gap-2 empty:hidden">
-          <ShareLine />
-          <JournalDays page={page} days={journalDays} />
-          {head && !isShared && (
-            <>
-              <TagEditor
-                tags={head.tags}
-                knownTags={knownTags}
-                onAdd={(tag) => void addTag(tag)}
-                onRemove={(tag) => void removeTag(tag)}
-              />
-              <PropertiesPanel pageId={pageKey(page)} meta={head.meta} onSet={saveProperty} />
-            </>
-          )}
-        </div>
-        <div className="mt-6">
-          {isEditing ? (
-            <BodyEditor />
-          ) : text === null ? (
-            <p className="text-read text-muted">{hasFailed ? texts.unreadable : texts.loading}</p>
-          ) : (
-            <ReaderText page={page} text={text} locate={locate} />
-          )}
-        </div>
+        {text === null && !hasFailed ? (
+          <p className="mt-6 animate-late text-read text-muted">{texts.loading}</p>
+        ) : (
+          <>
+            <div className="mt-3 grid gap-2 empty:hidden">
+              <ShareLine />
+              <JournalDays page={page} days={journalDays} />
+              {head && !isShared && (
+                <>
+                  <TagEditor
+                    tags={head.tags}
+                    knownTags={knownTags}
+                    onAdd={(tag) => void addTag(tag)}
+                    onRemove={(tag) => void removeTag(tag)}
+                  />
+                  <PropertiesPanel pageId={pageKey(page)} meta={head.meta} onSet={saveProperty} />
+                </>
+              )}
+            </div>
+            <div className="mt-6">
+              {isEditing ? (
+                <BodyEditor />
+              ) : text === null ? (
+                <p className="text-read text-muted">{texts.unreadable}</p>
+              ) : (
+                <ReaderText page={page} text={text} locate={locate} />
+              )}
+            </div>
+          </>
+        )}
         <Mentions />
       </article>
       <ShareDialog title={displayTitle(page)} />
@@ -189,7 +198,7 @@ function Actions({ page }: { page: WikiPageMeta }) {
   const texts = TEXTS[useLanguage()]
   if (isEditing) {
     return (
-      <div className="grid shrink-0 justify-items-end gap-1.5">
+      <div className="grid justify-items-end gap-1.5">
         <div className="flex gap-2">
           <Button disabled={saveState === 'saving'} onClick={cancelBody}>
             {texts.cancel}
@@ -207,7 +216,7 @@ function Actions({ page }: { page: WikiPageMeta }) {
     )
   }
   return (
-    <div className="flex shrink-0 gap-2">
+    <div className="flex gap-2">
       <Button icon={<Share2 size={14} />} title={texts.aboutSharing} onClick={() => showShareDialog()}>
         {texts.share}
       </Button>
