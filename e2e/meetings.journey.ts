@@ -50,12 +50,12 @@ test('a recorded meeting appears in the list with its summary, and can be found 
   await main.getByRole('radio', { name: 'All' }).click()
 
   await main.getByPlaceholder('Search title, people, transcript…').fill('nobody reads')
-  await row.getByText('Nobody reads weekly reports').waitFor()
+  await row.locator('mark', { hasText: 'Nobody reads' }).waitFor()
   await row.getByRole('button', { name: 'Harborline pilot' }).click()
   await main.getByRole('article').getByText('Nobody reads', { exact: true }).first().waitFor()
   // The way back leads to the search.
   await main.getByRole('button', { name: /^Meetings \// }).click()
-  await row.getByText('Nobody reads weekly reports').waitFor()
+  await row.getByText('Nobody reads').waitFor()
   await row.getByRole('button', { name: 'Harborline pilot' }).click()
 
   await main.getByRole('button', { name: 'Delete this meeting' }).click()

@@ -1,7 +1,7 @@
 import type { MeetingListItem, MeetingSearchHit } from '../../../src/shared/contract/meetings.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
-import { asSearched } from '../../../src/shared/words/searchable.ts'
+import { asSearched, placeOfSought } from '../../../src/shared/words/searchable.ts'
 
 export type Kind = 'all' | 'meeting' | 'note'
 
@@ -30,7 +30,9 @@ export function filterMeetings(
   const isChosen = kind !== 'all' && hasVoiceNotes(meetings)
   const sought = asSearched(query)
   const matches = ({ title, participants }: MeetingListItem) =>
-    [title, shownTitle(title, language), ...participants].some((text) => asSearched(text).includes(sought))
+    [title, shownTitle(title, language), ...participants].some(
+      (text) => placeOfSought(asSearched(text), sought) >= 0,
+    )
   return meetings.filter(
     (meeting) =>
       (!isChosen || (meeting.kind === 'note') === (kind === 'note')) && (!sought || matches(meeting)),

@@ -1,6 +1,6 @@
 import { type ReactNode, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import type { MeetingListItem, MeetingSearchHit } from '../../../src/shared/contract/meetings.ts'
-import { isSearchable } from '../../../src/shared/words/searchable.ts'
+import { asSearched, isSearchable } from '../../../src/shared/words/searchable.ts'
 import { takeAnswer } from '../../app/late-answers.ts'
 import { useApp } from '../../app/store.ts'
 import { ombrel } from '../../ombrel.ts'
@@ -44,6 +44,7 @@ export function FoundMeetings({ meetings, kind, query, scroller }: FoundMeetings
     setMost(rowsDrawn)
   }
 
+  const sought = asSearched(query)
   const found = filterMeetings(meetings, kind, query, language)
   const deep = query ? textMatches(hits, meetings, found) : []
   if (query && !isSearching && !found.length && !deep.length) {
@@ -55,14 +56,14 @@ export function FoundMeetings({ meetings, kind, query, scroller }: FoundMeetings
         // New meetings are added at the top of a group, so its last meeting identifies it for longest.
         <Group key={group.meetings.at(-1)!.id} label={group.label}>
           {group.meetings.map((meeting) => (
-            <MeetingRow key={meeting.id} meeting={meeting} onOpen={open} />
+            <MeetingRow key={meeting.id} meeting={meeting} sought={sought} onOpen={open} />
           ))}
         </Group>
       ))}
       {found.length <= most && deep.length > 0 && (
         <Group label={inTexts}>
           {deep.slice(0, most).map(({ meeting, snippet }) => (
-            <MeetingRow key={meeting.id} meeting={meeting} snippet={snippet} onOpen={open} />
+            <MeetingRow key={meeting.id} meeting={meeting} snippet={snippet} sought={sought} onOpen={open} />
           ))}
         </Group>
       )}

@@ -7,6 +7,7 @@ import { BETWEEN_NAMES, textIn } from '../../../src/shared/interface-language.ts
 import { languageName } from '../../../src/shared/languages.ts'
 import { isLiveStatus } from '../../../src/shared/meetings/meeting-status.ts'
 import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
+import { asSearched, placeOfSought } from '../../../src/shared/words/searchable.ts'
 import { useApp } from '../../app/store.ts'
 import { StopSharingChoice } from '../../sharing/stop-sharing-choice.tsx'
 import { takeFocus } from '../../ui/behaviour/keep-focus.ts'
@@ -17,6 +18,7 @@ import { IconButton } from '../../ui/icon-button.tsx'
 import { useLanguage } from '../../ui/language.ts'
 import { DELETION_TEXTS } from '../deletion-texts.ts'
 import { deleteMeeting, useMeetings } from '../known-meetings.ts'
+import { Marked } from './marked.tsx'
 import { badges, liveWord, meetingDuration, notSharedYet } from './row-facts.ts'
 
 const TEXTS = {
@@ -43,10 +45,12 @@ interface MeetingRowProps {
   meeting: MeetingListItem
   /** The part of the transcript or summary that contains the searched words. */
   snippet?: string
+  /** What is marked in the row, as `asSearched` returns it. Empty without a search. */
+  sought: string
   onOpen: (id: string) => void
 }
 
-export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }: MeetingRowProps) {
+export const MeetingRow = memo(function MeetingRow({ meeting, snippet, sought, onOpen }: MeetingRowProps) {
   const isAskedToDelete = useMeetings((known) => known.askedToDelete === meeting.id)
   const interfaceLanguage = useLanguage()
   const texts = TEXTS[interfaceLanguage]
@@ -60,7 +64,9 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
   }, [meeting.id])
   if (isAskedToDelete) return <DeleteQuestion {...meeting} />
 
-  const detail = snippet ?? meeting.preview ?? meeting.participants.join(BETWEEN_NAMES[interfaceLanguage])
+  const names = meeting.participants.join(BETWEEN_NAMES[interfaceLanguage])
+  const isFoundByName = sought !== '' && placeOfSought(asSearched(names), sought) >= 0
+  const detail = snippet ?? ((!isFoundByName && meeting.preview) || names)
   const { language } = meeting
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the title is a button, and pressing its keys arrives here as a click
@@ -81,13 +87,15 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, onOpen }:
             type="button"
             className="min-w-0 truncate text-left font-medium text-ink outline-none after:absolute after:inset-0 after:rounded-md focus-visible:after:outline-2 focus-visible:after:-outline-offset-2 focus-visible:after:outline-ink/55"
           >
-            {shownTitle(meeting.title, interfaceLanguage)}
+            <Marked text={shownTitle(meeting.title, interfaceLanguage)} sought={sought} />
           </button>
           <Badges meeting={meeting} />
         </div>
         {detail && (
           // The searched words are in the middle of a snippet, so it gets two lines.
-          <p className={classes('text-sm text-muted', snippet ? 'line-clamp-2' : 'truncate')}>{detail}</p>
+          <p className={classes('text-sm text-muted', snippet ? 'line-clamp-2' : 'truncate')}>
+            <Marked text={detail} sought={sought} />
+          </p>
         )}
       </div>
       {language && (

@@ -5,7 +5,7 @@ import { displaySpeaker, speakerBefore } from '../../shared/meetings/display-spe
 import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'
 import { escapeRe } from '../../shared/text.ts'
 import { record } from '../../shared/untrusted.ts'
-import { asSearched, isSearchable } from '../../shared/words/searchable.ts'
+import { asSearched, isSearchable, placeOfSought } from '../../shared/words/searchable.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readText } from '../foundation/read-text.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
@@ -68,7 +68,7 @@ function soughtText(typed: string): Sought {
 
 function findIn(folder: string, sought: Sought, language: InterfaceLanguage): string | null {
   for (const text of textsToSearch(folder, sought, language)) {
-    const at = asSearched(text).indexOf(sought.text)
+    const at = placeOfSought(asSearched(text), sought.text)
     if (at >= 0) return snippetAround(text, at, sought.text.length)
   }
   return null

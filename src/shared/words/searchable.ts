@@ -25,3 +25,18 @@ const MARKED_LETTER = new RegExp(`[${[...PLAIN_FORMS.keys()].join('')}]`, 'g')
 export function asSearched(text: string): string {
   return lowerCase(text).replace(MARKED_LETTER, (letter) => PLAIN_FORMS.get(letter)!)
 }
+
+/** Arabic and Hebrew are missing here, since they write "the" and "and" together with the next word. */
+const LETTER_OF_SPACED_WORD = /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{M}\p{N}]/u
+
+/**
+ * Returns the first place where a text has what was searched for, or -1. "lid" isn't found in "slides", only where a word begins. Both
+ * must be as `asSearched` returns them.
+ */
+export function placeOfSought(text: string, sought: string): number {
+  const isWithinWord = (at: number) =>
+    [text[at - 1], text[at]].every((letter = '') => LETTER_OF_SPACED_WORD.test(letter))
+  let at = text.indexOf(sought)
+  while (at > 0 && isWithinWord(at)) at = text.indexOf(sought, at + 1)
+  return at
+}

@@ -2,7 +2,7 @@ import { ChevronDown, Search } from 'lucide-react'
 import { type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import type { TranscriptSegment } from '../../../../src/shared/contract/meetings.ts'
 import { displaySpeaker } from '../../../../src/shared/meetings/display-speaker.ts'
-import { asSearched } from '../../../../src/shared/words/searchable.ts'
+import { asSearched, placeOfSought } from '../../../../src/shared/words/searchable.ts'
 import { CopyIconButton } from '../../../app/copy-button.tsx'
 import { segmentHeight, transcriptSegmentKey } from '../../../transcript/segment-key.ts'
 import { startLabel } from '../../../transcript/segment-times.ts'
@@ -86,10 +86,13 @@ function OpenTranscript({ segments, scroller }: OpenTranscriptProps) {
   const texts = TEXTS[useLanguage()]
   const find = usePage((page) => page.transcriptFind)
   const needle = asSearched(find.trim())
-  const firstHit = useMemo(
-    () => (needle ? segments.findIndex(({ text }) => asSearched(text).includes(needle)) : -1),
-    [segments, needle],
-  )
+  const firstHit = useMemo(() => {
+    if (!needle) return -1
+    const searched = segments.map(({ text }) => asSearched(text))
+    const word = searched.findIndex((text) => placeOfSought(text, needle) >= 0)
+    // The search of all meetings finds only words, and this page must open at the same place.
+    return word >= 0 ? word : searched.findIndex((text) => text.includes(needle))
+  }, [segments, needle])
   const lines = useRef<LongListHandle>(null)
   /** The row in which the speaker is being renamed. */
   const [named, setNamed] = useState<number | null>(null)
