@@ -10,19 +10,32 @@ const MARKS = /(\[@(?:notes|internal)\])/
  * editor of a summary still knows it when they are pasted there.
  */
 export function notedText(text: string): ReactNode {
-  if (!MARKS.test(text)) return text
+  if (!MARKS.test(text)) return withWholeDates(text)
   const pieces = text.split(MARKS)
   return pieces.map((piece, at) => {
     if (at % 2) return piece === INTERNAL && <Internal key={piece + pieces[at - 1]} />
     const mark = pieces[at + 1]
     return mark ? (
       <span key={piece + mark} data-noted={mark}>
-        {piece}
+        {withWholeDates(piece)}
       </span>
     ) : (
-      piece
+      withWholeDates(piece)
     )
   })
+}
+
+const DATE = /(\b\d{4}-\d{2}-\d{2}\b)/
+
+/** Keeps dates such as 2026-11-09 in one line. */
+function withWholeDates(text: string): ReactNode {
+  if (!DATE.test(text)) return text
+  return text.split(DATE).map((piece, at) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: the pieces have no key but their position
+    <span key={at} className={at % 2 ? 'whitespace-nowrap' : undefined}>
+      {piece}
+    </span>
+  ))
 }
 
 const TEXTS = {
