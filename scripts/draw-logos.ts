@@ -71,6 +71,9 @@ const APP_LOGOS: Record<string, icons.SimpleIcon> = {
   zed: icons.siZedindustries,
 }
 
+/** What lies under a logo whose inside is white on every card. */
+const GROUNDS: Record<string, string> = { 'google-calendar': '<path fill="#fff" d="M5 5h14v14H5z"/>' }
+
 const LIGHT_CARD = 0xffffff
 const DARK_CARD = 0x2a2621
 /** The least contrast at which a shape is easy to see. */
@@ -113,7 +116,8 @@ function draw(logos: Record<string, icons.SimpleIcon>, ...folders: string[]): vo
     const dark = visibleOn(DARK_CARD, color)
     // The page asks for "…svg#dark" on a dark card. Safari doesn't tell the picture itself that it is on one.
     const inDark = `<style>:target{fill:${dark}}</style>`
-    const drawing = `<title>${title}</title>${inDark}<path id="dark" fill="${light}" d="${path}"/>`
+    const ground = GROUNDS[id] ?? ''
+    const drawing = `<title>${title}</title>${inDark}${ground}<path id="dark" fill="${light}" d="${path}"/>`
     const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24">${drawing}</svg>\n`
     writeFileSync(join(folder, `${id}.svg`), picture)
   }

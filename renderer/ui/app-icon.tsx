@@ -8,7 +8,7 @@ export function AppIcon({ name, logo, size = 24 }: { name: string; logo?: string
   const inner = Math.round(size * 0.62)
   return (
     <span
-      className="grid shrink-0 place-items-center rounded-sm border border-line bg-card font-semibold text-muted"
+      className="grid shrink-0 place-content-center rounded-sm border border-line bg-card font-semibold text-muted"
       style={{ width: size, height: size, fontSize: inner * 0.6, lineHeight: 1 }}
     >
       {logo && !failed && (
