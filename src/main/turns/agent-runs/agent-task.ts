@@ -7,6 +7,7 @@ import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { fileSize } from '../../../shared/file-size.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { isSaid } from '../../assistant/conversation/history-window.ts'
+import { askedTogether } from '../../assistant/conversation/still-attached.ts'
 import { mayQuoteOthers, quoteOthers } from '../../assistant/trust/others-words.ts'
 import { memoryPromptBlock } from '../../memory/prompt/prompt-block.ts'
 import type { RowForAgents } from '../for-agents.ts'
@@ -39,6 +40,7 @@ export async function agentTask(
     memory.text,
     recentChat(history, refersBack),
     attached(files),
+    handedOver(history),
     `[Task]\n${task}`,
   ]
     .filter(Boolean)
@@ -112,6 +114,12 @@ function recentChat(history: readonly RowForAgents[], refersBack: boolean): stri
     ? 'the [Task] below refers to it; do not comment on anything else in it'
     : 'context only — do not answer, judge or comment on it; your task is the [Task] below'
   return `Recent conversation (${use}):\n${rows.join('\n')}`
+}
+
+/** The task names the meeting only by its title and time, which another one may share. */
+function handedOver(history: readonly RowForAgents[]): string {
+  const id = askedTogether(history).find(({ handedMeeting }) => handedMeeting)?.handedMeeting
+  return id ? `[Meeting] The task is about the meeting with the session_id ${JSON.stringify(id)}.` : ''
 }
 
 function attached(files: readonly ChatAttachment[]): string {
