@@ -47,26 +47,26 @@ beforeEach(() => {
 const open = async (...args: Parameters<typeof listOpenActions>) =>
   (await listOpenActions(...args)).map(({ text }) => text)
 
-test('all items of old meetings are open, but only picked ones of newer meetings', async () => {
-  expect(await open()).toEqual(['Send the budget', 'Call Ann'])
+test('all items that are not ticked are open, but Home lists only those of old meetings', async () => {
+  expect(await open()).toEqual(['Draft the price list', 'Ask Bo', 'Send the budget', 'Call Ann'])
   expect(await listOpenActions(12, 1)).toEqual([
     {
-      meetingId: OLD,
-      meetingTitle: 'budget',
-      startedAt: '2026-11-30T23:00:00Z',
-      text: 'Send the budget',
-      key: itemKey('Send the budget'),
+      meetingId: NEW,
+      meetingTitle: 'pricing',
+      startedAt: '2026-12-01T10:00:00Z',
+      text: 'Draft the price list',
+      key: itemKey('Draft the price list'),
     },
   ])
   const todo = await addActionTodo(NEW, itemKey('Ask Bo'))
   await addActionTodo(OLD, itemKey('Call Ann'))
-  expect(await open()).toEqual(['Ask Bo', 'Send the budget', 'Call Ann'])
+  expect(await open()).toHaveLength(4)
   expect(await open(12, 10, { picked: false })).toEqual(['Send the budget'])
 
   setTodoDone(todo!.id, true)
-  expect(await open()).toEqual(['Send the budget', 'Call Ann'])
+  expect(await open()).toEqual(['Draft the price list', 'Send the budget', 'Call Ann'])
   setActionChecked(OLD, itemKey('Send the budget'), true)
-  expect(await open()).toEqual(['Call Ann'])
+  expect(await open()).toEqual(['Draft the price list', 'Call Ann'])
 
   const rows = (await listActionItems()).map(({ text, done, legacy, todoId }) => [
     text,

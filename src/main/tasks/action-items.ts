@@ -1,5 +1,5 @@
-// The action items in the summaries of meetings. The user picks those that become to-dos, and only these count as open.
-// In meetings from before items could be picked (`legacy`), all items count.
+// The action items in the summaries of meetings. The user ticks them, and picks those that become to-dos. Home lists them only for
+// meetings from before items could be picked (`legacy`).
 
 import { randomUUID } from 'node:crypto'
 import type { ActionPicks, MeetingListItem, OpenAction, PickedTodo } from '../../shared/contract/meetings.ts'
@@ -34,7 +34,7 @@ export async function listActionItems(limitMeetings = 40): Promise<ActionItemRow
 
 /**
  * Returns what the user still has to do from the latest meetings, without items that the assistant has mentioned too
- * often. `picked: false` leaves out items that have become to-dos.
+ * often. `picked: false` returns only those for Home, which shows the to-dos beside them.
  */
 export async function listOpenActions(
   limitMeetings = 12,
@@ -45,8 +45,8 @@ export async function listOpenActions(
   const muted = mutedCommitmentKeys()
   for await (const { done, legacy, todoId, ...action } of actionItems(limitMeetings)) {
     if (open.length >= maxItems) break
-    const isOffered = todoId ? picked : legacy
-    if (!done && isOffered && !muted.has(nudgeKey(action))) open.push(action)
+    const isWanted = picked || (legacy && !todoId)
+    if (!done && isWanted && !muted.has(nudgeKey(action))) open.push(action)
   }
   return open
 }
