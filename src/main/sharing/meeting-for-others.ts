@@ -1,4 +1,6 @@
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
+import { dayOf } from '../../shared/dates/days.ts'
+import { retold } from '../../shared/dates/retold.ts'
 import { withoutHidden } from '../../shared/knowledge/shown-text.ts'
 import { within } from '../../shared/meetings/moments.ts'
 import { notesWithoutImages } from '../../shared/meetings/note-images.ts'
@@ -26,7 +28,7 @@ export async function meetingForOthers(
     segments: stored.segments.filter(({ time = '' }) => !isInternal(time.split(' ')[0]!)),
   }
   const notes = readNotes(id)
-  if (!includeNotes) return { meeting: withoutOwnNotes(meeting, notes), notes: '' }
+  if (!includeNotes) return { meeting: withDates(withoutOwnNotes(meeting, notes)), notes: '' }
   // The summary marks what comes from the user's notes. Readers who get the notes don't need these marks.
   const unmarked = (text: string) => text.replaceAll(NOTED, '').trimEnd()
   const withNotes = {
@@ -37,7 +39,26 @@ export async function meetingForOthers(
     followUps: meeting.followUps.map(unmarked),
   }
   return {
-    meeting: withoutOwnNotes(withNotes, ''),
+    meeting: withDates(withoutOwnNotes(withNotes, '')),
     notes: notesWithoutImages(withoutHidden(withoutRevisions(notes)), { inPlace: '' }).trim(),
+  }
+}
+
+const LONG_AFTER_MS = 300 * 24 * 60 * 60 * 1000
+
+/**
+ * In a meeting that is shared on a later day, puts dates in place of "today" and "tomorrow". Others may read it on any day, so it is
+ * told as one would long after the meeting.
+ */
+function withDates<Meeting extends MeetingRecord>(meeting: Meeting): Meeting {
+  const start = Date.parse(meeting.startedAt)
+  if (Number.isNaN(start) || dayOf(start) === dayOf(Date.now())) return meeting
+  const told = (text: string) => retold(text, new Date(start), new Date(start + LONG_AFTER_MS))
+  return {
+    ...meeting,
+    summary: told(meeting.summary ?? ''),
+    actionItems: meeting.actionItems.map(told),
+    waitingOn: meeting.waitingOn.map(told),
+    followUps: meeting.followUps.map(told),
   }
 }

@@ -14,7 +14,9 @@ export function retold(text: string, wordedFor: Date, now = new Date()): string 
   const told: string[] = []
   let end = 0
   readTimes(text, wordedFor).forEach((phrase, at) => {
-    const found = dayIn(text, phrase)
+    // "On Friday", said on a Friday, may be the next one.
+    const isUnclear = phrase.said.weekday !== undefined && phrase.from === dayOf(wordedFor.getTime())
+    const found = isUnclear ? null : dayIn(text, phrase)
     if (!found || quotes.some(([from, to]) => found.from >= from! && found.to <= to!)) return
     const words = wordsFor(phrase, readNow[at]!, found, now)
     if (words === null) return
