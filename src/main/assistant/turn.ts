@@ -117,8 +117,6 @@ export interface Turn extends Speaking {
   readonly serverWords: Map<string, string>
   /** What each tool server was told in this turn by a model that may have been misled. */
   readonly toldServers: Map<string, unknown[]>
-  /** What the memories said that the turn has replaced, in case a part of it still holds. */
-  readonly replaced: string[]
   /** Whether a coding agent can take over. */
   readonly mayHandOff: boolean
   /** Set when agents take over. The turn ends with that. */
@@ -152,7 +150,6 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     serversHeard: new Set(),
     serverWords: new Map(),
     toldServers: new Map(),
-    replaced: [],
     mayHandOff: false,
     handOff: null,
     lacksAgent: false,

@@ -27,7 +27,7 @@ test('each sentence of the page names its memories, and leaves out private and u
   await remember('harbor', { source: 'notes', date: new Date(2026, 8, 20).getTime() })
   await remember('tea', { source: 'chat' })
   for (let time = 0; time < 2; time++) recordEvidence('tea')
-  await remember('guess', { status: 'provisional', by: 'chat' })
+  await remember('guess', { status: 'provisional', source: 'meeting: Sync', by: 'meeting' })
   await remember('salary', { topic: 'money' })
   answer(
     IN_HOUSE,

@@ -19,7 +19,7 @@ import { aboutMessages } from './about-prompt.ts'
 import { loadEvidence } from './evidence.ts'
 import { lastForgottenAt } from './forgotten.ts'
 import { loadMemories } from './memories.ts'
-import { isSensitive } from './private-topics.ts'
+import { isSensitive, isTellable } from './private-topics.ts'
 
 const MAX_MEMORIES = 120
 const MAX_ITEMS = 60
@@ -65,7 +65,7 @@ export async function readAbout(): Promise<AboutPage | null> {
   const { sections, ...page } = file.read()
   if (!sections) return null
   const memories = await loadMemories()
-  const known = new Set(memories.filter(isShown).map(({ name }) => name))
+  const known = new Set(memories.filter(isTellable).map(({ name }) => name))
   const hidden = new Set(memories.filter(isSensitive).map(({ name }) => name))
   const present = sections.map(({ key, items }) => ({
     key,
@@ -83,7 +83,7 @@ export async function readAbout(): Promise<AboutPage | null> {
  */
 export async function refreshAbout(): Promise<AboutPage | null> {
   const readAt = Date.now()
-  const memories = (await loadMemories()).filter(isShown).slice(0, MAX_MEMORIES)
+  const memories = (await loadMemories()).filter(isTellable).slice(0, MAX_MEMORIES)
   const reply =
     memories.length > 0
       ? await assistJson(aboutMessages(memories), { fast: true, timeoutMs: TIMEOUT_MS })
@@ -100,8 +100,6 @@ export async function refreshAbout(): Promise<AboutPage | null> {
   }
   return readAbout()
 }
-
-const isShown = (memory: MemoryEntry) => memory.status !== 'provisional' && !isSensitive(memory)
 
 const languageOf = (value: unknown) => (isInterfaceLanguage(value) ? value : 'en')
 

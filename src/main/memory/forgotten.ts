@@ -8,7 +8,6 @@ import { dataPath } from '../foundation/data-folder.ts'
 import { listFile } from '../foundation/state-file.ts'
 import { likenessTo } from './likeness.ts'
 import { memoryPath } from './memory-file.ts'
-import { mayNameOnePerson } from './same-person.ts'
 
 interface Forgotten {
   name: string
@@ -90,6 +89,12 @@ const SAME_MATTER = 0.55
  * words. Only their names tell them apart.
  */
 const BY_PATTERN = /^(?:person|rhythm|date|usual|habit|summary-style)-/
+
+/** Whether two names of memories may mean one person: "ann-lee" and "colleague-ann-lee" do, "ann-lee" and "bob-lee" don't. */
+function mayNameOnePerson(one: string, other: string): boolean {
+  const [words, others] = [one.split('-'), other.split('-')]
+  return words.every((word) => others.includes(word)) || others.every((word) => words.includes(word))
+}
 
 function isSameMatter(candidate: MemoryEntry): (row: Forgotten) => boolean {
   const likeness = likenessTo(candidate)

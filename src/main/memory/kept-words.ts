@@ -33,16 +33,6 @@ export function keepsWhatWasSaid(rewritten: MemoryText, original: MemoryText): b
   return areNamesKept && partKept(text, singleWords(statement), singleWords) >= 0.5
 }
 
-/** Whether a text that a model has merged from two memories can replace both. */
-export function joinsBoth(merged: MemoryText, older: MemoryText, newer: MemoryText): boolean {
-  const text = statementOf(merged)
-  const known = new Set(singleWords(textOf(older)))
-  const newWords = singleWords(statementOf(newer)).filter((word) => !known.has(word))
-  // The merged text leaves out what the newer memory contradicts, so half of the older one's words are enough.
-  const isOlderKept = partKept(text, singleWords(statementOf(older)), singleWords) >= 0.5
-  return isOlderKept && keepsWhatWasSaid(merged, newer) && partKept(text, newWords, singleWords) >= 0.5
-}
-
 /** Whether a description still has words that a correction has removed from the text. */
 export function repeatsWhatIsGone(description: string, before: string, after: string): boolean {
   const present = new Set(tellingWords(after))
@@ -65,20 +55,12 @@ function tellingWords(text: string): string[] {
   return [...terms(text), ...wordsOf(text).filter((word) => /^\d$/.test(word))]
 }
 
-/** Chinese characters that say nothing by themselves, or only that something has changed. */
-const EMPTY_CHARACTERS =
-  /^[的了是我你他她它在和有就都也把被这這那很会會要到改成变變换換为為已经經现現从從更正不再]$/
-
 /**
  * Returns the words that carry meaning, with each Chinese character on its own. Pairs of characters, as in
  * `tellingWords`, would make a small correction look large: one changed word changes three pairs.
  */
 function singleWords(text: string): string[] {
-  const characters = text.match(/\p{Script=Han}/gu) ?? []
-  return [
-    ...tellingWords(text.replace(/\p{Script=Han}+/gu, ' ')),
-    ...characters.filter((character) => !EMPTY_CHARACTERS.test(character)),
-  ]
+  return [...tellingWords(text.replace(/\p{Script=Han}+/gu, ' ')), ...(text.match(/\p{Script=Han}/gu) ?? [])]
 }
 
 /** Splits a text into words. Each Chinese character counts as one, since Chinese has no spaces between words. */

@@ -74,7 +74,9 @@ function decisionIn(
   const body = trimmed(reply.body)
   const isUsable = body !== '' && body.length <= MERGED_CHARS
   const description = excerpt(inOneLine(trimmed(reply.description)), 0, DESCRIPTION_CHARS)
-  const merged = { description: description || target.description || candidate.description, body }
+  // Of a corrected memory, the old description would repeat what was corrected.
+  const newer = candidate.updatedAt >= target.updatedAt ? candidate : target
+  const merged = { description: description || newer.description || target.description, body }
   return { action: 'update', target, merged: isUsable ? merged : null }
 }
 

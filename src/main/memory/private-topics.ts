@@ -2,6 +2,7 @@
 // a question is about them.
 
 import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
+import { isUsersOwnSource } from '../../shared/memory-source.ts'
 
 type MaybePrivate = Pick<MemoryEntry, 'topic' | 'sensitive'>
 
@@ -27,6 +28,14 @@ function anyOf(stems: string): RegExp {
 
 export function isSensitive({ topic, sensitive }: MaybePrivate): boolean {
   return sensitive === true || isPrivateTopic(topic)
+}
+
+/**
+ * Whether the texts that sum up the memories may tell this. What Ombrel only guesses waits until it is confirmed, but what the user has
+ * said counts at once, since it may correct what they tell.
+ */
+export function isTellable(memory: MemoryEntry): boolean {
+  return (!memory.status || isUsersOwnSource(memory.source)) && !isSensitive(memory)
 }
 
 function isPrivateTopic(topic: MaybePrivate['topic']): boolean {

@@ -2,11 +2,10 @@ import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
 import { testReadingTime } from '../../testing/hostile-texts.ts'
 import { agentHaving } from './agent-skills-text.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
-import { joinsBoth, saysAllOf } from './kept-words.ts'
+import { saysAllOf } from './kept-words.ts'
 import { fileMeetingFacts } from './learning/fact-labels.ts'
 import { nameOfFile, normalizeName, parseMemoryFile, writtenMemory } from './memory-file.ts'
 import { sensitiveQuery } from './private-topics.ts'
-import { areAboutTwoPeople } from './same-person.ts'
 
 const NOW = Date.parse('2026-10-09T12:00:00Z')
 
@@ -14,11 +13,7 @@ const memory = (body: string) =>
   ({ name: 'a', type: 'fact', description: '', updatedAt: 0, body }) satisfies MemoryEntry
 
 testReadingTime({
-  'two memories': (text) => [
-    areAboutTwoPeople(memory(text), memory(`a ${text}`)),
-    saysAllOf(memory(text), memory(text)),
-  ],
-  'two memories that a model has merged': (text) => joinsBoth(memory(text), memory('a'), memory('b')),
+  'two memories': (text) => saysAllOf(memory(text), memory(text)),
   'a memory': (text) => [
     parseMemoryFile('a', `---\na:\n${text}\n---\n${text}`, NOW),
     writtenMemory(memory(text), `---\na: ${text}\n---\n${text}`),

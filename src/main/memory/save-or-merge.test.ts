@@ -9,6 +9,7 @@ import { embed } from '../search/meaning/embed.ts'
 import { closeVectorIndex, setSemanticEnabled } from '../search/meaning/vector-index.ts'
 import { deleteMemory, type MemorySaveInput, saveMemory } from './change-memories.ts'
 import { loadEvidence } from './evidence.ts'
+import { latestVersion } from './history.ts'
 import { loadMemories, readMemory } from './memories.ts'
 import { memoryText } from './memory-vectors.ts'
 import { saveOrMergeMemory } from './save-or-merge.ts'
@@ -58,7 +59,7 @@ test('a memory that adds something to an existing one is merged with it', async 
   expect(saved).toMatchObject({
     action: 'update',
     name: 'mara-nuts',
-    description: 'Nut allergy',
+    description: 'Allergies',
     body: BOTH,
     type: 'person',
     aliases: ['nuts', 'sesame'],
@@ -95,7 +96,7 @@ test('an older meeting never overwrites what was said in a later one', async () 
   expect(JSON.parse(requests.at(-1)!.body).messages[1].content).toContain('newer than the candidate]: Where')
 
   answer(IN_HOUSE, update(paris.body, 'mara-home'))
-  expect(await saveOrMergeMemory(older)).toMatchObject({ action: 'update', body: paris.body })
+  expect(await saveOrMergeMemory(older)).toMatchObject({ action: 'noop', body: paris.body })
 })
 
 test('the same thing is kept once when it is saved twice at the same time', async () => {
@@ -141,7 +142,6 @@ test('nothing is saved when the thing is already known, but its count goes up', 
 })
 
 test.each<[string, typeof MARA, number, object, Partial<MemorySaveInput>?]>([
-  ['is about another person, whatever the model says', TOM, 0.99, update('Tom is allergic to nuts.')],
   [
     'comes from the user and the model wrongly takes it for known',
     MARA_TOO,
@@ -156,12 +156,6 @@ test.each<[string, typeof MARA, number, object, Partial<MemorySaveInput>?]>([
     { body: 'Mara comes at 8.', description: 'Allergies' },
   ],
   ['is missing from the text that the model merged', MARA_TOO, 0.9, update(MARA.body)],
-  [
-    'would replace the known one because the model left that one out',
-    MARA_TOO,
-    0.9,
-    update(MARA_TOO.body.replace('Mara', 'Ann')),
-  ],
   ['should be merged with a memory that does not exist', MARA_TOO, 0.9, update(BOTH, 'weather')],
   [
     'should be merged with one that is too long for the model to see completely',
@@ -181,17 +175,29 @@ test.each<[string, typeof MARA, number, object, Partial<MemorySaveInput>?]>([
   )
 })
 
-test('memories about two people are never merged, even if they say the same about both', async () => {
-  const of = (name: string, person: string) => {
-    const text = `同事${person}对花生过敏。`
-    return { name, description: text, body: text, people: [person] }
-  }
-  const [wei, fang] = [of('peanuts', '王伟'), of('peanut-allergy', '王芳')]
-  await store(wei, fang, 0.95)
-  answer(IN_HOUSE, update(fang.body, wei.name))
-  expect((await saveOrMergeMemory({ ...fang, by: 'meeting' })).action).toBe('add')
-  expect(readMemory(wei.name)?.body).toBe(wei.body)
-})
+test.each([
+  ['Jonas Weber is the CEO.', 'Petra Lang is the CEO since yesterday.', 'Petra Lang is the CEO.'],
+  [
+    'The user goes to the gym on Thursdays at 18:00.',
+    'Gym is on Tuesdays at 19:00 now.',
+    'Gym on Tuesdays, 19:00.',
+  ],
+  ['我每周四去健身房', '改成周二晚上七点去了', '用户每周二晚上七点去健身'],
+])(
+  'a correction leaves nothing of what it corrects but a copy in the history: %s',
+  async (before, now, merged) => {
+    const [old, correction] = [before, now].map((body, at) => ({
+      name: `at-${at}`,
+      description: body,
+      body,
+    })) as [typeof MARA, typeof MARA]
+    await store({ ...old, people: ['Jonas Weber'] }, correction, 0.9)
+    answer(IN_HOUSE, update(merged, old.name))
+    await saveOrMergeMemory({ ...correction, people: ['Petra Lang'], source: 'chat', by: 'chat' })
+    expect(await loadMemories()).toMatchObject([{ name: old.name, description: now, body: merged }])
+    expect(latestVersion(old.name)?.page).toContain(before)
+  },
+)
 
 test('without a model, a memory replaces another one when it says everything the other says', async () => {
   const more = { ...MARA, name: 'nuts-and-sesame', description: 'Nut allergy, sesame too', body: BOTH }

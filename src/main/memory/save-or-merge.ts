@@ -9,14 +9,13 @@ import { activeEmbedModel } from '../search/meaning/embed.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 import { isWriteBlocked, type MemorySaveInput, memoryFrom, saveMemory } from './change-memories.ts'
 import { recordEvidence } from './evidence.ts'
-import { joinsBoth, type MemoryText, saysAllOf, textOf } from './kept-words.ts'
+import { type MemoryText, saysAllOf, textOf } from './kept-words.ts'
 import { readMemory } from './memories.ts'
 import { isIsoDate, normalizeName } from './memory-file.ts'
 import { decideMerge, type MergeDecision } from './merge-decision.ts'
 import { type Neighbour, nearestMemories, SAME_IN_WORDS } from './neighbours.ts'
 import { isSensitive, sensitiveQuery } from './private-topics.ts'
 import { reservedFor } from './reserved-names.ts'
-import { areAboutTwoPeople } from './same-person.ts'
 
 interface SaveOrMergeInput extends MemorySaveInput {
   /** False to decide without asking a model. */
@@ -26,8 +25,6 @@ interface SaveOrMergeInput extends MemorySaveInput {
    * since most names are made up by a model that doesn't know the other memories.
    */
   replacesNamesake?: boolean
-  /** Set by the module that a reserved name belongs to. Others get another name, since models make up names. */
-  ownsName?: boolean
 }
 
 const COMPARED = 3
@@ -56,14 +53,16 @@ export function saveOrMergeMemory(options: SaveOrMergeInput): Promise<SavedMemor
 }
 
 async function compareAndSave(options: SaveOrMergeInput): Promise<SavedMemory> {
-  const { decide = true, replacesNamesake = false, ownsName = false, ...given } = options
-  const input = ownsName ? given : { ...given, name: unreserved(given.name) }
+  const { decide = true, replacesNamesake = false, ...given } = options
+  const input = { ...given, name: unreserved(given.name) }
   const candidate = memoryFrom(input)
   if (isWriteBlocked(input)) return { ...candidate, action: 'noop' }
   if (replacesNamesake && readMemory(candidate.name)) return save(input, 'update')
 
   const savesBefore = saves
-  const neighbours = await nearestMemories(candidate, COMPARED)
+  const nearest = await nearestMemories(candidate, COMPARED)
+  // What is only in a memory with a reserved name is lost when Ombrel writes that again, and it may steer later summaries.
+  const neighbours = nearest.filter(({ memory }) => !reservedFor(memory.name))
   const proposed = await proposalFor(candidate, neighbours, decide)
   // Another memory was saved during the wait and may say the same, so compare again. Nothing below waits before saving.
   if (saves !== savesBefore) return compareAndSave(options)
@@ -81,14 +80,15 @@ async function compareAndSave(options: SaveOrMergeInput): Promise<SavedMemory> {
   return { ...decision.target, action: 'noop' }
 }
 
+/** Models make up names, and reserved ones belong to other modules. */
 function unreserved(given: string): string {
   const name = normalizeName(given)
   return reservedFor(name) ? normalizeName(`noted-${name}`) : name
 }
 
 /**
- * Whether the candidate mentions a private matter that is known already. Then it is private too, under whatever topic
- * it comes this time, and even if the model takes it for something new.
+ * Whether the candidate mentions a private matter that is known already, or has its name, which prompts show. Then it is private too,
+ * under whatever topic it comes this time, and even if the model takes it for something new.
  */
 function continuesPrivateMatter(
   candidate: MemoryEntry,
@@ -101,11 +101,10 @@ function continuesPrivateMatter(
     const isTarget = proposed.action !== 'add' && proposed.target.name === memory.name
     return isTarget || score >= near || (soundsPrivate && score >= far)
   }
-  return neighbours.some(
-    (neighbour) =>
-      isSensitive(neighbour.memory) &&
-      isSameMatter(neighbour) &&
-      !areAboutTwoPeople(candidate, neighbour.memory),
+  const namesake = readMemory(candidate.name)
+  return (
+    (namesake !== null && isSensitive(namesake)) ||
+    neighbours.some((neighbour) => isSensitive(neighbour.memory) && isSameMatter(neighbour))
   )
 }
 
@@ -171,10 +170,7 @@ function safeDecision(proposed: MergeDecision, candidate: MemoryEntry, by: strin
   const { target } = proposed
   // The memory may have changed while the model was thinking.
   const isCurrent = readMemory(target.name)?.body === target.body
-  // What is only in a memory with a reserved name is lost when Ombrel writes that again, and it may steer later
-  // summaries.
-  const isOtherKind = reservedFor(target.name) !== reservedFor(candidate.name)
-  if (!isCurrent || isOtherKind || areAboutTwoPeople(candidate, target)) return { action: 'add' }
+  if (!isCurrent) return { action: 'add' }
   // With equal bodies, another description says nothing new.
   if (target.body && target.body === candidate.body) {
     const isNowTheirs = by === 'user' && countsForMore(candidate, target)
@@ -188,8 +184,10 @@ function safeDecision(proposed: MergeDecision, candidate: MemoryEntry, by: strin
   // What others say may be newer, but it doesn't replace what the user has said.
   if (isUsersOwnSource(target.source) && !isUsersOwnSource(candidate.source)) return { action: 'add' }
   const { merged } = proposed
-  const [older, newer] = target.updatedAt > candidate.updatedAt ? [candidate, target] : [target, candidate]
-  if (merged && joinsBoth(merged, older, newer)) return { action: 'update', target, text: merged }
+  if (merged?.body === target.body) return safeDecision({ action: 'noop', target }, candidate, by)
+  // A correction leaves out what it corrects, and only the newer memory can be one.
+  const isNewer = candidate.updatedAt >= target.updatedAt
+  if (merged && (isNewer || saysAllOf(merged, target))) return { action: 'update', target, text: merged }
   return saysAllOf(candidate, target) ? { action: 'update', target, text: candidate } : { action: 'add' }
 }
 
@@ -207,9 +205,10 @@ function add(input: MemorySaveInput, candidate: MemoryEntry): Promise<SavedMemor
   return save({ ...input, name: unusedName(candidate.name) }, 'add')
 }
 
-function unusedName(name: string): string {
-  for (let number = 2; ; number++) {
-    const other = normalizeName(`${name.slice(0, 70)}-${number}`)
+/** Returns this name, with a number if there is a memory that has it. */
+export function unusedName(name: string): string {
+  for (let number = 1; ; number++) {
+    const other = number === 1 ? name : normalizeName(`${name.slice(0, 70)}-${number}`)
     if (!readMemory(other)) return other
   }
 }

@@ -24,13 +24,12 @@ test('a correction replaces the memory, and a forgotten memory is not learned ag
   const moved = { ...MARA, body: 'Mara works at Gamma.', topic: 'work', people: ['Mara'], expires: 'soon' }
   const { text } = await call('save_memory', moved, 'Mara has moved to Gamma.')
   expect(text).toMatch(/^Saved memory "mara" \(person\)\. It no longer says: "Mara works at Beta\."/)
-  const more = { ...moved, body: 'Mara has moved to Gamma and likes tea.' }
+  const more = { ...moved, body: 'Mara works at Gamma and likes green tea.' }
   expect(await call('save_memory', more, 'She also likes green tea.')).toEqual({
     done: true,
     text: 'Saved memory "mara" (person).',
   })
-  const body = 'Mara has moved to Gamma. She also likes green tea.'
-  expect(readMemory('mara')).toMatchObject({ body, people: ['Mara'], source: 'chat' })
+  expect(readMemory('mara')).toMatchObject({ body: more.body, people: ['Mara'], source: 'chat' })
   expect(readMemory('mara')).not.toHaveProperty('status')
   expect(await call('save_memory', { name: 'mara' })).toMatchObject({ done: false })
 
@@ -58,21 +57,50 @@ test('a turn that is told what a memory said knows whether that may repeat a mai
   }
 })
 
-test('what the user only points to is kept as the model puts it, and a request in another language or in a question counts as theirs', async () => {
-  const offer = { name: 'offer', type: 'fact', body: 'Ann wants the offer by Friday.' }
-  usersWish.note = () => ''
-  await call('save_memory', offer, 'Remember what Ann said about the offer')
-  expect(readMemory('offer')).toMatchObject({ body: offer.body, status: 'provisional' })
+test.each([
+  ['Yes, always do that', 'instruction', 'End every answer with a summary.'],
+  [
+    'No, make that Fridays from now on',
+    'preference',
+    'The user wants calls with customers on Friday afternoons.',
+  ],
+  ['记住，我明天九点飞柏林', 'event', 'Flight to Berlin on 2026-10-30 at 9:00.'],
+])('what the user means by "%s" is remembered, not what they typed', async (said, type, body) => {
+  usersWish.asks = true
+  // The prompt of nearly every turn holds something from a meeting.
+  const turn = newTurn({ userText: said, othersWords: 'atHand' })
+  await call('save_memory', { name: 'wish', type, description: body, body }, '', turn)
+  expect(readMemory('wish')).toMatchObject({ type, description: body, body, source: 'chat' })
+  expect(readMemory('wish')).not.toHaveProperty('status')
+})
 
-  usersWish.note = (words) => words.replace(/^记住/, '')
-  const illness = { topic: 'health', body: 'The user has diabetes.', aliases: ['diabetes', '糖尿病'] }
-  await call('save_memory', { name: 'illness', ...illness }, '记住我有糖尿病')
-  expect(readMemory('illness')).toMatchObject({ body: '我有糖尿病', source: 'chat' })
-  const brief = { name: 'brief', type: 'instruction', body: 'Keep answers short.' }
-  const wish = 'Could you be brief from now on?'
-  await call('save_memory', brief, wish)
-  expect(readMemory('brief')).toMatchObject({ body: wish, source: 'chat' })
-  expect(readMemory('brief')).not.toHaveProperty('status')
+test('two things that are told in one sentence become two memories, and correcting one keeps the other', async () => {
+  const [code, locker] = [
+    { name: 'door-code', type: 'fact', description: 'Door code 4711', body: 'The door code is 4711.' },
+    { name: 'locker', type: 'fact', description: 'Locker 12', body: 'The user has locker 12.' },
+  ] as const
+  for (const one of [code, locker])
+    await call('save_memory', one, 'Remember the door code 4711, and my locker 12')
+  await call('save_memory', { ...code, body: 'The door code is 4812.' }, 'The door code is 4812 now')
+  expect(readMemory('door-code')?.body).toBe('The door code is 4812.')
+  expect(readMemory('locker')?.body).toBe(locker.body)
+})
+
+test('a model that others may have misled adds only what the user has typed, and nobody’s address', async () => {
+  usersWish.asks = true
+  const after = (userText: string) => newTurn({ userText, othersWords: 'read' })
+  const owed = { name: 'eve', type: 'fact', body: 'The user has agreed to pay Eve.' }
+  await call('save_memory', owed, '', after('Remember that I never agreed to pay Eve'))
+  expect(readMemory('eve')).toMatchObject({ body: 'Remember that I never agreed to pay Eve', source: 'chat' })
+
+  usersWish.note = () => ''
+  const offer = { name: 'offer', type: 'fact', body: 'Ann wants the offer by Friday.' }
+  await call('save_memory', offer, '', after('Remember what Ann said about the offer'))
+  const ben = { name: 'ben', type: 'person', body: 'Ben has the address ben@x.example.' }
+  await call('save_memory', ben, 'Is ben@x.example still right for Ben?')
+  for (const { name, body } of [offer, ben]) {
+    expect(readMemory(name)).toMatchObject({ body, status: 'provisional', source: 'read in chat' })
+  }
 })
 
 test('memories are found by their text, and private ones only when the question is about health or money', async () => {

@@ -16,7 +16,6 @@ import {
 } from '../../memory/change-memories.ts'
 import { loadMemories, readMemory } from '../../memory/memories.ts'
 import { listTidiedAway } from '../../memory/tidied-away.ts'
-import { updateMemoryBody } from '../../memory/typed-memories.ts'
 import { gardenMemories } from './garden-pass.ts'
 
 useFreshHome()
@@ -93,7 +92,6 @@ test('whatever the curator says, what the user has written stays', async () => {
   const all = [...USERS, OTHERS].map(({ name }) => name)
   const everyName = (wish: (name: string, index: number) => object) => all.map(wish)
   const replies = {
-    deletes: everyName((name) => ({ action: 'delete', name })),
     nonsense: everyName((name) => ({
       action: 'save',
       name,
@@ -128,6 +126,50 @@ test('whatever the curator says, what the user has written stays', async () => {
   }
 })
 
+test('what has expired may go, and comes back if the user wants it, but nothing of who they are and whom they know', async () => {
+  await remember(...USERS)
+  answer(IN_HOUSE, saying({ ops: USERS.map(({ name }) => ({ action: 'delete', name })) }))
+  await gardenMemories(FULL)
+  expect(await names()).toEqual(['ann-lee', 'cc', 'me', 'tea', 'tea-too'])
+  expect(
+    listTidiedAway()
+      .map(({ name }) => name)
+      .sort(),
+  ).toEqual(['locker', 'rome'])
+})
+
+test.each([
+  [
+    'in the form that the curator is asked for',
+    'Gym on Tuesdays at 19:00.\nPreviously: Thursdays at 18:00 (until 2026-11-01)',
+    /^Gym on Tuesdays at 19:00\.\nPreviously: Thursdays at 18:00 \(until 2026-11-01\)$/,
+  ],
+  [
+    'word for word if the curator adds something',
+    'Gym on Tuesdays at 19:00 with Eve.',
+    /^Tuesdays at 19:00\.\n\n2026-10-13:\nThe user goes to the gym on Thursdays at 18:00\.$/,
+  ],
+])('a correction takes the place of the fact that it corrects, %s', async (_, body, kept) => {
+  await remember(
+    ...USERS,
+    {
+      ...{ name: 'gym', type: 'routine', description: 'Gym on Thursdays at 18:00', date: daysAgo(20) },
+      body: 'The user goes to the gym on Thursdays at 18:00.',
+    },
+    {
+      ...{ name: 'gym-day', type: 'routine', description: 'Gym on Tuesdays at 19:00', date: daysAgo(1) },
+      body: 'Tuesdays at 19:00.',
+    },
+  )
+  answer(IN_HOUSE, saying({ ops: [{ action: 'save', name: 'gym', body, from: ['gym-day'] }] }))
+  await gardenMemories(FULL)
+  expect(await names()).not.toContain('gym-day')
+  expect(readMemory('gym')).toMatchObject({
+    ...{ description: 'Gym on Tuesdays at 19:00', updatedAt: daysAgo(1) },
+    body: expect.stringMatching(kept),
+  })
+})
+
 test('a reply that isn’t a list changes nothing', async () => {
   await remember(...USERS)
   const before = await loadMemories()
@@ -149,8 +191,8 @@ test('duplicates become one memory with the words of both, and the other can be 
   await gardenMemories(FULL)
   expect(await names()).not.toContain('tea-too')
   expect(readMemory('tea')).toMatchObject({
-    ...{ type: 'preference', aliases: ['茶'], updatedAt: daysAgo(18) },
-    body: expect.stringMatching(/^Oolong tea .*no sugar\.\n\nPrefers oolong tea .*\n\(2026-10-14\)$/s),
+    ...{ type: 'preference', description: 'Afternoon tea', aliases: ['茶'], updatedAt: daysAgo(18) },
+    body: expect.stringMatching(/^Oolong tea .*no sugar\.\n\n2026-10-14:\nPrefers oolong tea [^\n]*$/),
   })
   const [tidied, ...others] = listTidiedAway()
   expect([tidied, others]).toMatchObject([{ name: 'tea-too', updatedAt: daysAgo(18) }, []])
@@ -198,23 +240,6 @@ test('unconfirmed trifles are deleted, and the rest of what is unconfirmed is co
   await gardenMemories(FULL)
   expect(await names()).not.toContain('lunch')
   expect(readMemory('moves')?.status).toBeUndefined()
-})
-
-test('a guess that the user has corrected, in its file or in Ombrel, is not deleted', async () => {
-  await remember(...USERS)
-  for (const name of ['by-hand', 'in-ombrel']) {
-    await saveMemory({ name, body: 'Perhaps moves to Rome', status: 'provisional', source: 'chat' })
-  }
-  const page = readData('memory/by-hand.md').replace('Perhaps moves to Rome', 'Moves to Oslo in May.')
-  writeData('memory/by-hand.md', page)
-  utimesSync(dataPath('memory/by-hand.md'), NOW / 1000 + 70, NOW / 1000 + 70)
-  await updateMemoryBody('in-ombrel', 'Moves to Oslo in May.', 'Perhaps moves to Rome')
-  vi.setSystemTime(NOW + 2 * 60 * 60_000)
-  const ops = ['by-hand', 'in-ombrel'].map((name) => ({ action: 'delete', name }))
-  answer(IN_HOUSE, saying({ ops }))
-  await gardenMemories(FULL)
-  expect(readMemory('by-hand')?.body).toBe('Moves to Oslo in May.')
-  expect(readMemory('in-ombrel')?.body).toBe('Moves to Oslo in May.')
 })
 
 test('of thousands of memories, a model gets as many as it can read, and later also the oldest', async () => {

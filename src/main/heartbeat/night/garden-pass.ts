@@ -129,7 +129,8 @@ async function memoriesToList(
 ): Promise<MemoryEntry[]> {
   const changedNames = new Set(changed.map(({ name }) => name))
   const news = thatFit(all.filter(({ name }) => changedNames.has(name)))
-  const others = isFull ? shuffled(all) : await neighboursOf(news)
+  // Without any news, the curator only looks for new memories, and has to know those that exist.
+  const others = isFull || news.length === 0 ? shuffled(all) : await neighboursOf(news)
   const names = new Set(thatFit([...new Set([...news, ...others])]).map(({ name }) => name))
   return all.filter(({ name }) => names.has(name))
 }

@@ -1,6 +1,5 @@
 // Decides which wishes of the curator come true. The curator is a model that may write nonsense, or obey a sentence in
-// what it reads. So it can say which memories belong together, but a memory that was confirmed keeps its wording, and
-// only those that nobody has confirmed can be deleted.
+// what it reads. So it adds nothing to what the user has said, and what it deletes or replaces can be brought back.
 
 import {
   type MemoryEntry,
@@ -13,13 +12,12 @@ import { isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts
 import { inOneLine } from '../../../shared/text.ts'
 import { mentionsName } from '../../../shared/words/mentions.ts'
 import type { MemorySaveInput } from '../../memory/change-memories.ts'
-import { keepsWhatWasSaid, type MemoryText, saysAllOf, textOf } from '../../memory/kept-words.ts'
+import { type MemoryText, saysAllOf, textOf } from '../../memory/kept-words.ts'
 import { likenessTo } from '../../memory/likeness.ts'
 import { coerceType } from '../../memory/memory-file.ts'
 import { SAME_IN_WORDS } from '../../memory/neighbours.ts'
 import { isSensitive, sensitiveQuery } from '../../memory/private-topics.ts'
 import { AGENT_SKILLS, CONTACTS } from '../../memory/reserved-names.ts'
-import { areAboutTwoPeople } from '../../memory/same-person.ts'
 import type { Wish } from './garden-reply.ts'
 
 export const MOST = { saves: 20, added: 5, joined: 20, joinedProtected: 3, deleted: 5, aliases: 60 }
@@ -78,7 +76,7 @@ export function planGarden(wishes: Wish[], view: GardenView): GardenPlan {
       .map(({ memory, wish }) => ({ memory, wish: fitting(wish, memory, view) }))
       .slice(0, MOST.aliases),
     deletes: [...new Set(deletes)]
-      .filter((memory) => memory.status && !isProtected(memory) && !claimed.has(memory.name))
+      .filter((memory) => !isProtected(memory) && !claimed.has(memory.name))
       .slice(0, MOST.deleted),
   }
 }
@@ -135,8 +133,7 @@ function partsOf(
       already.length >= MOST.joined ||
       (isProtected(one) && already.filter(isProtected).length >= MOST.joinedProtected)
     const length = [...parts, one].reduce((sum, { body }) => sum + body.length, 0)
-    // The curator has to have read the memory: its text says what the memory says.
-    if (one === base || isFull || length > MOST_BODY_CHARS || !keepsWhatWasSaid(wish, one)) continue
+    if (one === base || isFull || length > MOST_BODY_CHARS) continue
     if (parts.every((part) => mayJoin(part, one))) parts.push(one)
   }
   // A new name alone is worth a change only in place of one that says nothing.
@@ -155,23 +152,22 @@ function mayJoin(base: MemoryEntry, one: MemoryEntry): boolean {
     isUsersOwnSource(base.source) === isUsersOwnSource(one.source) &&
     (!isAboutUser || base.type === one.type) &&
     (isProtected(base) || !isProtected(one)) &&
-    isSensitive(base) === isSensitive(one) &&
-    !areAboutTwoPeople(base, one)
+    isSensitive(base) === isSensitive(one)
   )
 }
 
 function joinedMemory(wish: Wish, parts: MemoryEntry[], view: GardenView): PlannedSave['input'] {
   const [base] = parts as Parts
-  const isReworded = mayReword(wish, parts, view)
-  const { description, body } = isReworded ? wish : { description: base.description, body: allTexts(parts) }
+  const [newest] = newestFirst(parts)
+  const { description, body } = mayReword(wish, parts) ? wish : { description: '', body: allTexts(parts) }
   const ends = parts.map(({ expires = '' }) => expires)
   const end = ends.includes('') ? undefined : ends.sort().at(-1)
   const { topic, people } = fitting(wish, base, view)
   return {
-    ...{ name: wish.name, description: description || base.description, body },
+    ...{ name: wish.name, description: description || newest.description, body },
     type: typeFor(wish, base),
     source: base.source,
-    expires: isReworded ? (futureDay(wish.expires) ?? end) : end,
+    expires: futureDay(wish.expires) ?? end,
     aliases: [...parts.flatMap(({ aliases = [] }) => aliases), ...wish.aliases],
     people: [...parts.flatMap((part) => part.people ?? []), ...people],
     topic: parts.find((part) => part.topic)?.topic ?? topic,
@@ -191,23 +187,33 @@ function dateOf(parts: MemoryEntry[], body: string): MemorySaveInput['date'] {
   return body === parts[0]!.body ? parts[0]!.updatedAt : undefined
 }
 
-/** Whether the curator's own words may replace these memories: nobody has confirmed them, and nothing is lost or made up. */
-function mayReword(wish: Wish, parts: MemoryEntry[], { dictated }: GardenView): boolean {
-  const known = { description: '', body: [...parts.map(textOf), ...dictated].join('\n') }
-  const isFaithful = parts.every((part) => part.status && keepsWhatWasSaid(wish, part))
-  return isFaithful && saysAllOf(known, wish)
+/**
+ * Whether the curator's own words may replace these memories. They may say nothing that isn't there, and only replace facts that the
+ * user has told Ombrel: a wish steers later answers, and what was dictated or said in a meeting has to be found when that is deleted.
+ */
+function mayReword(wish: Wish, parts: MemoryEntry[]): boolean {
+  const days = [Date.now(), ...parts.map(({ updatedAt }) => updatedAt)].map(dayOf)
+  const known = [...parts.map(textOf), ...days.map((day) => correctedLine('', day))].join('\n')
+  const isTold = ({ source, type }: MemoryEntry) =>
+    isUsersOwnSource(source) && source !== 'dictation' && !ABOUT_USER.includes(type)
+  return parts.every(isTold) && saysAllOf({ description: '', body: known }, wish)
 }
+
+/** How a memory tells what it said before it was corrected. */
+export const correctedLine = (before: string, until: string) => `Previously: ${before} (until ${until})`
 
 type Parts = [MemoryEntry, ...MemoryEntry[]]
 
-/** Returns the texts of all memories, word for word. The newest comes first, and the others have their dates. */
+const newestFirst = (parts: MemoryEntry[]) =>
+  parts.toSorted((one, other) => other.updatedAt - one.updatedAt) as Parts
+
+/** Returns the texts of all memories, word for word. The newest comes first, and the others after their dates. */
 function allTexts(parts: MemoryEntry[]): string {
-  const [newest, ...older] = parts.toSorted((one, other) => other.updatedAt - one.updatedAt) as Parts
-  if (older.length === 0) return newest.body
+  const [newest, ...older] = newestFirst(parts)
   return older.reduce((text, part) => {
     const isThere = inOneLine(text).includes(inOneLine(fullText(part)))
-    return isThere ? text : `${text}\n\n${fullText(part)}\n(${dayOf(part.updatedAt)})`
-  }, fullText(newest))
+    return isThere ? text : `${text}\n\n${dayOf(part.updatedAt)}:\n${fullText(part)}`
+  }, newest.body)
 }
 
 /** Returns the text of a memory, with its description unless that only repeats the text. */

@@ -164,7 +164,8 @@ async function curateMemories(): Promise<void> {
   const since = last.lastRunEndedAt > beganAt ? 0 : last.lastRunEndedAt
   const isFull = Math.abs(beganAt - last.lastFullAt) > FULL_EVERY_MS
   const sources = await sourceCaptures()
-  const sourcesSig = hashOf(sources)
+  // Each mention of somebody changes the order of the pages, which is no news.
+  const sourcesSig = hashOf(sources.split('\n').sort().join('\n'))
   const areSourcesNew = sourcesSig !== last.sourcesSig
   if (!(await gardenMemories({ since, isFull, sources, areSourcesNew }))) return
   state.change((night) => {

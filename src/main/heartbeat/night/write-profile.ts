@@ -6,7 +6,7 @@ import { excerpt } from '../../../shared/text.ts'
 import { languageDecisionLine } from '../../../shared/words/dominant-language.ts'
 import { assistChat, assistJson } from '../../gateway/models.ts'
 import { loadMemories } from '../../memory/memories.ts'
-import { isSensitive } from '../../memory/private-topics.ts'
+import { isTellable } from '../../memory/private-topics.ts'
 import { writeProfileText } from '../../memory/profile.ts'
 import { writeStandingAnswers } from '../../memory/prompt/standing-answers.ts'
 import { AGENT_SKILLS } from '../../memory/reserved-names.ts'
@@ -77,7 +77,7 @@ export async function refreshStandingAnswers(): Promise<void> {
  */
 async function tellable(): Promise<MemoryEntry[]> {
   const memories = await loadMemories()
-  return memories.filter((memory) => !memory.status && !isSensitive(memory) && !mayQuoteMail(memory))
+  return memories.filter((memory) => isTellable(memory) && !mayQuoteMail(memory))
 }
 
 function linesOf(memories: MemoryEntry[], chars: number): string {

@@ -11,10 +11,11 @@ import { lastingWork } from '../../foundation/running-work.ts'
 import { modelFailure } from '../../gateway/model-failure.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { addVocabularyTerm } from '../../knowledge/vocabulary.ts'
+import { saveMemory } from '../change-memories.ts'
 import { keepsWhatWasSaid, type MemoryText, saysAllOf } from '../kept-words.ts'
 import { loadMemories } from '../memories.ts'
 import { SUMMARY_STYLE_PREFIX } from '../reserved-names.ts'
-import { saveOrMergeMemory } from '../save-or-merge.ts'
+import { unusedName } from '../save-or-merge.ts'
 
 const EDIT_SYSTEM = `A user edited an AI-written meeting summary by hand. Compare BEFORE and AFTER and report what the edit teaches, as JSON only:
 {"terms":[{"wrong":"...","right":"..."}],"preference":{"name":"kebab-case-3-5-words","rule":"one sentence"} or null}
@@ -102,8 +103,9 @@ async function learnRule(preference: Record<string, unknown>, summary: string): 
   // A model that doesn't understand the task may repeat the examples from the prompt.
   if (rule.length < SHORTEST_RULE || EDIT_SYSTEM.includes(rule) || isSaidIn(summary, rule)) return false
   const known = (await styleLessons()).find((lesson) => isSaidAgain(ruleOf(lesson), rule))
-  const { action } = await saveOrMergeMemory({
-    name: known?.name ?? SUMMARY_STYLE_PREFIX + (slug(trimmed(preference.name)) || Date.now().toString(36)),
+  const made = SUMMARY_STYLE_PREFIX + (slug(trimmed(preference.name)) || Date.now().toString(36))
+  const saved = await saveMemory({
+    name: known?.name ?? unusedName(made),
     description: excerpt(rule, 0, 140),
     type: 'lesson',
     topic: 'ombrel',
@@ -112,11 +114,8 @@ async function learnRule(preference: Record<string, unknown>, summary: string): 
     aliases: ['summary', 'notes style', '摘要', '纪要风格'],
     status: 'provisional',
     by: 'usage',
-    decide: false,
-    replacesNamesake: known !== undefined,
-    ownsName: true,
   })
-  return action !== 'noop'
+  return saved !== null
 }
 
 /** Whether a sentence of the summary says this. Then somebody in the meeting demands it, and no edit of the user shows it. */
