@@ -35,7 +35,7 @@ const COMPARED = 3
 const LIMITS = {
   e5: { near: 0.94, far: 0.87 },
   'bge-m3': { near: 0.9, far: 0.8 },
-  words: { near: SAME_IN_WORDS, far: Number.POSITIVE_INFINITY },
+  words: { near: SAME_IN_WORDS, far: SAME_IN_WORDS },
 }
 
 const limitsOf = (isSemantic: boolean) => LIMITS[isSemantic ? activeEmbedModel().id : 'words']

@@ -17,7 +17,7 @@ Rules, in priority order:
    duplicates just because they are related.
 3. A name that is only a hash ("mtg-1a2b3c4d") is never the best one: save under a short readable kebab-case name, with the
    hash-named memory in "from" and its body word for word.
-4. CORRECT WITH DATES. When a newer memory contradicts an older one ("updated" says which is newer), write ONE save op with the
+4. CORRECT WITH DATES. When a newer memory contradicts an older one (the list begins with the newest), write ONE save op with the
    other in "from": the description and the first line of the body state the current fact, and ONE line follows, in these words in
    every language: "${correctedLine('<old fact>', '<YYYY-MM-DD>')}". Use only words of the two memories, and NEVER translate.
    If only the older one has a "source", the user has corrected what others said: delete the older one instead.

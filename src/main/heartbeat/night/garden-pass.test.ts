@@ -147,7 +147,7 @@ test.each([
   [
     'word for word if the curator adds something',
     'Gym on Tuesdays at 19:00 with Eve.',
-    /^Tuesdays at 19:00\.\n\n2026-10-13:\nThe user goes to the gym on Thursdays at 18:00\.$/,
+    /^Tuesdays at 19:00\.\n\nEarlier \(2026-10-13\):\nThe user goes to the gym on Thursdays at 18:00\.$/,
   ],
 ])('a correction takes the place of the fact that it corrects, %s', async (_, body, kept) => {
   await remember(
@@ -192,7 +192,9 @@ test('duplicates become one memory with the words of both, and the other can be 
   expect(await names()).not.toContain('tea-too')
   expect(readMemory('tea')).toMatchObject({
     ...{ type: 'preference', description: 'Afternoon tea', aliases: ['茶'], updatedAt: daysAgo(18) },
-    body: expect.stringMatching(/^Oolong tea .*no sugar\.\n\n2026-10-14:\nPrefers oolong tea [^\n]*$/),
+    body: expect.stringMatching(
+      /^Oolong tea .*no sugar\.\n\nEarlier \(2026-10-14\):\nPrefers oolong tea [^\n]*$/,
+    ),
   })
   const [tidied, ...others] = listTidiedAway()
   expect([tidied, others]).toMatchObject([{ name: 'tea-too', updatedAt: daysAgo(18) }, []])

@@ -63,7 +63,7 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
           `NOTE: this is a SUBSET (${listed.length} of ${all.length}). Memories not shown may already exist; prefer merging within what you see and be conservative about proposing new ones.`,
         ]
       : []),
-    `MEMORIES (${listed.length}):`,
+    `MEMORIES (${listed.length}), the newest first:`,
     ...listed.map((memory) => blockOf(memory, chars)),
     ...(dictated.length > 0
       ? ['RECENT CAPTURES (dictation journal) — source word "dictation":', dictated.join('\n')]

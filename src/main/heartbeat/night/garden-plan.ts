@@ -188,14 +188,14 @@ function dateOf(parts: MemoryEntry[], body: string): MemorySaveInput['date'] {
 }
 
 /**
- * Whether the curator's own words may replace these memories. They may say nothing that isn't there, and only replace facts that the
- * user has told Ombrel: a wish steers later answers, and what was dictated or said in a meeting has to be found when that is deleted.
+ * Whether the curator's own words may replace these memories. They may say nothing that isn't there, and only replace what the user
+ * has told Ombrel: what was dictated or said in a meeting has to be found when that is deleted. Instructions are followed word for word.
  */
 function mayReword(wish: Wish, parts: MemoryEntry[]): boolean {
   const days = [Date.now(), ...parts.map(({ updatedAt }) => updatedAt)].map(dayOf)
   const known = [...parts.map(textOf), ...days.map((day) => correctedLine('', day))].join('\n')
   const isTold = ({ source, type }: MemoryEntry) =>
-    isUsersOwnSource(source) && source !== 'dictation' && !ABOUT_USER.includes(type)
+    isUsersOwnSource(source) && source !== 'dictation' && type !== 'instruction'
   return parts.every(isTold) && saysAllOf({ description: '', body: known }, wish)
 }
 
@@ -212,7 +212,7 @@ function allTexts(parts: MemoryEntry[]): string {
   const [newest, ...older] = newestFirst(parts)
   return older.reduce((text, part) => {
     const isThere = inOneLine(text).includes(inOneLine(fullText(part)))
-    return isThere ? text : `${text}\n\n${dayOf(part.updatedAt)}:\n${fullText(part)}`
+    return isThere ? text : `${text}\n\nEarlier (${dayOf(part.updatedAt)}):\n${fullText(part)}`
   }, newest.body)
 }
 

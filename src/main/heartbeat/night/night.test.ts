@@ -125,7 +125,7 @@ test('a model only looks at the memories when there is news, and never before th
 test('a mention that moves somebody’s page up is no news, and whoever looks for new memories sees those that exist', async () => {
   answer(IN_HOUSE, saying({ ops: [] }))
   changeSettings({ onboarded: true })
-  vi.setSystemTime(new Date('2026-11-02T01:00'))
+  vi.setSystemTime(new Date('2026-11-08T01:00'))
   for (const name of ['one', 'two', 'three', 'four', 'five'])
     await saveMemory({ name, body: name, by: 'user' })
   for (const name of ['ann', 'bo']) writeData(`wiki/work/wiki/people/${name}.md`, `# ${name} Lee\n`)
@@ -135,11 +135,11 @@ test('a mention that moves somebody’s page up is no news, and whoever looks fo
     utimesSync(page, new Date(), new Date())
     return isTidiedAt(night)
   }
-  await isMovedUp('ann', '2026-11-02T03:00')
-  await isMovedUp('bo', '2026-11-03T03:00')
+  await isMovedUp('ann', '2026-11-08T03:00')
+  await isMovedUp('bo', '2026-11-09T03:00')
   expect(looks()).toHaveLength(1)
   writeData('wiki/work/wiki/people/cy.md', '# Cy Lee\n')
-  expect(await isTidiedAt('2026-11-04T03:00')).toBe(true)
+  expect(await isTidiedAt('2026-11-10T03:00')).toBe(true)
   expect(looks()[1]).toMatch(/MEMORIES \(5\)[\s\S]*Cy Lee/)
 })
 
