@@ -53,7 +53,8 @@ const LONG_AFTER_MS = 300 * 24 * 60 * 60 * 1000
 function withDates<Meeting extends MeetingRecord>(meeting: Meeting): Meeting {
   const start = Date.parse(meeting.startedAt)
   if (Number.isNaN(start) || dayOf(start) === dayOf(Date.now())) return meeting
-  const told = (text: string) => retold(text, new Date(start), new Date(start + LONG_AFTER_MS))
+  const told = (text: string) =>
+    retold(text, new Date(start), new Date(start + LONG_AFTER_MS), { isCareful: true })
   return {
     ...meeting,
     summary: told(meeting.summary ?? ''),

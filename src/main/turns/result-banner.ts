@@ -31,7 +31,7 @@ export function bannerText(markdown: string): string {
 /** Records which follow-ups and action items the user was told about, so that they aren't brought up again too soon. */
 export async function recordMentioned(message: string): Promise<void> {
   try {
-    recordLoopsInAssistantMessage(message)
+    await recordLoopsInAssistantMessage(message)
     await recordCommitmentsInAssistantMessage(message)
   } catch (error) {
     console.warn('[notify] could not record what was mentioned:', errMsg(error))

@@ -16,7 +16,6 @@ describe.each([
       "Prepare tomorrow's meeting": "Prepare today's meeting",
       'Call Ann on Friday, then write to Ben': 'Call Ann today, then write to Ben',
       'Pay by Friday': 'Pay by Friday',
-      'Call Ann on Thursday': 'Call Ann on Thursday',
       'Pay by today': 'Pay by Oct 1',
       'Write down what Ann said today': 'Write down what Ann said yesterday',
       今天之前交报告: '10月1日之前交报告',

@@ -3,6 +3,7 @@ import type { CalendarEvent } from '../../../shared/contract/calendar.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { IN_HOUSE, saying } from '../../../testing/models.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { setSource } from '../../calendar/upcoming.ts'
 import { changeSettings } from '../../foundation/settings.ts'
@@ -147,9 +148,9 @@ test('a message of the assistant that mentions a loop counts as a reminder, and 
   keepLoop('otherone', { what: 'Renew the passport' })
   keepLoop('buymilk1', { what: '买牛奶' })
   const due = (await dueFollowUps())!
-  recordLoopsInAssistantMessage('提醒你：买牛奶')
-  recordLoopsInAssistantMessage('Today you wanted to send Lena the new offer.')
-  recordLoopsInAssistantMessage('Did you send Lena the offer?')
+  await recordLoopsInAssistantMessage('提醒你：买牛奶')
+  await recordLoopsInAssistantMessage('Today you wanted to send Lena the new offer.')
+  await recordLoopsInAssistantMessage('Did you send Lena the offer?')
   expect(readLedger().loops.map(({ raises }) => raises)).toEqual([
     [{ at: Date.now(), day: '2026-10-20', slot: 'due:2026-10-20', channel: 'mention' }],
     [],
@@ -164,6 +165,16 @@ test('a message of the assistant that mentions a loop counts as a reminder, and 
   expect(readLedger().loops[0]).not.toHaveProperty('touchedAt')
   recordLoopsInUserMessage('The offer for Lena is nearly ready. And the passport?')
   expect(readLedger().loops.map(({ touchedAt }) => touchedAt)).toEqual([Date.now(), undefined, undefined])
+})
+
+test('what a brief mentions in another language is not brought up again on that day', async () => {
+  travelTo('2026-10-20T09:05')
+  keepLoop('duetoday', { what: 'Send Lena the offer', due: '2026-10-20' })
+  keepLoop('otherone', { what: 'Renew the passport', due: '2026-10-20' })
+  answer(IN_HOUSE, saying({ ids: ['duetoday', 'unknown1'] }))
+  await recordLoopsInAssistantMessage('今天要把报价发给 Lena。')
+  vi.advanceTimersByTime(4 * HOUR_MS)
+  expect(await slots()).toEqual(['otherone due:2026-10-20'])
 })
 
 test('loops that are found to be done are closed, and ignored ones are parked, but not in shadow mode', async () => {
