@@ -57,6 +57,27 @@ describe.each([
     },
   ],
   [
+    'weeks later',
+    33,
+    {
+      'Ask Jonas this week': 'Ask Jonas the week of Sep 28',
+      'Next week: write the plan': 'The week of Oct 5: write the plan',
+      'Call Ann over the weekend': 'Call Ann over the weekend of Oct 3',
+      'Pay by the end of the month': 'Pay by the end of October',
+      'Send it by the end of today': 'Send it by the end of Oct 1',
+      'Pay by end of day': 'Pay by Oct 1',
+      这周写计划: '9月28日那周写计划',
+      周末去看爸妈: '10月3日那个周末去看爸妈',
+      月底前交报告: '10月底前交报告',
+      年底前交报告: '年底前交报告',
+    },
+  ],
+  [
+    'in another year',
+    100,
+    { 'Pay by the end of next month': 'Pay by the end of November 2026', 年底前交报告: '2026年底前交报告' },
+  ],
+  [
     'earlier',
     0,
     {
