@@ -88,6 +88,19 @@ test.each([
   expect(await writeSummaryOnPage(ID, { ...summary, summary: ' ' })).toBe(false)
 })
 
+test('what the user has corrected on the page of an earlier version stays, and its marks become comments', async () => {
+  storeMeeting(ID, { wiki: 'work' })
+  writeData(PAGE, '# Sync')
+  const before = { ...summary, summary: '- Price up\n\n- Start in May\n\n- Ask for a raise [@notes]' }
+  await writeSummaryOnPage(ID, before)
+  const copy = `data/note-taking/${ID}/page-summary.md`
+  for (const file of [PAGE, copy]) writeData(file, readData(file).replace('<!--[@notes]-->', '[@notes]'))
+  writeData(PAGE, readData(PAGE).replace('May', 'June'))
+  const after = { ...before, summary: before.summary.replace('up', 'down') }
+  await writeSummaryOnPage(ID, after, { edited: before })
+  expect(readData(PAGE)).toContain('- Price down\n\n- Start in June\n\n- Ask for a raise <!--[@notes]-->')
+})
+
 test('a summary and a screen text that are written at once are both on the page', async () => {
   storeMeeting(ID, { wiki: 'work' })
   writeData(PAGE, '# Sync')

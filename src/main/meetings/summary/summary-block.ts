@@ -34,7 +34,8 @@ export async function writeSummaryOnPage(
   assertSafeId(id)
   if (!sections.summary?.trim()) return false
   const block = summaryBlock(sections)
-  const written = readText(writtenPath(id))
+  // In earlier versions, the marks were no comments.
+  const written = marksAsComments(readText(writtenPath(id)))
   let isCorrected = false
   const blockOver = (present: string) => {
     const isOurs = !written || [written, block].includes(present) || !present.startsWith(SUMMARY[0])
@@ -47,7 +48,10 @@ export async function writeSummaryOnPage(
   }
   const hasChanged = changeMeetingPage(id, (page) => {
     const old = findSummaryBlock(page)
-    if (old) return page.slice(0, old.start) + blockOver(page.slice(old.start, old.end)) + page.slice(old.end)
+    if (old) {
+      const present = marksAsComments(page.slice(old.start, old.end))
+      return page.slice(0, old.start) + blockOver(present) + page.slice(old.end)
+    }
     const { head, body } = splitFrontmatter(page)
     const heading = /^# .+$/m.exec(body)
     const at = head.length + (heading ? heading.index + heading[0].length : 0)
