@@ -37,8 +37,8 @@ export function readClient(): GoogleClient {
   throw new GoogleRefusal(401, 'No OAuth client configured. Save client_secret.json first.', 'authError', 2)
 }
 
-/** The file that a variable names goes before the tool's own sign-in, and a sign-out deletes it. */
-const namedFile = () => process.env.GOOGLE_APPLICATION_CREDENTIALS ?? ''
+/** The file that this variable names goes before the tool's own sign-in, and a sign-out deletes it. */
+const namedFile = () => process.env.GOOGLE_WORKSPACE_CLI_CREDENTIALS_FILE ?? ''
 
 /** Real files don't say whose they are, so the stand-in neither uses nor deletes those of a developer. */
 function usersOwn(file: string): UsersOwn | null {
@@ -46,23 +46,24 @@ function usersOwn(file: string): UsersOwn | null {
   return found?.email ? found : null
 }
 
-function ofGcloud(): UsersOwn | null {
-  const settings = process.env.CLOUDSDK_CONFIG ?? join(homedir(), '.config', 'gcloud')
-  return namedFile() ? null : usersOwn(join(settings, 'application_default_credentials.json'))
+/** What the user has set for all of Google's programs only counts where the tool has nothing of its own. */
+function forAllPrograms(): UsersOwn | null {
+  const ofGcloud = join(homedir(), '.config', 'gcloud', 'application_default_credentials.json')
+  return usersOwn(process.env.GOOGLE_APPLICATION_CREDENTIALS ?? ofGcloud)
 }
 
 export function readSession(): GoogleSession {
   const hasKey = existsSync(inToolFolder('.encryption_key'))
   const stored = hasKey ? readJson<GoogleSession>(inToolFolder('credentials.enc')) : null
-  const session = usersOwn(namedFile()) ?? stored ?? ofGcloud()
+  const session = usersOwn(namedFile()) ?? stored ?? forAllPrograms()
   if (session) return session
   throw new GoogleRefusal(401, 'No credentials found. Run `gws auth login`.', 'authError', 2)
 }
 
 /** Returns the project for which Google counts the calls. */
 export function projectOfCalls(): string {
-  const { quota_project_id } = usersOwn(namedFile()) ?? ofGcloud() ?? {}
-  return quota_project_id ?? readClient().project_id ?? ''
+  const { GOOGLE_WORKSPACE_PROJECT_ID: named } = process.env
+  return named || readClient().project_id || forAllPrograms()?.quota_project_id || ''
 }
 
 export function saveSession(session: GoogleSession, folder = inToolFolder('')): void {

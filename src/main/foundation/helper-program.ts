@@ -1,6 +1,6 @@
 import { type ChildProcessByStdio, spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { desktop } from '../../platform/desktop.ts'
 import { errMsg } from '../../shared/text.ts'
@@ -22,7 +22,7 @@ export function findHelperProgram(name: string): string | undefined {
     join(import.meta.dirname, '..', '..', 'resources'),
     join(import.meta.dirname, '..', 'resources'),
   ]
-    .map((folder) => join(folder, name))
+    .map((folder) => resolve(folder, name))
     .find((path) => existsSync(path))
 }
 

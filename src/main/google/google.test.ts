@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { agreeOnGooglePage, STAND_IN_RESOURCES, tellGws } from '../../../stand-ins/testing.ts'
 import { createDesk, type Desk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
@@ -192,13 +192,19 @@ test("what the user has set for Google's other programs is neither used nor dele
   mkdirSync(settings, { recursive: true })
   for (const file of [key, join(settings, 'application_default_credentials.json')])
     writeFileSync(file, ofWork)
-  importClientSecret(JSON.stringify(OWN))
+  const variables = ['GOOGLE_WORKSPACE_CLI_CREDENTIALS_FILE', 'GOOGLE_APPLICATION_CREDENTIALS']
+  writeFileSync(join(homedir(), '.env'), variables.map((name) => `${name}=${key}\n`).join(''))
+  importClientSecret(JSON.stringify({ ...OWN, project_id: '' }))
+  const startedIn = process.cwd()
+  onTestFinished(() => process.chdir(startedIn))
   for (const named of [key, undefined]) {
-    vi.stubEnv('GOOGLE_APPLICATION_CREDENTIALS', named)
+    for (const name of variables) vi.stubEnv(name, named)
+    // Without variables, they stand in a file beside which Ombrel was started.
+    if (!named) process.chdir(homedir())
     await signIn()
     expect(workspaceStatus().email).toBe(EMAIL)
     tellGws({ fault: 'api off' })
-    expect((await probeService('calendar')).enableUrl).toContain('project=my-project')
+    expect((await probeService('calendar')).enableUrl).not.toContain('project=work')
     tellGws()
     // The tool can't read its own sign-in any more.
     rmSync(inFolder('.encryption_key'))
