@@ -40,33 +40,39 @@ export function Spaces({ spaces }: { spaces: string[] }) {
   const texts = TEXTS[language]
   const offer = { title: texts.about, icon: <Plus size={14} />, onClick: () => setAdding(true) }
   return (
-    <div
-      className={classes(
-        // Leaves room for the ring around the button that has the focus.
-        '-m-1 flex max-h-24 flex-wrap items-center gap-1 overflow-y-auto p-1',
-        (isChoice || isAdding) && 'w-[calc(100%+8px)]',
+    <>
+      {(isChoice || !isAdding) && (
+        <div
+          className={classes(
+            // Leaves room for the ring around the button that has the focus.
+            '-m-1 flex max-h-24 flex-wrap items-center gap-1 overflow-y-auto p-1',
+            isChoice && 'w-[calc(100%+8px)]',
+          )}
+        >
+          {isChoice && (
+            <Choice
+              look="chips"
+              label={texts.choose}
+              value={shown}
+              options={[ALL_SPACES, ...spaces].map((value) => ({ value, label: wikiLabel(value, language) }))}
+              onChange={(space) => useKnowledge.setState(showSpace(space))}
+              // Puts the button for a new space on the same line.
+              className="contents!"
+            />
+          )}
+          {!isAdding &&
+            (isChoice ? (
+              <IconButton {...offer} label={texts.add} size="sm" />
+            ) : (
+              <Button {...offer} variant="quiet" size="sm">
+                {texts.add}
+              </Button>
+            ))}
+        </div>
       )}
-    >
-      {isChoice && (
-        <Choice
-          look="chips"
-          label={texts.choose}
-          value={shown}
-          options={[ALL_SPACES, ...spaces].map((value) => ({ value, label: wikiLabel(value, language) }))}
-          onChange={(space) => useKnowledge.setState(showSpace(space))}
-          // Puts the button for a new space on the same line.
-          className="contents!"
-        />
-      )}
-      {isAdding ? (
+      {isAdding && (
         <NameField id="new space" label={texts.name} create={createSpace} onClose={() => setAdding(false)} />
-      ) : isChoice ? (
-        <IconButton {...offer} label={texts.add} size="sm" />
-      ) : (
-        <Button {...offer} variant="quiet" size="sm">
-          {texts.add}
-        </Button>
       )}
-    </div>
+    </>
   )
 }
