@@ -3,6 +3,7 @@ import type { Usage } from '../../src/shared/contract/gateway.ts'
 import { inOrder } from '../app/late-answers.ts'
 import { showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
+import { useToday } from '../ui/behaviour/use-now.ts'
 import { languageNow } from '../ui/language.ts'
 import type { Connections } from './tool-state.ts'
 
@@ -61,10 +62,12 @@ export function useConnections() {
     await Promise.all(requests)
   }, [begin])
 
+  const today = useToday()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what was used this month is read again each day
   useEffect(() => {
     void load()
     return ombrel.account.onConnectionsChanged(load)
-  }, [load])
+  }, [load, today])
 
   /** Lets the assistant use a skill, or keeps it from doing so. */
   async function setSkillEnabled(id: string, isOn: boolean): Promise<void> {

@@ -49,7 +49,12 @@ export function Workspaces() {
   const now = useNow()
   const hasTeam = useHasTeam()
   const setView = useApp((app) => app.setView)
-  useEffect(() => void loadWorkspaces(), [])
+  useEffect(() => {
+    void loadWorkspaces()
+    // Agents may have worked here meanwhile.
+    window.addEventListener('focus', loadWorkspaces)
+    return () => window.removeEventListener('focus', loadWorkspaces)
+  }, [])
 
   return (
     <div className="h-full overflow-y-auto">
