@@ -69,7 +69,7 @@ export function matterNow(loop: FollowUpLoop, now = new Date()): string {
   return retold(what, isTodo ? wordedOn(what, at, due) : new Date(at), now)
 }
 
-/** Another date that only a mail gives a promise of the user, who is then asked whether it is right. */
+/** Another date that a promise of the user has got from a mail, or another text of others. The user is asked whether it is right. */
 export interface Hearsay {
   /** Such as "due on 2026-11-16 according to what you told Ombrel on Nov 10". */
   what: string
@@ -130,7 +130,7 @@ export interface FoundLoop extends Matter {
 export interface LoopCandidate extends FoundLoop {
   evidence: EvidenceRow
   links?: LoopLinks
-  /** Whether only a mail may have said this. */
+  /** Whether only a mail, or another text of others, may have said this. The minutes of a meeting don't count as that. */
   isHearsay?: boolean
 }
 

@@ -129,7 +129,7 @@ export function lastMentionedAt({ evidence }: FollowUpLoop): number {
 
 /**
  * Takes over the candidate's date, but never replaces a date that somebody named with one that a model worked out. If
- * only a mail gives a promise of the user another date, the user is asked.
+ * only hearsay gives a promise of the user another date, the user is asked.
  */
 function updateDate(loop: FollowUpLoop, candidate: LoopCandidate, now: number): void {
   const { due, dueTime, dueSource = 'stated', evidence, isHearsay } = candidate
