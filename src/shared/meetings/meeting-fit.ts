@@ -54,9 +54,10 @@ const TOPIC_CHARS = 1000
 export const topicAsked = (message: string) => topicOf(withoutDays(excerpt(message, 0, TOPIC_CHARS)))
 
 export function topicOf(text: string): Set<string> {
-  const beginning = excerpt(text, 0, TOPIC_CHARS).replace(/\b1:1s?\b/g, 'one-on-one')
   // "Stand-ups" is the same as "standup".
-  const words = terms(beginning).map((term) => term.replaceAll('-', '').replace(/s$/, ''))
+  const words = terms(text.replace(/\b1:1s?\b/g, 'one-on-one')).map((term) =>
+    term.replaceAll('-', '').replace(/s$/, ''),
+  )
   return new Set(words.filter((term) => !NO_TOPIC.has(term)))
 }
 

@@ -116,6 +116,23 @@ test('the last seven days are always listed, and a question about certain days a
   )
 })
 
+test('lists of meetings say what they leave out, and have those first that fit the question', async () => {
+  for (let day = 11; day <= 25; day += 2) {
+    const summary = `We talked about ${day === 13 ? 'the price: Pro costs €15' : 'sensors'}.`
+    const started_at = `2026-10-${day}T09:00:00Z`
+    const files = { 'finalize.json': { source: 'deepseek', summary } }
+    storeMeeting(`2026-10-${day}/0900_aa`, { title: 'Sync', started_at }, files)
+  }
+  const block = await promptText('what did we say about the price in October?')
+  expect(block).toContain(
+    'Meetings October (4 of 8, those that fit the question first; list_recent_meetings has all; read_meeting has the details):\n' +
+      '- 2026-10-13 Sync (2026-10-13/0900_aa)\n- 2026-10-25 Sync',
+  )
+  for (const hour of [10, 11, 12])
+    storeMeeting(`2026-10-28/${hour}00_bb`, { started_at: `2026-10-28T${hour}:00:00Z` })
+  expect(await promptText('what is new?')).toMatch(/\n- and 2 earlier meetings \(list_recent_meetings/)
+})
+
 test('the meetings of a day long ago are found, even if there were hundreds since', async () => {
   for (let at = 0; at < 201; at++) {
     storeMeeting(`2026-10-28/1000_${at}`, { started_at: '2026-10-28T10:00:00Z' })

@@ -58,9 +58,9 @@ export async function memoryPromptBlock(
   const index = await indexFor(asked, memories, window)
   const news = recentNews(memories, index.shown)
   const [meetings, recent, openItems] = await Promise.all([
-    window ? orNothing(meetingsInWindow(window)) : '',
+    window ? orNothing(meetingsInWindow(window, asked)) : '',
     orNothing(recentDays(news)),
-    orNothing(openLoopsOrCommitments(withMail)),
+    orNothing(openLoopsOrCommitments(asked, withMail)),
   ])
   const recaps = window ? weeklyRecapsIn(window, { withMail }) : NOTHING
   const answers = standingAnswersFor(asked)
@@ -168,8 +168,8 @@ async function indexFor(
 }
 
 /** Open loops, when Ombrel keeps track of them, already include the commitments from meetings. */
-async function openLoopsOrCommitments(withMail: boolean): Promise<string> {
-  return openLoopsDigest({ withMail }) || openCommitmentsDigest()
+async function openLoopsOrCommitments(question: string, withMail: boolean): Promise<string> {
+  return openLoopsDigest({ withMail }) || openCommitmentsDigest(question)
 }
 
 async function orNothing(part: Promise<string>): Promise<string> {

@@ -6,7 +6,9 @@ import type { DateWindow } from '../../../shared/dates/date-window.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { listMeetings } from '../../meetings/meeting-store.ts'
+import { resolveSummary } from '../../meetings/summary/summary-source.ts'
 import { isSensitive } from '../private-topics.ts'
+import { fittingFirst, partOf } from './fitting-first.ts'
 
 const DAY_MS = 86_400_000
 const RECENT_MS = 7 * DAY_MS
@@ -42,17 +44,28 @@ export async function recentDays(news: MemoryEntry[]): Promise<string> {
       .map((meeting) => `- ${dayOf(Date.parse(meeting.startedAt))} meeting: ${titleOf(meeting)}`),
   ]
   const fitting = lines.filter((_, at) => lines.slice(0, at + 1).join('\n').length < RECENT_CHARS)
-  return fitting.length > 0 ? ['Recent (last 7 days):', ...fitting].join('\n') : ''
+  if (fitting.length === 0) return ''
+  const earlier = meetings.length - fitting.slice(news.length).length
+  const more = earlier > 0 ? [`- and ${earlier} earlier meetings (list_recent_meetings has them)`] : []
+  return ['Recent (last 7 days):', ...fitting, ...more].join('\n')
 }
 
 /** Lists the meetings of certain days. Empty when there were none. */
-export async function meetingsInWindow({ from, to, hint }: DateWindow): Promise<string> {
-  const meetings = (await meetingsBetween(from, to, 200)).slice(0, MOST_MEETINGS)
+export async function meetingsInWindow({ from, to, hint }: DateWindow, question: string): Promise<string> {
+  const meetings = await meetingsBetween(from, to, 200)
   if (meetings.length === 0) return ''
-  const lines = meetings.map(
-    (meeting) => `- ${dayOf(Date.parse(meeting.startedAt))} ${titleOf(meeting)} (${meeting.id})`,
-  )
-  return [`Meetings ${hint} (read_meeting has the details):`, ...lines].join('\n')
+  const fitting = await fittingFirst(question, meetings, textOf)
+  const lines = fitting
+    .slice(0, MOST_MEETINGS)
+    .map((meeting) => `- ${dayOf(Date.parse(meeting.startedAt))} ${titleOf(meeting)} (${meeting.id})`)
+  const part = partOf(meetings.length, lines.length)
+  const others = part && 'list_recent_meetings has all; '
+  return [`Meetings ${hint} (${part}${others}read_meeting has the details):`, ...lines].join('\n')
+}
+
+function textOf({ id, wiki, title, participants }: MeetingListItem): string {
+  const { summary = '', actionItems, waitingOn, followUps } = resolveSummary(id, wiki)
+  return [title, ...participants, summary, ...actionItems, ...waitingOn, ...followUps].join(' ')
 }
 
 async function meetingsBetween(from: number, to: number, latest: number): Promise<MeetingListItem[]> {
