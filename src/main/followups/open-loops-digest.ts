@@ -32,7 +32,9 @@ export function openLoopsDigest({ withMail = true } = {}): string {
   const lines = digestLines(loops, planContext(ledger))
   if (lines.length === 0) return ''
   const namesMail = loops.some(isOpenFromMail) && lines.some((line) => /\bemail\b/.test(line))
-  return [HEAD, ...lines, ...(namesMail ? [ABOUT_MAIL] : []), HOW_TO_USE].join('\n')
+  const others = loops.filter(({ status }) => status === 'open').length - lines.length
+  const more = others > 0 ? [`- and ${others} more, which \`follow_up\` lists (action "list")`] : []
+  return [HEAD, ...lines, ...more, ...(namesMail ? [ABOUT_MAIL] : []), HOW_TO_USE].join('\n')
 }
 
 /** Whether the open loops that the assistant gets to read may quote the user's mail. */
