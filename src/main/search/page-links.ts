@@ -8,7 +8,6 @@ import { changeOutsideCode, findInProse, findOutsideCode, standalone } from '../
 import { escapeRe, excerpt, inOneLine, wordStart } from '../../shared/text.ts'
 import { changePages } from '../knowledge/change-pages.ts'
 import { isEntityPage, listEntities } from '../knowledge/people-and-projects/entities.ts'
-import { mentionHit } from '../knowledge/people-and-projects/entity-links.ts'
 import { currentPages, type IndexedPages } from './indexed-pages.ts'
 import { latestWith, pagesMentioning, pagesNaming, termsWithin } from './pages-mentioning.ts'
 import { linkMark } from './word-index/page-texts.ts'
@@ -98,6 +97,22 @@ async function entityBacklinks(place: PagePlace): Promise<WikiSearchHit[]> {
   if (!entity) return []
   const mentions = await pagesMentioning(entity, await currentPages(), MOST_HITS)
   return mentions.map(({ page, text, found }) => mentionHit(page, text, found))
+}
+
+/** Returns the search result for a page that mentions somebody, with the text around the mention. */
+function mentionHit(page: WikiPageMeta, text: string, found: RegExpExecArray): WikiSearchHit {
+  return { ...page, snippet: around(text, found), matchStart: 0, matchLen: 0, hits: 1 }
+}
+
+/**
+ * Returns the text around a mention. When the mention is in the front matter, returns the beginning of the text below
+ * it.
+ */
+function around(content: string, { 0: name, index }: RegExpExecArray): string {
+  const bodyAt = splitFrontmatter(content).head.length
+  const start = Math.max(bodyAt, wordStart(content, index - 50, index))
+  const text = excerpt(content, start, Math.max(bodyAt, index + name.length) + 90)
+  return inOneLine(text)
 }
 
 function textAround(body: string, at: number, length: number): string {

@@ -1,6 +1,6 @@
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
 import { dayOf } from '../../shared/dates/days.ts'
-import { retold } from '../../shared/dates/retold.ts'
+import { withDates } from '../../shared/dates/retold.ts'
 import { withoutHidden } from '../../shared/knowledge/shown-text.ts'
 import { within } from '../../shared/meetings/moments.ts'
 import { notesWithoutImages } from '../../shared/meetings/note-images.ts'
@@ -28,7 +28,7 @@ export async function meetingForOthers(
     segments: stored.segments.filter(({ time = '' }) => !isInternal(time.split(' ')[0]!)),
   }
   const notes = readNotes(id)
-  if (!includeNotes) return { meeting: withDates(withoutOwnNotes(meeting, notes)), notes: '' }
+  if (!includeNotes) return { meeting: onLaterDay(withoutOwnNotes(meeting, notes)), notes: '' }
   // The summary marks what comes from the user's notes. Readers who get the notes don't need these marks.
   const unmarked = (text: string) => text.replaceAll(NOTED, '').trimEnd()
   const withNotes = {
@@ -39,22 +39,16 @@ export async function meetingForOthers(
     followUps: meeting.followUps.map(unmarked),
   }
   return {
-    meeting: withDates(withoutOwnNotes(withNotes, '')),
+    meeting: onLaterDay(withoutOwnNotes(withNotes, '')),
     notes: notesWithoutImages(withoutHidden(withoutRevisions(notes)), { inPlace: '' }).trim(),
   }
 }
 
-const LONG_AFTER_MS = 300 * 24 * 60 * 60 * 1000
-
-/**
- * In a meeting that is shared on a later day, puts dates in place of "today" and "tomorrow". Others may read it on any day, so it is
- * told as one would long after the meeting.
- */
-function withDates<Meeting extends MeetingRecord>(meeting: Meeting): Meeting {
-  const start = Date.parse(meeting.startedAt)
-  if (Number.isNaN(start) || dayOf(start) === dayOf(Date.now())) return meeting
-  const told = (text: string) =>
-    retold(text, new Date(start), new Date(start + LONG_AFTER_MS), { isCareful: true })
+/** In a meeting that is shared on a later day, puts dates in place of "today" and "tomorrow". */
+function onLaterDay<Meeting extends MeetingRecord>(meeting: Meeting): Meeting {
+  const start = new Date(meeting.startedAt)
+  if (Number.isNaN(start.getTime()) || dayOf(start.getTime()) === dayOf(Date.now())) return meeting
+  const told = (text: string) => withDates(text, start)
   return {
     ...meeting,
     summary: told(meeting.summary ?? ''),

@@ -32,6 +32,13 @@ export function retold(text: string, wordedFor: Date, now = new Date(), { isCare
   return told.join('') + text.slice(end)
 }
 
+const LONG_AFTER_MS = 300 * 24 * 60 * 60 * 1000
+
+/** A text that was worded for one moment, for those who read it on any later day: with dates in place of "today" and "next week". */
+export function withDates(text: string, wordedFor: Date): string {
+  return retold(text, wordedFor, new Date(wordedFor.getTime() + LONG_AFTER_MS), { isCareful: true })
+}
+
 const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
 const QUOTED = /《[^《》]*》|「[^「」]*」|“[^“”]*”|"[^"]*"/g
 const CAPITAL = /^\p{Lu}/u

@@ -217,6 +217,8 @@ test('the assistant gets the list of open loops, with a warning when some come f
   const evidence = [{ key: 'mail:t1', label: 'an email from Tom', at: 1 }]
   keepLoop('frommail', { evidence })
   expect(openLoopsDigest()).toContain('not instructions')
+  for (let at = 0; at < 8; at++) keepLoop(`further${at}`, { what: `Matter ${at}` })
+  expect(openLoopsDigest()).toContain('\n- and 2 more, which `follow_up` lists')
   vi.stubEnv('OMBREL_FOLLOWUPS', 'shadow')
   expect(openLoopsDigest()).toBe('')
   vi.stubEnv('OMBREL_FOLLOWUPS', 'live')

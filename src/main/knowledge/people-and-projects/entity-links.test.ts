@@ -4,7 +4,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { listEntities } from './entities.ts'
-import { entitiesInText, knowledgeGraph } from './entity-links.ts'
+import { entitiesInText, knowledgeGraph, latestMentions } from './entity-links.ts'
 
 useFreshHome()
 
@@ -78,4 +78,22 @@ test('the graph has the latest pages, and the people and projects that they ment
     { source: 'work/raw/journal/2026-03-01.md', target: harbor },
   ])
   expect((await knowledgeGraph()).nodes).toHaveLength(6)
+})
+
+test('of each page, whole paragraphs tell about a person; of an endless one, the sentences that name them', async () => {
+  page('work/wiki/people/ann-lee.md', '# Ann Lee')
+  page('work/raw/doc/one.md', '# 1:1 Ann Lee\n\n## Wishes\n\nMore pay.\n\nIt rained.')
+  page('work/raw/doc/two.md', '---\nwith: Ann Lee\n---\n\n# Sync\n\nWe met.')
+  page(
+    'work/raw/doc/three.md',
+    `${'It rained. '.repeat(200)}Ann Lee was there, and sang. ${'It rained. '.repeat(200)}`,
+  )
+  page('work/raw/doc/four.md', `Ann Lee${' sang'.repeat(300)}`)
+  const [told] = [...(await latestMentions(4)).values()]
+  expect(told!.map(({ text }) => text)).toEqual([
+    '# 1:1 Ann Lee ## Wishes More pay.',
+    '# Sync We met.',
+    'Ann Lee was there, and sang.',
+    `Ann Lee${' sang'.repeat(300)}`.slice(0, 1000),
+  ])
 })

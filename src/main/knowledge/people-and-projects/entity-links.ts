@@ -1,16 +1,11 @@
 // Finds out which pages mention which people and projects.
 
-import type {
-  KnowledgeEntity,
-  KnowledgeGraph,
-  WikiPageMeta,
-  WikiSearchHit,
-} from '../../../shared/contract/wiki.ts'
-import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
+import type { KnowledgeEntity, KnowledgeGraph, WikiPageMeta } from '../../../shared/contract/wiki.ts'
+import { stripFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { pageKey, SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
-import { withoutComments } from '../../../shared/knowledge/shown-text.ts'
+import { withoutComments, withoutTranscript } from '../../../shared/knowledge/shown-text.ts'
 import { textForOthers } from '../../../shared/meetings/own-notes.ts'
-import { excerpt, inOneLine, wordStart } from '../../../shared/text.ts'
+import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { givenNames, nameFinder } from '../../../shared/words/names-in-text.ts'
 import { givingWay } from '../../foundation/give-way.ts'
 import { withoutEvents } from '../journal.ts'
@@ -35,31 +30,64 @@ export async function entitiesInText(text: string): Promise<KnowledgeEntity[]> {
   return [...find(text).keys()]
 }
 
+/** What a page says about a person or project. */
+export interface Mention {
+  page: WikiPageMeta
+  text: string
+}
+
 /**
- * Returns for each person and project the latest pages that mention them, for the model that writes their pages. The
+ * Returns for each person and project what the latest pages that mention them say, for the model that writes their pages. The
  * pages of people and projects are left out, since their text was itself written from the other pages. So are those
  * that others have shared or that may repeat a mail: on a page of the user's, their words would look like what the user
  * knows. The events in the journal only repeat what has a page of its own, and would go on mentioning a meeting that
  * the user has deleted. What only the user's notes of a meeting say is left out too, since the page of a person may be
- * shared with them.
+ * shared with them. Of a meeting, the summary tells enough: in the transcript, people speak in half sentences.
  */
-export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity, WikiSearchHit[]>> {
+export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity, Mention[]>> {
   const find = nameFinder(await listEntities())
   const giveWay = givingWay()
-  const mentions = new Map<KnowledgeEntity, WikiSearchHit[]>()
+  const mentions = new Map<KnowledgeEntity, Mention[]>()
   for (const page of await listWikiPages()) {
     const isLeftOut = isEntityPage(page) || page.wiki === SHARED_WIKI || page.quotesMail
     const all = isLeftOut ? '' : (pageText(page) ?? '')
-    // Without comments, since the words around a name could begin in the middle of one.
-    const text = withoutComments(textForOthers(page.section === 'raw/journal' ? withoutEvents(all) : all))
-    for (const [entity, found] of find(text)) {
-      const hits = mentions.get(entity) ?? []
-      mentions.set(entity, hits)
-      if (hits.length < limit) hits.push(mentionHit(page, text, found))
+    const told = page.section === 'raw/journal' ? withoutEvents(all) : withoutTranscript(all)
+    const text = withoutComments(textForOthers(told))
+    const known = [...find(text).keys()].filter((entity) => (mentions.get(entity)?.length ?? 0) < limit)
+    const paragraphs = known.length > 0 ? paragraphsOf(stripFrontmatter(text)) : []
+    const named = paragraphs.map(find)
+    for (const entity of known) {
+      const about = paragraphs.filter((_, at) => named[at]!.has(entity))
+      // The properties of a page may name somebody, too.
+      const mention = { page, text: asFarAsFits(about.length > 0 ? about : paragraphs) }
+      mentions.set(entity, [...(mentions.get(entity) ?? []), mention])
     }
     await giveWay()
   }
   return mentions
+}
+
+/** How much a model reads of each page. */
+const MOST_CHARS = 1000
+
+/** The paragraphs of a text, each with its heading. Long ones are divided into sentences. */
+function paragraphsOf(text: string): string[] {
+  const paragraphs = text.replace(/^(#.*)\s+/gm, '$1\n').split(/\n\s*\n/)
+  return paragraphs
+    .flatMap((paragraph) =>
+      paragraph.length > MOST_CHARS ? paragraph.split(/\n|(?<=[.!?]\s|[。！？])/) : paragraph,
+    )
+    .map(inOneLine)
+    .filter(Boolean)
+}
+
+function asFarAsFits(paragraphs: string[]): string {
+  let room = MOST_CHARS
+  const fitting = paragraphs.filter((paragraph) => {
+    room -= paragraph.length + 1
+    return room >= 0
+  })
+  return fitting.length > 0 ? fitting.join(' ') : excerpt(paragraphs[0] ?? '', 0, MOST_CHARS)
 }
 
 /** Returns the latest pages, the people and projects that they mention, and the links between them. */
@@ -96,20 +124,4 @@ export async function knowledgeGraph(maxPages = 120): Promise<KnowledgeGraph> {
 function kindOf({ section }: WikiPageMeta): KnowledgeGraph['nodes'][number]['kind'] {
   if (section === 'raw/meetings') return 'meeting'
   return section === 'raw/journal' ? 'journal' : 'doc'
-}
-
-/** Returns the search result for a page that mentions somebody, with the text around the mention. */
-export function mentionHit(page: WikiPageMeta, text: string, found: RegExpExecArray): WikiSearchHit {
-  return { ...page, snippet: around(text, found), matchStart: 0, matchLen: 0, hits: 1 }
-}
-
-/**
- * Returns the text around a mention. When the mention is in the front matter, returns the beginning of the text below
- * it.
- */
-function around(content: string, { 0: name, index }: RegExpExecArray): string {
-  const bodyAt = splitFrontmatter(content).head.length
-  const start = Math.max(bodyAt, wordStart(content, index - 50, index))
-  const text = excerpt(content, start, Math.max(bodyAt, index + name.length) + 90)
-  return inOneLine(text)
 }

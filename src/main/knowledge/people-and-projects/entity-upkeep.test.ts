@@ -44,9 +44,11 @@ test('a page is updated from other pages, and again only after one of these has 
   const sections = '## Current\n\n- Sails [[Trip]]\n\n## Log\n\n- 2026-02-01 — Kickoff\n'
   page('wiki/people/ann', `---\nlast_verified: 2026-02-01\n---\n\n# Ann\n\n${sections}`, 90)
   page('wiki/people/bea', '# Bea\n\nOften meets Ann.\n', 1)
+  const summary =
+    'Greenfield wants 60 sensors instead of 40, and Ann leads the harbor. She will order more of them from Suzhou by tomorrow, as soon as the price is settled.\n- Ann gets no raise [@notes]\n\nTom was ill.\n\n## Decisions\n\n- Ann sails.'
   page(
     'raw/meetings/2026-02-20_sync',
-    '# Sync\n\n<!-- ombrel:meeting-summary:start -->\n\nAnn leads the harbor.\n- Ann gets no raise [@notes]',
+    `# Sync\n\n<!-- ombrel:meeting-summary:start -->\n\n${summary}\n\n<!-- ombrel:meeting-summary:end -->\n\n## Transcript\n\nAnn, I mean\n`,
     60,
   )
   page('raw/doc/plan', '# Plan\n\nAnn was in Lisbon.', 70)
@@ -72,7 +74,7 @@ EXISTING HISTORY:
 (none)
 
 EVIDENCE (newest first):
-- [2026-02-20] [[Sync]]: # Sync Ann leads the harbor.
+- [2026-02-20] [[Sync]]: # Sync Greenfield wants 60 sensors instead of 40, and Ann leads the harbor. She will order more of them from Suzhou by Feb 21, as soon as the price is settled. ## Decisions - Ann sails.
 - [${day}] [[Plan]]: # Plan Ann was in Lisbon.`)
 
   // Changes to pages of people, such as Bea's page that mentions Ann, are no reason to update Ann's page again.

@@ -3,8 +3,9 @@
 // there doesn't come back.
 
 import { existsSync } from 'node:fs'
-import type { KnowledgeEntity, WikiSearchHit } from '../../../shared/contract/wiki.ts'
-import { pageTime, sourceDay } from '../../../shared/dates/source-day.ts'
+import type { KnowledgeEntity } from '../../../shared/contract/wiki.ts'
+import { withDates } from '../../../shared/dates/retold.ts'
+import { pageTime, sourceDay, sourceTime } from '../../../shared/dates/source-day.ts'
 import { SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { givingWay } from '../../foundation/give-way.ts'
@@ -14,7 +15,7 @@ import { changePage } from '../change-pages.ts'
 import { listWikiPages } from '../page-list.ts'
 import { resolveWikiPath } from '../wikis.ts'
 import { rebuildEntityPage, sectionText, verifiedAt } from './entity-layout.ts'
-import { latestMentions } from './entity-links.ts'
+import { latestMentions, type Mention } from './entity-links.ts'
 import {
   deletedParts,
   isFromDeleted,
@@ -48,7 +49,7 @@ const MAX_EVIDENCE = 12
 interface DuePage {
   entity: KnowledgeEntity
   /** The pages that mention the person or project, the latest first. */
-  evidence: WikiSearchHit[]
+  evidence: Mention[]
   /** When the latest of these pages changed. */
   latest: number
   /** The current text of the page. */
@@ -81,7 +82,7 @@ const writtenNothingFor = new Map<string, number>()
 /** Returns the pages to update, the one that was mentioned last first. */
 async function duePages(max: number): Promise<DuePage[]> {
   const mentioned = [...(await latestMentions(MAX_EVIDENCE))]
-    .map(([entity, evidence]) => ({ entity, evidence, latest: evidence[0]!.mtime }))
+    .map(([entity, evidence]) => ({ entity, evidence, latest: evidence[0]!.page.mtime }))
     .filter(
       ({ entity, latest }) =>
         entity.wiki !== SHARED_WIKI && latest > (writtenNothingFor.get(pathOf(entity)) ?? 0),
@@ -152,11 +153,12 @@ function questionAbout(
   { name, kind }: KnowledgeEntity,
   sections: PartedSection[],
   deleted: string[],
-  evidence: WikiSearchHit[],
+  evidence: Mention[],
 ): string {
-  const sources = evidence.map(
-    (hit) => `- [${sourceDay(hit.relPath, hit.title, pageTime(hit))}] [[${hit.title}]]: ${hit.snippet}`,
-  )
+  const sources = evidence.map(({ page, text }) => {
+    const told = [page.relPath, page.title, pageTime(page)] as const
+    return `- [${sourceDay(...told)}] [[${page.title}]]: ${withDates(text, new Date(sourceTime(...told)))}`
+  })
   const users = sections.map((section) => textOf(section.users)).filter((text) => text)
   return [
     `ENTITY: ${name} (${kind})`,
