@@ -68,7 +68,7 @@ test('a routine is given to an agent, which works in a folder of its own', async
   await ombrel.goTo('Chat')
   const page = ombrel.window()
   await page.getByRole('button', { name: 'Scheduled' }).click()
-  await page.getByRole('button', { name: 'New' }).click()
+  await page.getByRole('button', { name: 'New', exact: true }).click()
   await page.getByRole('textbox', { name: 'What to do' }).fill('Look at the sea')
   await page.getByRole('radio', { name: 'Codex CLI' }).click()
   await page.getByText('On the first run a folder named after the task is made').waitFor()

@@ -60,6 +60,9 @@ const WRITE = new RegExp(`(?:write|create|add|update|fix|edit|写|新建|创建|
 const CHANGE = /\b(?:write|create|add|update|fix|edit|improve|tidy)\b|写|新建|创建|更新|修改|修复|整理/i
 const TESTS = /\btests?\b|测试/i
 
+/** What an agent is to reply if it can't do the task. */
+const WAY_OUT = /^NOTE: .*reply with exactly ([A-Z ]+) and nothing else/m
+
 /** Returns the answer to the task. */
 export async function work(job: Job): Promise<string> {
   const { fault, script, answer } = told(job.program)
@@ -79,6 +82,8 @@ export async function work(job: Job): Promise<string> {
     script === undefined ? await change(job, task, files, take) : await runScript(job, script, take)
   if (fault === 'runs out') throw new OutOfQuota()
   if (answer !== undefined) return answer
+  const [, wayOut] = WAY_OUT.exec(task) ?? []
+  if (wayOut && !job.mayRead) return wayOut
   return `${tellWork(job, task, files, changes, language)}\n\n${textIn(language, whoWorks(job.program))}`
 }
 
