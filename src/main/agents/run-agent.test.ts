@@ -240,6 +240,8 @@ test('Antigravity’s own log is read to find out whether somebody is signed in'
 test('an agent is stopped after its time limit, and its output so far is the answer', async () => {
   await install('cursor', 'echo "Half of it"; sleep 30')
   expect(await run('cursor', { timeoutMs: 1000 })).toBe('Half of it')
+  await install('gemini', `echo '{"status":"SUCCESS","response":"All of it"}'; sleep 30`)
+  expect(await run('gemini', { timeoutMs: 1000 })).toBe('All of it')
   await install('cursor', 'sleep 30')
   expect(await run('cursor', { timeoutMs: 30 })).toEqual(
     expect.objectContaining({ reason: { kind: 'timeout', minutes: 1 } }),

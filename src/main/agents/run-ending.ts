@@ -72,15 +72,15 @@ function timeoutOf({ tookMs }: EndedRun): FailureReason & { kind: 'timeout' } {
 }
 
 function stopped(run: EndedRun, reason: StopReason): Ending {
-  const { id, output, limit } = run
+  const { id, limit } = run
   if (reason === 'cancel') return failed('cancelled', { kind: 'other' })
   if (reason === 'login') return failed('stopped: the CLI asked for a sign-in', SIGNED_OUT)
   if (reason === 'flood') return failed('stopped: endless output', limit ?? { kind: 'other' })
   const timeout = timeoutOf(run)
-  const partialAnswer = output.hasEvents ? (output.result?.text ?? '') : output.plain.trim()
-  if (!partialAnswer) return failed('timed out', limit ?? timeout)
+  const { text } = answerOf(run)
+  if (!text) return failed('timed out', limit ?? timeout)
   console.warn(`[agents] ${id} was stopped after ${timeout.minutes} min with output in hand — using it`)
-  return { outcome: 'timed out with partial output', answer: partialAnswer }
+  return { outcome: 'timed out with partial output', answer: text }
 }
 
 function answerOf({ id, output, usesAntigravity }: EndedRun): AgentResult {
