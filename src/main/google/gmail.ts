@@ -4,7 +4,7 @@ import { list, onlyText, record, trimmed } from '../../shared/untrusted.ts'
 import { inTurn } from '../foundation/in-turn.ts'
 import { objectIn } from '../gateway/reply-json.ts'
 import { runGws } from './gws-tool.ts'
-import { workspaceStatus } from './workspace-status.ts'
+import { googleHealth, workspaceStatus } from './workspace-status.ts'
 
 export interface ListedThread {
   id: string
@@ -12,8 +12,9 @@ export interface ListedThread {
   historyId: string
 }
 
-export function isMailConnected(): boolean {
-  const { signedIn, expired, services } = workspaceStatus()
+/** Asks Google, too: a sign-in that it has refused for a while may work again, although nobody has looked since. */
+export async function isMailConnected(): Promise<boolean> {
+  const { signedIn, expired, services } = await googleHealth()
   return signedIn && !expired && services.includes('gmail')
 }
 

@@ -274,7 +274,7 @@ test('without a network, the sign-in that could not be renewed has not expired',
   rmSync(inFolder('token_cache.json'))
   tellGws({ fault: 'no network' })
   expect(await probeService('gmail')).toEqual({ state: 'unreachable' })
-  expect(isMailConnected()).toBe(true)
+  expect(await isMailConnected()).toBe(true)
   expect(written.at(-1)).toContain('error sending request')
 })
 

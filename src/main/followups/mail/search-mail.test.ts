@@ -17,6 +17,7 @@ import { detectAgents } from '../../agents/find-agents.ts'
 import { setRunningWork } from '../../foundation/running-work.ts'
 import { saveClient } from '../../google/client-file.ts'
 import { gwsConfigDir, writeMeta } from '../../google/google-account.ts'
+import { googleHealth, workspaceStatus } from '../../google/workspace-status.ts'
 import { readLedger } from '../ledger.ts'
 import { isMailSearchPending, searchMail } from './search-mail.ts'
 
@@ -168,8 +169,21 @@ test('the reader stops for a meeting, and goes on after it', async () => {
   expect(loops()).toHaveLength(1)
 })
 
+test('mail is read again once Google accepts the sign-in that it had refused, although nobody has looked', async () => {
+  finds({ source: ask() })
+  tellGws({ fault: 'expired' })
+  pass(1000)
+  await searchMail()
+  expect([workspaceStatus().expired, loops()]).toEqual([true, []])
+  tellGws()
+  pass(HOUR_MS / 4)
+  await searchMail()
+  expect([workspaceStatus().expired, loops().length]).toEqual([false, 1])
+})
+
 test('nothing is stored when the user connects another account while the mail is read', async () => {
   finds({ source: ask() })
+  await googleHealth()
   tellGws({ waitMs: 200 })
   const search = searchMail()
   await wait(100)

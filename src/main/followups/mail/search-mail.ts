@@ -70,7 +70,7 @@ export function isMailSearchPending({ mined, mail }: FollowUpLedger): boolean {
 }
 
 async function findObstacle(): Promise<string> {
-  if (!isMailConnected()) return 'not connected — nothing to read'
+  if (!(await isMailConnected())) return 'not connected — nothing to read'
   return (await hasMailReader()) ? '' : 'no agent on this Mac to read it'
 }
 
