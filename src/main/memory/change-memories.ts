@@ -5,13 +5,13 @@ import { rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { clamp } from '../../shared/clamp.ts'
 import type { MemoryEntry, MemoryVersion, ProjectState } from '../../shared/contract/bot-memory.ts'
-import { mayQuoteMail } from '../../shared/memory-source.ts'
+import { isUsersOwnSource, mayQuoteMail } from '../../shared/memory-source.ts'
 import { flushSoon, writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { readTextFile } from '../foundation/read-text.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
-import { allowLearningAgain, recordForgotten } from './forgotten.ts'
+import { allowLearningAgain, outdateTextsAboutUser, recordForgotten } from './forgotten.ts'
 import { isPausedUnasked, keepVersion, lastWriter, logChange, type MemoryWriter } from './history.ts'
 import { mayWrite } from './may-write.ts'
 import { isEditedByHand, loadMemories, readMemory, undatedMemories, writeMemory } from './memories.ts'
@@ -80,7 +80,10 @@ function store(input: MemorySaveInput): MemoryEntry | null {
   if (by === 'user') allowLearningAgain(entry)
   // Writing the file again makes its text look like Ombrel's.
   if (old && isEditedByHand(old)) logChange(entry.name, 'update', 'user')
-  if (old && isContentChanged(old, entry)) keepVersion(entry.name, 'update', by)
+  if (old && isContentChanged(old, entry)) {
+    keepVersion(entry.name, 'update', by)
+    if (by !== 'gardener' && isUsersOwnSource(entry.source)) outdateTextsAboutUser()
+  }
   writeMemory(entry)
   if (!old) logChange(entry.name, 'add', by)
   return entry

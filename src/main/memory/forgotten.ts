@@ -39,8 +39,8 @@ export function recordForgotten({
 }
 
 /**
- * Makes the texts that sum up the memories count as outdated, without keeping what was deleted: Ombrel may learn the same again
- * elsewhere.
+ * Makes the texts that sum up the memories count as outdated, without keeping what was deleted or corrected: Ombrel may learn the same
+ * again elsewhere.
  */
 export function outdateTextsAboutUser(): void {
   recordForgotten({ name: '', description: '' })

@@ -176,6 +176,30 @@ test('what the user has deleted is not told any more, and a profile that they wr
   expect(readData('memory/PROFILE.md')).toBe('I am Kim.')
 })
 
+test('a correction by day is told at once in place of what it corrects', async () => {
+  changeSettings({ onboarded: true })
+  answer(IN_HOUSE, ({ body }) => {
+    const isMoved = body.includes('Lives in Oslo')
+    if (body.includes('compact profile')) return saying(isMoved ? '- Lives in Oslo' : '- Lives in Rome')
+    return saying(body.includes('standing answers') ? { rhythm: isMoved ? 'Oslo' : 'Rome' } : { ops: [] })
+  })
+  const asked = async () => (await memoryPromptBlock('What is my week like? schedule')).text
+  vi.setSystemTime(new Date('2026-11-12T01:00'))
+  const home = { name: 'home', type: 'user', source: 'you', by: 'user' } as const
+  await saveMemory({ ...home, body: 'Lives in Rome' })
+  await isTidiedAt('2026-11-12T03:00')
+  expect(await asked()).toMatch(/- Lives in Rome[\s\S]*rhythm: Rome/)
+
+  vi.setSystemTime(new Date('2026-11-12T12:00'))
+  await saveMemory({ ...home, body: 'Lives in Oslo' })
+  expect(await asked()).not.toContain('Rome')
+  expect(await isTidiedAt('2026-11-12T12:10')).toBe(false)
+  expect(await asked()).toMatch(/- Lives in Oslo[\s\S]*rhythm: Oslo/)
+  const count = questions().length
+  await isTidiedAt('2026-11-12T12:20')
+  expect(questions()).toHaveLength(count)
+})
+
 test('after the clock was set back, the memories are looked through again', async () => {
   answer(IN_HOUSE, saying({ ops: [] }))
   changeSettings({ onboarded: true })

@@ -18,6 +18,7 @@ import { synthesizeEntityPages } from '../../knowledge/people-and-projects/entit
 import { refreshAbout } from '../../memory/about-page.ts'
 import { refreshAgentSkillMemories } from '../../memory/agent-skills.ts'
 import { pauseProject } from '../../memory/change-memories.ts'
+import { lastForgottenAt } from '../../memory/forgotten.ts'
 import { refreshHabitMemories } from '../../memory/learning/habit-memories.ts'
 import { loadMemories } from '../../memory/memories.ts'
 import { dropOutdatedProfile } from '../../memory/profile.ts'
@@ -91,11 +92,18 @@ async function learnAfterStart(): Promise<void> {
   if (!isFresh && readSetting('onboarded')) await attempt(learnFromCalendar)
 }
 
-/** Does the night's work if it is time for it. */
+/** When the user had last corrected or deleted a memory at the time when the texts about them were last brought up to date. */
+let summedUpUntil = 0
+
+/** Does the night's work if it is time for it. By day, what the user has corrected is summed up again. */
 export async function tidyAtNight(): Promise<void> {
-  if (isAtWork || !mayBeginUnasked() || !isDue()) return
+  if (isAtWork || !mayBeginUnasked()) return
+  const correctedAt = lastForgottenAt()
+  const isCorrected = correctedAt !== summedUpUntil && readSetting('onboarded') && isOnlineQuick()
+  if (!isDue() && !isCorrected) return
   isAtWork = true
-  await attempt(tidyUp)
+  summedUpUntil = correctedAt
+  await attempt(isDue() ? tidyUp : sumUpMemories)
   isAtWork = false
 }
 

@@ -82,7 +82,10 @@ test('what may repeat a mail is marked, and left out for coding agents', async (
     ['Ask Eve', () => remember('eve', { description: 'Ask Eve', source: 'read in chat' })],
     ['Cc Eve', () => remember('eve', { body: 'Cc Eve', type: 'instruction', source: 'chat' })],
     ['Eve won', () => saveWeeklyRecap({ text: 'Eve won', quotesMail: true }, lastWeek)],
-    ['Eve leads', () => writeData('memory/.models.json', { answers: { projects: 'Eve leads' } })],
+    [
+      'Eve leads',
+      () => writeData('memory/.models.json', { answers: { projects: 'Eve leads' }, updatedAt: NOW }),
+    ],
   ]
   for (const [words, store] of marks) {
     await store()
