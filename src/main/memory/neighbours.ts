@@ -28,12 +28,12 @@ const MIN_COVERAGE = 0.8
 export async function nearestMemories(candidate: MemoryEntry, most: number): Promise<Neighbour[]> {
   const memories = await loadMemories()
   const byMeaning = await nearestByMeaning(memoryText(candidate), memories, SAVE_PATIENCE_MS)
-  if (!byMeaning) return nearestByWords(candidate, memories).slice(0, most)
-  // Memories that were saved a moment ago have no vector yet, so their words are compared.
-  const vectors = await memoryVectors()
-  const newest = memories.filter(({ name }) => !vectors.has(name))
-  const same = nearestByWords(candidate, newest).filter(({ score }) => score >= SAME_IN_WORDS)
-  return [...same, ...byMeaning].slice(0, most)
+  const byWords = nearestByWords(candidate, memories)
+  if (!byMeaning) return byWords.slice(0, most)
+  // A correction may mean something else in nearly the same words, and what was saved a moment ago has no vector yet.
+  const same = byWords.filter(({ score }) => score >= SAME_IN_WORDS)
+  const others = byMeaning.filter(({ memory }) => !same.some((one) => one.memory === memory))
+  return [...same, ...others].slice(0, most)
 }
 
 const MOST_NEIGHBOURS = 3
