@@ -15,8 +15,8 @@ Rules, in priority order:
    English, write ONE save op under the best existing name, with "from" naming the others. Its body carries every name, number
    and detail of all of them, in their own words. Memories about different meetings, events, people or projects are NOT
    duplicates just because they are related.
-3. A name that is only a hash ("mtg-1a2b3c4d") is never the best one: save under a short readable kebab-case name, with the
-   hash-named memory in "from" and its body word for word.
+3. A name that is only a hash ("mtg-1a2b3c4d"), or that says what is no longer true ("gym-thursdays" for a gym on Tuesdays), is
+   never the best one: save under a short readable kebab-case name, with the memory in "from" and its body word for word.
 4. CORRECT WITH DATES. When a newer memory contradicts an older one (the list begins with the newest), write ONE save op with the
    other in "from": the description and the first line of the body state the current fact, and ONE line follows, in these words in
    every language: "${correctedLine('<old fact>', '<YYYY-MM-DD>')}". Use only words of the two memories, and NEVER translate.

@@ -136,12 +136,8 @@ function partsOf(
     if (one === base || isFull || length > MOST_BODY_CHARS) continue
     if (parts.every((part) => mayJoin(part, one))) parts.push(one)
   }
-  // A new name alone is worth a change only in place of one that says nothing.
-  return isStored || parts.length > 1 || isNameless(base.name) ? parts : []
+  return parts
 }
-
-/** Whether a name is only a mark, such as "mtg-1a2b3c4d". */
-const isNameless = (name: string) => /^(?:note|mtg|memory)-[\da-f]{6,}$/.test(name)
 
 const ABOUT_USER: MemoryType[] = ['user', 'preference', 'instruction']
 
@@ -192,11 +188,11 @@ function dateOf(parts: MemoryEntry[], body: string): MemorySaveInput['date'] {
  * has told Ombrel: what was dictated or said in a meeting has to be found when that is deleted. Instructions are followed word for word.
  */
 function mayReword(wish: Wish, parts: MemoryEntry[]): boolean {
-  const days = [Date.now(), ...parts.map(({ updatedAt }) => updatedAt)].map(dayOf)
-  const known = [...parts.map(textOf), ...days.map((day) => correctedLine('', day))].join('\n')
+  const known = { description: '', body: [...parts.map(textOf), correctedLine('', '')].join('\n') }
+  const said = { ...wish, body: wish.body.replace(/\b\d{4}-\d\d-\d\d\b/g, '') }
   const isTold = ({ source, type }: MemoryEntry) =>
     isUsersOwnSource(source) && source !== 'dictation' && type !== 'instruction'
-  return parts.every(isTold) && saysAllOf({ description: '', body: known }, wish)
+  return parts.every(isTold) && saysAllOf(known, said)
 }
 
 /** How a memory tells what it said before it was corrected. */
