@@ -141,12 +141,12 @@ test('what has expired may go, and comes back if the user wants it, but nothing 
 test.each([
   [
     'in the form that the curator is asked for',
-    'Gym on Tuesdays at 19:00.\nPreviously: Thursdays at 18:00 (until 2026-11-01)',
-    /^Gym on Tuesdays at 19:00\.\nPreviously: Thursdays at 18:00 \(until 2026-11-01\)$/,
+    'Tuesdays at 19:00.\nPreviously: Thursdays at 18:00 (until 2026-11-01)',
+    /^Tuesdays at 19:00\.\nPreviously: Thursdays at 18:00 \(until 2026-11-01\)$/,
   ],
   [
-    'word for word if the curator adds something',
-    'Gym on Tuesdays at 19:00 with Eve.',
+    'even if the curator takes the old one for the new one',
+    'The user goes to the gym on Thursdays at 18:00.\nPreviously: Tuesdays at 19:00 (until 2026-11-01)',
     /^Tuesdays at 19:00\.\n\nEarlier \(2026-10-13\):\nThe user goes to the gym on Thursdays at 18:00\.$/,
   ],
 ])('a correction takes the place of the fact that it corrects, %s', async (_, body, kept) => {

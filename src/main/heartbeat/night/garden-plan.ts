@@ -160,7 +160,8 @@ function joinedMemory(wish: Wish, parts: MemoryEntry[], view: GardenView): Plann
   const end = ends.includes('') ? undefined : ends.sort().at(-1)
   const { topic, people } = fitting(wish, base, view)
   return {
-    ...{ name: wish.name, description: description || newest.description, body },
+    // A misled curator may take the older fact for the current one.
+    ...{ name: wish.name, description: (parts.length === 1 && description) || newest.description, body },
     type: typeFor(wish, base),
     source: base.source,
     expires: futureDay(wish.expires) ?? end,
@@ -184,15 +185,18 @@ function dateOf(parts: MemoryEntry[], body: string): MemorySaveInput['date'] {
 }
 
 /**
- * Whether the curator's own words may replace these memories. They may say nothing that isn't there, and only replace what the user
- * has told Ombrel: what was dictated or said in a meeting has to be found when that is deleted. Instructions are followed word for word.
+ * Whether the curator's own words may replace these memories. They have to begin with the newest one and may add nothing that isn't
+ * there. And they only replace what the user has told Ombrel, since what was dictated or said in a meeting has to be found when that is
+ * deleted. Instructions are followed word for word.
  */
 function mayReword(wish: Wish, parts: MemoryEntry[]): boolean {
   const known = { description: '', body: [...parts.map(textOf), correctedLine('', '')].join('\n') }
   const said = { ...wish, body: wish.body.replace(/\b\d{4}-\d\d-\d\d\b/g, '') }
   const isTold = ({ source, type }: MemoryEntry) =>
     isUsersOwnSource(source) && source !== 'dictation' && type !== 'instruction'
-  return parts.every(isTold) && saysAllOf(known, said)
+  const isNewestFirst =
+    parts.length === 1 || inOneLine(wish.body).startsWith(inOneLine(newestFirst(parts)[0].body))
+  return isNewestFirst && parts.every(isTold) && saysAllOf(known, said)
 }
 
 /** How a memory tells what it said before it was corrected. */
