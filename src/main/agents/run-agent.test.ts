@@ -138,11 +138,13 @@ test('a reader gets its task on standard input, in an empty folder, and leaves n
   expect(existsSync(logPath)).toBe(false)
 })
 
-test('without a workspace, Claude Code works in an empty folder, and may read the files that came with the task', async () => {
-  await install('claude', `pwd > "$HOME/folder"; echo "$*" > "$HOME/args"`)
-  await run('claude', { files: ['/home/me/data [1].csv'] })
+test('without a workspace, agents work in an empty folder, and Claude Code may read the files that came with the task', async () => {
   const recorded = (name: string) => readFileSync(join(homedir(), name), 'utf8')
-  expect(readdirSync(recorded('folder').trim())).toEqual([])
+  for (const id of ['cursor', 'codex', 'claude'] as const) {
+    await install(id, `pwd > "$HOME/folder"; echo "$*" > "$HOME/args"`)
+    await run(id, { files: ['/home/me/data [1].csv'] })
+    expect(readdirSync(recorded('folder').trim())).toEqual([])
+  }
   expect(recorded('args')).toContain(' Read(///home/me/data \\[1\\].csv)')
 })
 

@@ -204,9 +204,9 @@ async function workspaceLaunch(id: AgentId, executable: string, options: AgentRu
 }
 
 /**
- * Claude Code may read everything in the folder in which it is started, so that one is empty. Others may refuse a folder in which
- * the user has never started them.
+ * An agent may read everything in the folder in which it is started, so that one is empty. Only Antigravity might refuse a folder that is
+ * new to it, and reads none that it isn't given.
  */
 function folderWithoutWorkspace(id: AgentId): string {
-  return id === 'claude' ? readerFolder() : homedir()
+  return id === 'gemini' ? homedir() : readerFolder()
 }
