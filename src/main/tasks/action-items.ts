@@ -54,7 +54,7 @@ export async function listOpenActions(
 /** Words a line of a meeting's summary for today: in it, "tomorrow" is the day after the meeting. */
 export function lineNow(line: string, meetingStart = '', now = new Date()): string {
   const start = new Date(meetingStart)
-  return Number.isNaN(start.getTime()) ? line : retold(line, start, now)
+  return Number.isNaN(start.getTime()) ? line : retold(line, start, now, { isCareful: true })
 }
 
 async function* actionItems(limitMeetings: number): AsyncGenerator<ActionItemRow> {

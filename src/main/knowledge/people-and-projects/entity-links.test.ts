@@ -82,7 +82,7 @@ test('the graph has the latest pages, and the people and projects that they ment
 
 test('of each page, whole paragraphs tell about a person; of an endless one, the sentences that name them', async () => {
   page('work/wiki/people/ann-lee.md', '# Ann Lee')
-  page('work/raw/doc/one.md', '# 1:1 Ann Lee\n\n## Wishes\n\nMore pay.\n\nIt rained.')
+  page('work/raw/doc/one.md', '# 1:1 Ann Lee\n\n## Wishes\n\nMore pay.\n\nIt rained.\n\nAnn is away in May.')
   page('work/raw/doc/two.md', '---\nwith: Ann Lee\n---\n\n# Sync\n\nWe met.')
   page(
     'work/raw/doc/three.md',
@@ -91,7 +91,7 @@ test('of each page, whole paragraphs tell about a person; of an endless one, the
   page('work/raw/doc/four.md', `Ann Lee${' sang'.repeat(300)}`)
   const [told] = [...(await latestMentions(4)).values()]
   expect(told!.map(({ text }) => text)).toEqual([
-    '# 1:1 Ann Lee ## Wishes More pay.',
+    '# 1:1 Ann Lee ## Wishes More pay. Ann is away in May.',
     '# Sync We met.',
     'Ann Lee was there, and sang.',
     `Ann Lee${' sang'.repeat(300)}`.slice(0, 1000),

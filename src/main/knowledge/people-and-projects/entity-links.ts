@@ -45,7 +45,9 @@ export interface Mention {
  * shared with them. Of a meeting, the summary tells enough: in the transcript, people speak in half sentences.
  */
 export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity, Mention[]>> {
-  const find = nameFinder(await listEntities())
+  const entities = await listEntities()
+  const find = nameFinder(entities)
+  const findAgain = nameFinder(entities, givenNames(entities))
   const giveWay = givingWay()
   const mentions = new Map<KnowledgeEntity, Mention[]>()
   for (const page of await listWikiPages()) {
@@ -55,7 +57,8 @@ export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity
     const text = withoutComments(textForOthers(told))
     const known = [...find(text).keys()].filter((entity) => (mentions.get(entity)?.length ?? 0) < limit)
     const paragraphs = known.length > 0 ? paragraphsOf(stripFrontmatter(text)) : []
-    const named = paragraphs.map(find)
+    // Whoever has their full name on a page may be called by their first name in the rest of it.
+    const named = paragraphs.map(findAgain)
     for (const entity of known) {
       const about = paragraphs.filter((_, at) => named[at]!.has(entity))
       // The properties of a page may name somebody, too.

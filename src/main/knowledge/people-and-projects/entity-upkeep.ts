@@ -4,8 +4,9 @@
 
 import { existsSync } from 'node:fs'
 import type { KnowledgeEntity } from '../../../shared/contract/wiki.ts'
+import { dayOf } from '../../../shared/dates/days.ts'
 import { withDates } from '../../../shared/dates/retold.ts'
-import { pageTime, sourceDay, sourceTime } from '../../../shared/dates/source-day.ts'
+import { pageTime, sourceTime } from '../../../shared/dates/source-day.ts'
 import { SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { givingWay } from '../../foundation/give-way.ts'
@@ -155,10 +156,11 @@ function questionAbout(
   deleted: string[],
   evidence: Mention[],
 ): string {
-  const sources = evidence.map(({ page, text }) => {
-    const told = [page.relPath, page.title, pageTime(page)] as const
-    return `- [${sourceDay(...told)}] [[${page.title}]]: ${withDates(text, new Date(sourceTime(...told)))}`
-  })
+  // A page about an old meeting may have changed last.
+  const sources = evidence
+    .map(({ page, text }) => ({ page, text, at: sourceTime(page.relPath, page.title, pageTime(page)) }))
+    .sort((one, other) => other.at - one.at)
+    .map(({ page, text, at }) => `- [${dayOf(at)}] [[${page.title}]]: ${withDates(text, new Date(at))}`)
   const users = sections.map((section) => textOf(section.users)).filter((text) => text)
   return [
     `ENTITY: ${name} (${kind})`,
