@@ -61,6 +61,7 @@ test('what is wanted at a coming time is for later', () => {
     '明天上午九点让 claude 删除 临时.txt',
     'Tomorrow at 9am have claude delete temp.txt',
     '@codex delete temp.txt tomorrow at 9',
+    '@codex delete temp.txt tomorrow',
     '@codex delete temp.txt in 10 minutes',
     '@codex delete temp.txt at 18:00',
     '@claude 明天早上九点删掉 temp.txt',
@@ -70,6 +71,8 @@ test('what is wanted at a coming time is for later', () => {
   const now = [
     '@claude what is the weather tomorrow?',
     '@claude prepare the slides for Friday',
+    "@claude tomorrow's slides need a title",
+    '@claude 明天上午 10 点的演示稿帮我改一下',
     '@claude yesterday at 9 the build failed, why?',
     '@claude sum up the meeting at 1pm',
     'Reply to Tom at 10:15 and let @claude check the draft',

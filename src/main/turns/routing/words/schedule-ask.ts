@@ -6,6 +6,7 @@ import { readTimes, type TimePhrase } from '../../../../shared/dates/read-times.
 import { lowerCase } from '../../../../shared/text.ts'
 import { taskIn } from './agent-mentions.ts'
 import { coverOthersWords } from './agent-names.ts'
+import { isWriteAsk } from './ask-words.ts'
 
 const RHYTHM_ZH =
   '(?:每[天日晚早月]|天天|每小时|工作日|每周[一二三四五六日天末]?|每个?(?:工作日|周末|月|小时|(?:星期|礼拜)[一二三四五六日天]?)|每隔 ?(?:\\d{1,4}|[一二两三四五六七八九十半]{1,4}) ?个?(?:分钟|小时|天|周|星期|月))'
@@ -61,19 +62,24 @@ export function isScheduleAsk(text: string, titles: readonly string[] = []): boo
   )
 }
 
+const WORDS = /[\p{L}\p{N}]/u
+/** "Tomorrow's slides", 明天的演示稿. */
+const TELLS_WHICH = /^(?:['’]s\b|的)/
+
 /**
  * Whether a message wants something done once at a coming time, as with "Tomorrow at 9, …" and "… in ten minutes". A time in the middle,
- * as in "the job of 9 o'clock fails", belongs to the matter, and so may a day alone at the end: "the slides for tomorrow".
+ * as in "the job of 9 o'clock fails", belongs to the matter, and so may a day alone at the end: "the weather tomorrow". But no file is
+ * changed a day too early.
  */
 export function isForLater(text: string): boolean {
   const now = new Date()
   const own = coverOthersWords(taskIn(text))
   return readTimes(own, now).some((phrase) => {
     const { index, words, time } = phrase
-    const [isFirst, isLast] = [own.slice(0, index), own.slice(index + words.length)].map(
-      (rest) => !/[\p{L}\p{N}]/u.test(rest),
-    )
-    return liesAhead(phrase, now) && (isFirst || (isLast && time !== undefined))
+    const after = own.slice(index + words.length)
+    const isFirst = !WORDS.test(own.slice(0, index)) && !TELLS_WHICH.test(after)
+    const isLast = !WORDS.test(after)
+    return liesAhead(phrase, now) && (isFirst || (isLast && (time !== undefined || isWriteAsk(own))))
   })
 }
 
