@@ -4,6 +4,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { type Asked, answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { answerInHouse, IN_HOUSE, PREMIUM, SECTIONS, saying, talk } from '../../testing/models.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { setRunningWork } from '../foundation/running-work.ts'
 import { changeSettings } from '../foundation/settings.ts'
 import { folderForId } from '../meetings/meeting-folders.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
@@ -94,6 +95,17 @@ test('the next start writes the summaries that are still missing, the oldest fir
   // A meeting that was given up stays in the list. Otherwise it would be taken for one that ended while Ombrel was
   // closed.
   expect(Object.keys(readPending())).toEqual([addMeeting('forgotten')])
+})
+
+test('missing summaries wait, without a word to the user, until a change of the account is over', async () => {
+  markSummaryPending(addMeeting('budget'))
+  answer(PREMIUM, saying({ summary: SECTIONS }))
+  setRunningWork({ isRelaunching: true })
+  await resumePendingSummaries()
+  expect([models(), told()]).toEqual([[], []])
+  setRunningWork({ isRelaunching: false })
+  await resumePendingSummaries()
+  expect(models()).toHaveLength(1)
 })
 
 test('while nobody can tell whether meetings are still being recorded, there is one next look at them, not one for each', async () => {

@@ -6,6 +6,7 @@ import { isLive } from '../../shared/meetings/meeting-status.ts'
 import type { ModelFailure } from '../../shared/model-failure.ts'
 import { errMsg } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
+import { mayBeginUnasked } from '../foundation/running-work.ts'
 import { getMeeting, listMeetings, stillRecording } from '../meetings/meeting-store.ts'
 import { isRecordedElsewhere } from '../meetings/recorded-here.ts'
 import type { StoredSummary } from '../meetings/summary/summary-file.ts'
@@ -29,6 +30,8 @@ export async function resumePendingSummaries(): Promise<void> {
   )
   const oldestFirst = Object.entries(readPending()).sort(([, one], [, other]) => one.since - other.since)
   for (const [id, entry] of oldestFirst) {
+    // Whoever signs in may be about to see another account's data. The next start then goes on.
+    if (!mayBeginUnasked()) return
     if (isHeldBack(entry) || isGivenUp(entry)) continue
     try {
       const { reason } = await ensureSummary(id)
