@@ -136,6 +136,9 @@ test.each([
   ],
   ['You’ve hit your usage limit. Or try again at Jan 4th, 2027 7:29 PM.', '2027-01-04T19:29:00Z'],
   ["You've hit your weekly limit · resets Jan 2, 9am (UTC)", '2027-01-02T09:00:00Z'],
+  ["You've reached your org's monthly spend limit", null],
+  ["You're out of extra usage · resets 4:50pm", '2026-10-28T16:50:00Z'],
+  ["Your seat type doesn't include usage", null],
   ['Quota exceeded. It resets soon', null],
 ])('“%s” says when the agent can work again', (message, end) => {
   const resetsAt = typeof end === 'string' ? Date.parse(end) : null

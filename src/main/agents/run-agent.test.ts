@@ -211,6 +211,12 @@ test('the result of a run depends on the output, the exit code and the error out
       `echo '{"type":"system","subtype":"api_retry","attempt":3,"error":"authentication_failed"}'; sleep 30`,
       signedOut,
     ],
+    // It would go on waiting for hours.
+    [
+      'claude',
+      `echo '{"type":"system","subtype":"api_retry","error":"rate_limit","usage_limit":{"resets_at":7}}'; sleep 30`,
+      { kind: 'quota', back: '', resetsAt: 7000 },
+    ],
     [
       'claude',
       `echo '{"type":"rate_limit_event","rate_limit_info":{"status":"rejected"}}'; exit 1`,

@@ -91,9 +91,10 @@ export async function runAgent(
     ? eventOutput(parseLine, {
         onStep: options.onStep,
         onText: options.onText,
-        onQuota(resetsAt) {
+        onQuota(resetsAt, isWaiting) {
           limit = { kind: 'quota', back: '', resetsAt }
           options.onQuota?.(resetsAt)
+          if (isWaiting) stop('quota')
         },
         onSignedOut: () => stop('login'),
       })

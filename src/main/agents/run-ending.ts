@@ -16,7 +16,7 @@ const RETIRED_GEMINI = /IneligibleTier|no longer supported for Gemini|migrate to
 const FENCE_REFUSED_EXIT = 65
 const SIGNED_OUT: FailureReason = { kind: 'login', hasExpired: false }
 
-export type StopReason = 'timeout' | 'cancel' | 'login' | 'flood'
+export type StopReason = 'timeout' | 'cancel' | 'login' | 'quota' | 'flood'
 
 export interface EndedRun {
   id: AgentId
@@ -75,6 +75,7 @@ function stopped(run: EndedRun, reason: StopReason): Ending {
   const { id, limit } = run
   if (reason === 'cancel') return failed('cancelled', { kind: 'other' })
   if (reason === 'login') return failed('stopped: the CLI asked for a sign-in', SIGNED_OUT)
+  if (reason === 'quota') return failed('stopped: the CLI waits for its usage limit to end', limit!)
   if (reason === 'flood') return failed('stopped: endless output', limit ?? { kind: 'other' })
   const timeout = timeoutOf(run)
   const { text } = answerOf(run)

@@ -89,6 +89,8 @@ test.each([
   [limit({ status: 'rejected', resetsAt: 1793211000 }), 1793211000000],
   [limit({ status: 'rejected', resetsAt: 5, ...full }), 9000],
   [limit({ status: 'rejected' }), null],
+  // The user pays for more than the limit allows.
+  [limit({ status: 'rejected', resetsAt: 5, isUsingOverage: true }), undefined],
   [limit({ status: 'allowed', ...full }), undefined],
   [limit({ status: 'allowed_warning', ...full }), undefined],
   ['{"type":"rate_limit_event"}', undefined],
@@ -101,6 +103,10 @@ test.each([
   [
     '{"type":"result","subtype":"error_max_turns","is_error":true,"result":""}',
     { text: '', error: 'Claude Code reported an error (error_max_turns).' },
+  ],
+  [
+    '{"type":"result","subtype":"error_during_execution","is_error":true,"errors":["The sign-in has ended."]}',
+    { text: '', error: 'The sign-in has ended.' },
   ],
   // An event of an older version has no type.
   ['{"result":"pong","is_error":false,"duration_api_ms":12}', { text: 'pong' }],

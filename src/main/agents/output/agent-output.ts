@@ -20,8 +20,11 @@ export type AgentEvent =
   | { kind: 'text'; text: string }
   /** These calls have succeeded. */
   | { kind: 'succeeded'; ids: string[] }
-  /** The usage limit of the account is reached. `resetsAt` is null if the agent doesn't know when it ends. */
-  | { kind: 'quota'; resetsAt: number | null }
+  /**
+   * The usage limit of the account is reached. `resetsAt` is null if the agent doesn't know when it ends. If it `isWaiting`, it prints
+   * nothing more until then.
+   */
+  | { kind: 'quota'; resetsAt: number | null; isWaiting?: true }
   /** The sign-in is refused. */
   | { kind: 'signedOut' }
   | { kind: 'result'; result: AgentResult }

@@ -1,6 +1,6 @@
 // Reads the events of Claude Code, one JSON object per line. Older versions print a single one with their answer.
 
-import { list, number, onlyText, record, trimmed } from '../../../shared/untrusted.ts'
+import { list, number, onlyText, record, texts, trimmed } from '../../../shared/untrusted.ts'
 import {
   type AgentEvent,
   type AgentResult,
@@ -66,19 +66,22 @@ function textEvent({ event, parent_tool_use_id }: Record<string, unknown>): Agen
 }
 
 function quotaEvent(limit: Record<string, unknown>): AgentEvent | null {
-  // There are limits for several periods. One may be reached while requests are still accepted.
-  if (limit.status !== 'rejected') return null
+  // There are limits for several periods. One may be reached while requests are still accepted, or paid for.
+  if (limit.status !== 'rejected' || limit.isUsingOverage === true) return null
   const fullWindow = Object.values(record(limit.unifiedWindows))
     .map(record)
     .find(({ utilization }) => typeof utilization === 'number' && utilization >= 1)
   const seconds = fullWindow?.resetsAt ?? limit.resetsAt
-  return { kind: 'quota', resetsAt: typeof seconds === 'number' ? seconds * 1000 : null }
+  return { kind: 'quota', resetsAt: inMs(seconds) }
 }
+
+const inMs = (seconds: unknown) => (typeof seconds === 'number' ? seconds * 1000 : null)
 
 /** The first attempts may renew the sign-in. After that, Claude Code goes on trying in vain for three minutes. */
 const ATTEMPTS_TO_SIGN_IN = 3
 
-function retryEvent({ error, attempt }: Record<string, unknown>): AgentEvent | null {
+function retryEvent({ error, attempt, usage_limit }: Record<string, unknown>): AgentEvent | null {
+  if (usage_limit) return { kind: 'quota', resetsAt: inMs(record(usage_limit).resets_at), isWaiting: true }
   const isRefused = error === 'authentication_failed' && number(attempt) >= ATTEMPTS_TO_SIGN_IN
   return isRefused ? { kind: 'signedOut' } : null
 }
@@ -118,9 +121,10 @@ export function claudeResult(output: string): AgentResult {
 }
 
 /** The text of an error says what is wrong, such as a usage limit. So it isn't an answer, but the reason why there is none. */
-function claudeAnswer({ result, is_error, subtype = 'unknown' }: Record<string, unknown>): AgentResult {
+function claudeAnswer(event: Record<string, unknown>): AgentResult {
+  const { result, is_error, errors, subtype = 'unknown' } = event
   const text = trimmed(result)
-  return is_error === true
-    ? { text: '', error: text || `Claude Code reported an error (${subtype}).` }
-    : { text }
+  if (is_error !== true) return { text }
+  const reason = text || texts(errors).join('\n') || `Claude Code reported an error (${subtype}).`
+  return { text: '', error: reason }
 }

@@ -7,8 +7,15 @@ interface ReachedLimit {
   resetsAt: number | null
 }
 
-const LIMIT =
-  /(?:usage|rate|session)[ _-]?limit|too many requests|limit (?:reached|exceeded)|out of (?:credits|quota)|quota|hit your (?:[\w-]{1,20} )?limit/i
+const LIMIT = new RegExp(
+  [
+    '(?:usage|rate|session)[ _-]?limit|limit (?:reached|exceeded)|too many requests|quota',
+    "(?:hit|reached) your (?:[\\w'’-]{1,20} ){0,3}limit",
+    // An account may also have money for more than its limit, or may have no use of its own.
+    'out of (?:credits|(?:extra )?usage)|usage (?:credits|allocation)|include (?:extra )?usage',
+  ].join('|'),
+  'i',
+)
 const TIME_AFTER = [/\bresets?\s+(?:(?:at|in|on)\s+)?(.*)/i, /\btry again (?:at|in|after)\s+(.*)/i]
 const DURATION = /^(\d{1,6})\s*(min|minute|hour|hr|h|m|day|d)s?\b/i
 const MINUTE_MS = 60_000

@@ -28,7 +28,7 @@ export function eventOutput(
   listeners: {
     onStep?: (tool: string, detail: string) => void
     onText?: (piece: string) => void
-    onQuota?: (resetsAt: number | null) => void
+    onQuota?: (resetsAt: number | null, isWaiting?: boolean) => void
     onSignedOut: () => void
   },
 ): RunOutput {
@@ -46,7 +46,7 @@ export function eventOutput(
     const event = parseLine(text)
     if (event?.kind === 'steps') for (const { tool, detail } of event.steps) listeners.onStep?.(tool, detail)
     if (event?.kind === 'text') listeners.onText?.(event.text)
-    if (event?.kind === 'quota') listeners.onQuota?.(event.resetsAt)
+    if (event?.kind === 'quota') listeners.onQuota?.(event.resetsAt, event.isWaiting)
     if (event?.kind === 'signedOut') listeners.onSignedOut()
     if (event?.kind === 'result') output.result = event.result
   }
