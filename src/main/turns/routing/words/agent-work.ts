@@ -13,9 +13,20 @@ const WORK =
 const WORK_ZH =
   /新闻|时事|资讯|热点|调研|深度研究|研究一下|深入分析|分析.{0,10}数据|数据分析|股票|行情|走势|趋势|预测|市场分析|K线|财报|分析一下|分析.{0,4}?(?<![a-z])[a-z]{1,6}(?![a-z])|代码|脚本|文件|仓库|安装|运行|执行|编译|部署|调试|重构|终端|命令行/i
 
+/** "Analyse the logs", and not "analyse what Tom said", nor "write a program for the offsite". */
+const ORDERS = [
+  'research|investigate|deep[ -]?dive|debug|refactor',
+  'analy[sz]e (?:the|this|these) (?:\\w{1,20} )?(?:data|dataset|files|codebase|logs)',
+  'fix the (?:(?:\\w{1,20} )?(?:bug|test|build|code|script)s?|.{1,40}\\w\\.[a-z]{1,5})',
+  'write (?:a|the|some) (?:\\w{1,20} )?(?:script|program|test)s? (?:that|to)',
+].join('|')
+const ORDERS_ZH =
+  '(?:调研|重构|调试)一?下|分析一?下?(?:这[个些份])?\\s?(?:数据|日志|代码|[a-z]{1,6}(?![a-z]))|[写改]一?[个段些]?(?:代码|脚本)'
 /** How a message, or a part of one, begins that tells somebody to do such work. */
-const ORDER =
-  /(?:^|[.,:;!?\n。，：；！？])\s{0,8}(?:(?:please|now|then|(?:can|could) you|请|帮我|给我|麻烦|你|再)\s{0,8}){0,3}(?:(?:research|investigate|deep[ -]?dive|analy[sz]e|debug|refactor|fix the (?:\w{1,20} )?(?:bug|typo|test|build|code|script)s?|write (?:a|the|some) (?:script|program|test)s?)\b|(?:调研|研究|分析|重构|调试)一?下|[写改]一?[个段些]?(?:代码|脚本))/i
+const ORDER = new RegExp(
+  `(?:^|[.,:;!?\\n。，：；！？])\\s{0,8}(?:(?:please|now|then|(?:can|could) you|请|帮我|给我|麻烦|你|再)\\s{0,8}){0,3}(?:(?:${ORDERS})\\b|${ORDERS_ZH})`,
+  'i',
+)
 
 const TELLS_TO_DO =
   /\b(?:create|make|build|write|generate|set ?up|fix|update|convert|organize|clean|move|rename|delete|download|scan|search through)\b|^[ \t]{0,8}(?:请|帮我|给我)/im
