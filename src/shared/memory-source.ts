@@ -18,6 +18,14 @@ export function isUsersOwnSource(source = ''): boolean {
 }
 
 /**
+ * Whether Ombrel reads a memory from the calendar or the list of recorded meetings, and writes it again whenever these change. What
+ * was said in a meeting names that meeting as its source.
+ */
+export function isReadFromCalendar(source = ''): boolean {
+  return ['calendar', 'meeting'].includes(source)
+}
+
+/**
  * Memories with these sources were worded by a model that may have seen a mail: in the chat, or among the user's to-dos and
  * rated answers.
  */

@@ -8,7 +8,7 @@ import {
   PROTECTED_MEMORY_TYPES,
 } from '../../../shared/contract/bot-memory.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
-import { isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
+import { isReadFromCalendar, isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { mentionsName } from '../../../shared/words/mentions.ts'
 import type { MemorySaveInput } from '../../memory/change-memories.ts'
@@ -51,12 +51,10 @@ interface GardenPlan {
 
 /** Memories with these names are kept up to date by other parts of Ombrel, which would lose track of them. */
 const TENDED = /^(?:habit|rhythm|date|usual|summary-style)-/
-/** So are the colleagues that the calendar and the recorded meetings show. What is said of them soon changes. */
-const TENDED_SOURCES = ['calendar', 'meeting']
 
 /** Whether another part of Ombrel keeps this memory up to date. */
-export function isTended({ name, source = '' }: Pick<MemoryEntry, 'name' | 'source'>): boolean {
-  return TENDED.test(name) || name === AGENT_SKILLS || name === CONTACTS || TENDED_SOURCES.includes(source)
+export function isTended({ name, source }: Pick<MemoryEntry, 'name' | 'source'>): boolean {
+  return TENDED.test(name) || name === AGENT_SKILLS || name === CONTACTS || isReadFromCalendar(source)
 }
 
 export function planGarden(wishes: Wish[], view: GardenView): GardenPlan {

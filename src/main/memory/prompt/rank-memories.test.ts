@@ -42,6 +42,22 @@ test('of two memories that are otherwise alike, the one with a further clue come
   expect((await ranked('the fair budget', [old, other], { lastUsed: () => daysAgo(3) }))[0]).toBe('one')
 })
 
+test('how often the user meets somebody is no news each night, but found by the name', async () => {
+  const partner = memory('partner', { type: 'person', description: 'Partner is called Nadia' })
+  const counts = ['Ann', 'Bo', 'Tom'].map((name, at) =>
+    memory(name, {
+      description: `${name}: in ${at + 3} of your meetings`,
+      source: 'meeting',
+      updatedAt: NOW,
+    }),
+  )
+  const semantic = ['Ann', 'Bo', 'Tom', 'partner']
+  const clues = { semantic, lastUsed: (name: string) => (name === 'partner' ? 0 : NOW) }
+  expect(await ranked('what could I give as a present?', [...counts, partner], clues, 2)).toContain('partner')
+  expect(await ranked('a mail to Tom', [...counts, partner], clues, 2)).toContain('Tom')
+  expect(await ranked('what is new?', [...counts, partner])).toEqual([])
+})
+
 test('a question that names a day finds the memories from that day, without a word in common', async () => {
   const inJune = memory('moved-desk', { updatedAt: new Date(2026, 5, 3).getTime() })
   const window = dateWindow('what happened on June 3?')

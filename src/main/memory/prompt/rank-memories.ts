@@ -3,6 +3,7 @@
 
 import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import type { DateWindow } from '../../../shared/dates/date-window.ts'
+import { isReadFromCalendar } from '../../../shared/memory-source.ts'
 import { placeValue } from '../../search/combine-rankings.ts'
 import { createTextRanking } from '../../search/rank-texts.ts'
 import { asksForTopicOf, isSensitive } from '../private-topics.ts'
@@ -65,7 +66,8 @@ export async function rankMemories(
   const isTopicAsked = asksForTopicOf(question)
   // A private memory doesn't count as recent news unless its topic is asked about. Otherwise a question about a
   // client's budget could bring up the user's blood pressure.
-  const mayBeNews = (memory: MemoryEntry) => !isSensitive(memory) || isTopicAsked(memory)
+  const mayBeNews = (memory: MemoryEntry) =>
+    !isReadFromCalendar(memory.source) && (!isSensitive(memory) || isTopicAsked(memory))
   const writtenIn = (from: number, to: number) =>
     latest((memory) => memory.updatedAt >= from && memory.updatedAt <= to && mayBeNews(memory))
 
@@ -95,10 +97,11 @@ export async function rankMemories(
 
 /** How much a memory is worth whatever the question is. */
 function weightOf(
-  { name, type, updatedAt }: MemoryEntry,
+  { name, type, source, updatedAt }: MemoryEntry,
   { lastUsed = () => 0, evidence = () => 1 }: Clues,
 ): number {
   const bonus = Math.min(MOST_EVIDENCE_BONUS, EVIDENCE_BONUS * Math.log2(Math.max(1, evidence(name))))
-  const isStale = Date.now() - Math.max(updatedAt, lastUsed(name)) > STALE_MS
+  // "In 7 of your meetings" has a new date after each meeting, and tells little.
+  const isStale = isReadFromCalendar(source) || Date.now() - Math.max(updatedAt, lastUsed(name)) > STALE_MS
   return (TYPE_BOOST[type] ?? 0) + bonus - (isStale ? STALE_PENALTY : 0)
 }
