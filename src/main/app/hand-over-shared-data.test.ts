@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { DICTATION_DEFAULTS } from '../../shared/defaults.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -157,7 +157,7 @@ describe('settings of the machine that an earlier version kept with each account
     dictation: { enabled: false, journal: false, translateTarget: 'fr' },
     disabledSkills: ['gmail'],
     whoIsSpeaking: { selfName: 'Lee', enabled: false },
-    heartbeat: { enabled: false },
+    heartbeat: { enabled: false, followUps: 'live', followUpsMail: true },
     notesOffer: false,
   }
   /** What holds for everybody on this machine. */
@@ -227,6 +227,12 @@ describe('settings of the machine that an earlier version kept with each account
     start()
     expect(readSetting('autoDetect')).toBe(false)
     expect(shared()).toEqual({ ...TOGETHER, uiLanguage: 'en' })
+  })
+
+  test('hold at once in a restored folder that lacks its links', () => {
+    rmSync(dataPath('bot'))
+    start()
+    expect(shared()).toEqual(TOGETHER)
   })
 
   test('can be changed afterwards, and a folder from a backup only switches off what is private', () => {

@@ -81,7 +81,8 @@ function latestOf(accounts: string[]): string | undefined {
   return accounts.sort((one, other) => usedAt(other) - usedAt(one))[0]
 }
 
-/** Returns the folder in which an account keeps its settings. */
+/** Returns the folder in which an account keeps its settings. A restored data folder may lack the links to it. */
 function settingsFolderOf(space: string): string {
-  return space === activeSpace() ? dataPath('bot') : join(spaceDir(space), 'bot')
+  const linked = dataPath('bot')
+  return space === activeSpace() && existsSync(linked) ? linked : join(spaceDir(space), 'bot')
 }

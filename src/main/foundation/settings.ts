@@ -150,7 +150,13 @@ export function gatherSettings(ofUser: string[], ofOthers: string[]): void {
   machine.write(settings)
   notMovedYet.machine = {}
   for (const { file, found } of news) {
-    tryOrLog('[settings] the next start moves them again', () => file.change((all) => remove(found, all)))
+    tryOrLog('[settings] the next start moves them again', () => {
+      file.change((all) => {
+        remove(found, all)
+        // With their check-ins, the search of their mail was off, and those may be on for this machine.
+        if (record(found.heartbeat).enabled === false) put({ heartbeat: { followUps: 'off' } }, all)
+      })
+    })
   }
 }
 
