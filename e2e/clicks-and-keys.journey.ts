@@ -282,7 +282,8 @@ test('the focus does not return to a field that the user has left, nor to a butt
     .evaluate((body) => body.append('A change'))
   expect(await isAnywhere()).toBe(false)
 
-  await search.press('a')
+  // A letter would hide the meetings that the next tests open.
+  await search.press('Space')
   await search.evaluate((field) => field.remove())
   expect(await isAnywhere()).toBe(false)
 })
