@@ -7,10 +7,8 @@ import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { lastingWork } from '../foundation/running-work.ts'
 import { endNotesOffer } from '../meetings/notes-offer.ts'
 import { NOBODY_HAS_IT } from './send-share.ts'
-import { askGateway, endAtGateway, ShareEndedError } from './share-gateway.ts'
+import { changeGrants, endAtGateway, ShareEndedError } from './share-gateway.ts'
 import { forgetShare, meetingOfShare, saveShare } from './share-records.ts'
-
-const GRANTS_MS = 60_000
 
 const NOT_SENT_AGAIN: Texts = { en: "Couldn't send that email again.", zh: '没能重新发送这封邮件。' }
 const NOT_CHANGED: Texts = { en: "Couldn't update who this is shared with.", zh: '没能更新分享对象。' }
@@ -18,14 +16,14 @@ const NOT_STOPPED: Texts = { en: "Couldn't stop sharing right now.", zh: '暂时
 
 /** Sends a new email with a new link to a person who already has the share. */
 export async function resendInvite(id: string, email: string): Promise<ShareRecord> {
-  const share = await changeGrants(id, { resend: [email] }, NOT_SENT_AGAIN)
+  const share = await change(id, { resend: [email] }, NOT_SENT_AGAIN)
   if (!share) throw new ErrorForUser(NOBODY_HAS_IT)
   return share
 }
 
 /** Takes the share away from one person. Returns null if nobody else has it, and then also ends the share. */
 export async function removeRecipient(id: string, email: string): Promise<ShareRecord | null> {
-  const share = await changeGrants(id, { remove: [email] }, NOT_CHANGED)
+  const share = await change(id, { remove: [email] }, NOT_CHANGED)
   if (!share) return null
   if (share.recipients.length > 0) return share
   await revokeShare(id).catch((error) =>
@@ -35,15 +33,13 @@ export async function removeRecipient(id: string, email: string): Promise<ShareR
 }
 
 /** Returns null if the share has already ended, such as on another machine. */
-async function changeGrants(
+async function change(
   id: string,
-  change: { resend: string[] } | { remove: string[] },
+  grants: Parameters<typeof changeGrants>[1],
   failure: Texts,
 ): Promise<ShareRecord | null> {
-  const path = `/v1/share/${encodeURIComponent(id)}/grants`
-  const request = { method: 'POST', body: change, timeoutMs: GRANTS_MS, failure } as const
   try {
-    return await lastingWork('share', async () => saveShare(await askGateway(path, request)))
+    return await lastingWork('share', async () => saveShare(await changeGrants(id, grants, { failure })))
   } catch (error) {
     if (!(error instanceof ShareEndedError)) throw error
     forgetShare(id)

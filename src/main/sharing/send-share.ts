@@ -12,7 +12,7 @@ import { changeSettings, readSetting } from '../foundation/settings.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { meetingSnapshot } from './meeting-snapshot.ts'
 import { pageSnapshot, type Snapshot } from './page-snapshot.ts'
-import { askGateway, endAtGateway, ShareEndedError, SIGNED_OUT } from './share-gateway.ts'
+import { askGateway, changeGrants, endAtGateway, ShareEndedError, SIGNED_OUT } from './share-gateway.ts'
 import { isTooLong } from './share-limits.ts'
 import {
   expiredShareOf,
@@ -56,8 +56,9 @@ export interface BuiltNotes {
 }
 
 /**
- * Shares with more people. Everybody who already has a copy gets the current one, even if `recipients` is empty. If the
- * target doesn't say whether to include the user's notes or the transcript, that stays as in the last copy.
+ * Shares with more people. Everybody who already has a copy gets the current one, even if `recipients` is empty, and
+ * another email if they are among these. If the target doesn't say whether to include the user's notes or the
+ * transcript, that stays as in the last copy.
  */
 export async function sendShare(
   requested: ShareTarget,
@@ -125,8 +126,18 @@ async function postShare(
       target,
       sections,
     )
+  // The gateway need not email a new copy to people who have the share already.
+  const again = copy.recipients.filter((email) => known?.recipients.includes(email))
+  const added = copy.recipients.filter((email) => !again.includes(email))
   try {
-    return await post(copy, SEND_MS, copy.recipients.length > 0 ? MAYBE_SENT : undefined)
+    const share = await post(
+      { ...copy, recipients: added },
+      SEND_MS,
+      added.length > 0 ? MAYBE_SENT : undefined,
+    )
+    if (again.length === 0) return share
+    const reply = await changeGrants(share.id, { resend: again }, { failure, unsure: MAYBE_SENT })
+    return saveShare(reply, target, sections)
   } catch (error) {
     if (error instanceof ErrorForUser && error.texts === MAYBE_SENT) {
       // The people may have got their emails although the answer was lost. The answer to a copy without new people
@@ -175,7 +186,7 @@ async function sendNotes(
   { senderName = '', message, copyToSelf }: NotesOptions,
 ): Promise<ShareRecord> {
   await refuseWithoutAccount()
-  refuseSecondShare(meetingId)
+  refuseSecondShare(meetingId, recipients)
   if (senderName.trim()) keepSenderName(senderName)
   if (isTooLong(markdown)) {
     throw new ErrorForUser(TOO_LONG_TO_SEND)
@@ -195,12 +206,12 @@ async function sendNotes(
 }
 
 /**
- * Throws a sentence for the user if a meeting is already shared. There is only one copy of it for all people, so those
- * who have it would also see the notes that are meant for others.
+ * Throws a sentence for the user if a meeting is already shared with people who are not among the recipients. There is only
+ * one copy of it for all people, so they would also see the notes that are meant for others.
  */
-export function refuseSecondShare(meetingId: string): void {
+export function refuseSecondShare(meetingId: string, recipients: string[]): void {
   const known = shareStatus(sourceKeyOf({ kind: 'meeting', id: meetingId }))
-  if (!known) return
+  if (!known || known.recipients.every((email) => recipients.includes(email))) return
   const people = known.recipients.length
   throw new ErrorForUser({
     en: `This meeting is already shared with ${counted(people, 'person', 'people')}, who would get these notes too. Open its Share to add people.`,

@@ -52,6 +52,18 @@ export async function sendToGateway(
   }
 }
 
+const GRANTS_MS = 60_000
+
+/** Sends new emails to people who already have a share, or takes it away from people. Returns the gateway's answer. */
+export function changeGrants(
+  id: string,
+  change: { resend: string[] } | { remove: string[] },
+  texts: Pick<GatewayRequest, 'failure' | 'unsure'>,
+): Promise<Record<string, unknown>> {
+  const path = `/v1/share/${encodeURIComponent(id)}/grants`
+  return askGateway(path, { method: 'POST', body: change, timeoutMs: GRANTS_MS, ...texts })
+}
+
 const STOP_MS = 10_000
 
 /** Ends a share: nobody can open it any more. */

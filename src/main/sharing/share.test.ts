@@ -39,6 +39,27 @@ test('a person who is added after the notes went out by email gets the same note
   expect(refreshed).not.toHaveProperty('email_notes')
 })
 
+test('notes can be sent again to those who have them, as corrected since, but not to others behind their back', async () => {
+  await mailNotes()
+  storeMeeting(
+    ID,
+    { title: 'Pricing' },
+    { 'finalize.json': { ...SUMMARY, summary: '## Key points\n- Down' } },
+  )
+  const [first] = await sends()
+  const [ann] = first!.recipients as string[]
+  await share(MEETING, [ann!, BEN])
+  const [, corrected, again] = await sends()
+  expect(corrected).toMatchObject({ recipients: [BEN], markdown: expect.stringContaining('Down') })
+  expect(JSON.stringify(corrected!.email_notes)).toContain('Down')
+  expect(again).toEqual({ resend: [ann] })
+
+  expect(() => queueNotes(request)).toThrow('already shared with 2 people')
+  queueNotes({ ...request, recipients: [BEN, ann!] })
+  vi.advanceTimersByTime(4000)
+  await vi.waitFor(async () => expect((await sends()).at(-1)).toEqual({ resend: [BEN, ann] }))
+})
+
 test('a person who is added to notes that an earlier version sent also gets the user’s own notes', async () => {
   const { sections, includeNotes, ...known } = (await mailNotes()) as ShareRecord
   expect([sections?.notes, includeNotes]).toEqual([true, true])

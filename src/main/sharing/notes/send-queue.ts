@@ -61,7 +61,7 @@ export function queueNotes(wanted: NotesSendRequest): PendingNotes {
   )
   if (recipients.length === 0) throw new ErrorForUser(NOBODY)
   if (queue.has(meetingId)) throw new ErrorForUser(UNDER_WAY)
-  refuseSecondShare(meetingId)
+  refuseSecondShare(meetingId, recipients)
   const pending = { pendingId: randomUUID(), meetingId, count: recipients.length, sendsAt: 0 }
   const outgoing: Outgoing = { request: { ...wanted, recipients }, pending, endWork: beginWork('notes') }
   queue.set(meetingId, outgoing)
