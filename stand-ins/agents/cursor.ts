@@ -50,7 +50,7 @@ export async function cursor(args: string[]): Promise<number> {
   const isForced = options.has('--force') || options.has('-f')
   const folder = process.cwd()
   try {
-    // The program works in the folder in which it was started, which may be the home folder.
+    // The program works in the folder in which it was started.
     const job = { task, folder, mayRead: true, mayEdit: isForced, mayRun: isForced }
     const answer = await work({ program: 'cursor-agent', ...job, onStep() {} })
     if (fault === 'leaves programs') leaveProgram(folder)

@@ -229,7 +229,7 @@ test.each(['app', 'it’s "new" [1]', "it's `$(exit)` \\", '项目', 'é'])(
     const helper = (input: object) =>
       spawnSync('sh', ['-c', ofHelpers.hooks[0].command], { input: JSON.stringify({ tool_input: input }) })
     expect(helper({ prompt: 'Explain {"isolation":"worktree"}' }).status).toBe(0)
-    expect(helper({ prompt: 'Go', isolation: 'worktree' }).status).toBe(2)
+    for (const isolation of ['worktree', 'remote']) expect(helper({ prompt: 'Go', isolation }).status).toBe(2)
   },
 )
 

@@ -22,15 +22,15 @@ export function confinementSettings(workspace: WorkspaceAccess): Record<string, 
     hooks: {
       PreToolUse: [
         { matcher: 'Edit|Write|MultiEdit|NotebookEdit', hooks: [{ type: 'command', command }] },
-        { matcher: 'Agent|Task', hooks: [{ type: 'command', command: REFUSE_WORKTREE }] },
+        { matcher: 'Agent|Task', hooks: [{ type: 'command', command: REFUSE_ISOLATION }] },
       ],
     },
     ...(workspace.level === 'run' && !existsSync(SANDBOX_EXEC) && { sandbox: commandSandbox(denyWrite) }),
   }
 }
 
-/** A helper of Claude Code may ask for a worktree of its own, in which its changes would stay. */
-const REFUSE_WORKTREE = `case "$(cat)" in *'"isolation":"worktree"'*) echo 'Work in the folder itself, without isolation.' >&2; exit 2 ;; esac`
+/** A helper of Claude Code may ask for a worktree of its own, or for a computer elsewhere, and its changes would stay there. */
+const REFUSE_ISOLATION = `case "$(cat)" in *'"isolation":"'*) echo 'Work in the folder itself, without isolation.' >&2; exit 2 ;; esac`
 
 /**
  * Where macOS's sandbox doesn't surround the whole agent, Claude Code puts its commands into one of its own. It refuses to start

@@ -29,6 +29,8 @@ test.each([
   ['mcp__github__list_commits', '', 'Used github · list commits', '用了 github · list commits'],
   ['mcp__big_query', '', 'Used big_query', '用了 big_query'],
   ['ToolSearch', 'x', null, null],
+  ['TaskUpdate', '1', null, null],
+  ['Agent', 'Find the tests', null, null],
 ])(
   'the step %s with the input "%s" is described in English and Chinese',
   (tool, detail, english, chinese) => {

@@ -4,20 +4,12 @@ import type { Texts } from '../../../shared/interface-language.ts'
 import { clip, inOneLine } from '../../../shared/text.ts'
 
 /** Tools that agents use to organise their own work, which mean nothing to the user. */
-const HIDDEN = new Set([
-  'ToolSearch',
-  'TodoWrite',
-  'TodoRead',
-  'Task',
-  'EnterPlanMode',
-  'ExitPlanMode',
-  'AskUserQuestion',
-  'Monitor',
-])
+const HIDDEN =
+  /^(?:ToolSearch|Todo(?:Write|Read)|Task(?:Create|Get|Update|List|Output|Stop)?|Agent|EnterPlanMode|ExitPlanMode|AskUserQuestion|Monitor)$/
 
 /** Returns null for a step that isn't shown. */
 export function stepLabel(tool: string, detail: string, say: (texts: Texts) => string): string | null {
-  if (HIDDEN.has(tool)) return null
+  if (HIDDEN.test(tool)) return null
   if (tool.startsWith('mcp__')) return serverToolLabel(tool, say)
 
   const what = detail.trim()
