@@ -172,5 +172,5 @@ test('people of recorded meetings need a name, and three meetings in the last tw
   )
   expect(people.map(({ people: [name] = [] }) => name)).toEqual(['Ann Lee', 'Kim Park', '王伟', '李娜'])
   expect(new Set(namesOf(people)).size).toBe(4)
-  expect(people[0]?.description).toBe('Ann Lee — in 3 of your recorded meetings')
+  expect(people[0]?.description).toBe('Ann Lee — in 3 of your recorded meetings (Sync)')
 })

@@ -74,7 +74,7 @@ export function peopleOfCalendar(events: PlannedEvent[], days: number): MemoryCa
   return withUniqueNames(
     oftenMet(met).map(({ person, count, titles, expires }) => ({
       ...aboutPerson(person),
-      description: `${person.name} — in ${count} of your meetings (${titles.slice(0, 2).join(', ')})`,
+      description: `${person.name} — in ${count} of your meetings${inBrackets(titles)}`,
       body: [
         `**${person.name}** is in ${count} of your meetings in the next ${days} days.`,
         `Meetings you share: ${titles.join(', ')}.`,
@@ -103,7 +103,7 @@ export function planMeetingPeople(
   return withUniqueNames(
     oftenMet(met).map(({ person, count, titles, expires }) => ({
       ...aboutPerson(person),
-      description: `${person.name} — in ${count} of your recorded meetings`,
+      description: `${person.name} — in ${count} of your recorded meetings${inBrackets(titles)}`,
       body: [
         `**${person.name}** was in ${count} of your recorded meetings in the last ${RECORDED_DAYS} days.`,
         ...(titles.length > 0 ? [`Meetings you shared: ${titles.join(', ')}.`] : []),
@@ -112,6 +112,10 @@ export function planMeetingPeople(
       expires,
     })),
   )
+}
+
+function inBrackets(titles: string[]): string {
+  return titles.length > 0 ? ` (${titles.slice(0, 2).join(', ')})` : ''
 }
 
 function isName(name: string): boolean {
