@@ -83,7 +83,7 @@ async function allowReading(
     // The tools are asked for first, so that no rule is lost that the user allows in the meantime.
     const tools = (await mcpListTools()).filter((tool) => READ_ONLY.test(tool))
     if (tools.length === 0) return
-    const result = rewriteFile(path, (text) => withRules(text, rulesFor(tools)), { backup: false })
+    const result = rewriteFile(path, (text) => withRules(text, rulesFor(tools)))
     if (!result.ok) console.warn(`[agents] ${agent} permissions stay as they are: ${result.error}`)
     else if (result.changed)
       console.log(`[agents] ${agent} permissions allow ${tools.length} read-only tools`)

@@ -313,6 +313,7 @@ test.each<[flavor: Flavor, text: string]>([
       [removeOwnEntry, 'none'],
     ] as const) {
       write(text)
+      writeFileSync(`${file()}.bak`, 'From long ago')
       expect(change(file(), flavor)).toMatchObject({ ok: true, changed: true })
       expect([stateIn(file(), flavor), readFileSync(`${file()}.bak`, 'utf8')]).toEqual([state, text])
       expect(read()).not.toContain('mine')

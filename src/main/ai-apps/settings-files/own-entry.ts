@@ -41,7 +41,7 @@ export function addOwnEntry(path: string, flavor: Flavor): EditResult {
     }
     return next
   }
-  return rewriteFile(path, add, { backup: true })
+  return rewriteFile(path, add, backupOf(path, flavor))
 }
 
 /** Takes the entry out again. A file that was made for it goes too, since some applications complain about an empty one. */
@@ -62,10 +62,13 @@ export function removeOwnEntry(path: string, flavor: Flavor): EditResult {
     const isTableLeft = next !== current && flavor !== 'toml' && isTableOwn(path)
     return isTableLeft ? removeEmptyTable(next, JSON_TABLES[flavor]) : next
   }
-  const result = rewriteFile(path, (current) => current && remove(current), { backup: true })
+  const result = rewriteFile(path, (current) => current && remove(current), backupOf(path, flavor))
   if (result.ok) forgetBefore(path)
   return result
 }
+
+const backupOf = (path: string, flavor: Flavor) =>
+  ({ backup: isUsersOwn(readOwnEntry(path, flavor)) ? 'last' : 'first' }) as const
 
 export interface OwnEntry {
   isPresent: boolean

@@ -46,11 +46,14 @@ const OWNER_ONLY = 0o600
 const BYTE_ORDER_MARK = '\ufeff'
 
 interface Options {
-  /** Keeps a copy of the file as it was before Ombrel first changed it, beside `path` and named ".bak". */
-  backup: boolean
+  /**
+   * Keeps a copy of the file beside `path`, named ".bak": as it was before Ombrel first changed it, or, if the user would now lose
+   * something of their own, as it was last.
+   */
+  backup?: 'first' | 'last'
 }
 
-export function rewriteFile(path: string, edit: Edit, options: Options): EditResult {
+export function rewriteFile(path: string, edit: Edit, { backup }: Options = {}): EditResult {
   try {
     const file = reading(() => fileBehind(path))
     removeUnfinished(file)
@@ -58,7 +61,8 @@ export function rewriteFile(path: string, edit: Edit, options: Options): EditRes
       const current = readStrictly(file)
       const next = withoutMark(edit)(current)
       if (next === null || next === current) return { ok: true, path, changed: false }
-      if (replace(file, current, next, options.backup ? `${path}.bak` : null)) {
+      const isKept = backup === 'first' && lstatSync(`${path}.bak`, { throwIfNoEntry: false })
+      if (replace(file, current, next, backup && !isKept ? `${path}.bak` : null)) {
         return { ok: true, path, changed: true }
       }
     }
@@ -139,9 +143,8 @@ function writeWithMode(path: string, text: string, mode: number): void {
   } catch {}
 }
 
-/** The first backup stays: it holds the file as the user had it. A failure is ignored. */
+/** A failure is ignored. */
 function keepBackup(backup: string, text: string, mode: number): void {
-  if (lstatSync(backup, { throwIfNoEntry: false })) return
   const temporary = temporaryName(backup)
   try {
     writeWithMode(temporary, text, mode)
