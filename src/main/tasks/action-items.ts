@@ -51,10 +51,13 @@ export async function listOpenActions(
   return open
 }
 
-/** Words a line of a meeting's summary for today: in it, "tomorrow" is the day after the meeting. */
+/**
+ * Words what is to be done after a meeting for today: in it, "tomorrow" is the day after the meeting. Who promises something "by
+ * Friday" on a Friday means the next one.
+ */
 export function lineNow(line: string, meetingStart = '', now = new Date()): string {
   const start = new Date(meetingStart)
-  return Number.isNaN(start.getTime()) ? line : retold(line, start, now, { isCareful: true })
+  return Number.isNaN(start.getTime()) ? line : retold(line, start, now, 'nextWeek')
 }
 
 async function* actionItems(limitMeetings: number): AsyncGenerator<ActionItemRow> {

@@ -109,3 +109,13 @@ test.each([
 ])('"%s" stays whole', (text) => {
   expect(retold(text, at(1), at(4))).toBe(text)
 })
+
+test.each([
+  [3, 'Comment on the slides by Thursday'],
+  [8, 'Comment on the slides by Thursday'],
+  [12, 'Comment on the slides by Oct 8'],
+])('a promise "by Thursday", made on Thursday the 1st, is read on the %ith as "%s"', (day, expected) => {
+  const text = 'Comment on the slides by Thursday'
+  expect(retold(text, at(1), at(day), 'nextWeek')).toBe(expected)
+  expect(retold(text, at(1), at(day), 'unclear')).toBe(text)
+})
