@@ -253,6 +253,10 @@ test('each service is checked, and a lost sign-in is noticed', async () => {
   tellGws({ fault: 'expired' })
   await probeService('calendar')
   expect(workspaceStatus().expired).toBe(true)
+  // The first refusal tells how long the sign-in has lasted.
+  const { expiries } = readMeta()
+  await probeService('calendar')
+  expect(readMeta().expiries).toEqual(expiries)
   await signIn()
   expect(workspaceStatus()).toMatchObject({ signedIn: true, expired: false })
   expect(readMeta().expiries).toEqual([])

@@ -15,8 +15,6 @@ import { setGoogleSetup } from './setup-progress.ts'
 
 const PROBE_TIMEOUT_MS = 20_000
 const MOST_LOGGED = 220
-const EXPIRY_KEPT_MS = 14 * 24 * 60 * 60_000
-const MOST_EXPIRIES = 5
 /** Google ends the sign-ins of a project that is still being tested after seven days. */
 const TESTING_MS = 8 * 24 * 60 * 60_000
 
@@ -136,11 +134,11 @@ export function presentSignIn(): string {
   return `${clientSource()} ${readMeta().connectedAt}`
 }
 
-/** Remembers that Google has let the sign-in expire. */
+/** Remembers when Google has let the sign-in expire. Only the first refusal tells how long it has lasted. */
 function recordExpiry(): void {
+  if (expiredSinceSignIn()) return
   const meta = readMeta()
-  const kept = (meta.expiries ?? []).filter((time) => Date.now() - Date.parse(time) < EXPIRY_KEPT_MS)
-  writeMeta({ ...meta, expiries: [...kept, new Date().toISOString()].slice(-MOST_EXPIRIES) })
+  writeMeta({ ...meta, expiries: [...(meta.expiries ?? []), new Date().toISOString()] })
 }
 
 /** Google accepts the sign-in after all, so it had only refused it for a while. */
