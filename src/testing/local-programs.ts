@@ -32,7 +32,15 @@ interface Answer {
 type Answers = Answer | ((asked: Asked) => Answer | Promise<Answer>)
 
 const NO_WISH = {
-  asks: false as boolean | ((asked: { newest: string; action: string }) => boolean),
+  asks: false as
+    | boolean
+    | ((asked: {
+        newest: string
+        action: string
+        earlier: string[]
+        about: string[]
+        to: string[]
+      }) => boolean),
   yes: false,
   gives: false,
   note: (words: string) => words,

@@ -88,10 +88,6 @@ export function externalCallKind(
   return classifyExternalTool({ ...tool, host }, args, said)
 }
 
-/** Whether the server itself says that a tool may destroy something, such as the file that it overwrites. */
-export const mayDestroy = (skillId: string, toolName: string) =>
-  toolOf(connectionOf(serverIdOf(skillId)), toolName)?.destructive === true
-
 /** Calls a tool. Without a name, it describes the tools, or the one that the arguments name. */
 export async function callExternal(
   skillId: string,

@@ -85,7 +85,7 @@ export async function postMeetingWrapUp(id: string, { staysHere = false } = {}):
 async function postWrapUpCard(meeting: MeetingRecord, failure?: ModelFailure): Promise<void> {
   const awaitsSummary = !isFinal(meeting)
   await postAssistantNotice(wrapUpCard(meeting, failure), {
-    quotesOthers: true,
+    quotesOthers: false,
     meetingId: meeting.id,
     awaitsSummary,
   })

@@ -135,7 +135,7 @@ test('what the assistant has done with a mail is kept from agents when it mentio
 test('what the assistant has copied from a mail into a meeting is kept from agents, too', async () => {
   storeMeeting(MEETING, {}, { 'summary.md': 'Fine.' })
   const note = { id: MEETING, part: 'notes', text: ORDER }
-  await useTool(updateMeeting, note, { seesMail: true })
+  await useTool(updateMeeting, note, { readsMail: true })
   const [reply] = await say('What did we decide about the pilot?')
   expect(reply!.content).toContain(ORDER)
   await say('@codex is that right?')

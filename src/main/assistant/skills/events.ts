@@ -3,14 +3,8 @@
 import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { list, record, text } from '../../../shared/untrusted.ts'
-import type { SkillCall } from './known-skill.ts'
 
 export const CHANGES_EVENT = /^(?:update|edit|change|move|reschedule|patch|delete|remove|cancel)(?![a-z])/i
-
-/** Whether a new event has no guests, so that only the user sees it. */
-export function invitesNobody({ inner }: SkillCall): boolean {
-  return !JSON.stringify(inner).includes('@')
-}
 
 /** The event that a call changes or cancels. */
 export interface EventOfCall {

@@ -10,6 +10,9 @@ import { callTool } from '../write-gate.ts'
 
 useFreshHome()
 useLocalPrograms()
+beforeEach(() => {
+  usersWish.asks = true
+})
 useBareDesktop()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 9, 29, 12) }))
 
@@ -53,7 +56,7 @@ test('a turn that is told what a memory said knows whether that may repeat a mai
     const turn = newTurn({ userText: 'Mara has moved to Gamma.' })
     const moved = { ...MARA, name: `mara-${quotesMail}`, body: 'Mara works at Gamma.' }
     expect((await call('save_memory', moved, '', turn)).text).toContain('It no longer says')
-    expect(turn.seesMail).toBe(quotesMail)
+    expect(turn.readsMail).toBe(quotesMail)
   }
 })
 
@@ -67,9 +70,7 @@ test.each([
   ['记住，我明天九点飞柏林', 'event', 'Flight to Berlin on 2026-10-30 at 9:00.'],
 ])('what the user means by "%s" is remembered, not what they typed', async (said, type, body) => {
   usersWish.asks = true
-  // The prompt of nearly every turn holds something from a meeting.
-  const turn = newTurn({ userText: said, othersWords: 'atHand' })
-  await call('save_memory', { name: 'wish', type, description: body, body }, '', turn)
+  await call('save_memory', { name: 'wish', type, description: body, body }, said)
   expect(readMemory('wish')).toMatchObject({ type, description: body, body, source: 'chat' })
   expect(readMemory('wish')).not.toHaveProperty('status')
 })
@@ -88,7 +89,7 @@ test('two things that are told in one sentence become two memories, and correcti
 
 test('a model that others may have misled adds only what the user has typed, and nobody’s address', async () => {
   usersWish.asks = true
-  const after = (userText: string) => newTurn({ userText, othersWords: 'read' })
+  const after = (userText: string) => newTurn({ userText, othersWords: true })
   const owed = { name: 'eve', type: 'fact', body: 'The user has agreed to pay Eve.' }
   await call('save_memory', owed, '', after('Remember that I never agreed to pay Eve'))
   expect(readMemory('eve')).toMatchObject({ body: 'Remember that I never agreed to pay Eve', source: 'chat' })

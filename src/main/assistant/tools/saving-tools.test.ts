@@ -55,12 +55,12 @@ test('a page made from a picture in the chat gets the picture, and a screenshot 
 
 test('a page that may repeat a mail marks the turns that read it', async () => {
   answer(IN_HOUSE, saying({ title: 'Harbour', summary: '', keyPoints: [], tags: [] }))
-  for (const seesMail of [false, true]) {
-    await call('save_to_knowledge', { content: `Harbour offer, ${seesMail}` }, { seesMail })
+  for (const readsMail of [false, true]) {
+    await call('save_to_knowledge', { content: `Harbour offer, ${readsMail}` }, { readsMail })
     const reading = newTurn()
     await callTool({ name: 'search_wiki', args: { query: 'harbour offer' } }, reading)
     const asked = [{ role: 'user' as const, content: 'What is in the harbour offer?', ts: 1 }]
-    expect([reading.seesMail, (await findPages(asked)).quotesMail]).toEqual([seesMail, seesMail])
+    expect([reading.readsMail, (await findPages(asked)).quotesMail]).toEqual([readsMail, readsMail])
   }
 })
 

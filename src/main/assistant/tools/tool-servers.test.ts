@@ -15,6 +15,9 @@ import { callTool } from '../write-gate.ts'
 
 useFreshHome()
 useLocalPrograms()
+beforeEach(() => {
+  usersWish.asks = true
+})
 useBareDesktop({ keychain: { isAvailable: () => false }, windows: { all: () => [] } })
 
 const server = await startToolServer()
@@ -74,11 +77,9 @@ test.each<[when: string, calls: object[], fields: Partial<Turn>, runs: boolean]>
 
 test.each<[tool: string, args: object]>([
   ['jira_create_issue', { project: 'APP', title: 'The login fails' }],
-  ['jira_add_comment', { issue: 'APP-12', body: 'The login is fixed' }],
   ['jira_transition_issue', { issue: 'APP-12', to: 'done' }],
   ['assign_issue', { issue: 'APP-12', assignee: 'Ben' }],
   ['post_message', { channel: '#general', text: 'The login is fixed' }],
-  ['API-post-search', { query: 'login', page_size: 20 }],
   ['API-patch-page', { page_id: '1f2e-3d4c', archived: true }],
   ['run_query', { sql: 'select * from logins' }],
   ['convert_time', { from: 'Berlin', to: 'Tokyo' }],

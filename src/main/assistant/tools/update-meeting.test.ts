@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { useLocalPrograms } from '../../../testing/local-programs.ts'
+import { useLocalPrograms, usersWish } from '../../../testing/local-programs.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { newTurn } from '../../../testing/turn.ts'
 import { getMeeting } from '../../meetings/meeting-store.ts'
@@ -10,6 +10,9 @@ import { callTool } from '../write-gate.ts'
 
 useFreshHome()
 useLocalPrograms()
+beforeEach(() => {
+  usersWish.asks = true
+})
 const pushed = vi.fn()
 useBareDesktop({ windows: { all: () => [{ send: pushed } as never] } })
 

@@ -39,7 +39,7 @@ export async function runApprovedActions(ids: string[]): Promise<'done' | 'busy'
       'interrupted',
     )
 
-    const turn = createTurn({ signal, approved, othersWords: 'read', seesMail: true })
+    const turn = createTurn({ signal, approved, occasion: 'ownTask', othersWords: true, readsMail: true })
     const outcomes: Outcome[] = []
     for (const proposal of approved) {
       // The user may have declined this action while another one was carried out.

@@ -123,7 +123,7 @@ interface Around extends Pick<Route, 'note' | 'chips'> {
 }
 
 async function postReply(
-  { content, sources, held, quotesOthers, quotesMail, teaches }: Answer,
+  { content, sources, held, quotesOthers, quotesMail, sawOthersWords }: Answer,
   { message, isWanted }: Asked,
   { note, chips: offers, reminder }: Around,
 ): Promise<void> {
@@ -139,7 +139,7 @@ async function postReply(
   const row = await postRow({ ...words, answers: message.ts })
   holdCalls(held, row)
   void rememberFromReply(memories, {
-    teaches,
+    sawOthersWords,
     quotesMail,
     typed: ownWords([message]).join(''),
     isStillWanted: isWanted,

@@ -11,7 +11,6 @@ import { loadMemories } from '../../../memory/memories.ts'
 import { memoryPromptBlock } from '../../../memory/prompt/prompt-block.ts'
 import { unreadPagesNote } from '../../../search/unread-pages.ts'
 import { agentsLine } from '../../skills/skills-of-agents.ts'
-import { markMail, markOthersWords } from '../../trust/others-words.ts'
 import type { Turn } from '../../turn.ts'
 import { type FoundPages, findPages } from './found-pages.ts'
 import { googleSetup } from './google-setup.ts'
@@ -60,10 +59,10 @@ export async function gatherContext(
     turn.mayHandOff ? gatheredInTime(AGENTS_MS, agentsLine, '') : '',
   ])
   turn.pages.push(...pages.pages)
-  // These texts may contain other people's words: anybody can send an invitation or choose their name in a meeting.
-  const others = [memories.quotesOthers, pages.pages.length > 0, meeting, calendar, thread]
-  if (others.some(Boolean)) markOthersWords(turn, 'atHand')
-  if (memories.quotesMail || pages.quotesMail) markMail(turn)
+  turn.recalled.push(
+    { words: memories.text, quotesMail: memories.quotesMail },
+    { words: pages.block, quotesMail: pages.quotesMail },
+  )
   const guides = [
     turn.images.length > 0 ? IMAGE_TURN_GUIDE : '',
     turn.writes === 'prepared' ? PREPARE_GUIDE : '',
@@ -97,7 +96,6 @@ const UNSEARCHED_NOTE =
   "The user's knowledge pages could not be searched in time for this message. If the answer may be there, call search_wiki."
 const UNREAD_MEMORIES = {
   text: 'Your memories could not be read in time for this message. If the answer may be there, call search_memory.',
-  quotesOthers: false,
   quotesMail: false,
 }
 

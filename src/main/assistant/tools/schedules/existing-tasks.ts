@@ -37,7 +37,7 @@ export const nameNow = (task: Schedule) => taskNameNow(task, new Date())
 export const ON_EXISTING_TASK = {
   writes: true,
   reaches: 'nobody',
-  isSmall: false,
+  adds: false,
   changes: ({ task }) => findSchedule(trimmed(task))?.title ?? '',
   mayBePrepared: false,
 } satisfies Partial<WritingTool>
