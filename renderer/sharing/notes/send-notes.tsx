@@ -53,7 +53,12 @@ interface SendNotesProps {
 export function SendNotes({ plan, variant, onSent, onMoreOptions, onDismiss }: SendNotesProps) {
   const tell = useRef(onSent)
   tell.current = onSent
-  const [form] = useState(() => createNotesForm(plan, (record) => tell.current?.(record)))
+  const [form] = useState(() => {
+    const created = createNotesForm(plan, (record) => tell.current?.(record))
+    // Nobody is chosen when it isn't certain who was there. The field then offers the people on the invite.
+    if (variant === 'dialog' && created.store.getState().recipients.length === 0) created.openField()
+    return created
+  })
   const [isChoosing, setChoosing] = useState(variant === 'dialog')
   useEffect(form.start, [])
   const { pending, ownId, isAsking, sent } = useStore(form.store)
