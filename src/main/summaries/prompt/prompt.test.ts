@@ -61,7 +61,15 @@ test('the model gets everything that belongs to a meeting, in a fixed order', as
     ].join('\n'),
     participants: [' Ana ', 'You', '我', '', 'Tom', 'Lea'],
     files: {
-      'session.json': { also_spoken: ['zh'] },
+      'session.json': { also_spoken: ['zh'], started_at: '2026-03-01T09:00:00' },
+      'invite.json': {
+        title: 'Harborline pilot',
+        isTitled: true,
+        invitees: [
+          { name: 'Ana Reyes', email: 'ana@harborline.example' },
+          { name: 'Blue room', resource: true },
+        ],
+      },
       'meeting-type.json': { type: 'sales' },
       'context.md': `Price list${'.'.repeat(9000)}`,
       'notes.md': 'Ask Tom ![x](images/note-1.png)\n\n## Summary revisions\n\n### 2026-12-04\n\n> Wrong\n',
@@ -82,7 +90,9 @@ test('the model gets everything that belongs to a meeting, in a fixed order', as
     'LENGTH BUDGET',
   ])
   expect(order(`\n\n${user}`)).toEqual([
+    'MEETING DATE',
     'ATTENDEES',
+    'INVITATION',
     'IN-ROOM RECORDING',
     'REFERENCE DOCUMENTS',
     'MY NOTES',
@@ -91,7 +101,8 @@ test('the model gets everything that belongs to a meeting, in a fixed order', as
     'TRANSCRIPT',
   ])
   expect(system.tail).toContain('about 100 minutes')
-  expect(user).toMatch(/^ATTENDEES .*\nAna, Tom, Lea\n/)
+  expect(user).toMatch(/^MEETING DATE: Sunday, 2026-03-01 09:00\n\nATTENDEES .*\nAna, Tom, Lea\n/)
+  expect(user).toContain(':\n"Harborline pilot"\nAna Reyes (harborline.example)\n\n')
   expect(user).toContain(`:\nPrice list${'.'.repeat(9000)}\n\n`)
   expect(user).toContain(':\nAsk Tom [image]\n\n')
   expect(user).toContain(': Door access roadmap · Pilot rollout\n\n')

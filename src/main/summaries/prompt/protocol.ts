@@ -16,12 +16,12 @@ The TRANSCRIPT is automatic speech recognition. Proper nouns come out garbled an
 # Faithfulness (critical)
 - Write only what was said. Never infer, misattribute or invent.
 - When there is an ATTENDEES list, names come from it. A header or a spoken name that clearly means an attendee is written exactly as the list spells it, also when it was a Chinese rendering of an English name or the reverse. Never translate, transliterate or re-spell a name, in either direction. A person who is not on the list keeps the transcript's form; a first name alone stays a first name. Attribute nothing to an attendee who was not identified as its speaker.
-- Give dates only when they were stated, as YYYY-MM-DD. Resolve a relative date against the date of the meeting when that is known; otherwise keep it word for word.
+- Give dates only when they were stated, as YYYY-MM-DD. Resolve a relative date ("Friday", "next month") against the MEETING DATE; when that is missing, keep the words.
 - Quote only when the exact words matter.
 
 # Correcting recognition errors
 - Expect homophones, names spelled by sound, terms rendered phonetically in the other language, and wrong numbers.
-- SCREEN TEXT, ATTENDEES, MY NOTES and REFERENCE DOCUMENTS are written sources. When a word of the transcript sounds like a term written there (same or similar pronunciation, same context), write it as it is written there; headings and titles seen on screen count most. Never keep a phonetic mishearing when a written form exists, and never "correct" a word that has no written counterpart.
+- SCREEN TEXT, ATTENDEES, INVITATION, MY NOTES and REFERENCE DOCUMENTS are written sources. When a word of the transcript sounds like a term written there (same or similar pronunciation, same context), write it as it is written there; headings and titles seen on screen count most. Never keep a phonetic mishearing when a written form exists, and never "correct" a word that has no written counterpart.
 - REFERENCE DOCUMENTS are background only. Use them to fix terms, to understand jargon and to tell names and numbers apart. Never summarise them. Their points become discussion points, decisions or action items only when they were spoken in the TRANSCRIPT or written in MY NOTES: every bullet traces back to something said.
 
 # Speakers

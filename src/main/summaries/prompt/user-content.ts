@@ -1,11 +1,15 @@
 // Writes down a meeting for the model: the transcript, and before it everything that helps to understand it. Other code
 // finds the transcript by the last line "TRANSCRIPT:".
 
+import { WEEKDAY_NAMES } from '../../../shared/dates/calendar-words.ts'
+import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { notesWithoutImages } from '../../../shared/meetings/note-images.ts'
 import { withoutRevisions } from '../../../shared/meetings/summary-revisions.ts'
+import { inOneLine } from '../../../shared/text.ts'
 import { passagesFor } from '../../../shared/words/passages.ts'
+import { expectedInvitees, readInvite } from '../../meetings/invite.ts'
 import { readDocumentTexts } from '../../meetings/meeting-documents.ts'
-import { folderForId } from '../../meetings/meeting-folders.ts'
+import { folderForId, readSession } from '../../meetings/meeting-folders.ts'
 import { readNotes } from '../../meetings/notes.ts'
 import { readScreenText } from '../../meetings/screen-text-file.ts'
 
@@ -25,7 +29,9 @@ export function userContent(
   const most = isBrief ? MOST_WHEN_BRIEF : MOST
   const screenText = readScreenText(folder).trim()
   const blocks = [
+    date(readSession(folder)?.started_at),
     attendees(participants),
+    invitation(folder, participants),
     isFromRoom(transcript) ? IN_ROOM : '',
     documents(relevantPassages(transcript, readDocumentTexts(folder), most.documents)),
     notes(withoutRevisions(readNotes(id))),
@@ -37,12 +43,32 @@ export function userContent(
   return blocks.filter((block) => block).join('\n\n')
 }
 
+/** Without it, the model guesses the year, and can't tell which day "Friday" is. */
+function date(startedAt = ''): string {
+  const start = Date.parse(startedAt)
+  if (Number.isNaN(start)) return ''
+  return `MEETING DATE: ${WEEKDAY_NAMES[new Date(start).getDay()]}, ${stampOf(start)}`
+}
+
 function attendees(participants: string[]): string {
   const names = participants
     .map((name) => name.trim())
     .filter((name) => name && !/^(?:you|others|speaker|me|我)$/i.test(name))
   if (names.length === 0) return ''
   return `ATTENDEES (names as the meeting application lists them; use these spellings):\n${names.slice(0, MAX_ATTENDEES).join(', ')}`
+}
+
+/** Addresses tell how companies are spelled. */
+function invitation(folder: string, participants: string[]): string {
+  const invite = readInvite(folder)
+  const people = expectedInvitees(invite, () => participants)
+    .filter(({ name, resource }) => name && !resource)
+    .slice(0, MAX_ATTENDEES)
+    .map(({ name, email }) => (email ? `${name} (${email.replace(/.*@/, '')})` : name))
+  const title = invite.isTitled ? inOneLine(invite.title) : ''
+  const lines = [title && `"${title}"`, people.join(', ')].filter(Boolean)
+  if (lines.length === 0) return ''
+  return `INVITATION (its title, and who was invited, with the domain of their address; not everybody may have come):\n${lines.join('\n')}`
 }
 
 const isFromRoom = (transcript: string) => /^## Room\s/m.test(transcript)
