@@ -85,7 +85,7 @@ export const ALREADY_PAST = {
 function timeOfDay({ hh, mm }: Record<string, unknown>): { hh: number; mm: number } {
   return {
     hh: checked(hh, isHour, '`hh` must be 0-23.'),
-    mm: checked(mm, isMinute, '`mm` must be 0-59.'),
+    mm: checked(mm ?? 0, isMinute, '`mm` must be 0-59.'),
   }
 }
 

@@ -23,10 +23,13 @@ export interface TaskAnswer
   standsInFor?: string
 }
 
-/** Models may add a sentence before or after such a word, and marks around it. In the middle of a report, it is the result of a test or the like. */
+/**
+ * Models may add a reason in the same line, as in "SKIP (public holiday)", a sentence before or after such a word, and marks around it.
+ * In the middle of a report, it is the result of a test or the like.
+ */
 const saying = (word: string) => {
   const said = `[*"]{0,3}${word}[*".]{0,4}`
-  return new RegExp(`^\\s*${said}[ \\t\\r]*(?:\\n|$)|\\n[ \\t]*${said}\\s*$`)
+  return new RegExp(`^${said}(?:\\P{L}.*)?$|^${said}[ \\t\\r]*\\n|\\n[ \\t]*${said}$`, 'u')
 }
 const SAYS_SKIP = saying('SKIP')
 const SAYS_NOT_MINE = saying('NOT MINE')
@@ -36,12 +39,12 @@ export const MAY_HAND_BACK =
   "NOTE: For this task, you can only look things up. If it needs the user's mail, calendar or to-dos, or a service of theirs that you can't reach, or if something has to be saved, sent or changed, reply with exactly NOT MINE and nothing else, whatever the rules above say of such a case: Ombrel then does it."
 
 export function isHandedBack(text: string): boolean {
-  return SAYS_NOT_MINE.test(text)
+  return SAYS_NOT_MINE.test(text.trim())
 }
 
 /** Whether there is nothing to tell the user this time. `text` is the answer without the notes for the next run. */
 export function isSkipped(text: string, notes: string | null): boolean {
-  return SAYS_SKIP.test(text) || (!text && notes !== null)
+  return SAYS_SKIP.test(text.trim()) || (!text && notes !== null)
 }
 
 /** Returns null when there is nothing to tell the user this time. */

@@ -93,7 +93,12 @@ test('a brief delivers its answer together with waiting follow-ups, and leaves n
   expect(weeklyRecapsIn({ from: Date.now() - 1, to: Date.now() }).text).toContain('**Three** meetings.')
   expect(outboxHas({ key: 'offer' })).toBe(false)
 
-  for (const nothing of ['```progress\nTold of Monday.\n```', 'SKIP', 'No rain.\n\nSKIP\n']) {
+  for (const nothing of [
+    '```progress\nTold of Monday.\n```',
+    'SKIP',
+    'No rain.\n\nSKIP\n',
+    'SKIP（用户今天休假）',
+  ]) {
     begin(task)
     answer(IN_HOUSE, saying(nothing))
     await runScheduledTask(task)

@@ -11,7 +11,7 @@ import { validateSpec } from '../../../tasks/schedules/schedule-spec.ts'
 import { findSchedule } from '../../../tasks/schedules/schedules.ts'
 import type { CallOnCard, Labelled } from '../../tool.ts'
 import type { HeldCall } from '../../turn.ts'
-import { withLocalTime } from './schedule-timing.ts'
+import { changedTiming, withLocalTime } from './schedule-timing.ts'
 import { workerOnCard } from './schedule-worker.ts'
 
 /** For a call that names an existing task by its id. The card shows the task's title too. */
@@ -19,7 +19,7 @@ export const taskOnCard =
   (label: Texts) =>
   ({ args }: HeldCall, language: InterfaceLanguage): CallOnCard => {
     const task = findSchedule(text(args.task))
-    const when = args.spec ? [whenIs(args.spec, language)] : []
+    const when = args.spec && task ? [whenIs(changedTiming(args.spec, task.spec), language)] : []
     const details: Labelled[] = task
       ? [[{ en: 'Task', zh: '任务' }, task.title], ...when, ...workerOnCard(args)]
       : []

@@ -19,7 +19,7 @@ const FIELDS: Record<string, { type: string; [more: string]: unknown }> = {
       "once, a relative time: epoch milliseconds of the moment, computed from the current epoch in this turn's context (e.g. 'in 10 minutes' = current epoch + 600000)",
   },
   hh: { type: 'number', description: 'All but once: local hour, 0-23' },
-  mm: { type: 'number', description: 'All but once: minute, 0-59' },
+  mm: { type: 'number', description: 'All but once: minute, 0-59 (default 0)' },
   days: {
     type: 'array',
     items: { type: 'number' },
@@ -67,6 +67,34 @@ export function withLocalTime(spec: unknown): unknown {
   if (!isRecord(spec) || at === null) return spec
   const { atLocal, ...others } = spec
   return { ...others, at }
+}
+
+/** The whole timing of a task, of which the model has given the kind and what changes. */
+export function changedTiming(changes: unknown, before: ScheduleSpec): unknown {
+  const spec = withLocalTime(changes)
+  if (!isRecord(spec) || spec.kind === 'once' || before.kind === 'once') return spec
+  const given = Object.fromEntries(Object.entries(spec).filter(([, value]) => value !== null))
+  const { hh, mm } = before
+  return { ...(given.hh === undefined && { hh, mm }), ...daysOf(before, given), ...given }
+}
+
+/** The days on which a task runs until now, as far as they fit to the changes. */
+function daysOf(before: ScheduleSpec, { kind, day, nth }: Record<string, unknown>): object {
+  if (before.kind !== kind) return {}
+  switch (before.kind) {
+    case 'daily':
+      return { days: before.days }
+    case 'weekly':
+      return { dow: before.dow }
+    case 'monthly': {
+      if ('day' in before) return nth === undefined ? { day: before.day } : {}
+      return day === undefined ? { nth: before.nth, dow: before.dow } : {}
+    }
+    case 'every':
+      return { n: before.n }
+    default:
+      return {}
+  }
 }
 
 /** Whether a spec has an `atLocal` that isn't a valid time. */

@@ -186,6 +186,26 @@ test('a task is changed in place, run once more, and deleted', async () => {
   expect((await useTool(listScheduledTasks, {})).text).toBe('No scheduled tasks.')
 })
 
+test.each([
+  [{ kind: 'daily', hh: 9, mm: 30, days: [1, 3] }, { kind: 'daily', hh: 10 }, 'Mon/Wed at 10:00'],
+  [
+    { kind: 'daily', hh: 9, mm: 30, days: [1] },
+    { kind: 'daily', days: [0, 1, 2, 3, 4, 5, 6] },
+    'daily at 09:30',
+  ],
+  [{ kind: 'daily', hh: 9, mm: 30, days: [1] }, { kind: 'weekly', dow: 5 }, 'every Friday at 09:30'],
+  [{ kind: 'weekly', dow: 5, hh: 9, mm: 30 }, { kind: 'weekly', mm: 45 }, 'every Friday at 09:45'],
+  [
+    { kind: 'monthly', nth: 2, dow: 5, hh: 9 },
+    { kind: 'monthly', day: -1 },
+    'monthly on the last day at 09:00',
+  ],
+  [{ kind: 'monthly', nth: 2, dow: 5, hh: 9 }, { kind: 'monthly', hh: 8 }, 'monthly, 2nd Friday at 08:00'],
+])('a new timing says only what changes: %j, %j', async (spec, change, result) => {
+  await useTool(scheduleTask, { ...brief, spec })
+  expect((await useTool(updateScheduledTask, { task: 'brief', spec: change })).text).toContain(`(${result})`)
+})
+
 test('the list contains future and missed tasks, but no reminders that have rung', async () => {
   await useTool(scheduleTask, brief)
   for (const title of ['Tea', 'Call Ann']) {

@@ -14,7 +14,14 @@ import type { Turn } from '../../turn.ts'
 import { findTask, NO_SUCH_TASK, nameNow, ON_EXISTING_TASK, WHICH_TASK } from './existing-tasks.ts'
 import { latestApproval, prepareSchedule } from './prepared-schedule.ts'
 import { taskOnCard, whenIs } from './schedule-on-card.ts'
-import { badLocalTime, describeSpec, TIMING, TIMING_IN_SHORT, withLocalTime } from './schedule-timing.ts'
+import {
+  badLocalTime,
+  changedTiming,
+  describeSpec,
+  TIMING,
+  TIMING_IN_SHORT,
+  withLocalTime,
+} from './schedule-timing.ts'
 import {
   folderOfMessage,
   isUnaskedWorker,
@@ -114,7 +121,7 @@ const NOW_YOURS =
 export const updateScheduledTask: Tool = {
   name: 'update_scheduled_task',
   description:
-    "Change an existing scheduled task in place: when it runs ('改到每天 10 点', 'move it to Friday'), what it does, its name, who does it, or in which folder. Pass only what changes; everything else stays as it is. Never cancel a task and create it again to change it.",
+    "Change an existing scheduled task in place: when it runs ('改到每天 10 点', 'move it to Friday'), what it does, its name, who does it, or in which folder. Pass only what changes; everything else stays as it is. Never cancel a task and create it again to change it. You can't pause or resume a task: tell the user that they can, in Chat → Scheduled.",
   parameters: {
     type: 'object',
     properties: {
@@ -127,7 +134,8 @@ export const updateScheduledTask: Tool = {
       },
       spec: {
         ...TIMING_IN_SHORT,
-        description: "The new timing, complete: the same shape as schedule_task's spec",
+        description:
+          "The new timing, in the shape of schedule_task's spec: its kind and what changes; the rest stays. Every day again is days [0,1,2,3,4,5,6]",
       },
       ...NEW_WORKER,
     },
@@ -153,7 +161,7 @@ export const updateScheduledTask: Tool = {
       // The old title came from the assistant, like the old instruction, so it is replaced too.
       title: trimmed(words.title) || (becomesUsers ? inOneLine(instruction) : undefined),
       instruction,
-      spec: isRecord(spec) ? withLocalTime(spec) : undefined,
+      spec: isRecord(spec) ? changedTiming(spec, task.spec) : undefined,
       ...(!isIgnored && worker),
     }
     if (Object.values(patch).every((value) => value === undefined)) {
