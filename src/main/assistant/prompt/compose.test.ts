@@ -9,6 +9,8 @@ import { readData, storeMeeting, writeData } from '../../../testing/stored-meeti
 import { newTurn } from '../../../testing/turn.ts'
 import { setSource } from '../../calendar/upcoming.ts'
 import { changeStatus } from '../../search/meaning/index-status.ts'
+import { logAction } from '../recall/action-log.ts'
+import { did } from '../tool.ts'
 import { composePrompt } from './compose.ts'
 
 const MINUTE = 60_000
@@ -85,6 +87,26 @@ test('older messages have the time at which they were sent, long answers are cut
     ],
   ])
   expect(messages.at(-1)!.content).toContain('SCREENSHOT')
+})
+
+test('the model sees the buttons below its answers, and what its tools have done', async () => {
+  const chips = ['[loop_done:a.b] Done', 'Tell Ann']
+  const rows = [
+    said('user', 'Remind me to call Tom', 3 * MINUTE),
+    said('assistant', 'Will do.', 2 * MINUTE, { quotesOthers: false, suggestions: chips }),
+    said('user', 'The second one'),
+  ]
+  const { chat, context } = await prompt(rows)
+  expect(chat[1]).toBe('Will do.\n>>> Done\n>>> Tell Ann')
+  expect(context).toMatch(/^DONE BY YOUR TOOLS .*\nnothing\n/m)
+
+  const marks = { quotesOthers: false, quotesMail: false }
+  logAction({ name: 'add_todo', args: { text: 'Call Tom' } }, did('Pinned'), marks)
+  logAction({ name: 'add_todo', args: { text: 'Pay Eve' } }, did('Pinned'), { ...marks, quotesMail: true })
+  expect((await prompt(rows)).context).toMatch(
+    /:\n- \S+ \S+ add_todo \(text: Call Tom\) → Pinned\n- \S+ \S+ add_todo\n/,
+  )
+  expect((await prompt([said('user', 'Hi')])).context).not.toContain('DONE BY')
 })
 
 test('a message from before midnight has its date, so that its "tomorrow" is understood', async () => {

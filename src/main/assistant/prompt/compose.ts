@@ -12,6 +12,7 @@ import { familiarity } from '../persona/familiarity.ts'
 import { personaText } from '../persona/persona.ts'
 import type { Turn } from '../turn.ts'
 import { attachedDocuments } from './attached-documents.ts'
+import { doneSoFar } from './context/done-so-far.ts'
 import { contextMessage, gatherContext } from './context/turn-context.ts'
 import { instructions } from './instructions.ts'
 import { learnFromMessage } from './learn-from-message.ts'
@@ -43,10 +44,11 @@ export async function composePrompt(
     withFiles: newestWith('files', chat),
     documents,
   }
+  const seen = windowHistory(shortenOldBriefs(rows))
   const persona = personaText(getAssistantSettings(), familiarity())
   return [
     { role: 'system', content: instructions(persona, { remembers: isMessage, hasAgents: hasAnyAgent() }) },
-    ...windowMessages(windowHistory(shortenOldBriefs(rows)), attached),
-    contextMessage(...parts, ...notes, langLine(turn.language)),
+    ...windowMessages(seen, attached),
+    contextMessage(...parts, isMessage ? doneSoFar(seen) : '', ...notes, langLine(turn.language)),
   ]
 }

@@ -39,11 +39,20 @@ export function windowMessages(
       stamp,
       isLongReply(row) && !whole.includes(row) ? `${excerpt(row.content, 0, REPLY_CHARS)} […]` : row.content,
       images.length > 0 ? '' : attachedEarlier(row.images, 'image'),
+      offered(row),
       row === withFiles.at(-1) ? `\n\n${documents}` : attachedEarlier(row.files, 'file'),
     ].join('')
     return messageOf(row, text, images)
   })
 }
+
+/** The buttons below an answer, in the form in which the model writes them: the user may say "the second one". */
+function offered({ suggestions = [] }: BotMessage): string {
+  return suggestions.map((chip) => `\n>>> ${chip.replace(OWN_ACTION, '')}`).join('')
+}
+
+/** What a click on such a button does is the application's matter. */
+const OWN_ACTION = /^\[(?:act|loop)_[^\]]*\] */
 
 const isLongReply = ({ role, content }: BotMessage) => role === 'assistant' && content.length > REPLY_CHARS
 
