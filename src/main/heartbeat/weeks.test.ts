@@ -146,7 +146,11 @@ test('nothing is said twice or at a bad moment, and no promise is forgotten', {
   expect(atLocal(lastOnline, 24 * 60) - lastRunAt).toBeLessThan(3 * 24 * 60 * MINUTE_MS)
   await expectTrueDigests()
   expectEachOffer()
-  expect(new Set(played.said.map(({ text }) => text)).size).toBe(played.said.length)
+  // Each paragraph and each reminder is said once a day, also when another message carries it.
+  const told = played.said.flatMap(({ day, text }) =>
+    text.match(/^(?:- \*\*|Thing of|\*\*).*/gm)!.map((line) => `${day} ${line}`),
+  )
+  expect(told.filter((line, at) => told.indexOf(line) < at)).toEqual([])
   const reviewed = played.said.flatMap(({ day, text }) =>
     [...text.matchAll(/What is the plan for ([\d-]+)\?\*\*/g)].map(([, about]) => ({ day, about: about! })),
   )

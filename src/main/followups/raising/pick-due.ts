@@ -42,14 +42,18 @@ export interface PickedLoops {
   held: number
 }
 
+/**
+ * Whether a reminder belongs into a message of this moment. What is planned for nine does on the whole day, even for somebody who
+ * reads it earlier. A fixed time stays as it is.
+ */
+export function isDue(plan: RaisePlan | null, now: number): plan is RaisePlan {
+  return plan !== null && plan.at <= (plan.solo ? now : Math.max(now, atLocal(dayOf(now), MORNING)))
+}
+
 export function pickDue(loops: FollowUpLoop[], context: PlanContext): PickedLoops {
-  // The note of a day has all that is planned for nine, even for somebody who reads it earlier. A fixed time stays as
-  // it is.
-  const { now } = context
-  const morning = Math.max(now, atLocal(dayOf(now), MORNING))
   const due = loops
     .map((loop) => ({ loop, plan: planRaise(loop, context) }))
-    .filter((row): row is DueLoop => row.plan !== null && row.plan.at <= (row.plan.solo ? now : morning))
+    .filter((row): row is DueLoop => isDue(row.plan, context.now))
     .sort(byRelevance)
 
   const [first, second] = due

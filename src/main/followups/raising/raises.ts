@@ -10,7 +10,7 @@ import { assistJson } from '../../gateway/models.ts'
 import { changeLedger, readLedger } from '../ledger.ts'
 import type { FollowUpLoop, RaiseRow } from '../loop.ts'
 import { followUpMode } from '../mode.ts'
-import type { DueLoop } from './pick-due.ts'
+import { type DueLoop, isDue } from './pick-due.ts'
 import { planContext } from './plan-context.ts'
 import { planRaise } from './raise-plan.ts'
 
@@ -38,7 +38,7 @@ export async function recordLoopsInAssistantMessage(message: string): Promise<vo
     )
     for (const loop of mentioned) {
       const plan = planRaise(loop, context)
-      const slot = plan && plan.at <= now ? plan.slot : 'mention'
+      const slot = isDue(plan, now) ? plan.slot : 'mention'
       addRaise(loop, { at: now, day, slot, channel: 'mention' })
     }
     if (mentioned.length > 0) ledger.lastMentionAt = now

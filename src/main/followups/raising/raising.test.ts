@@ -167,6 +167,22 @@ test('a message of the assistant that mentions a loop counts as a reminder, and 
   expect(readLedger().loops.map(({ touchedAt }) => touchedAt)).toEqual([Date.now(), undefined, undefined])
 })
 
+test('what an early brief mentions is not brought up again later on that day', async () => {
+  travelTo('2026-10-20T08:00')
+  keepLoop('duetoday', { what: 'Send Lena the offer', due: '2026-10-20' })
+  keepLoop('sametime', {
+    what: 'Call the bank',
+    due: '2026-10-20',
+    dueTime: '15:00',
+    createdAt: at('2026-10-20T07:00'),
+  })
+  await recordLoopsInAssistantMessage('Today: the offer for Lena, and your call with the bank.')
+  travelTo('2026-10-20T11:05')
+  expect(await dueFollowUps()).toBeNull()
+  travelTo('2026-10-21T09:05')
+  expect(await slots()).toContain('duetoday overdue:2026-10-20')
+})
+
 test('what a brief mentions in another language is not brought up again on that day', async () => {
   travelTo('2026-10-20T09:05')
   keepLoop('duetoday', { what: 'Send Lena the offer', due: '2026-10-20' })
