@@ -2,28 +2,39 @@
 
 import { itemKey } from '../../shared/meetings/action-key.ts'
 import { getActionPicks, listOpenActions } from '../tasks/action-items.ts'
+import { nudgeKey } from '../tasks/commitment-nudges.ts'
 import { readLedger } from './ledger.ts'
 
 /**
- * Returns a function that tells whether a line of this meeting was ticked, directly or through its to-do, or answered
- * when Ombrel reminded the user of it.
+ * Returns a function that tells whether a line of this meeting was ticked, directly or through its to-do, or is settled as an open
+ * loop.
  */
 export function closedLinesOf(meetingId: string): (line: string) => boolean {
   const { checked, todos } = getActionPicks(meetingId)
-  const answered = readLedger().loops.filter(
-    ({ status, links }) => links?.meetingId === meetingId && (status === 'done' || status === 'dropped'),
-  )
-  const closed = new Set(answered.map(({ links }) => links!.actionKey))
+  const settled = settledKeys()
   return (line) => {
     const key = itemKey(line)
-    return Boolean(checked[key] || todos[key]?.done || closed.has(key))
+    return Boolean(checked[key] || todos[key]?.done || settled.has(nudgeKey({ meetingId, key })))
   }
 }
 
-/** Returns the same as `listOpenActions`, without what the user has answered when Ombrel reminded them of it. */
+/** Returns the same as `listOpenActions`, without what is settled as an open loop. */
 export async function listUnansweredActions(
   ...limits: Parameters<typeof listOpenActions>
 ): ReturnType<typeof listOpenActions> {
   const open = await listOpenActions(...limits)
-  return open.filter(({ meetingId, text }) => !closedLinesOf(meetingId)(text))
+  const settled = settledKeys()
+  return open.filter((action) => !settled.has(nudgeKey(action)))
+}
+
+/** The action items that the user has answered when Ombrel reminded them, or that were done according to a later meeting. */
+function settledKeys(): Set<string> {
+  const links = readLedger().loops.flatMap(({ status, links }) =>
+    status === 'done' || status === 'dropped' ? (links ?? []) : [],
+  )
+  return new Set(
+    links.flatMap(({ meetingId, actionKey }) =>
+      meetingId && actionKey ? nudgeKey({ meetingId, key: actionKey }) : [],
+    ),
+  )
 }

@@ -44,6 +44,19 @@ test('"tomorrow" in a loop is the day that was meant when it was said, or to whi
   ).toEqual(['Call Bo on Nov 6', 'Call Bo today'])
 })
 
+test('"by Thursday", promised on a Thursday, is the day on which it is due', () => {
+  const what = 'Call Bo by Thursday'
+  const said = { evidence: [{ key: 'meeting:m', label: 'the meeting "Sync"', at: at('2026-11-05T15:00') }] }
+  const loops = [
+    loopOf('aaaaaaaa', { what, due: '2026-11-12', ...said }),
+    loopOf('bbbbbbbb', { what, due: '2026-11-05', ...said }),
+  ]
+  expect(digestLines(loops, context).map((line) => /: ([^·]+) ·/.exec(line)![1])).toEqual([
+    'Call Bo by Nov 5',
+    'Call Bo by Thursday',
+  ])
+})
+
 test('only eight loops are listed, and of those that are due together the most important first', () => {
   const loops = Array.from({ length: 12 }, (_, at) => loopOf('aaaaaaaa', { what: `Matter ${at}` }))
   loops.push(loopOf('bbbbbbbb', { stakes: 3 }))

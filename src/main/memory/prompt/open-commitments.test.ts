@@ -1,7 +1,10 @@
 import { expect, test, vi } from 'vitest'
+import { itemKey } from '../../../shared/meetings/action-key.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { openLoop } from '../../../testing/open-loop.ts'
 import { storeMeeting } from '../../../testing/stored-meeting.ts'
+import { changeLedger } from '../../followups/ledger.ts'
 import { openCommitmentsDigest } from './open-commitments.ts'
 
 useFreshHome()
@@ -34,4 +37,18 @@ test('lists what is still to be done from meetings, worded for today, and what f
   expect(lines).toHaveLength(6)
   expect(lines[0]).toBe('- Send Ann Lee the price list the week of Nov 16 (Sync, 2026-11-19)')
   vi.useRealTimers()
+})
+
+test('what a later meeting has settled is not open', async () => {
+  storeSummarisedMeeting('2026-10-28/14-00-00_ann', '1:1 Ann', '2026-10-28T14:00:00Z', [
+    'Comment on the slides',
+    'Send Ann the price list',
+  ])
+  changeLedger(({ loops }) => {
+    const links = { meetingId: '2026-10-28/14-00-00_ann', actionKey: itemKey('Send Ann the price list') }
+    loops.push(openLoop('2026-10-28T15:00', { status: 'done', links }))
+  })
+  expect((await openCommitmentsDigest('What is left to do?')).split('\n').slice(1)).toEqual([
+    '- Comment on the slides (1:1 Ann, 2026-10-28)',
+  ])
 })

@@ -1,7 +1,8 @@
 import type { OpenAction } from '../../../shared/contract/meetings.ts'
 import { eventLocalDate } from '../../../shared/dates/event-times.ts'
 import { excerpt, localDateStamp } from '../../../shared/text.ts'
-import { lineNow, listOpenActions } from '../../tasks/action-items.ts'
+import { listUnansweredActions } from '../../followups/closed-lines.ts'
+import { lineNow } from '../../tasks/action-items.ts'
 import { fittingFirst, partOf } from './fitting-first.ts'
 
 const MEETINGS = 40
@@ -11,7 +12,7 @@ const TITLE_CHARS = 40
 
 /** Lists for a prompt what is still to be done from the latest meetings. Empty when there is nothing. */
 export async function openCommitmentsDigest(question: string): Promise<string> {
-  const open = await listOpenActions(MEETINGS, Number.POSITIVE_INFINITY)
+  const open = await listUnansweredActions(MEETINGS, Number.POSITIVE_INFINITY)
   if (open.length === 0) return ''
   const fitting = await fittingFirst(question, open, ({ text, meetingTitle }) => `${text} ${meetingTitle}`)
   const shown = fitting.slice(0, LINES)

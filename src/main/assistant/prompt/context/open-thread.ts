@@ -1,6 +1,7 @@
 import type { BotMessage } from '../../../../shared/contract/bot-chat.ts'
 import { clip, inOneLine } from '../../../../shared/text.ts'
-import { lineNow, listOpenActions } from '../../../tasks/action-items.ts'
+import { listUnansweredActions } from '../../../followups/closed-lines.ts'
+import { lineNow } from '../../../tasks/action-items.ts'
 
 const LONG_SILENCE_MS = 6 * 60 * 60 * 1000
 const MEETINGS = 10
@@ -11,7 +12,7 @@ const WORDS_CHARS = 200
 export async function openThread(rows: readonly BotMessage[]): Promise<string> {
   const before = rows.at(-2)
   if (!before || Date.now() - before.ts < LONG_SILENCE_MS) return ''
-  const open = (await listOpenActions(MEETINGS, ITEMS)).at(-1)
+  const open = (await listUnansweredActions(MEETINGS, ITEMS)).at(-1)
   if (!open) return ''
   const words = (text: string) => clip(inOneLine(text), WORDS_CHARS)
   return `It's been a while since you two last talked. If it fits NATURALLY in your reply (and their message isn't urgent/task-focused), follow up once on this specific open thread, in your own words: “${words(lineNow(open.text, open.startedAt))}” (from “${words(open.meetingTitle)}”). Reference the actual thing warmly; never say "according to my records". If it doesn't fit, skip it.`
