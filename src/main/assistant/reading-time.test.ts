@@ -4,7 +4,7 @@ import { proposalCard } from './approvals/card.ts'
 import { isSameAction } from './approvals/superseded.ts'
 import { shortenOldBriefs } from './conversation/history-window.ts'
 import { langMismatch, pickReplyLang } from './conversation/reply-language.ts'
-import { asksForLanguage, languageForNow } from './conversation/requested-language.ts'
+import { mayWantAnotherLanguage } from './conversation/requested-language.ts'
 import { searchActions } from './recall/action-log.ts'
 import { formatEarlierChat, searchEarlierChat } from './recall/earlier-chat.ts'
 import { hasLeakedCall, splitReply, withoutLeakedCall, withoutPartLabels } from './reply/reply-blocks.ts'
@@ -37,11 +37,7 @@ testReadingTime({
     const page = { title: 'a', wiki: 'a', relPath: 'a', text }
     return sourcesOf(text, newTurn({ pages: [page] }))
   },
-  'a message': (text) => [
-    pickReplyLang([text, `用${text}`]),
-    asksForLanguage(text),
-    languageForNow(`sum ${text}`),
-  ],
+  'a message': (text) => [pickReplyLang([text, `用${text}`]), mayWantAnotherLanguage([text])],
   "the assistant's reply": (text) => [
     splitReply(text),
     splitReply('```memory '.repeat(3000) + text),

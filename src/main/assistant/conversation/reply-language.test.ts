@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { chatReplyLanguage, langMismatch, pickReplyLang, textLang } from './reply-language.ts'
-import { languageForNow, requestedReplyLang } from './requested-language.ts'
+import { chatReplyLanguage, langLine, langMismatch, pickReplyLang, textLang } from './reply-language.ts'
+import { mayWantAnotherLanguage, requestedReplyLang } from './requested-language.ts'
 
 test.each([
   ['cladue看gmial', 'zh'],
@@ -39,6 +39,17 @@ test.each([
   ['回复都用英文', 'en'],
   ['reply in 中文', 'zh'],
   ['以后用 English 回答', 'en'],
+  ['My English is bad, please use Chinese', 'zh'],
+  ['From now on, English', 'en'],
+  ["I'd rather talk in English", 'en'],
+  ['use chinese pls', 'zh'],
+  ['Stop using Chinese, reply in English', 'en'],
+  ['I need your answers in English', 'en'],
+  ['Would you mind speaking French?', 'fr'],
+  ['现在开始用英文', 'en'],
+  ['回答请用中文', 'zh'],
+  ['我比较习惯中文，用中文回我', 'zh'],
+  ['不要说英文了，说中文', 'zh'],
   // Another text should be in that language, or the user doesn't want it.
   ['Write an email to Lena in English', null],
   ['帮我用英文写一封邮件', null],
@@ -61,20 +72,31 @@ test.each([
   ['客户都说英文，帮我准备一下', null],
   ['Ben asked me to answer in German', null],
   ['We talk in English at work', null],
+  ['Anna called me in German. Should I answer in German?', null],
+  ['Remind me to call Berlin and speak German', null],
+  ['And in English?', null],
+  ["I'd like Thai", null],
+  ['英文好了吗', null],
+  ['我要用英文回答吗', null],
+  ['明天的演讲我要说英文', null],
   // Only this one answer should be in that language.
   ['Sum up the call in English', null],
 ])('%j asks for all later answers in %s', (text, lang) => expect(requestedReplyLang(text)).toBe(lang))
 
 test.each([
-  ['Sum up the call in English, please', 'en'],
-  ['Summarise my week and answer in Chinese', 'zh'],
-  ['用英文总结一下昨天的会', 'en'],
-  ['用 English 总结一下', 'en'],
-  ['Sum up the call in 中文', 'zh'],
-  ['Sum up the call that was in English', null],
-  ['昨天的会是用英文介绍的，总结一下', null],
-  ['总结一下', null],
-])('%j asks for this answer in %s', (text, lang) => expect(languageForNow(text)).toBe(lang))
+  [['Sum up the call in English'], true],
+  [['用中文告诉我今天的日程', 'and tomorrow?'], true],
+  [['Antworte ab jetzt auf Englisch', 'Was steht morgen an?'], true],
+  [['英語で答えてください'], true],
+  [['翻译一下'], true],
+  [['Translate the offer', 'German'], true],
+  // What was asked for in plain words is known.
+  [['Sum up the call in English', 'Answer in Chinese', 'and tomorrow?'], false],
+  [['What did we decide about the medicine?'], false],
+])('after %j, the model decides about the language: %s', (messages, isLeftToModel) => {
+  expect(mayWantAnotherLanguage(messages)).toBe(isLeftToModel)
+  expect(langLine('zh', messages).includes('Write the ENTIRE reply in Chinese')).toBe(!isLeftToModel)
+})
 
 test.each([
   [['帮我看一下日程', '明天几点开会', 'ok thanks'], 'zh', '明天几点开会'],

@@ -5,7 +5,12 @@ import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { englishName, writtenLanguage } from '../../../shared/languages.ts'
 import { countHan, HAN, HANGUL, KANA } from '../../../shared/words/east-asian.ts'
 import { isGoAhead } from './go-ahead.ts'
-import { isOnlyALanguage, type KnownLang, requestedReplyLang } from './requested-language.ts'
+import {
+  isOnlyALanguage,
+  type KnownLang,
+  mayWantAnotherLanguage,
+  requestedReplyLang,
+} from './requested-language.ts'
 
 /**
  * "other" means whatever language the user writes in, if it is not Chinese. Any value besides "zh" and "other" is a
@@ -13,9 +18,14 @@ import { isOnlyALanguage, type KnownLang, requestedReplyLang } from './requested
  */
 export type ReplyLang = KnownLang | 'other'
 
-/** The line that tells the model which language to answer in. */
-export function langLine(lang: ReplyLang): string {
+/** The line that tells the model which language to answer in. `messages` are those of the user that it sees, oldest first. */
+export function langLine(lang: ReplyLang, messages: readonly string[]): string {
   const decided = 'Reply language for this turn:'
+  if (mayWantAnotherLanguage(messages)) {
+    const usual =
+      lang === 'other' ? "the language of the user's recent messages (not Chinese)" : nameFor(lang)
+    return `${decided} ${usual}, unless the user has asked you for another one in their own words, which then holds until they ask for a change. A text that they want in some language, such as a translation or a mail, is written in that one. The language of earlier replies, retrieved notes or memories never decides.`
+  }
   const otherTexts = 'earlier turns, retrieved notes or memories use.'
   if (lang === 'zh') {
     return `${decided} Chinese — decided from the user's recent messages or their own request. Write the ENTIRE reply in Chinese, whatever language the latest message, ${otherTexts}`

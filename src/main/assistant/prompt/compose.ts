@@ -5,7 +5,7 @@ import type { ChatMessage } from '../../../shared/contract/assist.ts'
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { hasAnyAgent } from '../../agents/find-agents.ts'
 import { shortenOldBriefs, windowHistory } from '../conversation/history-window.ts'
-import { langLine } from '../conversation/reply-language.ts'
+import { isWrittenByUser, langLine } from '../conversation/reply-language.ts'
 import { askedTogether, newestWith } from '../conversation/still-attached.ts'
 import { getAssistantSettings } from '../persona/assistant-settings.ts'
 import { familiarity } from '../persona/familiarity.ts'
@@ -44,11 +44,12 @@ export async function composePrompt(
     withFiles: newestWith('files', chat),
     documents,
   }
-  const seen = windowHistory(shortenOldBriefs(rows))
   const persona = personaText(getAssistantSettings(), familiarity())
+  const seen = windowHistory(shortenOldBriefs(rows))
+  const asked = seen.filter(isWrittenByUser).map(({ content }) => content)
   return [
     { role: 'system', content: instructions(persona, { remembers: isMessage, hasAgents: hasAnyAgent() }) },
     ...windowMessages(seen, attached),
-    contextMessage(...parts, isMessage ? doneSoFar(seen) : '', ...notes, langLine(turn.language)),
+    contextMessage(...parts, isMessage ? doneSoFar(seen) : '', ...notes, langLine(turn.language, asked)),
   ]
 }

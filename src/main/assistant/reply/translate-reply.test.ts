@@ -48,7 +48,7 @@ test.each<[string, ReplyLang, string, string[], string]>([
   ['the user has written in it', 'zh', english, ['明天几点开会', '好的', 'Tell Ben that I am late'], ''],
   ['nobody has used it', 'other', chinese, ['What did we decide?'], english],
   ['the user has asked for another one', 'zh', english, ['Please reply in Chinese'], chinese],
-  ['the user wants this answer in another one', 'en', chinese, ['用英文总结一下昨天的会'], english],
+  ['the user has asked for it in words of their own', 'en', chinese, ['Sum it up in Chinese', 'Shorter'], ''],
 ])('when %s, a reply in "%s" is translated only if need be', async (_, lang, reply, recent, translation) => {
   answer(MODEL, said(translation || 'never asked for'))
   const conversation = { asked: recent.at(-1)!, sample: recent[0]!, recent }

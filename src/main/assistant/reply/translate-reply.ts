@@ -8,7 +8,7 @@ import {
   type ReplyLang,
   translationTarget,
 } from '../conversation/reply-language.ts'
-import { asksForLanguage, languageForNow, requestedReplyLang } from '../conversation/requested-language.ts'
+import { mayWantAnotherLanguage, requestedReplyLang } from '../conversation/requested-language.ts'
 import { splitReply, withoutMemories } from './reply-blocks.ts'
 
 const SAMPLE_CHARS = 300
@@ -18,7 +18,7 @@ export interface Conversation {
   asked: string
   /** A message that shows the user's language. */
   sample: string
-  /** The latest messages of the user. */
+  /** The messages of the user that the model has seen, oldest first. */
   recent?: readonly string[]
 }
 
@@ -48,11 +48,12 @@ export async function inLanguage(
   }
 }
 
+const RECENT_MESSAGES = 3
+
 /** The model knows best which language is meant, as long as the user has written in it or has asked for a text in some language. */
 function mayBeInAnother(reply: string, { asked, sample, recent = [] }: Conversation): boolean {
-  if ([asked, ...recent].some(asksForLanguage)) return true
-  const isRequested = requestedReplyLang(sample) !== null || languageForNow(asked) !== null
-  return !isRequested && isLanguageOf(recent, reply)
+  if (mayWantAnotherLanguage([...recent, asked])) return true
+  return requestedReplyLang(sample) === null && isLanguageOf(recent.slice(-RECENT_MESSAGES), reply)
 }
 
 function instructions(lang: ReplyLang, sample: string): string {

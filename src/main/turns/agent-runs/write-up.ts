@@ -56,7 +56,7 @@ async function synthesizeAgentReply(
       messages: [
         { role: 'system', content: instructions.filter(Boolean).join('\n\n') },
         { role: 'user', content: request },
-        { role: 'system', content: langLine(language) },
+        { role: 'system', content: langLine(language, [asked]) },
       ],
     },
     signal,

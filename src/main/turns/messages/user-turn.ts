@@ -4,7 +4,6 @@ import { isDeepStrictEqual } from 'node:util'
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
 import { clip, errMsg } from '../../../shared/text.ts'
-import { languageForNow } from '../../assistant/conversation/requested-language.ts'
 import { type Speaking, speaking } from '../../assistant/conversation/speaking.ts'
 import { conversation, isSinceStart } from '../../chat/conversation.ts'
 import { wasAskedElsewhere } from '../../chat/notices.ts'
@@ -84,7 +83,7 @@ async function answerIn(turn: SlotTurn, messages: BotMessage[]): Promise<void> {
   await begunWith(messages)
   const history = historyFor(chat.rows, messages)
   const request = asOne(messages)
-  const spoken = { ...turn, ...speaking(languageForNow(request.content) ?? chatLanguage(history)) }
+  const spoken = { ...turn, ...speaking(chatLanguage(history)) }
   try {
     await replyTo(agentTurn(spoken, request, history), request, {
       message: asked,
