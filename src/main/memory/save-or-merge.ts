@@ -143,8 +143,10 @@ async function proposalFor(
   const [nearest] = neighbours
   if (!nearest) return { action: 'add' }
   const { near, far } = limitsOf(nearest.isSemantic)
+  // The user may correct a memory in quite other words, or in another language.
+  const isFromUser = isUsersOwnSource(candidate.source)
   const alike = neighbours
-    .filter(({ memory, score }) => score >= far || memory.name === candidate.name)
+    .filter(({ memory, score }) => isFromUser || score >= far || memory.name === candidate.name)
     .map(({ memory }) => memory)
   const answer = mayAsk && alike.length > 0 ? await decideMerge(candidate, alike) : null
   if (answer && answer.action !== 'add') return answer

@@ -64,7 +64,9 @@ test('a request is not remembered in place of what its answer has told', async (
 test('a fact that is already known does not count, and saving stops once the chat was cleared', async () => {
   await rememberFromReply([facts.tea], USERS)
   told.length = 0
-  answer(IN_HOUSE, saying({ action: 'noop', name: 'likes-tea' }))
+  answer(IN_HOUSE, ({ body }) =>
+    saying({ action: body.includes('CANDIDATE: likes-tea') ? 'noop' : 'add', name: 'likes-tea' }),
+  )
   let asked = 0
   await rememberFromReply([facts.tea, facts.desk, facts.boat], { ...USERS, isStillWanted: () => ++asked < 3 })
   expect(await remembered()).toEqual(['desk', 'likes-tea'])

@@ -167,13 +167,19 @@ function joinedMemory(wish: Wish, parts: MemoryEntry[], view: GardenView): Plann
     people: [...parts.flatMap((part) => part.people ?? []), ...people],
     topic: parts.find((part) => part.topic)?.topic ?? topic,
     sensitive: base.sensitive,
-    // A new name is worded by the curator, too.
-    quotesMail: parts.some(mayQuoteMail) || (view.seesMail && parts.every(({ name }) => name !== wish.name)),
+    quotesMail: parts.some(mayQuoteMail) || (view.seesMail && !isNamedAfter(parts, wish)),
     state: base.state,
     status: null,
     by: 'gardener',
     date: dateOf(parts, body),
   }
+}
+
+/** Whether a name has only words of the memories. The curator may have read others somewhere else. */
+function isNamedAfter(parts: MemoryEntry[], { name }: Wish): boolean {
+  const asText = (words: string) => ({ description: words.replaceAll('-', ' '), body: '' })
+  const known = parts.flatMap((part) => [part.name, textOf(part)]).join('\n')
+  return saysAllOf(asText(known), asText(name))
 }
 
 /** A memory is as new as its newest part, and a change of its text alone makes it as new as tonight. */
