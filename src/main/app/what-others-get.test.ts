@@ -244,7 +244,7 @@ test.each<[string, () => unknown, () => unknown, RegExp]>([
   [
     'when others would get to see more of the meeting than they were given',
     () => {},
-    () => queueNotes({ ...request, sections: { ...USUAL_NOTES, notes: true } }),
+    () => queueNotes({ ...request, recipients: [BEN], sections: { ...USUAL_NOTES, notes: true } }),
     /already shared with 1 person/,
   ],
 ])('no other text is sent instead of the notes: %s', async (_, prepare, send, refusal) => {
