@@ -34,14 +34,9 @@ export function spacesOf({ pages, folders }: Pick<KnowledgeState, 'pages' | 'fol
   return [...new Set([...folders, ...(pages ?? []).map(({ wiki }) => wiki)])].sort(byCharacters)
 }
 
-/**
- * Returns the spaces in which the user can save pages: all but the one with the pages that other people share. Users who can't
- * choose which space is shown have only the common one, since they would not find a page in another.
- */
+/** Returns the spaces in which the user can save pages: all but the one with the pages that other people share. */
 export function ownSpacesOf(known: Pick<KnowledgeState, 'pages' | 'folders'>): string[] {
-  const spaces = spacesOf(known)
-  const isChoice = hasCustomSpaces(spaces)
-  return spaces.filter((space) => (isChoice ? space !== SHARED_WIKI : space === COMMON_WIKI))
+  return spacesOf(known).filter((space) => space !== SHARED_WIKI)
 }
 
 /** Returns the spaces into which a page that somebody shares can be copied. Users without any space get the common one. */

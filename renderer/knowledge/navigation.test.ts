@@ -10,7 +10,7 @@ const stored = installFakeStorage({
 const core = installFakeCore({})
 const { useApp } = await import('../app/store.ts')
 const { followNavigation, openPlace } = await import('./navigation.ts')
-const { openPage, removePage, revealPage, showSpace } = await import('./knowledge-state.ts')
+const { openPage, ownSpacesOf, removePage, revealPage, showSpace } = await import('./knowledge-state.ts')
 const { saveCapturesInShownSpace, loadPages, useKnowledge } = await import('./known-pages.ts')
 const { ALL_SPACES } = await import('./page-kinds.ts')
 
@@ -78,6 +78,7 @@ test('shows all spaces to users without one of their own, and does not change wh
   await vi.waitFor(() => expect(useKnowledge.getState().selected).toEqual(NOTE))
   end()
   expect(useKnowledge.getState().space).toBe('*')
+  expect(ownSpacesOf(useKnowledge.getState())).toEqual(['default', 'work'])
   expect(captureWikis).toEqual([])
 })
 

@@ -14,7 +14,7 @@ import { ALL_SPACES, wikiLabel } from './page-kinds.ts'
 const TEXTS = {
   en: {
     about:
-      'New space — e.g. work or personal. Captures land in whichever space is showing; default is the shared layer every space can see.',
+      'New space — e.g. work or personal. Captures land in whichever space is showing; General is the shared layer every space can see.',
     choose: 'Space',
     add: 'New space',
     name: 'new space',

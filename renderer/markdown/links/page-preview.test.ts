@@ -35,10 +35,10 @@ test('reads a page once for the previews of all links to it', async () => {
 
 test('previews for a search the page with that title, or else the first hit', async () => {
   core.answers['wiki:read'] = ({ relPath }) => ({ content: `It is ${relPath}` })
-  core.answers['wiki:search'] = () => [hit('first.md', 'Budget 2026'), hit('second.md', 'Budget')]
+  core.answers['wiki:search'] = () => [hit('Budget 2026.md', 'Budget 2026'), hit('Budget.md', 'Budget')]
   expect(await loadPreview({ kind: 'search', query: 'budget' })).toEqual({
     title: 'Budget',
-    text: 'It is second.md',
+    text: 'It is Budget.md',
   })
   expect(await loadPreview({ kind: 'search', query: 'money' })).toMatchObject({ title: 'Budget 2026' })
 })
@@ -46,6 +46,6 @@ test('previews for a search the page with that title, or else the first hit', as
 test('tries again when there was no preview', async () => {
   core.answers['wiki:search'] = () => []
   expect(await loadPreview({ kind: 'search', query: 'later' })).toBeNull()
-  core.answers['wiki:search'] = () => [hit('later.md', 'Later')]
+  core.answers['wiki:search'] = () => [hit('Later.md', 'Later')]
   expect(await loadPreview({ kind: 'search', query: 'later' })).toMatchObject({ title: 'Later' })
 })

@@ -1,7 +1,9 @@
 // Reads the first lines of the knowledge page that a link leads to.
 
+import type { PagePlace } from '../../../src/shared/contract/wiki.ts'
 import { fieldIn, splitFrontmatter } from '../../../src/shared/knowledge/front-matter.ts'
 import { linkedPages, titleInLink } from '../../../src/shared/knowledge/linked-pages.ts'
+import { shownTitle } from '../../../src/shared/knowledge/page-title.ts'
 import { stripAnchors } from '../../../src/shared/meetings/summary-anchors.ts'
 import { ombrel } from '../../ombrel.ts'
 import type { LinkTarget } from './link-target.ts'
@@ -34,20 +36,19 @@ export function loadPreview(target: LinkTarget): Promise<PagePreview | null> {
 
 async function findPreview(target: LinkTarget): Promise<PagePreview | null> {
   if (target.kind === 'page') {
-    if (!target.relPath) return null
-    return readPreview(target.wiki, target.relPath, target.relPath.replace(/^.*\/|\.md$/g, ''))
+    const { wiki, relPath } = target
+    return relPath ? readPreview({ wiki, relPath }) : null
   }
   if (target.kind !== 'search') return null
   const hits = await ombrel.wiki.search({ query: titleInLink(target.query) })
   const hit = linkedPages(hits, target.query, target.wiki)[0] ?? hits[0]
-  return hit ? readPreview(hit.wiki, hit.relPath, hit.title) : null
+  return hit ? readPreview(hit) : null
 }
 
-async function readPreview(wiki: string, relPath: string, fallbackTitle: string): Promise<PagePreview> {
+async function readPreview({ wiki, relPath }: PagePlace): Promise<PagePreview> {
   const { content } = await ombrel.wiki.read({ wiki, relPath })
   const { front, body } = splitFrontmatter(content)
-  const [, heading] = /^#[ \t]+(.+)$/m.exec(body) ?? []
-  return { title: fieldIn(front, 'title') || heading?.trim() || fallbackTitle, text: previewText(body) }
+  return { title: shownTitle(relPath, fieldIn(front, 'title'), body), text: previewText(body) }
 }
 
 function previewText(markdown: string): string {

@@ -4,7 +4,7 @@
 import { readFile, stat } from 'node:fs/promises'
 import { basename, extname } from 'node:path'
 import type { IngestSource } from '../../shared/contract/wiki.ts'
-import { DOC_FORMATS_LABEL, formatOf } from '../../shared/documents.ts'
+import { formatOf } from '../../shared/documents.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg, withoutBlankLines } from '../../shared/text.ts'
 import { text, trimmed } from '../../shared/untrusted.ts'
@@ -58,8 +58,8 @@ async function extractFile(path: string): Promise<ExtractedSource> {
 
   if (!format) {
     throw new ErrorForUser({
-      en: `Unsupported file type "${extname(name).toLowerCase() || name}" — try ${DOC_FORMATS_LABEL}`,
-      zh: `不支持「${extname(name).toLowerCase() || name}」文件——可以添加 ${DOC_FORMATS_LABEL}`,
+      en: `Unsupported file type "${extname(name).toLowerCase() || name}" — PDF, Word, PowerPoint, Excel, EPUB, Outlook messages, notebooks, Markdown, TXT, CSV, HTML and other text files can be ingested.`,
+      zh: `不支持「${extname(name).toLowerCase() || name}」文件——可以添加 PDF、Word、PowerPoint、Excel、EPUB、Outlook 邮件、Notebook、Markdown、TXT、CSV、HTML 和其他文本文件。`,
     })
   }
   if (format.reader === 'text') return { ...extracted, ...(await readTextFile(path, name)) }

@@ -258,7 +258,7 @@ test('the user is told why a file can’t be read and what to do, and no files a
     [file('empty.html', '<title>x</title>'), 'No text could be extracted from this web page.'],
     [file('a.epub', 'PK'), /^Couldn't read “a\.epub” — check that Ombrel's background service/],
     [file('film.ts', Buffer.alloc(2000, 'G@\x00\x11\xff\x01\xf3', 'latin1')), '“film.ts” holds no text'],
-    [file('a.tar.gz', 'PK'), 'Unsupported file type ".gz" — try PDF, Word'],
+    [file('a.tar.gz', 'PK'), 'Unsupported file type ".gz" — PDF, Word'],
     [
       file('no.docx', 'hello'),
       /^Couldn't read this Word document: it is damaged, or something other than its name says — open “no\.docx” and save it/,

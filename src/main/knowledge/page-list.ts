@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { PagePlace, WikiPageMeta } from '../../shared/contract/wiki.ts'
 import { CAPTURE_VIAS } from '../../shared/knowledge/capture-vias.ts'
 import { readFront, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
-import { mainHeading } from '../../shared/knowledge/prose.ts'
+import { shownTitle } from '../../shared/knowledge/page-title.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { createHook } from '../foundation/hook.ts'
@@ -186,17 +186,12 @@ function statusOf(path: string) {
 function* pagesIn(wikiFolder: string, folder: string): Generator<string> {
   for (const entry of entriesOf(join(wikiFolder, folder))) {
     const relPath = `${folder}/${entry.name}`
-    // The folder "assets" has the files that belong to pages. Some of them are Markdown too, but no pages.
-    if (entry.name.startsWith('.') || entry.name === 'assets') continue
+    if (entry.name.startsWith('.')) continue
+    // Beside documents, this folder has the files that belong to them. Some of these are Markdown too, but no pages.
+    if (entry.name === 'assets' && folder.startsWith('raw/')) continue
     if (entry.isDirectory()) yield* pagesIn(wikiFolder, relPath)
     else if (entry.isFile() && /\.md$/i.test(entry.name) && !INTERNAL.includes(relPath)) yield relPath
   }
-}
-
-/** Returns the title of a page. The one that it was given counts, whatever headings its text gets later. */
-export function shownTitle(path: string, given: string, body: string): string {
-  const title = given || mainHeading(body)?.text
-  return (title || path.replace(/^.*\/|\.md$/gi, '')).normalize('NFC')
 }
 
 type Head = Pick<WikiPageMeta, 'title' | 'heldAt' | 'source' | 'via' | 'tags' | 'quotesMail'>

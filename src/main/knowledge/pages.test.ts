@@ -31,6 +31,13 @@ test('the list has every page with its title and the properties from its beginni
   const pages: [path: string, text: string, shown: object][] = [
     ['work/wiki/a.md', front('x: A', 'Intro\n## C\n# B \n'), { section: 'wiki', title: 'B' }],
     ['work/wiki/trip.md', front('title: Trip notes', '# Day 1\n'), { section: 'wiki', title: 'Trip notes' }],
+    [
+      'work/wiki/untitled.md',
+      front('title: "Untitled"', '# Plan for May\n'),
+      { section: 'wiki', title: 'Plan for May' },
+    ],
+    ['work/wiki/untitled-2.md', front('title: "Untitled"'), { section: 'wiki', title: 'Untitled' }],
+    ['work/wiki/assets/cars.md', '# Cars', { section: 'wiki', title: 'Cars' }],
     ['work/wiki/people/index.md', '## only a small heading', { section: 'wiki', title: 'index' }],
     [
       'work/raw/doc/a/Plan.MD',

@@ -5,6 +5,7 @@ import { readFile, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { PagePlace } from '../../shared/contract/wiki.ts'
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
+import { NEW_PAGE_TITLE } from '../../shared/knowledge/page-title.ts'
 import { excerpt } from '../../shared/text.ts'
 import { flushSoon, writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
@@ -29,7 +30,7 @@ const TITLE_CHARS = 120
 /** Creates an empty page and returns its path in the wiki. */
 export async function newWikiPage(wiki: string, wanted: string): Promise<string> {
   assertWikiName(wiki)
-  const title = excerpt(wanted.trim(), 0, TITLE_CHARS) || 'Untitled'
+  const title = excerpt(wanted.trim(), 0, TITLE_CHARS) || NEW_PAGE_TITLE
   const front = `---\ntitle: ${JSON.stringify(title)}\ncreated: "${new Date().toISOString()}"\n---\n\n`
   const stem = slugify(title)
   // The list of pages leaves out "index" and "log", so no page may get these names.

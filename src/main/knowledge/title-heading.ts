@@ -1,4 +1,5 @@
 import { fieldIn, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
+import { NEW_PAGE_TITLE } from '../../shared/knowledge/page-title.ts'
 import { mainHeading } from '../../shared/knowledge/prose.ts'
 import { inOneLine } from '../../shared/text.ts'
 
@@ -11,5 +12,7 @@ export function titleHeading(page: string, named = (title: string) => title): Re
   const heading = mainHeading(body)
   const title = fieldIn(front, 'title')
   const plain = (text: string) => named(inOneLine(text).normalize('NFC').toLowerCase())
-  return heading && (!title || plain(heading.text) === plain(title)) ? heading : null
+  return heading && (!title || title === NEW_PAGE_TITLE || plain(heading.text) === plain(title))
+    ? heading
+    : null
 }

@@ -56,7 +56,7 @@ test('people and projects are listed with the names from their pages, and found 
   expect(await named('annual planning')).toEqual([])
 })
 
-test('the graph has the latest pages, and the people and projects that they mention', async () => {
+test('the graph has the latest pages, the people and projects that they mention, and others as far as there is room', async () => {
   page('work/wiki/people/ann-lee.md', '# Ann Lee\n\nWorks with Ben Ito.')
   page('work/wiki/people/ben-ito.md', '# Ben Ito')
   page('work/wiki/projects/harbor.md', '# Harbor')
@@ -64,10 +64,12 @@ test('the graph has the latest pages, and the people and projects that they ment
   page('work/raw/journal/2026-03-01.md', '# Journal\n\nHarbor')
   page('work/wiki/alone.md', '# Harboring nobody')
   page('work/wiki/late.md', '# Ben Ito again')
+  page('work/wiki/projects/zebra.md', '# Zebra')
   const { nodes, links } = await knowledgeGraph(3)
   expect(nodes.map(({ title, kind, mtime }) => [title, kind, mtime > 0])).toEqual([
     ['Ann Lee', 'person', false],
     ['Harbor', 'project', false],
+    ['Ben Ito', 'person', false],
     ['Sync', 'meeting', true],
     ['Journal', 'journal', true],
   ])
@@ -77,7 +79,7 @@ test('the graph has the latest pages, and the people and projects that they ment
     { source: 'work/raw/meetings/sync.md', target: harbor },
     { source: 'work/raw/journal/2026-03-01.md', target: harbor },
   ])
-  expect((await knowledgeGraph()).nodes).toHaveLength(6)
+  expect((await knowledgeGraph()).nodes).toHaveLength(7)
 })
 
 test('of each page, whole paragraphs tell about a person; of an endless one, the sentences that name them', async () => {

@@ -113,8 +113,9 @@ export async function knowledgeGraph(maxPages = 120): Promise<KnowledgeGraph> {
     }
     await giveWay()
   }
-  // People and projects that none of these pages mentions are left out. There can be thousands of them.
-  const people = entities.filter((entity) => mentioned.has(entity))
+  // There can be thousands of people and projects that none of these pages mentions. The latest of them fill what room is left.
+  const others = entities.filter((entity) => !mentioned.has(entity))
+  const people = [...mentioned, ...others.slice(0, Math.max(0, maxPages - mentioned.size))]
   const shown = people.map((entity) => ({
     id: pageKey(entity),
     title: entity.name,

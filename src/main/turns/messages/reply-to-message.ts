@@ -113,6 +113,8 @@ async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'w
   if (reply.handOff) {
     return replyInHouse(turn, asked, { ...route, mayDelegate: null, lacksAgent: isNoneReady })
   }
+  // The user may have cleared the chat while the agents were asked.
+  if (!asked.isWanted()) return
   const lacksAgent = wantsAgent && isNoneReady && !route.note
   await postReply(reply, asked, { ...route, reminder: lacksAgent ? noCliReminder(turn, agents) : '' })
 }
