@@ -9,7 +9,11 @@ import { actionsReworded } from '../meetings/rename-speaker.ts'
 import { type StoredSummary, sectionsOf } from '../meetings/summary/summary-file.ts'
 import type { ParsedSummary } from './model/reply.ts'
 
-export function carryOverActions(id: string, before: StoredSummary | null, after: ParsedSummary): void {
+export function carryOverActions(
+  id: string,
+  before: StoredSummary | null,
+  after: Pick<ParsedSummary, Lists>,
+): void {
   const keys = newKeys(itemsOf(sectionsOf(before ?? {})), itemsOf(after))
   if (keys.size > 0) actionsReworded.emit(id, keys)
 }

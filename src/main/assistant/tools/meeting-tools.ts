@@ -2,6 +2,7 @@
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { stampOf } from '../../../shared/dates/day-labels.ts'
+import { itemKey } from '../../../shared/meetings/action-key.ts'
 import { notesWithoutImages } from '../../../shared/meetings/note-images.ts'
 import { ownItems } from '../../../shared/meetings/own-notes.ts'
 import { NOTED } from '../../../shared/meetings/summary-anchors.ts'
@@ -15,8 +16,10 @@ import { pagesOfMeeting } from '../../meetings/meeting-page.ts'
 import { getMeeting, listMeetings } from '../../meetings/meeting-store.ts'
 import { readNotes } from '../../meetings/notes.ts'
 import { transcriptForModel } from '../../summaries/prompt/model-transcript.ts'
+import { getActionPicks } from '../../tasks/action-items.ts'
 import { cut, did, didNot, howMany, type Tool } from '../tool.ts'
 import { markMail, markOthersWords, quoteOthers } from '../trust/others-words.ts'
+import { minutesText } from './minutes-text.ts'
 import { withHeadingsFrom } from './note-sections.ts'
 
 const LISTED = 10
@@ -56,7 +59,7 @@ export const listRecentMeetings: Tool = {
 export const readMeeting: Tool = {
   name: 'read_meeting',
   description:
-    "Read one meeting by id: its summary, action items, follow-ups and the user's notes (or the transcript when no summary exists, as while the meeting runs).",
+    "Read one meeting by id: its summary, action items (✓ = done), follow-ups and the user's notes (or the transcript when no summary exists, as while the meeting runs).",
   parameters: {
     type: 'object',
     properties: {
@@ -96,18 +99,17 @@ export async function findMeeting(given: unknown): Promise<MeetingRecord | null>
 }
 
 function summaryOf(meeting: MeetingRecord): string {
-  const { id, title, startedAt, summary = '', actionItems = [], waitingOn = [], followUps = [] } = meeting
-  const sections = [
-    ['Summary', summary.trim()],
-    ['Action items', asList(actionItems)],
-    ['Waiting on others', asList(waitingOn)],
-    ['Follow-ups', asList(followUps)],
-    ['Notes', currentNotes(id)],
-  ]
+  const { id, title, startedAt, summary } = meeting
+  const { checked, todos } = getActionPicks(id)
+  const isDone = (item: string) => checked[itemKey(item)] || todos[itemKey(item)]?.done === true
+  const notes = currentNotes(id)
   return [
     `# ${inOneLine(title)}\nStarted: ${localTime(startedAt) || 'unknown'}`,
-    ...sections.filter(([, text]) => text).map(([heading, text]) => `## ${heading}\n${text}`),
-  ].join('\n\n')
+    `${summary?.trim() ? '## Summary\n' : ''}${minutesText(meeting, isDone)}`,
+    notes && `## Notes\n${notes}`,
+  ]
+    .filter(Boolean)
+    .join('\n\n')
 }
 
 /** The summary and the lists with their marks, and those lines of the user's notes that nobody has said. */

@@ -10,11 +10,11 @@ export function noteSection(heading: string, text: string): string {
 
 const HEADING = /^#{1,6}(?= )/gm
 
-/** Lowers all headings of a text so that the highest one has this level. */
+/** Moves all headings of a text up or down so that the highest one has this level. */
 export function withHeadingsFrom(level: number, markdown: string): string {
   const levels = (markdown.match(HEADING) ?? []).map(({ length }) => length)
   const lower = level - Math.min(...levels)
-  if (lower <= 0) return markdown
+  if (lower === 0) return markdown
   return changeOutsideCode(markdown, (prose) =>
     prose.replace(HEADING, (marks) => '#'.repeat(Math.min(6, marks.length + lower))),
   )

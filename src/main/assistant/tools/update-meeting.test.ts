@@ -1,11 +1,15 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { itemKey } from '../../../shared/meetings/action-key.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { useLocalPrograms, usersWish } from '../../../testing/local-programs.ts'
+import { requests, useLocalPrograms, usersWish } from '../../../testing/local-programs.ts'
+import { IN_HOUSE } from '../../../testing/models.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { newTurn } from '../../../testing/turn.ts'
 import { getMeeting } from '../../meetings/meeting-store.ts'
 import { saveNotes } from '../../meetings/notes.ts'
+import { actionsReworded } from '../../meetings/rename-speaker.ts'
+import { tickActionItem } from '../../tasks/action-items.ts'
 import { callTool } from '../write-gate.ts'
 
 useFreshHome()
@@ -98,6 +102,42 @@ test('a summary is replaced once the user has seen the new one, and the old one 
     '## Summary revisions\n\n### 2026-12-04\n\n> #### Decisions\n> Launch in May [@12:03].\n',
   )
   expect(pushed).toHaveBeenCalledWith('meetings:summaryUpdated', { id: ID })
+})
+
+test('minutes that are sent back as they were read stay a summary and its lists, and only what was corrected changes', async () => {
+  const actionItems = ['Send the offer [@01:00]', 'Call Tom [@02:00]']
+  const summary = 'Short.\n\n## Decisions\n\n- May. [@00:30]'
+  storeMeeting(
+    ID,
+    { title: 'Sync' },
+    { 'finalize.json': { summary, actionItems, followUps: ['Meet again'] } },
+  )
+  writeData(`data/note-taking/${ID}/notes.md`, '## Agenda\n\nMoney\n')
+  tickActionItem(ID, itemKey('Send the offer'), true)
+  const { text: read } = await callTool({ name: 'read_meeting', args: { id: ID } }, newTurn())
+  expect(read).toContain(
+    '\n\n### Decisions\n\n- May. [@00:30]\n\n## Action items\n- ✓ Send the offer [@01:00]\n- Call',
+  )
+
+  const reworded = vi.fn()
+  onTestFinished(actionsReworded.on(reworded))
+  const correct = async (text: string) => {
+    const turn = newTurn()
+    await update({ part: 'summary', text }, turn)
+    for (const call of turn.held.values()) await callTool(call, newTurn({ approved: [call] }))
+    return getMeeting(ID)
+  }
+  const corrected = { summary: summary.replace('May', 'June'), actionItems, followUps: ['Meet again'] }
+  expect(await correct(read.replace('May', 'June'))).toMatchObject(corrected)
+  expect(await correct('## Action items\n- Send the offer to Ann\n- Call Tom')).toMatchObject({
+    ...corrected,
+    actionItems: ['Send the offer to Ann', 'Call Tom [@02:00]'],
+  })
+  const keys = new Map([[itemKey('Send the offer'), itemKey('Send the offer to Ann')]])
+  expect(reworded).toHaveBeenCalledExactlyOnceWith(ID, keys)
+  expect(await correct('## Action items\n(unchanged)\n\n## Follow-ups\n')).toMatchObject({ followUps: [] })
+  // Only what users edit by hand shows how they want their summaries.
+  expect(requests.filter(({ route }) => route === IN_HOUSE)).toEqual([])
 })
 
 test('a meeting gets a new title, in one line and not too long', async () => {

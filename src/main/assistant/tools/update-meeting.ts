@@ -11,11 +11,12 @@ import { trimmed } from '../../../shared/untrusted.ts'
 import { markMeetingOfMail } from '../../meetings/mail-mark.ts'
 import { setMeetingTitle } from '../../meetings/meeting-store.ts'
 import { changeNotes, readNotes } from '../../meetings/notes.ts'
-import { setMeetingSummary } from '../../summaries/summary-edit.ts'
+import { correctMinutes } from '../../summaries/summary-edit.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { type Args, did, didNot, type Tool, type ToolResult } from '../tool.ts'
 import { quotesMail, quotesOthers } from '../trust/others-words.ts'
 import { findMeeting, MEETING_NOT_FOUND } from './meeting-tools.ts'
+import { type Minutes, minutesIn, minutesText } from './minutes-text.ts'
 import { noteSection, withHeadingsFrom, withNoteSection, withNoteSectionReplaced } from './note-sections.ts'
 
 const TITLE_CHARS = 120
@@ -34,7 +35,7 @@ export const updateMeeting: Tool = {
   description: [
     "Change one of the user's own meeting records. This is the only way to do it.",
     'part "notes" adds a section to the meeting\'s Notes: evaluations, later decisions, corrections of what the transcript says (the transcript itself is never edited). mode "append" is the default; "replace_section" rewrites the section with that heading.',
-    `part "summary" replaces the whole summary: pass the complete new text, never a diff, and keep the marks at the end of its points, such as [@12:03], [@notes] and [@internal]. The previous version is kept in the Notes under '${REVISIONS}'. Summary changes always need the user's go-ahead: the call is held, you show the full new summary and end with the go-ahead chip.`,
+    `part "summary" replaces the whole summary: pass the complete new text, never a diff, and keep the marks at the end of its points, such as [@12:03], [@notes] and [@internal]. To change one of its lists ("## Action items", "## Waiting on others", "## Follow-ups"), pass that list, complete and below its heading; what you leave out stays. The previous version is kept in the Notes under '${REVISIONS}'. Summary changes always need the user's go-ahead: the call is held, you show the full new summary and end with the go-ahead chip.`,
     'part "title" renames the meeting.',
     "Which part: 'the summary is wrong / missing X' is summary; 'write this into the meeting / keep this with the meeting' is notes; a correction of transcript wording is notes with the heading 'Correction'; when unsure, notes, and say so.",
   ].join(' '),
@@ -97,20 +98,26 @@ async function rename({ id }: MeetingRecord, text: string): Promise<ToolResult> 
 }
 
 async function replaceSummary(meeting: MeetingRecord, given: string): Promise<ToolResult> {
-  const { id, title, summary = '', segments } = meeting
-  const before = summary.trim()
+  const { id, title, segments } = meeting
+  const changed = minutesIn(withUsualMarks(given), title)
+  const before = minutesText(partsOf(meeting, changed))
   // A model may forget the marks of what only the user's notes say, and others would then get it.
-  const text = withMarksOf(before, withUsualMarks(given), ownItems(readNotes(id), segments))
-  const isRevised = before !== '' && before !== text
+  const after = withMarksOf(before, minutesText(changed), ownItems(readNotes(id), segments))
+  const isRevised = before !== '' && before !== after
   if (isRevised) {
     const kept = quotedRevision(withHeadingsFrom(4, before))
     const revision = noteSection(REVISIONS, `### ${localDateStamp()}\n\n${kept}`)
     await changeNotes(id, (notes) => withNoteSection(notes, revision))
   }
-  await setMeetingSummary(id, text)
+  await correctMinutes(id, { ...changed, ...minutesIn(after) })
   pushToAll('meetings:summaryUpdated', { id })
   const where = isRevised ? `; the previous version is in the Notes under "${REVISIONS}"` : ''
   return did(`Summary of "${title}" replaced${where}.`)
+}
+
+/** Those parts of the minutes that the model has sent back. */
+function partsOf(meeting: Minutes, sent: Minutes): Minutes {
+  return Object.fromEntries(Object.keys(sent).map((part) => [part, meeting[part as keyof Minutes]]))
 }
 
 async function writeNote({ id, title }: MeetingRecord, text: string, args: Args): Promise<ToolResult> {
