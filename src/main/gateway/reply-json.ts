@@ -2,7 +2,7 @@
 // its texts.
 
 import { errMsg } from '../../shared/text.ts'
-import { isRecord, parsedJson } from '../../shared/untrusted.ts'
+import { isRecord, list, parsedJson, record } from '../../shared/untrusted.ts'
 
 /**
  * Returns the JSON object in a model's text, whatever stands around it; null when there is none or only its beginning.
@@ -28,6 +28,25 @@ function mended(json: string): string {
 
 function withoutRawBreaks(quoted: string): string {
   return quoted.replaceAll('\r', '').replace(/[\x00-\x1f]/g, (mark) => JSON.stringify(mark).slice(1, -1))
+}
+
+const FENCE = '```'
+
+/**
+ * Gives the last block of code in a reply this label if it has none, or "json", and all its `items` are such as belong into a block with
+ * that label. Models often forget the label, and the user would then see a block that isn't for them.
+ */
+export function withLabel(
+  reply: string,
+  label: string,
+  belongs: (item: Record<string, unknown>) => boolean,
+): string {
+  const parts = reply.split(FENCE)
+  const at = parts.length - (parts.length % 2 === 0 ? 1 : 2)
+  const [, json] = /^(?:json)?\s*(\{[\s\S]*)$/i.exec(parts[at] ?? '') ?? []
+  const items = json ? list(objectIn(json)?.items) : []
+  if (items.length === 0 || !items.every((item) => belongs(record(item)))) return reply
+  return parts.with(at, `${label}\n${json}`).join(FENCE)
 }
 
 type ParsedArgs = { ok: true; args: Record<string, unknown> } | { ok: false; error: string }

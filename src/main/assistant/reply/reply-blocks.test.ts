@@ -27,6 +27,18 @@ test.each([
 })
 
 test.each([
+  ['```json\n', true],
+  ['```\n', true],
+  ['```json\n', false],
+])('a block after %j is hidden if it holds memories: %j', (fence, isMemory) => {
+  const items = [{ name: 'wakes-early', type: isMemory ? 'routine' : 'monitor', body: 'Wakes at 6' }]
+  const reply = `Run this:\n\`\`\`bash\nls\n\`\`\`\n${fence}${JSON.stringify({ items })}\n\`\`\``
+  const { text, memories } = splitReply(reply)
+  expect([text.includes('wakes'), memories]).toEqual([!isMemory, isMemory ? items : []])
+  expect(text).toContain('```bash\nls\n```')
+})
+
+test.each([
   ['Let me look.\n<｜DSML｜function_calls>…', 'Let me look.'],
   ['Let me look. | dsml | invoke', 'Let me look.'],
   ['Let me look.<tool_call>{"name":"search_wiki"}</tool_call>', 'Let me look.'],

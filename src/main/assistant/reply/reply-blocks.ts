@@ -1,17 +1,24 @@
 // Separates the text for the user from the rest of a model's reply: chips to tap, facts to remember, and tool calls or
 // labels that the model has written by mistake.
 
-import { list } from '../../../shared/untrusted.ts'
+import { MEMORY_TYPES } from '../../../shared/contract/bot-memory.ts'
+import { list, trimmed } from '../../../shared/untrusted.ts'
 import { takeChips } from '../../chat/chips.ts'
-import { objectIn } from '../../gateway/reply-json.ts'
+import { objectIn, withLabel } from '../../gateway/reply-json.ts'
 
 /** The block ends at its closing fence, or at the end of the reply if the model forgot the fence. */
 const MEMORY_BLOCK = /```memory([\s\S]*?)(?:```|$)/gi
 
+const labelled = (reply: string) => withLabel(reply, 'memory', isMemory)
+
+function isMemory({ name, type, body }: Record<string, unknown>): boolean {
+  return trimmed(name) !== '' && trimmed(body) !== '' && MEMORY_TYPES.some((known) => known === type)
+}
+
 /** The memories are unchecked, as the model wrote them. */
 export function splitReply(content: string): { text: string; chips: string[]; memories: unknown[] } {
   let memories: unknown[] = []
-  const said = content.replace(MEMORY_BLOCK, (_, body: string) => {
+  const said = labelled(content).replace(MEMORY_BLOCK, (_, body: string) => {
     if (memories.length === 0) memories = list(objectIn(body)?.items)
     return ''
   })
@@ -19,7 +26,8 @@ export function splitReply(content: string): { text: string; chips: string[]; me
 }
 
 /** Separates a reply from its blocks of memories, which stay as the model wrote them. */
-export function withoutMemories(reply: string): { said: string; memories: string } {
+export function withoutMemories(written: string): { said: string; memories: string } {
+  const reply = labelled(written)
   return {
     said: reply.replace(MEMORY_BLOCK, '').trim(),
     memories: (reply.match(MEMORY_BLOCK) ?? []).join('\n'),

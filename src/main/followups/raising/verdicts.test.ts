@@ -12,13 +12,16 @@ test('a reply is split into the message and one verdict for each loop that was a
     { id: 'zzzzzzzz', state: 'gone' },
     { id: 'abcdefgh', state: 'done' },
   ]
-  expect(split(`合同还没发给王总。\n\n${block({ items })}`)).toEqual({
-    message: '合同还没发给王总。',
-    verdicts: [
-      { id: 'abcdefgh', state: 'open' },
-      { id: 'qrstuvwx', state: 'done', note: '周二已发' },
-    ],
-  })
+  const reply = `合同还没发给王总。\n\n${block({ items })}`
+  for (const written of [reply, reply.replace('followups', 'json'), reply.replace('followups', '')]) {
+    expect(split(written)).toEqual({
+      message: '合同还没发给王总。',
+      verdicts: [
+        { id: 'abcdefgh', state: 'open' },
+        { id: 'qrstuvwx', state: 'done', note: '周二已发' },
+      ],
+    })
+  }
 })
 
 test.each([

@@ -5,6 +5,7 @@
 import { excerpt } from '../../../shared/text.ts'
 import { isRecord, list, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
 import { takeChips } from '../../chat/chips.ts'
+import { withLabel } from '../../gateway/reply-json.ts'
 import { closeLoop } from '../close-loop.ts'
 import { changeLedger } from '../ledger.ts'
 
@@ -30,7 +31,8 @@ const NOTHING_TO_SAY = /^[^\p{L}\p{N}\r\n\u2028\u2029]*none[^\p{L}\p{N}\r\n\u202
  * Takes a reply apart. `ids` are the loops that the assistant was asked about. The message has no chips, and is empty when
  * there is nothing to say.
  */
-export function splitFollowUpReply(reply: string, ids: string[]): { message: string; verdicts: Verdict[] } {
+export function splitFollowUpReply(written: string, ids: string[]): { message: string; verdicts: Verdict[] } {
+  const reply = withLabel(written, 'followups', (item) => asVerdict(item) !== null)
   const verdicts = new Map<string, Verdict>()
   for (const [, block = ''] of reply.matchAll(BLOCK)) {
     for (const item of itemsOf(parsedJson(block))) {
