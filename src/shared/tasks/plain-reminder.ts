@@ -25,6 +25,18 @@ export function isPlainReminder(instruction: string): boolean {
   return wordsToSay(instruction) !== null
 }
 
+const AS_REMINDER =
+  /^.{0,10}?(?:\bremind\b(?: (?:me|them|the user)\b)?(?: (?:to|that|of|about)\b)?|提醒(?:我|用户)?)[\s:：,，]*(.+)/is
+
+/**
+ * Returns the plain reminder that stands in for a task while the assistant can't be reached, if its instruction begins like one: "Remind me
+ * to stretch", "每天提醒我喝水". Null for other tasks.
+ */
+export function asReminder(task: Schedule): Schedule | null {
+  const words = AS_REMINDER.exec(task.instruction.trim())?.[1]
+  return words ? { ...task, instruction: reminderOf(words) } : null
+}
+
 export const TASK_TITLE_CHARS = 80
 
 /** The name of a task in lists: its title, or all words of a reminder if the title is only their beginning. */

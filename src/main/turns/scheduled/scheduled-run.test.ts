@@ -132,7 +132,7 @@ describe('when the assistant can not answer', () => {
       expect.stringContaining("Ombrel's background service is offline"),
     ],
   ])('a task is tried again while %s, and given up in the end', async (_, fail, why) => {
-    const task = due('News', { instruction: 'Remind the user to call Ann on 555 1234' })
+    const task = due('News', { instruction: 'Look up who calls from 555 1234' })
     fail()
     for (let tries = 1; tries <= 5; tries++) {
       await runScheduledTask(stored(task))
@@ -149,6 +149,18 @@ describe('when the assistant can not answer', () => {
     begin(task)
     for (let tries = 1; tries <= 6; tries++) await runScheduledTask(stored(task))
     expect([await rows(), stored(task).retryAt]).toMatchObject([{ length: 2 }, undefined])
+  })
+
+  test.each([
+    ['Stretch', 'Remind me to stretch', 'Reminder: stretch'],
+    ['Call', 'Please remind the user to phone Ann on 555 1234', 'Reminder: Call — phone Ann on 555 1234'],
+    ['给王小明打电话', '每天提醒我给王小明打电话', '提醒你：给王小明打电话'],
+  ])('without a network, the task %s still reminds of what it says: %s', async (title, instruction, said) => {
+    network.isOnline = false
+    const task = due(title, { instruction })
+    await runScheduledTask(task)
+    expect((await rows()).slice(1)).toEqual([`assistant: ${said}`])
+    expect(stored(task)).not.toHaveProperty('retryAt')
   })
 
   test('after a broken connection the task is tried again, and the model is told that parts may be done', async () => {

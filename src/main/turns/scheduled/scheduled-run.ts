@@ -3,7 +3,7 @@
 
 import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
 import { type InterfaceLanguage, languageOfCode, type Texts } from '../../../shared/interface-language.ts'
-import { isPlainReminder } from '../../../shared/tasks/plain-reminder.ts'
+import { asReminder, isPlainReminder } from '../../../shared/tasks/plain-reminder.ts'
 import { taskOf } from '../../../shared/tasks/task-line.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { holdCalls } from '../../assistant/approvals/held-calls.ts'
@@ -98,6 +98,8 @@ async function handleFailure(schedule: Schedule, error: unknown, turn: TaskTurn)
 }
 
 async function tryLater(schedule: Schedule, reason: Texts, { say }: TaskTurn): Promise<void> {
+  const reminder = asReminder(schedule)
+  if (reminder) return remind(reminder)
   if (!requestRetry(schedule.id)) {
     const lastWords = say(reason)
     // In a week without network, the user needn't read every day that a routine was skipped.
