@@ -15,7 +15,7 @@ import { markStored } from '../../trust/others-words.ts'
 import type { Turn } from '../../turn.ts'
 import { taskOnCard } from './schedule-on-card.ts'
 import { describeSpec } from './schedule-timing.ts'
-import { workerOf } from './schedule-worker.ts'
+import { readinessOf, workerOf } from './schedule-worker.ts'
 
 export const NO_SUCH_TASK =
   'No scheduled task matches that id or title, or more than one does: list_scheduled_tasks shows them with their ids. If the user may mean one of several, ask which.'
@@ -65,7 +65,7 @@ export const runScheduledTask: Tool = {
   status: { en: 'Starting that task…', zh: '正在启动这个定时任务…' },
   ...ON_EXISTING_TASK,
   onCard: taskOnCard({ en: 'Run a scheduled task now', zh: '马上运行定时任务' }),
-  run(args, turn) {
+  async run(args, turn) {
     const task = findTask(args.task, turn)
     if (!task) return didNot(NO_SUCH_TASK)
     if (turn.occasion !== 'message') {
@@ -75,7 +75,7 @@ export const runScheduledTask: Tool = {
     }
     runScheduleNow(task.id)
     return did(
-      `Started "${nameNow(task)}" (one extra run; its schedule is unchanged)${workerOf(task)}. It starts as soon as this reply is finished and its result arrives as a separate message — tell the user it has started, and do not carry out the task yourself.`,
+      `Started "${nameNow(task)}" (one extra run; its schedule is unchanged)${workerOf(task)}.${await readinessOf(task)} It starts as soon as this reply is finished and its result arrives as a separate message — tell the user it has started, and do not carry out the task yourself.`,
     )
   },
 }

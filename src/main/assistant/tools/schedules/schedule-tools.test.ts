@@ -75,10 +75,16 @@ test.each<[string, Partial<Turn>, string]>([
 })
 
 test('the user says who carries out a task and where, and nobody else does', async () => {
-  mkdirSync(join(homedir(), 'harbour'))
-  const { id: workspaceId } = createWorkspace({ path: join(homedir(), 'harbour') })
-  await useTool(scheduleTask, { ...brief, agent: 'codex', workspace: 'Harbour' })
+  mkdirSync(join(homedir(), 'clients', 'harbour'), { recursive: true })
+  const { id: workspaceId } = createWorkspace({ path: join(homedir(), 'clients', 'harbour') })
+  const created = await useTool(scheduleTask, { ...brief, agent: 'codex', workspace: 'Harbour' })
+  expect(created.text).toMatch(/Codex CLI is not ready right now \(.+\): whenever it cannot run/)
   expect(listSchedules()).toMatchObject([{ runner: 'codex', workspaceId }])
+  for (const workspace of [workspaceId, 'clients/Harbour']) {
+    await useTool(updateScheduledTask, { task: 'Brief', workspace: 'own' })
+    await useTool(updateScheduledTask, { task: 'Brief', workspace })
+    expect(listSchedules()).toMatchObject([{ workspaceId }])
+  }
   const unknown = await useTool(scheduleTask, { ...brief, workspace: 'beach' })
   expect(unknown).toMatchObject({ done: false, text: expect.stringContaining('There are: "harbour".') })
 

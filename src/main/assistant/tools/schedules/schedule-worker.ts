@@ -1,10 +1,17 @@
 // What the tools for scheduled tasks have to say about who carries out a task, and where. Only the user decides that.
 
-import { AGENT_PROFILES, agentDisplayName, isAgentId } from '../../../../shared/agent-profiles.ts'
+import {
+  AGENT_PROFILES,
+  agentDisplayName,
+  agentStateLine,
+  isAgentId,
+} from '../../../../shared/agent-profiles.ts'
 import { RUNNERS, type Schedule } from '../../../../shared/contract/bot-schedules.ts'
 import type { Workspace } from '../../../../shared/contract/workspaces.ts'
+import { lowerCase } from '../../../../shared/text.ts'
 import { record, trimmed } from '../../../../shared/untrusted.ts'
 import { theOneCalled } from '../../../../shared/words/the-one-called.ts'
+import { agentReadyNow } from '../../../agents/agent-health.ts'
 import { getWorkspace, listWorkspaces } from '../../../workspaces/workspaces.ts'
 import type { Args, Labelled } from '../../tool.ts'
 import { isMentioned } from '../../trust/own-words.ts'
@@ -69,8 +76,16 @@ export function folderOfMessage({ runner }: Chosen, spec: unknown, turn: Turn): 
   return isMeant && workspaceId && getWorkspace(workspaceId) ? { workspaceId } : {}
 }
 
-function findWorkspace(name: string): Workspace | undefined {
-  return theOneCalled(name, listWorkspaces().workspaces, { nameOf: (known) => known.name }) ?? undefined
+/** Finds a workspace by its id, its name, or the end of its path. */
+function findWorkspace(wanted: string): Workspace | undefined {
+  const { workspaces } = listWorkspaces()
+  const end = `/${lowerCase(wanted).replace(/^\/|\/$/g, '')}`
+  const [there, another] = workspaces.filter(({ path }) => lowerCase(path).endsWith(end))
+  return (
+    workspaces.find(({ id }) => id === wanted) ??
+    theOneCalled(wanted, workspaces, { nameOf: ({ name }) => name }) ??
+    (another ? undefined : there)
+  )
 }
 
 function noSuchWorkspace(name: string): string {
@@ -94,6 +109,15 @@ export function workerOf({ origin, runner, workspaceId }: Schedule): string {
   const name = workspaceId && getWorkspace(workspaceId)?.name
   const who = isAgentId(runner) ? ` — by ${agentDisplayName(runner)}` : ''
   return who + (name && runner !== 'ombrel' ? ` — in the workspace "${name}"` : '')
+}
+
+/** Says whether the agent that the user has chosen for a task can work, since they may want to mend that before the task is due. */
+export async function readinessOf({ origin, runner }: Schedule): Promise<string> {
+  if (origin === 'model' || !isAgentId(runner)) return ''
+  const name = agentDisplayName(runner)
+  const agent = await agentReadyNow(runner)
+  if (agent.state === 'ready') return ` ${name} is ready now.`
+  return ` ${name} is not ready right now (${agentStateLine(runner, agent).en}): whenever it cannot run when the task is due, you (Ombrel) do the task instead and say so.`
 }
 
 export function workerOnCard({ agent, workspace }: Args): Labelled[] {

@@ -26,6 +26,7 @@ import {
   folderOfMessage,
   isUnaskedWorker,
   NEW_WORKER,
+  readinessOf,
   WORKER,
   workerIn,
   workerOf,
@@ -107,7 +108,7 @@ export const scheduleTask: Tool = {
     })
     const isIgnored = task.origin === 'model' && Object.keys(worker).length > 0
     return did(
-      `Scheduled "${nameNow(task)}" (${describeSpec(task.spec)})${workerOf(task)} — next run ${dayAndTime(task.nextRunAt)}.${isIgnored ? ONLY_BY_USER : ''} id: ${task.id}`,
+      `Scheduled "${nameNow(task)}" (${describeSpec(task.spec)})${workerOf(task)} — next run ${dayAndTime(task.nextRunAt)}.${await readinessOf(task)}${isIgnored ? ONLY_BY_USER : ''} id: ${task.id}`,
     )
   },
 }
@@ -182,7 +183,7 @@ export const updateScheduledTask: Tool = {
       })
       const becameYours = task.origin === 'user' && changed.origin === 'model'
       return did(
-        `Updated "${nameNow(changed)}" in place (${describeSpec(changed.spec)})${workerOf(changed)} — ${runsNext(changed)}.${becameYours ? NOW_YOURS : ''}${isIgnored ? ONLY_BY_USER : ''}${replacedInstruction(task, changed)} id: ${task.id}`,
+        `Updated "${nameNow(changed)}" in place (${describeSpec(changed.spec)})${workerOf(changed)} — ${runsNext(changed)}.${await readinessOf(changed)}${becameYours ? NOW_YOURS : ''}${isIgnored ? ONLY_BY_USER : ''}${replacedInstruction(task, changed)} id: ${task.id}`,
       )
     } catch (error) {
       return didNot(`Not changed: ${errMsg(error)}`)
