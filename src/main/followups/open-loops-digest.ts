@@ -8,6 +8,7 @@ import { type FollowUpLoop, type LoopKind, matterNow } from './loop.ts'
 import { followUpMode } from './mode.ts'
 import type { RaisePlan } from './raising/assess-loop.ts'
 import { countedRaises } from './raising/assess-loop.ts'
+import { isDue } from './raising/pick-due.ts'
 import type { PlanContext } from './raising/plan-context.ts'
 import { planContext } from './raising/plan-context.ts'
 import { planRaise } from './raising/raise-plan.ts'
@@ -84,7 +85,7 @@ function digestLine(loop: FollowUpLoop, plan: RaisePlan | null, { now, mode }: P
     !isWaiting && people && `with ${people}`,
     label && `from ${label}`,
     isRaisedToday ? 'ALREADY RAISED TODAY' : lastDay && `last raised ${lastDay}`,
-    plan && plan.at <= now && !isRaisedToday && `DUE FOR A MENTION NOW: ${plan.why}`,
+    !isRaisedToday && isDue(plan, now) && `DUE FOR A MENTION NOW: ${plan.why}`,
     origin === 'inferred' && 'inferred, not asked for',
   ]
   // Titles of meetings are written by other people. With a line break, a title could pretend to be another loop.
