@@ -75,7 +75,7 @@ export async function postDigestIfDue(): Promise<void> {
 
 async function postDigest(): Promise<void> {
   const week = await lastSevenDays()
-  const { text, chips } = takeChips(await askModel(dataOf(week, await openActions(), waitingOn(week))))
+  const { text, chips } = takeChips(await askModel(await dataOf(week)))
   if (!text) return
   const language = languageOfText(text)
   const content = [HEADINGS[language], numbersLine(week, language), text].filter(Boolean).join('\n\n')
@@ -125,13 +125,19 @@ function waitingOn({ meetings }: Week): string[] {
     .slice(0, MOST_WAITING)
 }
 
-/** How many to-dos there are, and open loops that Ombrel will remind the user of, each on its day. */
-function countOthers(): number {
+/**
+ * How many to-dos there are, open loops that Ombrel will remind the user of, each on its day, and action items that it no longer
+ * mentions because they were ignored.
+ */
+async function countOthers(shown: number): Promise<number> {
   const loops = followUpMode() === 'live' ? readLedger().loops.filter(({ status }) => status === 'open') : []
-  return listOpenTodos().length + loops.filter(({ links }) => !links?.todoId).length
+  const actions = await listUnansweredActions(ACTION_MEETINGS, Number.POSITIVE_INFINITY, { withMuted: true })
+  return listOpenTodos().length + loops.filter(({ links }) => !links?.todoId).length + actions.length - shown
 }
 
-function dataOf({ since, meetings, dictations, journal }: Week, open: string[], waiting: string[]): string {
+async function dataOf(week: Week): Promise<string> {
+  const { since, meetings, dictations, journal } = week
+  const open = await openActions()
   const titles = meetings.map(({ title }) => inOneLine(title)).join(' | ')
   const sample = journal.slice(0, JOURNAL_LINES).map((line) => clip(line, LINE_CHARS))
   const section = (name: string, lines: string[], count = lines.length) =>
@@ -142,8 +148,8 @@ function dataOf({ since, meetings, dictations, journal }: Week, open: string[], 
     `DICTATIONS: ${dictations}`,
     section('JOURNAL ENTRIES', sample, journal.length),
     section('OPEN ACTION ITEMS', open),
-    section('WAITING ON OTHERS', waiting),
-    `OTHER OPEN TO-DOS AND FOLLOW-UPS: ${countOthers()}`,
+    section('WAITING ON OTHERS', waitingOn(week)),
+    `OTHER OPEN TO-DOS AND FOLLOW-UPS: ${await countOthers(open.length)}`,
   ].join('\n\n')
 }
 

@@ -34,15 +34,15 @@ export async function listActionItems(limitMeetings = 40): Promise<ActionItemRow
 
 /**
  * Returns what the user still has to do from the latest meetings, without items that the assistant has mentioned too
- * often. `picked: false` returns only those for Home, which shows the to-dos beside them.
+ * often, unless they are wanted `withMuted`. `picked: false` returns only those for Home, which shows the to-dos beside them.
  */
 export async function listOpenActions(
   limitMeetings = 12,
   maxItems = 10,
-  { picked = true } = {},
+  { picked = true, withMuted = false } = {},
 ): Promise<OpenAction[]> {
   const open: OpenAction[] = []
-  const muted = mutedCommitmentKeys()
+  const muted = withMuted ? new Set() : mutedCommitmentKeys()
   for await (const { done, legacy, todoId, ...action } of actionItems(limitMeetings)) {
     if (open.length >= maxItems) break
     const isWanted = picked || (legacy && !todoId)

@@ -3,7 +3,7 @@ import { itemKey } from '../../../shared/meetings/action-key.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { openLoop } from '../../../testing/open-loop.ts'
-import { storeMeeting } from '../../../testing/stored-meeting.ts'
+import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { changeLedger } from '../../followups/ledger.ts'
 import { openCommitmentsDigest } from './open-commitments.ts'
 
@@ -51,4 +51,13 @@ test('what a later meeting has settled is not open', async () => {
   expect((await openCommitmentsDigest('What is left to do?')).split('\n').slice(1)).toEqual([
     '- Comment on the slides (1:1 Ann, 2026-10-28)',
   ])
+  // Nobody has reacted to it on three days. Who asks still gets to know of it.
+  writeData('bot/commitment-nudges.json', {
+    [`2026-10-28/14-00-00_ann#${itemKey('Comment on the slides')}`]: {
+      days: ['2026-10-29', '2026-10-30', '2026-11-02'],
+      text: 'Comment on the slides',
+    },
+  })
+  expect(await openCommitmentsDigest('What is left to do?')).toContain('Comment on the slides')
+  expect(await openCommitmentsDigest('Morning brief', { background: true })).toBe('')
 })

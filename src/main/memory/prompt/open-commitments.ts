@@ -10,9 +10,12 @@ const LINES = 6
 const TEXT_CHARS = 120
 const TITLE_CHARS = 40
 
-/** Lists for a prompt what is still to be done from the latest meetings. Empty when there is nothing. */
-export async function openCommitmentsDigest(question: string): Promise<string> {
-  const open = await listUnansweredActions(MEETINGS, Number.POSITIVE_INFINITY)
+/**
+ * Lists for a prompt what is still to be done from the latest meetings. Empty when there is nothing. Who asks also gets what the
+ * assistant no longer mentions by itself (`background`).
+ */
+export async function openCommitmentsDigest(question: string, { background = false } = {}): Promise<string> {
+  const open = await listUnansweredActions(MEETINGS, Number.POSITIVE_INFINITY, { withMuted: !background })
   if (open.length === 0) return ''
   const fitting = await fittingFirst(question, open, ({ text, meetingTitle }) => `${text} ${meetingTitle}`)
   const shown = fitting.slice(0, LINES)

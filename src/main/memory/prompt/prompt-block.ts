@@ -61,7 +61,7 @@ export async function memoryPromptBlock(
   const [meetings, recent, openItems] = await Promise.all([
     window ? orNothing(meetingsInWindow(window, asked)) : '',
     orNothing(recentDays(news)),
-    orNothing(openLoopsOrCommitments(asked, withMail)),
+    orNothing(openLoopsOrCommitments(asked, { background, withMail })),
   ])
   const recaps = window ? weeklyRecapsIn(window, { withMail }) : NOTHING
   const answers = standingAnswersFor(asked)
@@ -167,8 +167,11 @@ async function indexFor(
 }
 
 /** Open loops, when Ombrel keeps track of them, already include the commitments from meetings. */
-async function openLoopsOrCommitments(question: string, withMail: boolean): Promise<string> {
-  return openLoopsDigest({ withMail }) || openCommitmentsDigest(question)
+async function openLoopsOrCommitments(
+  question: string,
+  { background, withMail }: { background: boolean; withMail: boolean },
+): Promise<string> {
+  return openLoopsDigest({ withMail }) || openCommitmentsDigest(question, { background })
 }
 
 async function orNothing(part: Promise<string>): Promise<string> {
