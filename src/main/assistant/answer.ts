@@ -22,7 +22,6 @@ import { visibleText } from './trust/known-words.ts'
 import {
   marksOfAnswer,
   mayQuoteOthers,
-  quotesOthers,
   withoutOldOthersWords,
   withoutOthersWords,
 } from './trust/others-words.ts'
@@ -75,8 +74,6 @@ export interface Answer {
   quotesOthers: boolean
   /** Whether the answer may repeat what is in the user's mail. */
   quotesMail: boolean
-  /** Whether the model saw other people's words, even if the answer doesn't repeat them. */
-  sawOthersWords: boolean
 }
 
 /** Answers the last of these rows. For a scheduled task, that row exists only here and is not in the conversation. */
@@ -134,7 +131,6 @@ async function composeAnswer(
     prepared: turn.prepared,
     held: hasWords ? [...turn.held.values()] : [],
     ...marksOfAnswer(content, turn),
-    sawOthersWords: quotesOthers(turn),
   }
 }
 

@@ -29,11 +29,13 @@ export async function nearestMemories(candidate: MemoryEntry, most: number): Pro
   const memories = await loadMemories()
   const byMeaning = await nearestByMeaning(memoryText(candidate), memories, SAVE_PATIENCE_MS)
   const byWords = nearestByWords(candidate, memories)
-  if (!byMeaning) return byWords.slice(0, most)
   // A correction may mean something else in nearly the same words, and what was saved a moment ago has no vector yet.
   const same = byWords.filter(({ score }) => score >= SAME_IN_WORDS)
-  const others = byMeaning.filter(({ memory }) => !same.some((one) => one.memory === memory))
-  return [...same, ...others].slice(0, most)
+  const others = (byMeaning ?? byWords).filter(({ memory }) => !same.some((one) => one.memory === memory))
+  const nearest = [...same, ...others].slice(0, most)
+  // Whoever uses the name of a memory may mean that one, however little it says the same.
+  const namesake = byWords.filter(({ memory }) => memory.name === candidate.name)
+  return [...nearest, ...namesake.filter(({ memory }) => !nearest.some((one) => one.memory === memory))]
 }
 
 const MOST_NEIGHBOURS = 3

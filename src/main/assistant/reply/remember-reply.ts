@@ -12,8 +12,8 @@ import { asksFor } from '../trust/users-wish.ts'
 const MOST_SAVED = 3
 
 interface Circumstances {
-  /** Whether the model saw other people's words. Only what the user has typed is remembered then. */
-  sawOthersWords: boolean
+  /** Whether the reply may repeat other people's words. Only what the user has typed is remembered then. */
+  quotesOthers: boolean
   /** Whether the reply may repeat what is in the user's mail. */
   quotesMail: boolean
   /** What the user has typed themselves in the message that was answered. */
@@ -45,9 +45,9 @@ function isForLater(own: Record<string, unknown>, typed: string): Promise<boolea
 /** Returns a short description of what was saved, or null. */
 async function remember(
   written: Record<string, unknown>,
-  { sawOthersWords, quotesMail, typed }: Omit<Circumstances, 'isStillWanted'>,
+  { quotesOthers, quotesMail, typed }: Omit<Circumstances, 'isStillWanted'>,
 ): Promise<string | null> {
-  const mayBeMisled = sawOthersWords || hasAddress(written)
+  const mayBeMisled = quotesOthers || hasAddress(written)
   const own = mayBeMisled ? await inUsersWords(written, [typed]) : written
   if (!own) return null
   const memory = memoryFromModel(own, {
