@@ -29,7 +29,7 @@ const OUTCOMES: Record<string, Outcome[]> = {
   ],
   complete_todo: [
     {
-      result: /"(.*)"/,
+      result: /"(.*?)" (?:✓|from)/,
       en: (_, [, text]) => `Done: “${text}” ✓`,
       zh: (_, [, text]) => `已完成：「${text}」✓`,
     },

@@ -1,9 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { itemKey } from '../../../shared/meetings/action-key.ts'
+import { reminderOf } from '../../../shared/tasks/plain-reminder.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { storeMeeting } from '../../../testing/stored-meeting.ts'
 import { useTool } from '../../../testing/turn.ts'
+import { getActionState } from '../../tasks/action-ticks.ts'
+import { listSchedules } from '../../tasks/schedules/schedules.ts'
 import { listTodos } from '../../tasks/todos.ts'
 import type { Args, Tool } from '../tool.ts'
+import { scheduleTask } from './schedules/set-tasks.ts'
 import { addTodoTool, completeTodo, listTodosTool } from './todo-tools.ts'
 
 useFreshHome()
@@ -30,10 +36,32 @@ test('to-dos are added once, found by their words, ticked off and removed', asyn
     'Removed "Update the résumé" from the pad.',
   )
   expect(await useTool(completeTodo, { todo: 'résumé' })).toEqual({
-    text: expect.stringMatching(/^No sticky note matches that/),
+    text: expect.stringMatching(/^Nothing open matches that/),
     done: false,
   })
   expect(listTodos()).toHaveLength(1)
+})
+
+test('what is done is ticked off wherever it stands, and its reminder doesn’t come any more', async () => {
+  const actionItems = ['Leo: send the pilot offer to Ann', 'Leo: send the list to Sara', 'Leo: book the van']
+  const id = '2026-11-12/10-00-00_sync'
+  storeMeeting(id, {}, { 'finalize.json': { summary: 'Short', actionItems } })
+  const remind = (words: string, hour: number) =>
+    useTool(scheduleTask, {
+      title: words,
+      instruction: reminderOf(words),
+      spec: { kind: 'once', atLocal: `2026-11-15 ${hour}:00` },
+    })
+  await remind('Send the pilot offer', 17)
+  await remind('Send the invoice', 18)
+  await remind('Stretch', 19)
+  expect(await textOf(completeTodo, { todo: 'pilot offer' })).toBe(
+    'Ticked off "Leo: send the pilot offer to Ann" ✓ Cancelled its reminder "Send the pilot offer" (once at Sun, Nov 15, 17:00).',
+  )
+  expect(getActionState(id)).toEqual({ [itemKey(actionItems[0]!)]: true })
+  expect(await textOf(completeTodo, { todo: 'stretch' })).toMatch(/^Ticked off "Stretch" ✓ Cancelled/)
+  expect(await useTool(completeTodo, { todo: 'Leo' })).toMatchObject({ done: false })
+  expect(listSchedules()).toMatchObject([{ title: 'Send the invoice' }])
 })
 
 test('on the next day, a to-do for "tomorrow" is listed as one for today, and found by either word', async () => {
