@@ -160,13 +160,13 @@ const CONVERSATION = {
     failed: "Couldn't load the conversation.",
     title: 'Ask Ombrel anything',
     intro:
-      'Schedules and reminders, quick answers, and your connected tools — email, calendars, Notion, Slack and more. Ombrel remembers what you tell it.',
+      'Schedules and reminders, quick answers, and your connected tools — email, calendars, Notion, Slack and more. Complex work (news, research, data analysis, code) can be delegated to Claude Code, Antigravity, or Codex. Ombrel remembers what you tell it.',
   },
   zh: {
     failed: '没能读取对话。',
     title: '有什么都可以问 Ombrel',
     intro:
-      '安排日程、设提醒、快速回答，还能用你连接的工具：邮件、日历、Notion、Slack 等。你告诉它的事，它都会记住。',
+      '安排日程、设提醒、快速回答，还能用你连接的工具：邮件、日历、Notion、Slack 等。复杂的工作（新闻、调研、数据分析、代码）可以交给 Claude Code、Antigravity 或 Codex。你告诉它的事，它都会记住。',
   },
 }
 

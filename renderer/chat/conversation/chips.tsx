@@ -36,7 +36,8 @@ function connect(tool = ''): void {
 const FAILED = { en: "That didn't work — try once more.", zh: '没成功，再试一次。' }
 
 /** Buttons with these actions are less prominent, because they change nothing. */
-const QUIET_ACTIONS = ['act_no', 'loop_later', 'loop_drop']
+const isQuiet = ({ action = '', argument }: Chip) =>
+  ['', 'act_no', 'loop_later', 'loop_drop'].includes(action) || (action === 'setup' && argument === 'stop')
 
 interface ChipsProps {
   chips: Chip[]
@@ -72,7 +73,7 @@ export function Chips({ chips, answers, onAnswered }: ChipsProps) {
       {chips.map((chip) => (
         <Button
           key={chip.label}
-          variant={chip.action && !QUIET_ACTIONS.includes(chip.action) ? 'primary' : 'secondary'}
+          variant={isQuiet(chip) ? 'secondary' : 'primary'}
           disabled={isAnswered}
           onClick={() => void answer(chip)}
           // A click agrees to the whole text, so none of it may be cut off.

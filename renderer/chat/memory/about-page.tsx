@@ -27,7 +27,8 @@ const TEXTS = {
     open: 'Open the memory behind this',
     showAll: (count: number) => `Show all ${count}`,
     showLess: 'Show less',
-    check: 'Tap a line to check it',
+    rebuilt: 'Rebuilt nightly',
+    check: 'tap a line to check it',
   },
   zh: {
     title: 'Ombrel 眼里的你',
@@ -38,6 +39,7 @@ const TEXTS = {
     open: '查看这条记忆',
     showAll: (count: number) => `展开全部 ${count} 条`,
     showLess: '收起',
+    rebuilt: '每晚整理',
     check: '点一条可核对',
   },
 }
@@ -63,7 +65,9 @@ export function AboutPage() {
       ) : profile ? (
         <>
           <Markdown content={profile.text} className="mt-2" />
-          <p className="mt-3 text-sm text-faint">{shortDateIn(language, profile.updatedAt)}</p>
+          <p className="mt-3 text-sm text-faint">
+            {texts.rebuilt} · {shortDateIn(language, profile.updatedAt)}
+          </p>
         </>
       ) : (
         <p className="mt-1 text-muted">{texts.toCome}</p>
@@ -153,7 +157,7 @@ function Lines({ page }: { page: Page }) {
         </Button>
       )}
       <p className="mt-2 text-sm text-faint">
-        {texts.check} · {shortDateIn(spoken, updatedAt)}
+        {texts.rebuilt} · {texts.check} · {shortDateIn(spoken, updatedAt)}
       </p>
     </>
   )

@@ -51,9 +51,7 @@ export function Starters({ onTell, onLeave }: StartersProps) {
       <p className="mt-0.5 text-muted">{texts.why}</p>
       <div className="mt-3 overflow-hidden rounded-lg border border-line bg-card shadow-card">
         <StarterRow icon={FilePlus} {...texts.files} onClick={() => void importFiles()} />
-        {google?.signedIn === false && (
-          <StarterRow icon={CalendarDays} {...texts.google} onClick={connectGoogle} />
-        )}
+        {!google?.signedIn && <StarterRow icon={CalendarDays} {...texts.google} onClick={connectGoogle} />}
         <StarterRow icon={PenLine} {...texts.tell} onClick={onTell} />
       </div>
     </section>
