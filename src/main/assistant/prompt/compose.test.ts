@@ -214,6 +214,9 @@ test('for a question about the calendar the model gets its events, or is told wh
   for (const [message, isAsked] of [
     ['明天有什么会', true],
     ['下周三有什么会', true],
+    ['这周会多吗', true],
+    ['今天会开到几点', true],
+    ['show schedule', true],
     ['Do I have any meetings on Tuesday?', true],
     ['明天会下雨吗', false],
     ['who is Ann?', false],

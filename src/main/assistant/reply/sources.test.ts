@@ -39,6 +39,12 @@ test.each([
     'Because Gdansk needs new gates, Hamburg is offered in its place.',
     ['Harborline pilot'],
   ],
+  ['试点多少钱？', '每月 4000，预付；现场培训每天另收 900。', ['Harborline pricing']],
+  [
+    'what are the terms?',
+    'You pay up front: 4,000 monthly, plus 900 for each day on site.',
+    ['Harborline pricing'],
+  ],
   ['路线图定了什么', 'Q4 先做离线模式，然后是日历同步，测试由王小明负责。', ['产品周会']],
   [
     'what did the product meeting decide?',

@@ -6,9 +6,10 @@ import { shareTerms, terms } from '../../../shared/words/terms.ts'
 import { isEntityPage } from '../../knowledge/people-and-projects/entities.ts'
 import type { PageRead, Turn } from '../turn.ts'
 
-/** A page counts as a source if it contains this part of the words that are new in a reply, and one of its names or numbers. */
-const PART = 1 / 6
-/** The part for a reply without names and numbers. A long page has some of the words of every reply. */
+/**
+ * A page counts as the source of a reply without names and numbers if it contains this part of its new words. A long page has some of the
+ * words of every reply.
+ */
 const PART_OF_COMMON_WORDS = 2 / 3
 
 /**
@@ -28,18 +29,23 @@ export function sourcesOf(reply: string, { pages, userText, attempts, held }: Tu
   return [...new Map(sources.map((source) => [pageKey(source), source])).values()]
 }
 
-/** The pages that have names or numbers of the reply which those with more of them lack. */
+/**
+ * The pages that have names or numbers of the reply which those with more of them lack. These stay the same when the reply is in other
+ * words than the page, or in another language.
+ */
 function pagesBehind(reply: string, userText: string, pages: Turn['pages']): PageRead[] {
-  const asked = new Set(terms(userText))
-  const news = new Set(terms(reply).filter((term) => !asked.has(term)))
   const particulars = particularsLeftOut(reply, userText)
-  const part = particulars.length > 0 ? PART : PART_OF_COMMON_WORDS
-  const similar = pages.filter(({ text }) => shareTerms(news, new Set(terms(text)), part))
-  if (particulars.length === 0) return similar
+  if (particulars.length === 0) {
+    const asked = new Set(terms(userText))
+    const news = new Set(terms(reply).filter((term) => !asked.has(term)))
+    return pages.filter(({ text }) => shareTerms(news, new Set(terms(text)), PART_OF_COMMON_WORDS))
+  }
 
-  const known = similar.map((page) => {
+  const known = pages.map((page) => {
     const lacking = new Set(particularsLeftOut(reply, page.text))
-    return { page, items: particulars.filter((item) => !lacking.has(item)) }
+    // A reply that names a person or project isn't about their page.
+    const told = particularsLeftOut(reply, `${userText}\n${page.title}`)
+    return { page, items: told.filter((item) => !lacking.has(item)) }
   })
   const explained = new Set<string>()
   return known

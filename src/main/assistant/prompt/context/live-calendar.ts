@@ -22,14 +22,14 @@ const ASKS_FOR_CALENDAR = new RegExp(
   [
     ...['日程', '日历', '行程', '\\b(?:calendar|agenda)\\b'],
     // 明天有什么会 ("what meetings are there tomorrow")
-    `today(?!.{0,6}安排[一个在到好和跟]).{0,6}(?:${CHINESE_MEETING}|安排)`,
+    `today(?!.{0,6}安排[一个在到好和跟]).{0,6}(?:${CHINESE_MEETING}|会[多少]|会开[到多几]|安排)`,
     "\\b(?:what['’]s|what is|what do i have) (?:on )?today\\b",
     '\\bmeetings? (?:on )?today\\b',
     '\\bfree (?:on )?today\\b',
     // "Ann's travel schedule"
     "\\b(?:my|our|the|your|\\w{1,20}['’]s) (?:\\w{1,20} )?schedule\\b",
     '\\bschedule (?:for|today)\\b',
-    '^\\W{0,5}schedule\\W{0,5}$',
+    '\\bschedule\\W{0,5}$',
     // "Remind me before my call with Ann" needs the time of the call.
     `\\b(?:before|after) (?:the|my|our) (?:\\w{1,20} ){0,2}${ENGLISH_MEETING}\\b`,
     '(?:会议|开会|[例周晨]会)[之以]?[前后]',
