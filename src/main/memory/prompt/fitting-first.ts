@@ -18,6 +18,6 @@ export async function fittingFirst<Item>(
 }
 
 /** For the heading of a list that isn't complete, since a model would take it for that. Otherwise empty. */
-export function partOf(total: number, shown: number): string {
-  return shown < total ? `${shown} of ${total}, those that fit the question first; ` : ''
+export function partOf(total: number, shown: number, first = 'those that fit the question'): string {
+  return shown < total ? `${shown} of ${total}, ${first} first; ` : ''
 }

@@ -26,8 +26,8 @@ test('lists what is still to be done from meetings, worded for today, and what f
   const head = "Open commitments from the user's meetings"
   expect((await openCommitmentsDigest('What is left to do?')).split('\n')).toEqual([
     `${head} (unticked action items; read_meeting has the context):`,
-    `- ${'x'.repeat(120)} (${'B'.repeat(40)}, 2026-11-30)`,
     `- Call Bo by Dec 1 (${'B'.repeat(40)}, 2026-11-30)`,
+    `- ${'x'.repeat(120)} (${'B'.repeat(40)}, 2026-11-30)`,
   ])
 
   const older = ['1', '2', '3', '4', '5', 'Send Ann Lee the price list this week']
@@ -36,6 +36,15 @@ test('lists what is still to be done from meetings, worded for today, and what f
   expect(heading).toContain(`${head} (6 of 8, those that fit the question first; unticked`)
   expect(lines).toHaveLength(6)
   expect(lines[0]).toBe('- Send Ann Lee the price list the week of Nov 16 (Sync, 2026-11-19)')
+
+  // The words of a brief fit everything, so it gets what is due.
+  const brief = await openCommitmentsDigest('List my commitments: the price list, my sync', {
+    background: true,
+  })
+  expect(brief.split('\n').slice(0, 2)).toEqual([
+    `${head} (6 of 8, the most urgent first; unticked action items; read_meeting has the context):`,
+    `- Call Bo by Dec 1 (${'B'.repeat(40)}, 2026-11-30)`,
+  ])
   vi.useRealTimers()
 })
 

@@ -1,4 +1,5 @@
 import type { OpenAction } from '../../../shared/contract/meetings.ts'
+import { daysFromToday, dueDate } from '../../../shared/dates/due-dates.ts'
 import { eventLocalDate } from '../../../shared/dates/event-times.ts'
 import { excerpt, localDateStamp } from '../../../shared/text.ts'
 import { listUnansweredActions } from '../../followups/closed-lines.ts'
@@ -11,17 +12,31 @@ const TEXT_CHARS = 120
 const TITLE_CHARS = 40
 
 /**
- * Lists for a prompt what is still to be done from the latest meetings. Empty when there is nothing. Who asks also gets what the
- * assistant no longer mentions by itself (`background`).
+ * Lists for a prompt what is still to be done from the latest meetings. Empty when there is nothing. In the `background`, such as for
+ * a brief, the most urgent comes first, and what the assistant no longer mentions by itself is left out.
  */
 export async function openCommitmentsDigest(question: string, { background = false } = {}): Promise<string> {
   const open = await listUnansweredActions(MEETINGS, Number.POSITIVE_INFINITY, { withMuted: !background })
   if (open.length === 0) return ''
-  const fitting = await fittingFirst(question, open, ({ text, meetingTitle }) => `${text} ${meetingTitle}`)
+  const urgent = nearestFirst(open)
+  const fitting = background
+    ? urgent
+    : await fittingFirst(question, urgent, ({ text, meetingTitle }) => `${text} ${meetingTitle}`)
   const shown = fitting.slice(0, LINES)
-  const part = partOf(open.length, shown.length)
+  const part = partOf(open.length, shown.length, background ? 'the most urgent' : undefined)
   const heading = `Open commitments from the user's meetings (${part}unticked action items; read_meeting has the context):`
   return [heading, ...shown.map(lineOf)].join('\n')
+}
+
+/** Puts those first that are due today or were a short while ago, and those without a day last. */
+function nearestFirst(open: OpenAction[]): OpenAction[] {
+  const distances = new Map(
+    open.map((action) => {
+      const due = dueDate(lineNow(action.text, action.startedAt))
+      return [action, due ? Math.abs(daysFromToday(due.date)) : Number.MAX_SAFE_INTEGER]
+    }),
+  )
+  return open.toSorted((one, other) => distances.get(one)! - distances.get(other)!)
 }
 
 function lineOf({ text, meetingTitle, startedAt }: OpenAction): string {
