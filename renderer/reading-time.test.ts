@@ -3,7 +3,7 @@ import { testReadingTime } from '../src/testing/hostile-texts.ts'
 import { friendlyError } from './app/error-text.ts'
 import { splitReply } from './chat/conversation/split-reply.ts'
 import { fuzzyScore } from './knowledge/jump/jump-targets.ts'
-import { readerBody, readPage } from './knowledge/page/page-text.ts'
+import { readerBody, readPage, withCodeShown } from './knowledge/page/page-text.ts'
 import { isQuestionLine } from './live/question-line.ts'
 import { tailOfQuestion, withRefs } from './live/questions/answer-refs.ts'
 import { boldFigures } from './markdown/bold-figures.ts'
@@ -50,6 +50,7 @@ testReadingTime({
   'a page in the reader': (text) => [
     readPage(`---\n${text}\n---\n`),
     readerBody(text, { title: text }, true),
+    withCodeShown(`## Full text\n\n${text}`, { source: 'a.py' }),
     fuzzyScore(text, 'ab ('),
   ],
   'what a search found': snippetText,

@@ -1,5 +1,6 @@
 // Reads the parts of a page's file that the page view shows.
 
+import { extOf, formatOf } from '../../../src/shared/documents.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { splitFrontmatter, tagsIn } from '../../../src/shared/knowledge/front-matter.ts'
 import { propertiesIn, textOf } from '../../../src/shared/knowledge/front-properties.ts'
@@ -41,6 +42,21 @@ export function readerBody(written: string, { title }: { title: string }, isMeet
   const isTitle = text.trim().toLowerCase() === title.trim().toLowerCase()
   const shown = isTitle ? body.slice(heading.length) : body
   return isMeeting ? withoutTranscript(shown) : shown
+}
+
+/** The full text of a document, with what stands above it: the heading, and perhaps a link to the original. */
+const FULL_TEXT = /^(## Full text\n\n(?:\[[^[\]\n]*\]\(assets\/[^()\n]*\)\n\n)?)([\s\S]*)/m
+
+/** Shows the text of a file with program code or data as it is. As Markdown, its comments would be headings. */
+export function withCodeShown(body: string, { source = '' }: PageParts['meta']): string {
+  if (formatOf(source)?.written !== 'code') return body
+  return body.replace(FULL_TEXT, (whole, above: string, code: string) => {
+    // Earlier versions stored it as a code block.
+    if (code.startsWith('```')) return whole
+    const longest = Math.max(2, ...(code.match(/`{3,}/g) ?? []).map(({ length }) => length))
+    const fence = '`'.repeat(longest + 1)
+    return `${above}${fence}${extOf(source)}\n${code.trimEnd()}\n${fence}\n`
+  })
 }
 
 type Translation = [written: RegExp, chinese: string]

@@ -8,7 +8,7 @@ import { classes } from '../../ui/classes.ts'
 import { useLanguage } from '../../ui/language.ts'
 import { categoryOf } from '../page-kinds.ts'
 import { useOpenPage } from './page-state.ts'
-import { hasOwnLines, readerBody, readPage, withOwnHeadings } from './page-text.ts'
+import { hasOwnLines, readerBody, readPage, withCodeShown, withOwnHeadings } from './page-text.ts'
 
 interface ReaderTextProps {
   page: WikiPageMeta
@@ -25,9 +25,9 @@ export function ReaderText({ page, text, locate }: ReaderTextProps) {
   const { body, meta } = useMemo(() => readPage(text), [text])
   const content = useMemo(() => {
     const read = readerBody(body, { title }, category === 'Meetings')
-    const shown = withOwnHeadings(read, category, language)
+    const shown = withOwnHeadings(withCodeShown(read, meta), category, language)
     return linkCitations(autoLinkEntities(shown, entities, pageKey({ wiki, relPath })))
-  }, [body, title, category, language, entities, wiki, relPath])
+  }, [body, meta, title, category, language, entities, wiki, relPath])
   const assetBase = useMemo(() => ({ wiki, dir: relPath.replace(/\/?[^/]*$/, '') }), [wiki, relPath])
 
   const reader = useRef<HTMLDivElement>(null)

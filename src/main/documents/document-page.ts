@@ -7,7 +7,6 @@ import { fieldIn, splitFrontmatter } from '../../shared/knowledge/front-matter.t
 import { asItem, propertiesIn } from '../../shared/knowledge/front-properties.ts'
 import { withoutBlankLines } from '../../shared/text.ts'
 import { withProperty } from '../knowledge/edit-front-matter.ts'
-import { asMarkdown } from './as-markdown.ts'
 import type { DistillResult } from './distill.ts'
 import type { ExtractedSource } from './extract-text.ts'
 import type { OriginalFile, PageImage } from './page-assets.ts'
@@ -71,10 +70,11 @@ interface FullText {
 /** What the page says about the document itself. Properties of a note with these names get another name. */
 const TAKEN = /^(title|source|via|ingested|images|file|converter|quotesMail)(?=[ \t]*:)/gim
 
+/** Except for the properties of a note, the page has the text as it was given. */
 function fullTextOf(source: ExtractedSource, via: CaptureVia): FullText {
-  const written = asMarkdown(source, via)
-  const { front, body } = splitFrontmatter(written)
-  if (!isNote(source, via) || !front || !body.trim()) return { front: '', text: asPartOfPage(written) }
+  const { text } = source
+  const { front, body } = splitFrontmatter(text)
+  if (!isNote(source, via) || !front || !body.trim()) return { front: '', text }
   const title = propertiesIn(front, 'title')[0]
   const others = title ? withProperty(front, title.key, null) : front
   return { front: others.replace(TAKEN, 'note-$1'), text: withoutBlankLines(body) }
@@ -83,12 +83,6 @@ function fullTextOf(source: ExtractedSource, via: CaptureVia): FullText {
 /** Whether the document is a Markdown file, which has a title and properties of its own. */
 export function isNote({ sourceLabel }: Pick<ExtractedSource, 'sourceLabel'>, via: CaptureVia): boolean {
   return via === 'file' && formatOf(sourceLabel)?.written === 'markdown'
-}
-
-/** Makes the front matter of a text a code block, since Markdown would show it as a large heading inside a page. */
-function asPartOfPage(text: string): string {
-  const { front, body } = splitFrontmatter(text)
-  return /^[\w-]+:/.test(front) ? `\`\`\`yaml\n${front}\n\`\`\`\n\n${body.trim()}`.trim() : text
 }
 
 const CLIPBOARD_NOTE = '\n\n---\nSaved from the clipboard on '
@@ -103,11 +97,9 @@ export function withoutCopyTime(text: string): string {
   return isAtEnd ? text.slice(0, at) : text
 }
 
-/** The forms in which a page can have the text of a document. Earlier versions wrote all texts as they were. */
+/** The forms in which a page can have the text of a document. Earlier versions left the properties of a note in its text. */
 export function storedForms(source: ExtractedSource, via: CaptureVia): FullText[] {
-  const { text } = source
-  const others = [text, asMarkdown({ text, sourceLabel: '' }, 'file')].map(asPartOfPage)
-  const forms = [fullTextOf(source, via), ...others.map((form) => ({ front: '', text: form }))]
+  const forms = [fullTextOf(source, via), { front: '', text: source.text }]
   return forms.map((form) => ({ ...form, text: withoutCopyTime(form.text) }))
 }
 

@@ -113,9 +113,9 @@ Forty seats.
 
 `)
   expect(full).toMatch(
-    /^\n\[plan v2 2026-03-01\.txt\]\(assets\/quarterly-plan-2026-03-01\.txt\)\n\n5\\\*3 seats\n/,
+    /^\n\[plan v2 2026-03-01\.txt\]\(assets\/quarterly-plan-2026-03-01\.txt\)\n\n5\*3 seats\n/,
   )
-  expect(full).toMatch(/\n\n\\\[Truncated: the original .* were kept\.\\\]\n$/)
+  expect(full).toMatch(/\n\n\[Truncated: the original .* were kept\.\]\n$/)
   expect(chat).toHaveBeenCalledWith([
     { role: 'system', content: expect.stringMatching(/^You distill documents/) },
     { role: 'user', content: expect.toSatisfy((asked) => asked.length > 35_000 && asked.length <= 40_001) },
@@ -125,7 +125,7 @@ Forty seats.
 test('the first line of a file keeps its indentation, and a table its first, empty cell', async () => {
   const source = file('sales.tsv', '\n\tJan\tFeb\nAnn\t1\t2\n\n')
   const { relPath } = await ingestDocument({ source, wiki: 'default' })
-  expect(pageOf(relPath)).toContain('```tsv\n\tJan\tFeb\nAnn\t1\t2\n```')
+  expect(pageOf(relPath)).toContain('\n\n\tJan\tFeb\nAnn\t1\t2\n')
 })
 
 test('a title that the user has typed is not replaced by the one of the model', async () => {

@@ -2,7 +2,6 @@ import { withoutBlankLines } from '../../shared/text.ts'
 import { testReadingTime } from '../../testing/hostile-texts.ts'
 import { zipFile } from '../../testing/zip-file.ts'
 import { dialogueOf, previewOf } from './ai-chats/dialogue.ts'
-import { asMarkdown } from './as-markdown.ts'
 import { firstLine } from './distill.ts'
 import { captureVia, isPageWithText } from './document-page.ts'
 import { extractHtmlText } from './formats/bundled-page.ts'
@@ -40,8 +39,6 @@ testReadingTime({
   'the prose of a script': (text) => [proseFromSource(text), proseFromSource(`<p>${text}<`)],
   'a document': (text) => [
     firstLine(text),
-    asMarkdown({ text, sourceLabel: '' }, 'pasted'),
-    asMarkdown({ text: `https://a.b/${text}/`, sourceLabel: '' }, 'pasted'),
     withoutBlankLines(text),
     captureVia({ kind: 'text', text }),
     isPageWithText({ front: '', text: 'a' }, `${text}\n\na\n`),
