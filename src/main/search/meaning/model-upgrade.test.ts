@@ -6,11 +6,10 @@ import { dataPath } from '../../foundation/data-folder.ts'
 
 useFreshHome()
 
-let idleSeconds = 0
 const desktop = {
   application: { applicationFolder: '/nowhere', resourcesFolder: '/nowhere' },
   windows: { all: () => [] },
-  power: { idleSeconds: () => idleSeconds },
+  power: { idleSeconds: () => 0 },
 }
 
 let index: typeof import('./vector-index.ts')
@@ -31,7 +30,6 @@ async function start(): Promise<void> {
 const realSetTimeout = setTimeout
 const said: string[] = []
 beforeEach(() => {
-  idleSeconds = 0
   said.length = 0
   for (const level of ['log', 'warn', 'error'] as const) {
     vi.spyOn(console, level).mockImplementation((line) => void said.push(line))
@@ -51,18 +49,21 @@ afterEach(() => {
 /** Lets some minutes pass, and waits until the log has these words. */
 async function untilLogged(words: string, minutes = 1.5): Promise<void> {
   vi.advanceTimersByTime(minutes * 60_000)
-  await vi.waitUntil(() => said.some((line) => line.includes(words)))
+  await vi.waitUntil(() => {
+    // The model rests between two texts.
+    vi.advanceTimersByTime(1000)
+    return said.some((line) => line.includes(words))
+  })
 }
 
 const asked = async () => (await hub.asked('/Xenova/bge-m3')).length
 
-test('the large model is prepared while the user is away, and used from the next start on', async () => {
+test('the large model is prepared soon after the start, and used from the next start on', async () => {
   await start()
-  vi.advanceTimersByTime(30 * 60_000)
+  vi.advanceTimersByTime(80_000)
   expect(await asked()).toBe(0)
   expect(embedding.activeEmbedModel()).toMatchObject({ id: 'e5', dims: 384 })
 
-  idleSeconds = 600
   await untilLogged('bge-m3 ready')
   expect(said).toContain('[semantic] bge-m3 download 100%')
   expect(Date.parse(readFileSync(dataPath('models', 'bge-m3.ready'), 'utf8'))).toBeGreaterThan(0)
@@ -80,22 +81,22 @@ test('the large model is prepared while the user is away, and used from the next
   ])
 })
 
-test('the download stops when the user comes back, which does not count as a failure', async () => {
-  idleSeconds = 600
+test('the download stops when a meeting begins, which does not count as a failure', async () => {
   await hub.next({ path: '/Xenova/bge-m3', does: 'hang' })
   await start()
   await untilLogged('shadow-downloading')
   await vi.waitUntil(async () => (await asked()) === 1)
-  idleSeconds = 0
+  const { setRunningWork } = await import('../../foundation/running-work.ts')
+  setRunningWork({ isRecording: true })
   vi.advanceTimersByTime(10_000)
   await new Promise((resume) => realSetTimeout(resume, 50))
-  idleSeconds = 600
+  expect(said.join()).not.toContain('bge-m3 ready')
+  setRunningWork({ isRecording: false })
   await untilLogged('bge-m3 ready')
   expect(said.filter((line) => line.includes('failed'))).toEqual([])
 })
 
 test('after three failures, even in different runs of Ombrel, the files are downloaded again', async () => {
-  idleSeconds = 600
   const kept = 'a'.repeat(40)
   mkdirSync(dataPath('models'), { recursive: true })
   writeFileSync(dataPath('models', 'bge-m3.failures.json'), '{"count":2}')

@@ -1,7 +1,6 @@
-// Prepares the change from the small model to the large one, which finds more. The large model needs 2 GB of memory, and hours
-// to make the vectors of all pages. So it is downloaded, tried and used for a new index only while the user is away. The next
-// start of Ombrel then uses the new model and its index. Other accounts on this computer get their own index when they are
-// used.
+// Prepares the change from the small model to the large one, which finds more. Soon after the start, it is downloaded, tried and used for
+// a new index. The vectors of all pages can take hours, so the work stops during meetings, and goes slowly unless the user is away. The
+// next start of Ombrel after that uses the new model and its index. Other accounts on this computer get their own index when they are used.
 
 import { existsSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -24,10 +23,12 @@ import { openVectorStore } from './vector-store.ts'
 const RETRY_DELAYS_MS = [10, 30, 60].map((minutes) => minutes * 60_000)
 const REPAIR_AFTER_FAILURES = 3
 const AWAY_SECONDS = 5 * 60
+/** While the user is there, the model rests so many times longer than it works. */
+const REST = 4
 const LOOK_MS = 60_000
 const WATCH_MS = 2000
 
-/** The user is back. This isn't a failure, and the next attempt continues from here. */
+/** A meeting has begun. This isn't a failure, and the next attempt continues from here. */
 class Interrupted extends Error {}
 
 let isRunning = false
@@ -36,7 +37,7 @@ export async function upgradeModel(): Promise<void> {
   if (isRunning) return
   isRunning = true
   let attempt = 0
-  while (await userGoesAway()) {
+  while (await isFree()) {
     try {
       await tryLargeModel(attempt)
       break
@@ -57,15 +58,10 @@ function isWanted(): boolean {
   return getSemanticStatus().enabled && activeModel().id !== MODEL_BGE.id && !existsSync(bgeMarker())
 }
 
-/** Waits until the user is away. Returns false if the large model is no longer wanted. */
-async function userGoesAway(): Promise<boolean> {
-  while (isWanted() && !isUserAway()) await delay(LOOK_MS)
+/** Waits until no meeting is running. Returns false if the large model is no longer wanted. */
+async function isFree(): Promise<boolean> {
+  while (isWanted() && isUserBusy()) await delay(LOOK_MS)
   return isWanted()
-}
-
-/** Whether the user is away. During a meeting nobody types either, so idle time alone doesn't say it. */
-function isUserAway(): boolean {
-  return desktop.power.idleSeconds() >= AWAY_SECONDS && !isUserBusy()
 }
 
 async function tryLargeModel(attempt: number): Promise<void> {
@@ -85,7 +81,7 @@ async function tryLargeModel(attempt: number): Promise<void> {
     ended: () => {},
   })
   const watch = setInterval(() => {
-    if (!isUserAway() || !isWanted()) embedder.end(new Interrupted())
+    if (isUserBusy() || !isWanted()) embedder.end(new Interrupted())
   }, WATCH_MS)
   try {
     await makeIndex(embedder)
@@ -107,7 +103,15 @@ async function makeIndex({ embed }: Embedder): Promise<void> {
   await embed('warmup')
   const store = openVectorStore(MODEL_BGE)
   try {
-    await indexPages(store, await listWikiPages(), { embed })
+    await indexPages(store, await listWikiPages(), {
+      async embed(text) {
+        const began = performance.now()
+        const vector = await embed(text)
+        const isAway = desktop.power.idleSeconds() >= AWAY_SECONDS
+        if (!isAway) await delay(REST * (performance.now() - began))
+        return vector
+      },
+    })
   } finally {
     store.close()
   }
