@@ -51,6 +51,16 @@ export async function saveTextToKnowledge(
   return save(source, attachments, { icon: '📸', ...options })
 }
 
+/** Makes a page of a text that somebody has written for it. */
+export function savePageToKnowledge(
+  title: string,
+  text: string,
+  attachments: IngestAttachment[],
+  options: SaveOptions & Pick<IngestOptions, 'via'>,
+): Promise<IngestResult> {
+  return save({ kind: 'text', text, title }, attachments, { icon: '📸', isWholePage: true, ...options })
+}
+
 export function saveFileToKnowledge(path: string, options: SaveOptions = {}): Promise<IngestResult> {
   return save({ kind: 'file', path }, [], { icon: '📄', ...options })
 }
@@ -93,10 +103,16 @@ async function readPictureText(pngPath: string): Promise<string> {
 async function save(
   source: IngestSource,
   attachments: IngestAttachment[],
-  { wiki, quiet, icon = '', at, quotesMail }: SaveOptions,
+  { wiki, quiet, icon = '', at, ...options }: SaveOptions & Pick<IngestOptions, 'via' | 'isWholePage'>,
 ): Promise<IngestResult> {
   const target = wiki ?? (await resolveCaptureWiki())
-  const page = await ingestDocument({ source, wiki: target, attachments }, { chat: assistChat, quotesMail })
+  const page = await ingestDocument(
+    { source, wiki: target, attachments },
+    {
+      ...(options.isWholePage ? { isTitleTyped: true } : { chat: assistChat }),
+      ...options,
+    },
+  )
   if (!quiet)
     confirmInPassing(
       textIn(resolveUiLanguage(), { en: 'Saved to Knowledge', zh: '已存入知识库' }),

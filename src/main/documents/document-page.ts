@@ -16,6 +16,8 @@ export interface DocumentPage extends DistillResult, ExtractedSource {
   images: PageImage[]
   original: OriginalFile | null
   quotesMail?: boolean
+  /** The page consists of the text alone. */
+  isWholePage?: boolean
 }
 
 /** Returns the text of the page's file: first what is known about the document, and at the end its full text. */
@@ -47,8 +49,7 @@ export function documentPage(page: DocumentPage): string {
     ...(images.length > 0 ? [''] : []),
     ...(about.length > 0 ? [...about, '---', ''] : []),
     ...(otherTexts ? [UNSURE, ''] : []),
-    FULL_TEXT,
-    '',
+    ...(page.isWholePage ? [] : [FULL_TEXT, '']),
     ...(original ? [`[${original.name.replace(/[[\]]/g, '')}](${original.rel})`, ''] : []),
     text,
     '',
@@ -109,7 +110,8 @@ export function isPageWithText({ front, text: stored }: FullText, page: string):
   if (!content.endsWith(`\n\n${stored}`)) return false
   if (front && !splitFrontmatter(page).front.endsWith(front)) return false
   const above = content.slice(0, -stored.length - 2).trimEnd()
-  if (above.endsWith(FULL_TEXT)) return true
+  const title = fieldIn(splitFrontmatter(page).front, 'title')
+  if (above.endsWith(FULL_TEXT) || above.endsWith(`\n# ${title}`)) return true
   // Only the link to the original file may stand between the heading and the text. Anything else belongs to a longer
   // text.
   const link = above.slice(above.lastIndexOf('\n') + 1)

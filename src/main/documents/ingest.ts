@@ -4,6 +4,7 @@
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { IngestArgs, IngestPhase, IngestResult } from '../../shared/contract/wiki.ts'
+import type { CaptureVia } from '../../shared/knowledge/capture-vias.ts'
 import { fieldIn, splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { DOC_SECTION } from '../../shared/knowledge/page-place.ts'
 import { excerpt, inOneLine } from '../../shared/text.ts'
@@ -38,7 +39,10 @@ export interface IngestOptions {
   refusesCopies?: boolean
   /** The text may repeat what is in the user's mail. */
   quotesMail?: boolean
-  isFromPhone?: boolean
+  /** How the text has come into Knowledge, unless a note at its end says so. */
+  via?: CaptureVia
+  /** The text is a page of its own, as the user wants it, and not a document of which the page tells. */
+  isWholePage?: boolean
   onPhase?: (phase: IngestPhase) => void
   /**
    * Asks the user which text is right if the encoding of a file is uncertain. Without it, the likeliest text is used.
@@ -133,10 +137,9 @@ async function titleOfPageWith(forms: ReturnType<typeof storedForms>): Promise<s
 async function addPage(
   { source, wiki, attachments = [] }: IngestArgs,
   extracted: ExtractedSource,
-  { chat, isTitleTyped, quotesMail, isFromPhone, onPhase }: IngestOptions,
+  { chat, isTitleTyped, quotesMail, isWholePage, via = captureVia(source), onPhase }: IngestOptions,
 ): Promise<IngestResult> {
   onPhase?.('distilling')
-  const via = isFromPhone ? 'phone' : captureVia(source)
   const { front, body } = splitFrontmatter(extracted.text)
   const distilled = await distill(body.trim() || extracted.text, extracted.titleHint, chat)
   // Other notes link to a note by its title, or by the name of its file.
@@ -162,7 +165,7 @@ async function addPage(
     if (original) saved.push(original)
     writeFileAtomicSync(
       path,
-      documentPage({ ...extracted, ...distilled, title, via, images, original, quotesMail }),
+      documentPage({ ...extracted, ...distilled, title, via, images, original, quotesMail, isWholePage }),
     )
   } catch (error) {
     await deleteFiles(folder, saved)

@@ -39,7 +39,7 @@ async function addPage(item: PhoneItem, isRetry: boolean): Promise<ClipPage> {
   try {
     const { wiki, relPath, title } = await ingestDocument(
       { source, wiki: captureWiki(), attachments },
-      { refusesCopies: isRetry, isFromPhone: true },
+      { refusesCopies: isRetry, via: 'phone' },
     )
     return { wiki, relPath, title }
   } catch (error) {

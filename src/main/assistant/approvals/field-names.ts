@@ -70,6 +70,7 @@ const NAMES: Record<string, Texts> = {
   source: { en: 'source', zh: '来源' },
   language: { en: 'language', zh: '语言' },
   session_id: { en: 'session id', zh: '录音 ID' },
+  replaces: { en: 'page', zh: '页面' },
   with_image: { en: 'with an earlier picture', zh: '附上之前的图片' },
 
   // Memories, follow-ups and meetings.

@@ -5,9 +5,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { createDesk } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { answer, useLocalPrograms, usersWish } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../../testing/models.ts'
-import { readData } from '../../../testing/stored-meeting.ts'
+import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { newTurn } from '../../../testing/turn.ts'
 import { snapToChat } from '../../capture/snap-to-chat.ts'
 import { persistAttachments } from '../../chat/attachments.ts'
@@ -35,22 +35,53 @@ test('a page made from a picture in the chat gets the picture, and a screenshot 
   answer(IN_HOUSE, saying({ title: 'Prices', summary: '', keyPoints: [], tags: [] }))
   const args = {
     title: 'Prices 2026-09-03',
-    content: 'Tea 3, coffee 4',
-    source: 'screenshot\nshared in chat',
+    content: '# Prices 2026-09-03\n\nTea 3, coffee 4',
   }
   expect(await call('save_to_knowledge', args, { images: [small, other] })).toEqual({
     done: true,
-    text: 'Saved to the knowledge wiki as "Prices 2026-09-03" (original image attached to the page).',
+    text: 'Saved to the knowledge wiki as "Prices 2026-09-03" (original image attached to the page), default/raw/doc/prices-2026-09-03.md.',
   })
   const page = readData('wiki/default/raw/doc/prices-2026-09-03.md')
   expect(page).toContain('via: chat')
   expect(page).toMatch(/!\[Screenshot\]\(.*\)\n!\[Image\]\(.*\)/)
-  expect(page).toMatch(/Tea 3, coffee 4\n\n---\nSource: screenshot shared in chat \(.+\)\n$/)
+  expect(page).toMatch(/\n---\n\n# Prices 2026-09-03\n\n!.*\n!.*\n\nTea 3, coffee 4\n$/)
   const images = readdirSync(join(folder(), 'assets')).map((name) =>
     readData(`wiki/default/raw/doc/assets/${name}`),
   )
   expect(images.sort()).toEqual(['other', expect.stringContaining('the snap')])
   expect(await call('save_to_knowledge', { content: ' hi ' })).toMatchObject({ done: false })
+})
+
+test('a page that was saved in the chat is changed in place, and nothing that the user has added gets lost', async () => {
+  writeData('wiki/work/wiki/pilot-plan.md', '# Pilot plan\n\nOld.\n')
+  const plan = { title: 'Pilot plan', content: 'Leave at 6:30' }
+  const path = 'work/raw/doc/pilot-plan.md'
+  // The user has no other space of their own than "work".
+  expect((await call('save_to_knowledge', plan)).text).toBe(
+    `Saved to the knowledge wiki as "Pilot plan", ${path}. The user has other pages with this title: work/wiki/pilot-plan.md.`,
+  )
+  expect((await call('save_to_knowledge', plan)).text).toContain(
+    `Not saved: you have already saved a page with this title, ${path}.`,
+  )
+  writeData(`wiki/${path}`, `${readData(`wiki/${path}`)}\nBring tea\n`)
+
+  usersWish.asks = true
+  const turn = { ...newTurn({ userText: 'Make it 7:00 in the plan' }) }
+  const replace = (content: string, replaces = 'pilot plan') =>
+    callTool({ name: 'save_to_knowledge', args: { ...plan, content, replaces } }, turn)
+  expect(await replace('Leave at 7:00')).toMatchObject({
+    done: false,
+    text: expect.stringContaining('\n\nBring tea\n'),
+  })
+  expect(await replace('# Pilot plan\n\nLeave at 7:00\n\nBring tea')).toEqual({
+    done: true,
+    text: `Changed the page "Pilot plan", ${path}.`,
+  })
+  expect(readData(`wiki/${path}`)).toMatch(
+    /via: chat\n[\s\S]*---\n\n# Pilot plan\n\nLeave at 7:00\n\nBring tea\n$/,
+  )
+  expect(await replace('Not mine to change', 'work/wiki/pilot-plan.md')).toMatchObject({ done: false })
+  expect(readData('wiki/work/wiki/pilot-plan.md')).toContain('Old.')
 })
 
 test('a page that may repeat a mail marks the turns that read it', async () => {
