@@ -22,6 +22,7 @@ import { visibleText } from './trust/known-words.ts'
 import {
   marksOfAnswer,
   mayQuoteOthers,
+  maySpeakForOthers,
   withoutOldOthersWords,
   withoutOthersWords,
 } from './trust/others-words.ts'
@@ -74,6 +75,8 @@ export interface Answer {
   quotesOthers: boolean
   /** Whether the answer may repeat what is in the user's mail. */
   quotesMail: boolean
+  /** Whether what is to be remembered of it may be other people's words. */
+  maySpeakForOthers: boolean
 }
 
 /** Answers the last of these rows. For a scheduled task, that row exists only here and is not in the conversation. */
@@ -131,6 +134,7 @@ async function composeAnswer(
     prepared: turn.prepared,
     held: hasWords ? [...turn.held.values()] : [],
     ...marksOfAnswer(content, turn),
+    maySpeakForOthers: maySpeakForOthers(content, turn),
   }
 }
 
