@@ -78,8 +78,20 @@ async function runTurn<Result>(
   const abort = new AbortController()
   const turn: Running = { ...kind, startedAt: Date.now(), status: '', output: '', abort }
   running = turn
+  try {
+    tellPages()
+    return await lastingWork('answer', () => work({ signal: abort.signal, ...displayOf(turn) }))
+  } finally {
+    running = null
+    beginNextTurn()
+  }
+}
+
+/** Work of a cancelled turn may go on for a moment and show something when the next turn is already running. That is ignored. */
+function displayOf(turn: Running): Pick<SlotTurn, 'setStatus' | 'showOutput'> {
+  /** What an agent has written since the pages were last told. */
+  let untold = ''
   const setStatus = (status: string) => {
-    // Work of a cancelled turn may go on for a moment and call this when the next turn is already running.
     if (running !== turn) return
     untold = ''
     if (turn.status === status && !turn.output) return
@@ -87,11 +99,6 @@ async function runTurn<Result>(
     turn.status = status
     turn.output = ''
     tellPages()
-  }
-  let untold = ''
-  const showOutput = (piece: string) => {
-    if (!untold) setTimeout(tellOutput, OUTPUT_MS)
-    untold = endOfOutput(untold + piece)
   }
   const tellOutput = () => {
     if (running !== turn || !untold) return
@@ -101,13 +108,11 @@ async function runTurn<Result>(
     turn.output = endOfOutput(turn.output + chunk)
     pushToAll('bot:delta', { chunk })
   }
-  try {
-    tellPages()
-    return await lastingWork('answer', () => work({ signal: abort.signal, setStatus, showOutput }))
-  } finally {
-    running = null
-    beginNextTurn()
+  const showOutput = (piece: string) => {
+    if (!untold) setTimeout(tellOutput, OUTPUT_MS)
+    untold = endOfOutput(untold + piece)
   }
+  return { setStatus, showOutput }
 }
 
 /** Cancels the running turn if nobody has asked for it. */

@@ -56,29 +56,29 @@ const haveOneTask = (steps: readonly PlanStep[]) => new Set(steps.map(({ task })
 
 /** Gives a plan the mode that its steps have. The steps themselves never change: nobody gets work or loses it here. */
 export function withFittingMode(plan: TeamPlan, context: PlanContext): TeamPlan {
-  const { steps } = plan
-  const [first] = steps
+  const [first] = plan.steps
   if (!first) return plan
-  const waits = steps.some(({ after }) => after.length > 0)
-  const judges = JUDGES.test(first.task)
-  const { recentRunAgent: judged, hasRecentRun } = context
-  let { mode } = plan
-  if (mode === 'split' && steps.length > 1 && haveOneTask(steps)) mode = 'together'
-  if ((mode === 'together' || mode === 'split') && waits) mode = 'chain'
-  if (mode === 'chain' && !waits) mode = steps.length > 1 ? 'split' : 'single'
-  if (mode === 'second_opinion' && (!hasRecentRun || !judges)) mode = 'single'
-  if (mode === 'together' && !haveOneTask(steps)) mode = 'split'
+  const mode = modeOfSteps(plan)
+  const { text, hasRecentRun, recentRunAgent: judged } = context
   // Nobody judges their own work.
-  if (mode === 'second_opinion' && steps.length === 1 && first.agent === judged) mode = 'single'
-  const isAboutRun = speaksOfEarlier(context.text) || isBareReview(context.text)
-  if (mode !== 'single' || !hasRecentRun || !judged || judged === first.agent || !isAboutRun || !judges) {
-    return { ...plan, mode }
+  const mayJudge = hasRecentRun && JUDGES.test(first.task) && first.agent !== judged
+  if (mode === 'second_opinion') return { ...plan, mode: mayJudge ? mode : 'single' }
+  const isAboutRun = speaksOfEarlier(text) || isBareReview(text)
+  if (mode !== 'single' || !mayJudge || !judged || !isAboutRun) return { ...plan, mode }
+  return {
+    ...plan,
+    mode: 'second_opinion',
+    notWorking: [...plan.notWorking, { agent: judged, as: 'object' }],
   }
-  const isListed = plan.notWorking.some(({ agent }) => agent === judged)
-  const notWorking = isListed
-    ? plan.notWorking
-    : [...plan.notWorking, { agent: judged, as: 'object' as const }]
-  return { ...plan, mode: 'second_opinion', notWorking }
+}
+
+function modeOfSteps({ mode, steps }: TeamPlan): PlanMode {
+  const waits = steps.some(({ after }) => after.length > 0)
+  if (mode === 'chain' && !waits) return steps.length > 1 ? 'split' : 'single'
+  if (mode !== 'together' && mode !== 'split') return mode
+  if (waits) return 'chain'
+  if (steps.length === 1) return mode
+  return haveOneTask(steps) ? 'together' : 'split'
 }
 
 /** Why a plan with steps can't be carried out; null if it can. */

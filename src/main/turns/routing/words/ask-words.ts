@@ -2,8 +2,9 @@
 
 import { coverOthersWords } from './agent-names.ts'
 
-const REVIEW_WORDS =
-  'review|审[一查核]?[一下]?|复核|检查|把关|过一遍|看看|看一下|看下|评审|点评|挑[一下]?毛病|说[的得]对(?:不对|吗)?|对不对|靠谱吗|有没有问题|同意|agree|\\bis (?:.{1,12} )?(?:right|correct)\\b|(?:correct|right)\\?'
+const OPINION_WORDS =
+  '说[的得]对|对不对|靠谱吗|有没有问题|同意|\\bis (?:.{1,12} )?(?:right|correct)\\b|(?:correct|right)\\?'
+const REVIEW_WORDS = `review|审|复核|检查|把关|过一遍|看看|看一下|看下|评审|点评|挑[一下]?毛病|agree|${OPINION_WORDS}`
 
 const REVIEW = new RegExp(REVIEW_WORDS, 'i')
 
@@ -18,8 +19,7 @@ export const asksForReview = (text: string) => REVIEW.test(text)
 
 /** Words that only ask for a judgement: 看看 may also mean looking something up. */
 const STRICT_REVIEW = /review|审|复核|评审|点评|毛病|把关|过一遍/i
-const OPINION =
-  /说[的得]对|对不对|靠谱吗|有没有问题|同意|\bagree\b|\bis (?:.{1,12} )?(?:right|correct)\b|(?:correct|right)\?/i
+const OPINION = new RegExp(`\\bagree\\b|${OPINION_WORDS}`, 'i')
 const SHORT_MESSAGE = 60
 
 const isBare = (text: string) => text.trim().length <= SHORT_MESSAGE && !/https?:/i.test(text)
