@@ -40,7 +40,7 @@ export function CopyButton({ getText, label, lang, ...button }: CopyButtonProps)
 
 interface CopyIconButtonProps
   extends Pick<ComponentProps<typeof IconButton>, 'size' | 'title' | 'className'> {
-  getText: () => string | Promise<string>
+  getText: () => string
   /** Says what is copied, if the surroundings don't. */
   label?: string
   /** Without this, the button shows only while the pointer is over the surrounding element with the class `group`. */
@@ -88,7 +88,7 @@ function Sign({ result, size = 13 }: { result: Result | null; size?: number }) {
   return <Icon size={size} aria-hidden className={result === 'notCopied' ? 'text-danger' : undefined} />
 }
 
-function useCopy(getText: CopyIconButtonProps['getText']): [result: Result | null, copy: () => void] {
+function useCopy(getText: () => string): [result: Result | null, copy: () => void] {
   // Each copy sets a new object, so that the time starts again.
   const [last, setLast] = useState<{ result: Result } | null>(null)
   useEffect(() => {

@@ -8,9 +8,9 @@ export const COPY_TEXTS = {
 }
 
 /** Copies a text to the clipboard, and returns whether that has worked. */
-export async function tryCopy(text: string | Promise<string>): Promise<boolean> {
+export async function tryCopy(text: string): Promise<boolean> {
   try {
-    await ombrel.clipboard.write(await text)
+    await ombrel.clipboard.write(text)
     return true
   } catch {
     return false

@@ -49,7 +49,6 @@ export interface Navigation {
   sendToChat(message: MessageForChat): void
   clearMessagesForChat(): void
   openWikiPage(wiki: string, relPath: string): void
-  clearWikiFocus(): void
   openWikiSearch(query: string, wikiOfLink?: string): void
   setToolsOpen(open: boolean, options?: { tab?: ToolsTab; connect?: string; handoff?: HandoffContext }): void
   setSetupOpen(open: boolean): void
@@ -91,7 +90,6 @@ export function createNavigation(
     sendToChat: (message) => lead({ view: 'chat', messagesForChat: [...get().messagesForChat, message] }),
     clearMessagesForChat: () => set({ messagesForChat: [] }),
     openWikiPage: (wiki, relPath) => lead({ view: 'wiki', wikiFocus: { wiki, relPath } }),
-    clearWikiFocus: () => set({ wikiFocus: null }),
     openWikiSearch: (query, wikiOfLink) =>
       lead({ view: 'wiki', wikiSearchSeed: query, wikiOfLink: wikiOfLink ?? null }),
     setToolsOpen: (open, options) => {

@@ -116,7 +116,8 @@ export async function runAgent(
       showLife()
       errors = (errors + chunk).slice(-ERRORS_CHARS)
       const isEarly = Date.now() - startedAt < LOGIN_WALL_MS && errors.length < LOGIN_WALL_CHARS
-      if (isEarly && !stopReason && !output.hasBegun() && LOGIN_WALL.test(errors)) stop('login')
+      const hasBegun = output.hasEvents || output.plain !== ''
+      if (isEarly && !stopReason && !hasBegun && LOGIN_WALL.test(errors)) stop('login')
     },
   })
   const silenceMs = id === 'claude' ? SILENCE_MS : LONG_SILENCE_MS

@@ -29,12 +29,8 @@ export async function listUnansweredActions(
 
 /** The action items that the user has answered when Ombrel reminded them, or that were done according to a later meeting. */
 function settledKeys(): Set<string> {
-  const links = readLedger().loops.flatMap(({ status, links }) =>
-    status === 'done' || status === 'dropped' ? (links ?? []) : [],
+  const keys = readLedger().loops.flatMap(({ status, links: { meetingId = '', actionKey } = {} }) =>
+    actionKey && (status === 'done' || status === 'dropped') ? nudgeKey({ meetingId, key: actionKey }) : [],
   )
-  return new Set(
-    links.flatMap(({ meetingId, actionKey }) =>
-      meetingId && actionKey ? nudgeKey({ meetingId, key: actionKey }) : [],
-    ),
-  )
+  return new Set(keys)
 }

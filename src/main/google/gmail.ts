@@ -1,7 +1,6 @@
 // Reads the user's mail with the Google tool. Mails are words of other people: none of them may reach the log.
 
 import { list, onlyText, record, trimmed } from '../../shared/untrusted.ts'
-import { inTurn } from '../foundation/in-turn.ts'
 import { objectIn } from '../gateway/reply-json.ts'
 import { runGws } from './gws-tool.ts'
 import { googleHealth, workspaceStatus } from './workspace-status.ts'
@@ -25,13 +24,9 @@ export async function mailAddress(): Promise<string> {
   return address.toLowerCase()
 }
 
-/**
- * Returns the threads that a search in Gmail finds, the newest first; null if it failed. One search runs after the other, since calls of
- * the tool that need a new access token get in each other's way.
- */
+/** Returns the threads that a search in Gmail finds, the newest first; null if it failed. */
 export async function listThreads(query: string, most: number): Promise<ListedThread[] | null> {
-  const search = () => callGmail(['threads', 'list'], { q: query, maxResults: most })
-  const found = await inTurn('gmail search', search)
+  const found = await callGmail(['threads', 'list'], { q: query, maxResults: most })
   return (
     found &&
     list(found.threads).flatMap((thread) => {

@@ -30,14 +30,7 @@ export async function meetingForOthers(
   const notes = readNotes(id)
   if (!includeNotes) return { meeting: onLaterDay(withoutOwnNotes(meeting, notes)), notes: '' }
   // The summary marks what comes from the user's notes. Readers who get the notes don't need these marks.
-  const unmarked = (text: string) => text.replaceAll(NOTED, '').trimEnd()
-  const withNotes = {
-    ...meeting,
-    summary: unmarked(meeting.summary),
-    actionItems: meeting.actionItems.map(unmarked),
-    waitingOn: meeting.waitingOn.map(unmarked),
-    followUps: meeting.followUps.map(unmarked),
-  }
+  const withNotes = reworded(meeting, (text) => text.replaceAll(NOTED, '').trimEnd())
   return {
     meeting: onLaterDay(withoutOwnNotes(withNotes, '')),
     notes: notesWithoutImages(withoutHidden(withoutRevisions(notes)), { inPlace: '' }).trim(),
@@ -45,15 +38,19 @@ export async function meetingForOthers(
 }
 
 /** In a meeting that is shared on a later day, puts dates in place of "today" and "tomorrow". */
-function onLaterDay<Meeting extends MeetingRecord>(meeting: Meeting): Meeting {
+function onLaterDay(meeting: MeetingRecord): MeetingRecord {
   const start = new Date(meeting.startedAt)
   if (Number.isNaN(start.getTime()) || dayOf(start.getTime()) === dayOf(Date.now())) return meeting
-  const told = (text: string) => withDates(text, start)
+  return reworded(meeting, (text) => withDates(text, start))
+}
+
+/** The meeting with a change in its summary and in each item. */
+function reworded(meeting: MeetingRecord, change: (text: string) => string): MeetingRecord {
   return {
     ...meeting,
-    summary: told(meeting.summary ?? ''),
-    actionItems: meeting.actionItems.map(told),
-    waitingOn: meeting.waitingOn.map(told),
-    followUps: meeting.followUps.map(told),
+    summary: change(meeting.summary ?? ''),
+    actionItems: meeting.actionItems.map(change),
+    waitingOn: meeting.waitingOn.map(change),
+    followUps: meeting.followUps.map(change),
   }
 }

@@ -101,31 +101,17 @@ async function postShare(
   { failure, sections }: { failure: Texts; sections?: NotesSections },
 ): Promise<ShareRecord> {
   const known = shareStatus(sourceKeyOf(target))
-  const expired = expiredShareOf(target)
-  if (expired) {
-    if (copy.recipients.length === 0) throw new ErrorForUser(NOBODY_HAS_IT)
-    // The gateway would add new people to the old share, whose links are dead. If these worked again, the people from
-    // before would also get the new copy.
-    await endAtGateway(expired, failure)
-    forgetShare(expired)
-  }
+  await endExpiredShare(target, copy.recipients, failure)
   const key = {
     kind: target.kind,
     source_key: gatewayKeyOf(target),
     sender_name: readSetting('shareSenderName'),
   }
-  const post = async (body: object, timeoutMs: number, unsure?: Texts) =>
-    saveShare(
-      await askGateway('/v1/share', {
-        method: 'POST',
-        body: { ...key, ...body },
-        timeoutMs,
-        failure,
-        unsure,
-      }),
-      target,
-      sections,
-    )
+  const post = async (copied: object, timeoutMs: number, unsure?: Texts) => {
+    const body = { ...key, ...copied }
+    const reply = await askGateway('/v1/share', { method: 'POST', body, timeoutMs, failure, unsure })
+    return saveShare(reply, target, sections)
+  }
   // The gateway need not email a new copy to people who have the share already.
   const again = copy.recipients.filter((email) => known?.recipients.includes(email))
   const added = copy.recipients.filter((email) => !again.includes(email))
@@ -150,6 +136,18 @@ async function postShare(
     if (known) forgetShare(known.id)
     throw new ErrorForUser(NOBODY_HAS_IT)
   }
+}
+
+/**
+ * The gateway would add new people to an expired share, whose links are dead. If these worked again, the people from before would also
+ * get the new copy.
+ */
+async function endExpiredShare(target: ShareTarget, recipients: string[], failure: Texts): Promise<void> {
+  const expired = expiredShareOf(target)
+  if (!expired) return
+  if (recipients.length === 0) throw new ErrorForUser(NOBODY_HAS_IT)
+  await endAtGateway(expired, failure)
+  forgetShare(expired)
 }
 
 interface MeetingNotes {

@@ -3,7 +3,7 @@
 import type { AskFirst } from '../../shared/contract/workspaces.ts'
 import { lastingWork } from '../foundation/running-work.ts'
 import { undoRecord, undosOf } from './folder-thread/snapshots.ts'
-import type { Replaced } from './folder-thread/undo-and-adopt.ts'
+import type { Place, Replaced } from './folder-thread/undo-and-adopt.ts'
 import { isUnfinished } from './folder-thread/unfinished.ts'
 import { inThread, snapshotFolder } from './in-thread.ts'
 import { takeBack, takeBackInterruptedChanges } from './interrupted-changes.ts'
@@ -14,15 +14,14 @@ import { newSnapshotId, type WorkFolder } from './snapshots.ts'
  * are returned, unless `isForced`. Files that can't be restored count as `failed`; the run can then be undone once more.
  */
 export async function undoChanges(
-  { id, path }: WorkFolder,
+  folder: WorkFolder,
   snapshotId: string,
   isForced = false,
 ): Promise<{ restored: number; failed: number } | AskFirst> {
-  await takeBackInterruptedChanges()
-  const snapshot = snapshotFolder(id, snapshotId)
-  const place = { root: path, snapshot, record: undoRecord(snapshot, newSnapshotId()), isForced }
-  const replaced = await orTakenBack(place.record, () => inThread('undoRun', place))
-  return 'done' in replaced ? { restored: replaced.done, failed: replaced.failed } : askFirst(replaced)
+  const record = undoRecord(snapshotFolder(folder.id, snapshotId), newSnapshotId())
+  const undo = (place: Place) => inThread('undoRun', place)
+  const result = await replaceFiles(undo, folder, { snapshotId, isForced, record })
+  return 'done' in result ? { restored: result.done, failed: result.failed } : result
 }
 
 /**
@@ -30,14 +29,13 @@ export async function undoChanges(
  * changes apart. Asks first as `undoChanges` does.
  */
 export async function redoChanges(
-  { id, path }: WorkFolder,
+  folder: WorkFolder,
   snapshotId: string,
   isForced = false,
 ): Promise<{ restored: number; failed: number } | AskFirst> {
-  await takeBackInterruptedChanges()
-  const place = { root: path, snapshot: snapshotFolder(id, snapshotId), record: newRecord(id), isForced }
-  const replaced = await orTakenBack(place.record, () => inThread('redoRun', place))
-  return 'done' in replaced ? { restored: replaced.done, failed: replaced.failed } : askFirst(replaced)
+  const redo = (place: Place) => inThread('redoRun', place)
+  const result = await replaceFiles(redo, folder, { snapshotId, isForced })
+  return 'done' in result ? { restored: result.done, failed: result.failed } : result
 }
 
 /** Whether an undo of the run has replaced something that `redoChanges` can bring back. */
@@ -50,34 +48,36 @@ export function canRedo(workspaceId: string, snapshotId: string): boolean {
  * the copy. Asks first as `undoChanges` does.
  */
 export async function adoptChanges(
-  { id, path }: WorkFolder,
+  folder: WorkFolder,
   copy: string,
   snapshotId: string,
   isForced = false,
 ): Promise<{ applied: number; failed: number } | AskFirst> {
-  await takeBackInterruptedChanges()
-  const place = { root: path, snapshot: snapshotFolder(id, snapshotId), record: newRecord(id), isForced }
-  const replaced = await orTakenBack(place.record, () => inThread('adoptRun', copy, place))
-  return 'done' in replaced ? { applied: replaced.done, failed: replaced.failed } : askFirst(replaced)
+  const adopt = (place: Place) => inThread('adoptRun', copy, place)
+  const result = await replaceFiles(adopt, folder, { snapshotId, isForced })
+  return 'done' in result ? { applied: result.done, failed: result.failed } : result
 }
 
-/** If the thread ends on the way, for instance for lack of memory, everything is put back at once. */
-function orTakenBack(record: string, change: () => Promise<Replaced>): Promise<Replaced> {
-  return lastingWork('folder', async () => {
+/** `record` is the folder in which the replaced files are kept. */
+async function replaceFiles(
+  replace: (place: Place) => Promise<Replaced>,
+  { id, path }: WorkFolder,
+  {
+    snapshotId,
+    isForced,
+    record = snapshotFolder(id, `${newSnapshotId()}-replaced`),
+  }: { snapshotId: string; isForced: boolean; record?: string },
+): Promise<{ done: number; failed: number } | AskFirst> {
+  await takeBackInterruptedChanges()
+  const place = { root: path, snapshot: snapshotFolder(id, snapshotId), record, isForced }
+  const replaced = await lastingWork('folder', async () => {
     try {
-      return await change()
+      return await replace(place)
     } catch (error) {
+      // If the thread has ended on the way, for instance for lack of memory, everything is put back at once.
       if (isUnfinished(record)) await takeBack(record, { isTold: true })
       throw error
     }
   })
-}
-
-/** Returns the folder in which the replaced files are kept. */
-function newRecord(workspaceId: string): string {
-  return snapshotFolder(workspaceId, `${newSnapshotId()}-replaced`)
-}
-
-function askFirst({ changedSince }: Extract<Replaced, { changedSince: string[] }>): AskFirst {
-  return { needsConfirm: true, changedSince }
+  return 'done' in replaced ? replaced : { needsConfirm: true, changedSince: replaced.changedSince }
 }

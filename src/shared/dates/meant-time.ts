@@ -63,41 +63,49 @@ function period({ later, since }: Said, day: string): Days {
 
 /** For words that name a month or a day of the month. */
 function datesOf(said: Said, now: Date, looksBack: boolean): Days | null {
+  if (said.nth) return period(said, nthWeekdayMeant(said, now, looksBack))
+  if (said.month !== undefined) return inNamedMonth(said, said.month - 1, now, looksBack)
+  const day = said.date === undefined ? null : dateMeant(said, said.date, now, looksBack)
+  return day === null ? null : period(said, day)
+}
+
+/** "The first Monday of June" */
+function nthWeekdayMeant(said: Said, now: Date, looksBack: boolean): string {
   const today = dayOf(now.getTime())
-  const [year, month, date] = [now.getFullYear(), now.getMonth(), now.getDate()]
-  if (said.nth) {
-    const inMonth = said.month === undefined ? month + (said.months ?? 0) : said.month - 1
-    const day = nthWeekday(said, said.year ?? year, inMonth)
-    if (said.year || said.months || (looksBack ? day <= today : day >= today)) return period(said, day)
-    return period(said, nthWeekday(said, year, inMonth + (looksBack ? -1 : 1) * (said.month ? 12 : 1)))
+  const [year, month] = [now.getFullYear(), now.getMonth()]
+  const inMonth = said.month === undefined ? month + (said.months ?? 0) : said.month - 1
+  const day = nthWeekday(said, said.year ?? year, inMonth)
+  if (said.year || said.months || (looksBack ? day <= today : day >= today)) return day
+  return nthWeekday(said, year, inMonth + (looksBack ? -1 : 1) * (said.month ? 12 : 1))
+}
+
+/** "In June" and "June 5" */
+function inNamedMonth(said: Said, month: number, now: Date, looksBack: boolean): Days {
+  const today = dayOf(now.getTime())
+  const [year, present] = [now.getFullYear(), now.getMonth()]
+  const named = said.year ?? (said.years === undefined ? undefined : year + said.years)
+  if (said.date === undefined) {
+    const nearest = looksBack ? year - (month > present ? 1 : 0) : year + (month < present ? 1 : 0)
+    return partOf(said, named ?? nearest, month, looksBack)
   }
-  if (said.month !== undefined) {
-    const named = said.year ?? (said.years === undefined ? undefined : year + said.years)
-    if (said.date === undefined) {
-      const isOver = said.month - 1 < month
-      const nearest = looksBack ? year - (said.month - 1 > month ? 1 : 0) : year + (isOver ? 1 : 0)
-      return partOf(said, named ?? nearest, said.month - 1, looksBack)
-    }
-    const days = (named ? [named] : [year - 1, year, year + 1]).map((inYear) =>
-      dateIn(inYear, said.month! - 1, said.date!),
-    )
-    // Looking ahead, a day of the last week still counts. Looking back, tomorrow does.
-    const nearest = looksBack
-      ? days.findLast((day) => day <= shiftDay(today, 1))
-      : days.find((day) => day >= shiftDay(today, -7))
-    return period(said, nearest ?? days[0]!)
-  }
-  if (said.date !== undefined) {
-    const step = looksBack ? -1 : 1
-    const nearest = step * (said.date - date) < 0 ? step : 0
-    // In November, "the 31st" is that of December.
-    const isMissing = new Date(year, month + nearest, said.date).getDate() !== said.date
-    const named = inMonths(now, said.months ?? nearest + (isMissing ? step : 0), said.date)
-    // "Monday 3rd interview" isn't a third of the month, unless that is a Monday.
-    const isNamed = !said.ordinal || new Date(`${named}T12:00`).getDay() === said.weekday
-    if (isNamed) return period(said, named)
-  }
-  return null
+  const days = (named ? [named] : [year - 1, year, year + 1]).map((inYear) =>
+    dateIn(inYear, month, said.date!),
+  )
+  // Looking ahead, a day of the last week still counts. Looking back, tomorrow does.
+  const nearest = looksBack
+    ? days.findLast((day) => day <= shiftDay(today, 1))
+    : days.find((day) => day >= shiftDay(today, -7))
+  return period(said, nearest ?? days[0]!)
+}
+
+/** "The 5th"; null for "Monday 3rd interview", which isn't a third of the month, unless that is a Monday. */
+function dateMeant(said: Said, date: number, now: Date, looksBack: boolean): string | null {
+  const step = looksBack ? -1 : 1
+  const nearest = step * (date - now.getDate()) < 0 ? step : 0
+  // In November, "the 31st" is that of December.
+  const isMissing = new Date(now.getFullYear(), now.getMonth() + nearest, date).getDate() !== date
+  const day = inMonths(now, said.months ?? nearest + (isMissing ? step : 0), date)
+  return !said.ordinal || new Date(`${day}T12:00`).getDay() === said.weekday ? day : null
 }
 
 /** For words that count from today. */

@@ -191,24 +191,27 @@ function periodNow(phrase: TimePhrase, found: DayInText, now: Date): string {
 }
 
 /** "The week of Oct 5", "in October" and "the end of 2026". */
-function periodNamed({ from, said }: TimePhrase, found: DayInText, now: Date): string {
+function periodNamed(phrase: TimePhrase, found: DayInText, now: Date): string {
   const { words } = found
-  const first = new Date(atLocal(from!))
-  const isChinese = /\p{Script=Han}/u.test(words)
-  if (said.week !== undefined) {
-    const day = shortDateIn(isChinese ? 'zh' : 'en', first.getTime())
-    return isChinese
-      ? `${day}那${said.weekend ? '个周末' : '周'}`
-      : `the week${said.weekend ? 'end' : ''} of ${day}`
-  }
-  const isYear = said.months === undefined
-  const isOtherYear = first.getFullYear() !== now.getFullYear()
-  if (isChinese) {
-    const year = isYear || isOtherYear ? `${first.getFullYear()}年` : ''
-    return `${year}${isYear ? '' : `${first.getMonth() + 1}月`}${/[底末]$/.exec(words) ?? ''}`
-  }
-  const month = isOtherYear ? monthYear(first) : MONTH_NAMES[first.getMonth()]!
-  const name = isYear ? String(first.getFullYear()) : month
+  const { week, weekend, months } = phrase.said
+  if (/\p{Script=Han}/u.test(words)) return chinesePeriod(phrase, words, now)
+  const first = new Date(atLocal(phrase.from!))
+  const year = first.getFullYear()
+  if (week !== undefined) return `the week${weekend ? 'end' : ''} of ${shortDateIn('en', first.getTime())}`
+  const month = year === now.getFullYear() ? MONTH_NAMES[first.getMonth()]! : monthYear(first)
+  const name = months === undefined ? String(year) : month
   const [endOf] = /^.*\bof /i.exec(words) ?? []
   return endOf ? endOf + name : withItsWord('in', name, found)
+}
+
+/** 10月5日那周, 10月, 2026年底 */
+function chinesePeriod({ from, said }: TimePhrase, words: string, now: Date): string {
+  const first = new Date(atLocal(from!))
+  if (said.week !== undefined) {
+    return `${shortDateIn('zh', first.getTime())}那${said.weekend ? '个周末' : '周'}`
+  }
+  const isYear = said.months === undefined
+  const year = isYear || first.getFullYear() !== now.getFullYear() ? `${first.getFullYear()}年` : ''
+  const month = isYear ? '' : `${first.getMonth() + 1}月`
+  return year + month + (/[底末]$/.exec(words) ?? '')
 }

@@ -56,28 +56,34 @@ const isPrivate = (text: string) => markOf(text) !== undefined
  */
 function withoutOwnPoints(markdown: string): string {
   if (!isPrivate(markdown)) return markdown
-  const sections = markdown.split(/^(?=##\s)/m).map((section) => {
-    if (!isPrivate(section)) return section
-    let own = { indent: Number.POSITIVE_INFINITY, isQuote: false }
-    const all = pointsOf(section)
-    const remaining = all.filter((point) => {
-      const [indent, isQuote] = [point.search(/\S/), /^\s*>/.test(point)]
-      const isHeading = /^\s*#{1,6}\s/.test(point)
-      // The translation of a point is quoted below the point, and belongs to it.
-      const isTranslation = isQuote && !own.isQuote && !isPrivate(point)
-      if (isHeading || (indent >= 0 && indent <= own.indent && !isTranslation)) {
-        // Everything up to the next heading stands below a heading.
-        const level = isHeading ? -1 : indent
-        own = { indent: isPrivate(point) ? level : Number.POSITIVE_INFINITY, isQuote }
-      }
-      return indent < 0 || indent < own.indent
-    })
-    // A name above points that are all removed goes with them.
-    const names = new Set(all.filter((point, at) => NAME_ALONE.test(point) && isAbove(point, all[at + 1])))
-    const points = remaining.filter((point, at) => !names.has(point) || isAbove(point, remaining[at + 1]))
-    return points.every((point) => !point.trim() || /^##\s/.test(point)) ? '' : points.join('\n')
+  const sections = markdown.split(/^(?=##\s)/m)
+  return sections.map((section) => (isPrivate(section) ? sectionForOthers(section) : section)).join('')
+}
+
+function sectionForOthers(section: string): string {
+  const all = pointsOf(section)
+  const remaining = withoutPrivate(all)
+  // A name above points that are all removed goes with them.
+  const names = new Set(all.filter((point, at) => NAME_ALONE.test(point) && isAbove(point, all[at + 1])))
+  const points = remaining.filter((point, at) => !names.has(point) || isAbove(point, remaining[at + 1]))
+  return points.every((point) => !point.trim() || /^##\s/.test(point)) ? '' : points.join('\n')
+}
+
+function withoutPrivate(points: string[]): string[] {
+  /** The last private point, until another one stands as far to the left. */
+  let own = { indent: Number.POSITIVE_INFINITY, isQuote: false }
+  return points.filter((point) => {
+    const [indent, isQuote] = [point.search(/\S/), /^\s*>/.test(point)]
+    const isHeading = /^\s*#{1,6}\s/.test(point)
+    // The translation of a point is quoted below the point, and belongs to it.
+    const isTranslation = isQuote && !own.isQuote && !isPrivate(point)
+    if (isHeading || (indent >= 0 && indent <= own.indent && !isTranslation)) {
+      // Everything up to the next heading stands below a heading.
+      const level = isHeading ? -1 : indent
+      own = { indent: isPrivate(point) ? level : Number.POSITIVE_INFINITY, isQuote }
+    }
+    return indent < 0 || indent < own.indent
   })
-  return sections.join('')
 }
 
 /** An item that only names what its own items are about, as in "- **Ann**". */

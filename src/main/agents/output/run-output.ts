@@ -10,14 +10,13 @@ export interface RunOutput {
   plain: string
   /** The answer, if the agent has sent it as an event. */
   result: AgentResult | null
-  /** Whether the agent has printed anything, events included. */
-  hasBegun(): boolean
   hasEvents: boolean
   /** How many characters were printed, without the pieces of messages that are printed again as a whole. */
   printed: number
 }
 
 const MOST_CHARS = 512 * 1024
+const NOTHING = { plain: '', result: null, hasEvents: false, printed: 0 }
 
 /** A few letters of a message that Claude Code is still writing. */
 const PIECE = '{"type":"stream_event"'
@@ -52,11 +51,7 @@ export function eventOutput(
   }
 
   const output: RunOutput = {
-    plain: '',
-    result: null,
-    hasEvents: false,
-    printed: 0,
-    hasBegun: () => output.hasEvents || output.plain !== '',
+    ...NOTHING,
     take(chunk) {
       output.printed += chunk.length
       const lines = (unfinished + chunk).split('\n')
@@ -75,11 +70,7 @@ export function eventOutput(
 export function textOutput(onFull: () => void, onText = (_piece: string) => {}): RunOutput {
   let isFull = false
   const output: RunOutput = {
-    plain: '',
-    result: null,
-    hasEvents: false,
-    printed: 0,
-    hasBegun: () => output.plain !== '',
+    ...NOTHING,
     take(chunk) {
       output.printed += chunk.length
       if (isFull) return

@@ -119,7 +119,9 @@ async function searchThreads(): Promise<void> {
 
 /** Reads the threads that have changed since the last search, and those of open loops that no search finds any more. */
 async function newsIn(loops: FollowUpLoop[], seen: Record<string, SeenThread>, me: string) {
-  const [inbox, sent] = await Promise.all([listThreads(INBOX, MOST_IN_INBOX), listThreads(SENT, MOST_SENT)])
+  // One after the other, since calls of Google's tool that need a new access token get in each other's way.
+  const inbox = await listThreads(INBOX, MOST_IN_INBOX)
+  const sent = await listThreads(SENT, MOST_SENT)
   if (!inbox || !sent) throw new Error('could not list the threads')
   const listed = new Map([...sent, ...inbox].map((thread) => [thread.id, thread]))
   const ofOpenLoops = loops.flatMap((loop) => (loop.status === 'open' ? (threadOf(loop) ?? []) : []))

@@ -2,6 +2,7 @@
 // made from it.
 
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
+import type { DictationHistoryEntry } from '../../../shared/contract/history.ts'
 import type { MeetingListItem } from '../../../shared/contract/meetings.ts'
 import { dayWords, shortDate } from '../../../shared/dates/day-labels.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
@@ -158,22 +159,17 @@ export function dictationsIn(span: Span, day: string): Found {
   const dictated = listHistory()
     .filter(({ ts, status, result }) => isIn(span, ts) && status === 'ok' && result.trim())
     .slice(0, MOST_DICTATIONS)
-    .map(({ id, ts, mode, raw, result }) => {
-      const when = dayUnless(day, ts)
-      const text = (length: number) =>
-        mode === 'ask'
-          ? `[dictation:${id}] asked: ${line(raw, 160)} → ${line(result, length)}`
-          : `[dictation:${id}] ${mode}: ${line(result, length)}`
-      return {
-        key: `dictation:${id}`,
-        label: `a dictation on ${shortDate(ts)}`,
-        day: dayOf(ts),
-        text,
-        when,
-      }
-    })
   return {
-    lines: dictated.map(({ text, when }) => text(300) + when),
-    sources: dictated.map(({ key, text, when, ...source }) => [key, { ...source, text: text(SOURCE_CHARS) }]),
+    lines: dictated.map((entry) => dictationLine(entry, 300) + dayUnless(day, entry.ts)),
+    sources: dictated.map((entry) => {
+      const { id, ts } = entry
+      const text = dictationLine(entry, SOURCE_CHARS)
+      return [`dictation:${id}`, { label: `a dictation on ${shortDate(ts)}`, day: dayOf(ts), text }]
+    }),
   }
+}
+
+function dictationLine({ id, mode, raw, result }: DictationHistoryEntry, length: number): string {
+  const said = mode === 'ask' ? `asked: ${line(raw, 160)} →` : `${mode}:`
+  return `[dictation:${id}] ${said} ${line(result, length)}`
 }

@@ -87,13 +87,13 @@ export function recordSentReview(items: OutboxItem[], at: number): void {
   if (!pending || !items.some(({ source }) => source === 'review')) return
   changePending({ deliveredAt: at })
   logDecision('daily-review', {
-    ...{
-      leg: 'deliver',
-      day: pending.day,
-      outcome: hasText(pending) ? 'posted' : 'posted-as-a-closing-line',
-    },
-    ...{ refreshed: pending.refreshedAt !== undefined, imports: pending.imported.length },
-    ...{ answered: pending.message !== '', carried: pending.carried?.map(({ day }) => day) ?? [] },
+    leg: 'deliver',
+    day: pending.day,
+    outcome: hasText(pending) ? 'posted' : 'posted-as-a-closing-line',
+    refreshed: pending.refreshedAt !== undefined,
+    imports: pending.imported.length,
+    answered: pending.message !== '',
+    carried: pending.carried?.map(({ day }) => day) ?? [],
   })
 }
 

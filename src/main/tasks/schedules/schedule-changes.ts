@@ -69,21 +69,22 @@ export function updateSchedule(
 ): Schedule {
   return change(id, (schedule) => {
     const patch = { ...reminderForNewTitle(schedule, wanted), ...wanted }
-    const isTainted = !clean && (isGiven(patch.instruction) || isGiven(patch.title))
+    const [isRenamed, isReworded] = [isGiven(patch.title), isGiven(patch.instruction)]
+    const isTainted = !clean && (isRenamed || isReworded)
     const isTrusted = !isTainted && (confirm || schedule.origin !== 'model')
 
-    const replacesAllWords = isGiven(patch.title) && isGiven(patch.instruction)
+    const replacesAllWords = isRenamed && isReworded
     if (quotesOthers || replacesAllWords) schedule.quotesOthers = quotesOthers
     if (quotesMail) schedule.quotesMail = true
     // A page shows the title beside the instruction, so a user who rewrites one of them has read the other.
-    else if (replacesAllWords || (confirm && isGiven(patch.instruction))) delete schedule.quotesMail
-    if (isGiven(patch.instruction)) changeAsked(schedule, asked)
-    if (isGiven(patch.title)) schedule.title = titleOf(text(patch.title))
-    if (isGiven(patch.instruction)) schedule.instruction = instructionOf(text(patch.instruction))
-    const spec = isGiven(patch.spec) && validateSpec(patch.spec, schedule.spec)
-    if (spec && !isGiven(patch.title) && !isGiven(patch.instruction)) {
-      Object.assign(schedule, wordsAfterMove(schedule, spec))
+    else if (replacesAllWords || (confirm && isReworded)) delete schedule.quotesMail
+    if (isRenamed) schedule.title = titleOf(text(patch.title))
+    if (isReworded) {
+      changeAsked(schedule, asked)
+      schedule.instruction = instructionOf(text(patch.instruction))
     }
+    const spec = isGiven(patch.spec) && validateSpec(patch.spec, schedule.spec)
+    if (spec && !isRenamed && !isReworded) Object.assign(schedule, wordsAfterMove(schedule, spec))
     if (isTrusted) changeRunner(schedule, patch)
     if (isTainted) schedule.origin = 'model'
     else if (isTrusted) markAsWrittenByUser(schedule)

@@ -48,11 +48,10 @@ export function seedStarterRoutines(): void {
     if (!isThere(PREVIEW)) add(PREVIEW, EVENING_PREVIEW, { kind: 'daily', hh: 18, mm: 30 })
     if (!isThere(RECAP)) add(RECAP, WEEKLY_RECAP, { kind: 'weekly', dow: 5, hh: 17, mm: 0 })
   }
-  if (!seeded.routinesOfOmbrel) giveToOmbrel()
   renewWords()
-  if (!seeded.defaultRoutines || !seeded.secretaryRoutines || !seeded.routinesOfOmbrel) {
-    file.write({ ...seeded, defaultRoutines: true, secretaryRoutines: true, routinesOfOmbrel: true })
-  }
+  if (seeded.routinesOfOmbrel) return
+  giveToOmbrel()
+  file.write({ ...seeded, defaultRoutines: true, secretaryRoutines: true, routinesOfOmbrel: true })
 }
 
 /** The routines need mail, calendar and to-dos, which coding agents can't read. The user can still choose one. */

@@ -24,7 +24,7 @@ export type Replaced = { done: number; failed: number } | { changedSince: string
 const SNAPSHOT_GONE = 'The snapshot for that run is gone, so it cannot be undone.'
 const FOLDER_MOVED = 'This folder has moved since, so nothing was changed.'
 
-interface Place {
+export interface Place {
   /** The workspace's folder. */
   root: string
   /** The folder of the snapshot from before the run. */
