@@ -22,6 +22,6 @@ export async function postUnasked({ marker, text, chips }: OutboxMessage, since:
       answers: null,
     }),
   ])
-  if (isUserInChat()) await recordMentioned(text)
+  if (isUserInChat()) void recordMentioned(text)
   else showResultBanner(marker || 'Ombrel', text)
 }

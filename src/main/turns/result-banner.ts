@@ -1,6 +1,7 @@
-import { clip, errMsg, inOneLine } from '../../shared/text.ts'
+import { clip, errMsg, inOneLine, localDateStamp } from '../../shared/text.ts'
 import { recordLoopsInAssistantMessage } from '../followups/raising/raises.ts'
 import { notify } from '../foundation/system/notify.ts'
+import { somebodyComesBack } from '../foundation/system/presence.ts'
 import { recordCommitmentsInAssistantMessage } from '../tasks/commitment-mentions.ts'
 import { showBanner } from '../windows/banner-window.ts'
 import { sendToMainWindow } from '../windows/main-window.ts'
@@ -28,9 +29,15 @@ export function bannerText(markdown: string): string {
   return clip(inOneLine(markdown.replace(LINK, '$1').replace(ITEM, ' · ').replace(MARKS, '')), CARD_CHARS)
 }
 
-/** Records which follow-ups and action items the user was told about, so that they aren't brought up again too soon. */
+/**
+ * Records which follow-ups and action items the user was told about, so that they aren't brought up again too soon. What was told to
+ * an empty room counts when they come back on the same day: after a holiday, they would otherwise never hear of it again.
+ */
 export async function recordMentioned(message: string): Promise<void> {
+  const toldOn = localDateStamp()
   try {
+    await somebodyComesBack()
+    if (localDateStamp() !== toldOn) return
     await recordLoopsInAssistantMessage(message)
     await recordCommitmentsInAssistantMessage(message)
   } catch (error) {
