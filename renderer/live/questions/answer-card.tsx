@@ -7,7 +7,7 @@ import { spaceName } from '../../../src/shared/knowledge/page-place.ts'
 import { textToCopy } from '../../../src/shared/meetings/own-notes.ts'
 import { CopyButton } from '../../app/copy-button.tsx'
 import { BotAvatar } from '../../avatar/bot-avatar.tsx'
-import { notedText } from '../../markdown/noted-text.tsx'
+import { Markdown } from '../../markdown/markdown.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { Button } from '../../ui/button.tsx'
 import { Chip } from '../../ui/chip.tsx'
@@ -95,9 +95,7 @@ function Answer({ asked }: { asked: AskAnswer }) {
       {/* The sources scroll together with the answer, because long names would leave no room for it. */}
       <div className="min-h-0 overflow-y-auto">
         <div aria-live="polite" className="px-3 pb-2.5">
-          {answer !== undefined && (
-            <p className="whitespace-pre-wrap wrap-anywhere text-ink select-text">{notedText(answer)}</p>
-          )}
+          {answer !== undefined && <Markdown content={answer} />}
           {error && (
             <p className="text-muted">
               {error} <LinkButton onClick={() => askQuestion(question)}>{texts.retry}</LinkButton>

@@ -106,8 +106,8 @@ test('the model can still read and save what was attached to an earlier message'
     .messages.filter(({ role }: { role: string }) => role === 'tool')
   expect(results.map(({ content }: { content: string }) => content)).toEqual([
     'Filed "Plan.md" into Knowledge as "Plan".',
-    'Saved to the knowledge wiki as "Quay" (original image attached to the page).',
-    'Saved to the knowledge wiki as "Tea".',
+    'Saved to the knowledge wiki as "Quay" (original image attached to the page), default/raw/doc/quay.md.',
+    'Saved to the knowledge wiki as "Tea", default/raw/doc/tea.md.',
   ])
 })
 

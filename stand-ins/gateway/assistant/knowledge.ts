@@ -18,7 +18,6 @@ export function saveToKnowledge(talk: Talk): Move {
         given ??
         (talk.pictureText || textIn(language, { en: 'A screenshot from the chat', zh: '聊天里的截图' })),
       title,
-      source: 'screenshot shared in chat',
       with_image: true,
     })
   }

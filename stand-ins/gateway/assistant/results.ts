@@ -87,6 +87,11 @@ const OUTCOMES: Record<string, Outcome[]> = {
       zh: (_, [, title, image]) => `已存进知识库${image ? '，图片也在里面' : ''}：「${title}」`,
     },
     {
+      result: /^Not saved/,
+      en: () => 'Knowledge has such a page already.',
+      zh: () => '知识库里已经有这个页面了。',
+    },
+    {
       result: /^Nothing substantial/,
       en: () => 'I found nothing in it that is worth saving.',
       zh: () => '里面没有值得存的内容。',

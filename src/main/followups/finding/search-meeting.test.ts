@@ -140,7 +140,7 @@ test('a loop is linked to the line it comes from, and ticked or unknown lines op
   expect(await searchStoredMeeting(ID)).toBe('searched')
   expect(readLedger().loops.map(({ what, links }) => [what, links])).toEqual([
     ['Send Lena the offer', { meetingId: ID, actionKey: itemKey('Send Lena the offer') }],
-    ['Wait for the figures of Tom', { meetingId: ID }],
+    ['Wait for the figures of Tom', { meetingId: ID, actionKey: itemKey('Tom: the figures') }],
     ['Renew the licence', { meetingId: ID }],
     ['Water the plants', { meetingId: ID }],
   ])

@@ -145,7 +145,7 @@ function candidate(loop: FoundLoop, notes: MeetingNotes, lines: Line[]): LoopCan
       ...(loop.quote && { quote: loop.quote }),
       at,
     },
-    links: { meetingId: id, ...(line?.isOwn && { actionKey: line.key }) },
+    links: { meetingId: id, ...(line && { actionKey: line.key }) },
   }
 }
 
