@@ -1,5 +1,5 @@
+import { ownItems, withMarksOf } from '../../shared/meetings/lost-marks.ts'
 import { isAutoMeetingTitle } from '../../shared/meetings/meeting-titles.ts'
-import { ownItems, withMarksOf } from '../../shared/meetings/own-notes.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
 import { readNotes } from '../meetings/notes.ts'

@@ -8,9 +8,30 @@ const ANCHOR = /(?<!\s)\s*(?:<!--)?\[@(\d{1,2}:\d{2}(?::\d{2})?|notes|internal)\
 export const NOTED = '[@notes]'
 export const INTERNAL = '[@internal]'
 
+/** Earlier versions gave the assistant these words in place of the mark, and it may have copied them into a summary. */
+const NOTED_IN_WORDS = "(only in the user's own notes)"
+
 /** The mark that keeps a text from other people, or undefined. */
 export function privateMark(text: string): string | undefined {
-  return [INTERNAL, NOTED].find((mark) => text.includes(mark))
+  return (
+    [INTERNAL, NOTED].find((mark) => text.includes(mark)) ??
+    (text.includes(NOTED_IN_WORDS) ? NOTED : undefined)
+  )
+}
+
+/** Matches a line that begins an item, a heading, a quote or a row of a table. */
+const BEGINS = /^\s*(?:(?:[-*+]|\d{1,9}[.)]|#{1,6})\s|[>|•])/
+
+/** Splits a text at its points. A point can have several lines, and its mark is at the end of the last one. */
+export function pointsOf(markdown: string): string[] {
+  const points: string[][] = []
+  let isOpen = false
+  for (const line of markdown.split('\n')) {
+    if (isOpen && line.trim() && !BEGINS.test(line)) points.at(-1)!.push(line)
+    else points.push([line])
+    isOpen = line.trim() !== '' && !/^\s*(?:#{1,6}\s|\|)/.test(line)
+  }
+  return points.map((lines) => lines.join('\n'))
 }
 
 /** The text for a file, with the marks as comments. */

@@ -4,7 +4,7 @@
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
 import { withUsualMarks } from '../../../shared/meetings/loose-marks.ts'
-import { ownItems, withMarksOf } from '../../../shared/meetings/own-notes.ts'
+import { ownItems, withMarksOf } from '../../../shared/meetings/lost-marks.ts'
 import { quotedRevision, REVISIONS } from '../../../shared/meetings/summary-revisions.ts'
 import { excerpt, inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'

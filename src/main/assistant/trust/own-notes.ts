@@ -1,6 +1,6 @@
 // Finds out whether a call tells other people what only the user's own notes say. The model may have left out the marks.
 
-import { tellsOwnNotes } from '../../../shared/meetings/own-notes.ts'
+import { tellsOwnNotes } from '../../../shared/meetings/lost-marks.ts'
 import { privateMark } from '../../../shared/meetings/summary-anchors.ts'
 import { meetingOfSource } from '../../../shared/memory-source.ts'
 import { terms } from '../../../shared/words/terms.ts'

@@ -1,4 +1,4 @@
-import { withMarksOf } from '../../../shared/meetings/own-notes.ts'
+import { withMarksOf } from '../../../shared/meetings/lost-marks.ts'
 import { stripMoments } from '../../../shared/meetings/summary-anchors.ts'
 import { resolveSummary } from './summary-source.ts'
 

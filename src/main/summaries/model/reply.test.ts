@@ -105,7 +105,7 @@ test('the mark of what only the user’s notes say is recognised everywhere in t
   }
   expect(parseSummaryReply(reply)).toMatchObject({
     summary: '- 涨价 [@01:10]\n- 找林娜谈加薪[@notes]\n- Lena fragen [@notes] \n- Ask @Bo [@notes]',
-    actionItems: ['找林娜 [@notes]', 'Ask Lena [@notes]'],
+    actionItems: ['找林娜 [@notes]', 'Ask Lena (from my notes) [@notes]'],
     waitingOn: ['Bo: send the list [@notes]'],
     followUps: ['Raise [@notes].'],
   })

@@ -3,8 +3,8 @@
 // that was, since every point has its moment anyway.
 
 import { textIn } from '../../../shared/interface-language.ts'
+import { withMarksOf } from '../../../shared/meetings/lost-marks.ts'
 import { anchorSeconds, momentLabel, timesIn, within } from '../../../shared/meetings/moments.ts'
-import { withMarksOf } from '../../../shared/meetings/own-notes.ts'
 import { INTERNAL, momentsIn, stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { onlyText, record } from '../../../shared/untrusted.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
