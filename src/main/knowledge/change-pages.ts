@@ -9,7 +9,7 @@ import { invalidateWikiPage } from './page-list.ts'
 import { pagesChanged } from './pages.ts'
 import { resolveWikiPath } from './wikis.ts'
 
-interface PageChange extends PagePlace {
+export interface PageChange extends PagePlace {
   /** Gets the page's current text and returns the new one. Returning the same text leaves the page unchanged. */
   change: (text: string) => string
   /** Whether the page keeps its date, since what it says stays the same. */

@@ -54,11 +54,12 @@ function versionsIn(folder: string): string[] {
 /** Names a version after the time, so that versions sort by age. Two within one millisecond get different names. */
 function unusedPath(folder: string): string {
   for (let at = Date.now(); ; at++) {
-    const stamp = new Date(at).toISOString().replace(/[:.]/g, '-').slice(0, 23)
-    const path = join(folder, `${stamp}.md`)
+    const path = join(folder, fileOfTime(at))
     if (!existsSync(path)) return path
   }
 }
+
+const fileOfTime = (at: number) => `${new Date(at).toISOString().replace(/[:.]/g, '-').slice(0, 23)}.md`
 
 export function logChange(
   name: string,
@@ -101,10 +102,20 @@ export function latestVersion(name: string): MemoryVersion | null {
 
 /** Returns a memory as it was before its last changes, the latest first. */
 export function earlierVersions(name: string): MemoryVersion[] {
-  const paths = versionsIn(folderOf(name)).map((file) => join(folderOf(name), file))
-  return paths
+  return versionsIn(folderOf(name))
     .reverse()
-    .map((path) => ({ name, page: readTextFile(path), updatedAt: Math.round(statSync(path).mtimeMs) }))
+    .map((file) => versionIn(name, file))
+}
+
+/** Returns a memory as it was before its last change up to this time, or null if no version was kept. */
+export function versionBefore(name: string, time: number): MemoryVersion | null {
+  const file = versionsIn(folderOf(name)).findLast((version) => version <= fileOfTime(time))
+  return file === undefined ? null : versionIn(name, file)
+}
+
+function versionIn(name: string, file: string): MemoryVersion {
+  const path = join(folderOf(name), file)
+  return { name, page: readTextFile(path), updatedAt: Math.round(statSync(path).mtimeMs) }
 }
 
 const CHANGE = /^- \S+ \S+ (\w+) ([a-z0-9-]+) \((.*)\)$/

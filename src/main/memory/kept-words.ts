@@ -17,6 +17,15 @@ export function saysAllOf(one: MemoryText, other: MemoryText): boolean {
   return words.length > 0 && partKept(textOf(one), words) === 1
 }
 
+/** Whether a memory says in other words what somebody has said: it has no other names or numbers, and half of its words. */
+export function retells(memory: MemoryText, said: string): boolean {
+  const statement = statementOf(memory)
+  return (
+    particularsLeftOut(statement, said).length === 0 &&
+    partKept(said, singleWords(statement), singleWords) >= 0.5
+  )
+}
+
 /** Returns the share of these words that a text has, from 0 to 1. */
 function partKept(text: string, words: string[], wordsIn = tellingWords): number {
   const present = new Set(wordsIn(text))

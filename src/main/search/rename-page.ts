@@ -5,9 +5,10 @@ import { SHARED_WIKI, samePage } from '../../shared/knowledge/page-place.ts'
 import { errMsg, inOneLine } from '../../shared/text.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { readToChange } from '../foundation/read-text.ts'
-import { changePages } from '../knowledge/change-pages.ts'
+import { changePages, type PageChange } from '../knowledge/change-pages.ts'
 import { changeFront, withLines, withProperty } from '../knowledge/edit-front-matter.ts'
 import { HEAD_BYTES, lastListedPages } from '../knowledge/page-list.ts'
+import { followNewLinks } from '../knowledge/people-and-projects/written-parts.ts'
 import { titleHeading } from '../knowledge/title-heading.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
 import { currentPages, earlierPages, type IndexedPages } from './indexed-pages.ts'
@@ -40,10 +41,7 @@ async function rename(wiki: string, relPath: string, wanted: string): Promise<vo
     })
   }
   const change = (text: string) => withLinksTo(text, page!.title, title)
-  await changePages([
-    { wiki, relPath, change: (text) => retitled(text, title) },
-    ...linking.map((other) => ({ ...other, change, isMinor: true })),
-  ])
+  await changeLinks(linking, change, [{ wiki, relPath, change: (text) => retitled(text, title) }])
   if (listed && page && canBeLinked(title)) changeLaterLinks(page, change)
 }
 
@@ -53,8 +51,17 @@ export async function followNewTitle(place: PagePlace, from: string, to: string)
   const page = pages.at(place)
   if (!page || !canBeLinked(to)) return
   const linking = await linkingPages({ ...page, title: from }, pages)
-  const change = (text: string) => withLinksTo(text, from, to)
-  await changePages(linking.map((other) => ({ ...other, change, isMinor: true })))
+  await changeLinks(linking, (text) => withLinksTo(text, from, to))
+}
+
+/** Changes the links on these pages, together with what else has to change at the same moment. */
+async function changeLinks(
+  linking: WikiPageMeta[],
+  change: (text: string) => string,
+  others: PageChange[] = [],
+): Promise<void> {
+  await changePages([...others, ...linking.map((page) => ({ ...page, change, isMinor: true }))])
+  followNewLinks(linking, change)
 }
 
 let latestCheck: Promise<unknown> = Promise.resolve()
@@ -63,8 +70,7 @@ let latestCheck: Promise<unknown> = Promise.resolve()
 function changeLaterLinks(page: WikiPageMeta, change: (text: string) => string): void {
   latestCheck = latestCheck
     .then(async () => {
-      const linking = await linkingPages(page, await currentPages())
-      await changePages(linking.map((other) => ({ ...other, change, isMinor: true })))
+      await changeLinks(await linkingPages(page, await currentPages()), change)
     })
     .catch((error) => console.warn(`[wiki] links to "${page.title}" may be left:`, errMsg(error)))
 }

@@ -171,6 +171,18 @@ export function followMovedParts(from: PagePlace, to: PagePlace, hasOtherText = 
   })
 }
 
+/** To be called when the links on these pages have changed. By them, it is known from which text a part comes. */
+export function followNewLinks(places: PagePlace[], change: (text: string) => string): void {
+  const { pages } = file.read()
+  const keys = places.map(keyOf).filter((key) => pages[key])
+  if (keys.length === 0) return
+  file.change(({ shown, deleted }) => {
+    for (const rows of [shown, deleted]) {
+      for (const key of keys) if (rows[key]) rows[key] = rows[key].map(change)
+    }
+  })
+}
+
 const keyOf = ({ wiki, relPath }: PagePlace) => `${wiki}/${relPath}`
 
 /** Leaves out the links, since these change by themselves when their pages get other names. */

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
@@ -41,10 +41,40 @@ test('what only a deleted meeting has told is forgotten, and what the user or ot
 })
 
 test('a memory from a dictation goes with the one that says all of it', async () => {
-  for (const body of ['Likes green tea', 'Likes the blue boat'])
-    await saveMemory({ name: body, body, source: 'dictation', by: 'gardener' })
-  await forgetDictation({ result: 'I do like green tea. Ann likes the boat.' })
+  for (const body of ['Likes green tea', '**09:46** — I do like green tea.', 'Likes the blue boat'])
+    await saveMemory({ name: `m ${body}`, body, source: 'dictation', by: 'gardener' })
+  await forgetDictation({
+    ts: Date.parse('2026-12-01T09:46'),
+    result: 'I do like green tea. Ann likes the boat.',
+  })
   expect((await loadMemories()).map(({ body }) => body)).toEqual(['Likes the blue boat'])
+})
+
+test('a memory that a model has reworded at night goes with the dictation that tells it', async () => {
+  const result =
+    'I always order the seeds from Blenk on the first Monday, because Bruno brings them in his van.'
+  const told = [
+    'Orders seeds from Blenk on the first Monday of each month; Bruno delivers them.',
+    '每月第一个周一订种子。',
+  ]
+  const others = ['Orders seeds from Marlow on the first Monday.', 'Bruno has two children.']
+  for (const [at, body] of [...told, ...others].entries())
+    await saveMemory({ name: `memory-${at}`, body, source: 'gardener', by: 'gardener' })
+  await forgetDictation({ ts: 0, result })
+  await forgetDictation({ ts: 0, result: '我每个月第一个周一都会订种子，布鲁诺开车送来。' })
+  expect((await loadMemories()).map(({ body }) => body).sort()).toEqual(others.sort())
+})
+
+test('what a deleted meeting has added to the memory of another one goes', async () => {
+  vi.useFakeTimers({ now: Date.now() + 1000, toFake: ['Date'] })
+  const pump = { name: 'pump', description: 'Sara wants a pump', type: 'person', by: 'meeting' } as const
+  await saveMemory({ ...pump, body: 'Sara wants a pump.', source: `${source}-2` })
+  vi.setSystemTime(Date.now() + 1000)
+  await saveMemory({ ...pump, body: 'Sara wants a pump. It is to be quiet.', source: `${source}-2` })
+  writeData('memory/.meetings.json', { [ID]: { at: Date.now() + 500, names: ['pump'] } })
+  vi.useRealTimers()
+  await forgetMeeting(ID)
+  expect((await loadMemories()).map(({ body }) => body)).toEqual(['Sara wants a pump.'])
 })
 
 test.each([

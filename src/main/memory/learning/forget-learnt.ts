@@ -2,25 +2,46 @@
 
 import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import type { DictationHistoryEntry } from '../../../shared/contract/history.ts'
+import { timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { meetingOfSource } from '../../../shared/memory-source.ts'
 import { deleteMemory, separateMemories } from '../change-memories.ts'
 import { loadEvidence } from '../evidence.ts'
 import { outdateTextsAboutUser } from '../forgotten.ts'
-import { lastWriter, logChange } from '../history.ts'
-import { saysAllOf } from '../kept-words.ts'
-import { isEditedByHand, loadMemories } from '../memories.ts'
+import { lastWriter, logChange, versionBefore } from '../history.ts'
+import { retells, saysAllOf } from '../kept-words.ts'
+import { isEditedByHand, loadMemories, readMemory } from '../memories.ts'
 import { restWithout, tidiedMemories } from './joined-memories.ts'
 import { forgetFiledMeeting } from './meeting-facts.ts'
 
 export async function forgetMeeting(id: string): Promise<void> {
-  await forgetFiledMeeting(id)
-  await forgetLearnt(({ source = '' }) => meetingOfSource(source)?.id === id)
+  const { at, names } = await forgetFiledMeeting(id)
+  const isMeant = ({ source = '' }: MemoryEntry) => meetingOfSource(source)?.id === id
+  await forgetLearnt(isMeant)
+  // What it has added to a memory from elsewhere goes, too.
+  for (const name of names) {
+    const memory = readMemory(name)
+    const before = memory && !isMeant(memory) && !isUsers(memory) && versionBefore(name, at)
+    if (!before) continue
+    await deleteMemory(name, 'meeting')
+    await separateMemories([before])
+    outdateTextsAboutUser()
+  }
 }
 
-/** Memories that were made of a dictation at night don't say of which one, but have only words of it. */
-export async function forgetDictation({ result }: Pick<DictationHistoryEntry, 'result'>): Promise<void> {
-  const said = { description: 'user', body: result }
-  await forgetLearnt((memory) => memory.source === 'dictation' && saysAllOf(said, memory))
+/**
+ * Memories that were made of a dictation at night don't say of which one. They have only words of it, with the time at which it was
+ * listed, or a model has reworded them.
+ */
+export async function forgetDictation({
+  ts,
+  result,
+}: Pick<DictationHistoryEntry, 'ts' | 'result'>): Promise<void> {
+  const said = { description: `user ${timeOfDay(new Date(ts))}`, body: result }
+  await forgetLearnt(
+    (memory) =>
+      (memory.source === 'dictation' && saysAllOf(said, memory)) ||
+      (memory.source === 'gardener' && retells(memory, result)),
+  )
 }
 
 /**
@@ -35,7 +56,7 @@ export async function forgetLearnt(isMeant: (memory: MemoryEntry) => boolean): P
     const { name } = memory
     const rest = restOf(memory)
     const isSaidElsewhere = (evidence.get(name)?.count ?? 1) > 1
-    if (!rest || isSaidElsewhere || isEditedByHand(memory) || lastWriter(name) === 'user') continue
+    if (!rest || isSaidElsewhere || isUsers(memory)) continue
     await deleteMemory(name, 'meeting')
     await separateMemories(rest)
     outdateTextsAboutUser()
@@ -43,3 +64,6 @@ export async function forgetLearnt(isMeant: (memory: MemoryEntry) => boolean): P
   // The user isn't offered any more to bring these back.
   for (const { memory } of tidied) if (isMeant(memory)) logChange(memory.name, 'delete', 'meeting')
 }
+
+/** Whether the user has changed a memory. */
+const isUsers = (memory: MemoryEntry) => isEditedByHand(memory) || lastWriter(memory.name) === 'user'

@@ -116,13 +116,18 @@ function isOfOtherOrigin(name: string, id: string): boolean {
   return memory !== null && meetingOfSource(memory.source ?? '')?.id !== id
 }
 
-/** To be called when a meeting was deleted. Its facts may just be being saved, and are then waited for. */
-export async function forgetFiledMeeting(id: string): Promise<void> {
+/**
+ * To be called when a meeting was deleted. Its facts may just be being saved, and are then waited for. Returns which memories it had
+ * added or changed, and when.
+ */
+export async function forgetFiledMeeting(id: string): Promise<FiledMeeting> {
   await inFlight.get(id)?.catch(() => {})
-  if (!ledger.read()[id]) return
-  ledger.change((filed) => {
-    delete filed[id]
+  const filed = ledger.read()[id]
+  if (!filed) return { at: 0, names: [] }
+  ledger.change((meetings) => {
+    delete meetings[id]
   })
+  return filed
 }
 
 function recordFiled(id: string, names: string[]): void {
