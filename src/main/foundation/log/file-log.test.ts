@@ -26,6 +26,11 @@ test('every line goes to the terminal and, with its time and level, to the file'
   expect(logged()).toMatch(/Z \[error\] \[tasks\] failed: Error: no disk\n +at /)
 })
 
+test('the title in the name of a meeting’s folder isn’t written into the file', () => {
+  log('[finalize] 2026-12-03/09-30-00_layoffs-plan: written to /a/09-30-00_裁员/notes.md')
+  expect(logged()).toContain('[finalize] 2026-12-03/09-30-00_…: written to /a/09-30-00_…/notes.md\n')
+})
+
 test('a full log file is set aside for a new one, and only one older file is kept', () => {
   log('first')
   const full = 5 * 1024 * 1024

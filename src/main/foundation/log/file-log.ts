@@ -23,7 +23,11 @@ export function installFileLogging(): void {
   }
 }
 
+/** The folder of a meeting is named after its time and title. The title would outlive the meeting here. */
+const TITLE_IN_NAME = /(?<=\b\d\d-\d\d-\d\d_)[^\s"'`/,;:)\]}]+/g
+
 // Synchronous, so that the file contains the last line before a crash.
 function writeLine(level: string, args: unknown[]): void {
-  appendLine(mainLogPath(), `${new Date().toISOString()} [${level}] ${format(...args)}`, MAX_BYTES)
+  const line = format(...args).replace(TITLE_IN_NAME, '…')
+  appendLine(mainLogPath(), `${new Date().toISOString()} [${level}] ${line}`, MAX_BYTES)
 }

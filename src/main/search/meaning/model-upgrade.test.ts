@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { hub } from '../../../testing/model-hub.ts'
@@ -59,6 +59,7 @@ async function untilLogged(words: string, minutes = 1.5): Promise<void> {
 const asked = async () => (await hub.asked('/Xenova/bge-m3')).length
 
 test('the large model is prepared soon after the start, and used from the next start on', async () => {
+  writeFileSync(dataPath('wiki', 'default', 'wiki', 'dog.md'), '# Dog\n\nThe dog barks at the postman.\n')
   await start()
   vi.advanceTimersByTime(80_000)
   expect(await asked()).toBe(0)
@@ -69,6 +70,14 @@ test('the large model is prepared soon after the start, and used from the next s
   expect(Date.parse(readFileSync(dataPath('models', 'bge-m3.ready'), 'utf8'))).toBeGreaterThan(0)
   expect(embedding.activeEmbedModel().id).toBe('e5')
   expect(index.semanticAvailable()).toBe(true)
+
+  // What the user deletes until then goes from the new index, too.
+  const prepared = () => readFileSync(dataPath('index', 'knowledge-bge-m3.db'), 'latin1')
+  expect(prepared()).toContain('dog.md')
+  rmSync(dataPath('wiki', 'default', 'wiki', 'dog.md'))
+  index.scheduleSemanticIndex(0)
+  vi.advanceTimersByTime(1)
+  await vi.waitUntil(() => !prepared().includes('dog.md'))
   index.closeVectorIndex()
 
   await start()

@@ -1,13 +1,14 @@
 // Finds pages by their meaning, and keeps the vectors for that up to date. Without it, the search finds pages by their words
 // alone.
 
+import { existsSync } from 'node:fs'
 import type { KnowledgeScope } from '../../../shared/contract/meetings.ts'
 import type { PagePlace, SemanticStatus } from '../../../shared/contract/wiki.ts'
 import { pageKey } from '../../../shared/knowledge/page-place.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { embed, stopEmbedding } from './embed.ts'
-import { activeModel, MODEL_BGE, MODEL_E5 } from './embedding-models.ts'
+import { activeModel, bgeMarker, type EmbedModel, MODEL_BGE, MODEL_E5 } from './embedding-models.ts'
 import { indexPages } from './index-pages.ts'
 import { changeStatus, getSemanticStatus, indexFailed, reportFailure } from './index-status.ts'
 import { upgradeModel } from './model-upgrade.ts'
@@ -119,7 +120,8 @@ async function runPass(): Promise<void> {
   }
   isRunning = true
   try {
-    await (isEnabled() ? followPages() : removeDeletedPages())
+    if (isEnabled()) await followPages()
+    for (const model of unusedModels()) await removeDeletedPages(model)
   } catch (error) {
     if (!(error instanceof SwitchedOff)) {
       closeStore()
@@ -133,10 +135,16 @@ async function runPass(): Promise<void> {
   wantsAnother = false
 }
 
-/** While the search by meaning is switched off, the index only loses what the user has deleted. */
-async function removeDeletedPages(): Promise<void> {
-  if (!hasIndex(activeModel())) return
-  const open = openVectorStore(activeModel())
+/** The models whose index isn't in use: that of the large one may be ready for the next start, and is left alone while it is made. */
+function unusedModels(): EmbedModel[] {
+  const isInUse = ({ id }: EmbedModel) => id === activeModel().id || !existsSync(bgeMarker())
+  return [MODEL_E5, MODEL_BGE].filter((model) => !isEnabled() || !isInUse(model))
+}
+
+/** An index that isn't in use only loses what the user has deleted. */
+async function removeDeletedPages(model: EmbedModel): Promise<void> {
+  if (!hasIndex(model)) return
+  const open = openVectorStore(model)
   const embed = () => Promise.reject(new SwitchedOff())
   try {
     await indexPages(open, await listWikiPages(), { embed })
