@@ -34,13 +34,16 @@ export function updateActionKeysOfLoops(meetingId: string, keys: Map<string, str
   })
 }
 
-/** Deletes the loops that come from this source alone, such as "dictation:…", and removes the source from all others. */
+/**
+ * Deletes the loops that come from this source alone, such as "dictation:…", and removes the source from all others. A day without a
+ * source in it doesn't count, since its text also lists what is open from meetings.
+ */
 export function dropLoopsFrom(source: string): void {
   changeLedger((ledger) => {
     ledger.loops = ledger.loops.filter((loop) => {
       const isCiting = loop.evidence.some(({ key }) => key === source)
       if (isCiting) loop.evidence = loop.evidence.filter(({ key }) => key !== source)
-      return !isCiting || loop.evidence.length > 0
+      return !isCiting || loop.evidence.some(({ key }) => !key.startsWith('day:'))
     })
   })
 }

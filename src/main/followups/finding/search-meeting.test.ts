@@ -216,6 +216,7 @@ test('the loops of a deleted meeting are deleted, even if it was deleted while t
   answer(IN_HOUSE, saying({ loops: [loop('Send Lena the offer'), loop('Renew the licence')] }))
   await searchStoredMeeting(ID)
   changeLedger(({ loops }) => {
+    loops[0]!.evidence.push({ key: 'day:2026-11-11', label: 'what you said on Nov 11', at: 1 })
     loops[1]!.evidence.push({ key: 'todo:1', label: 'your to-do list', at: 1 })
     loops[1]!.links!.todoId = '1'
   })
