@@ -19,7 +19,7 @@ import { reopenHelperStream } from '../service/audio-helper.ts'
 import { localServiceFetch } from '../service/local-service.ts'
 import { sessionPath } from '../service/session-path.ts'
 import { getServiceStatus } from '../service/supervision/supervision.ts'
-import { closeOffersToRecord } from '../windows/banner-window.ts'
+import { closeCards, isOfferToRecord } from '../windows/banner-window.ts'
 import { showLiveWindow } from '../windows/live-window.ts'
 import { confirmRecordingStart } from './consent-notice.ts'
 import { failPendingStart, forgetPendingStart, showFailedStart, showPendingStart } from './pending-start.ts'
@@ -146,7 +146,7 @@ function begin(answer: StartAnswer, title: string, options: RecordingStartOption
   if (micFailure) tellMicFailure(micFailure.message)
 
   recorder.begin({ id, title, language, systemAudioOk }, { hasMicFailed: micFailure !== undefined })
-  closeOffersToRecord()
+  closeCards(isOfferToRecord)
   void autoStartScreenText(id)
   forgetPendingStart()
   if (!systemAudioOk) tellOnlyMic()

@@ -93,12 +93,8 @@ export function closeBanner(card = getBannerPayload()): void {
   closeCards((other) => other === card)
 }
 
-/** Closes all offers to record, since a recording has begun. */
-export function closeOffersToRecord(): void {
-  closeCards(isOfferToRecord)
-}
-
-function closeCards(isOver: (card: BannerPayload) => boolean): void {
+/** Closes all cards for which `isOver` returns true, also those that others cover. */
+export function closeCards(isOver: (card: BannerPayload) => boolean): void {
   const others = cards.filter((card) => !isOver(card))
   if (others.length === cards.length) return
   cards = others

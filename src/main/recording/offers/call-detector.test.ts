@@ -215,8 +215,11 @@ test('a card stays until a user who was away has seen it, but an offer disappear
   run('CptHost')
   await ombrel.lookForCalls()
   expect(ombrel.getBannerPayload()).toEqual({ kind: 'meeting', app: 'Zoom' })
+  ombrel.showBanner(reminder)
   run()
   await ombrel.lookForCalls()
+  expect(ombrel.isOfferOpen()).toBe(false)
+  ombrel.closeBanner()
   expect(desk.windows.all()).toEqual([])
 })
 

@@ -8,7 +8,7 @@ import { readSetting } from '../../foundation/settings.ts'
 import { isSomebodyThere, somebodyComesBack } from '../../foundation/system/presence.ts'
 import { getActiveSessionOrThrow } from '../../service/active-session.ts'
 import { getIdentity } from '../../service/local-service.ts'
-import { closeBanner, getBannerPayload, showBanner } from '../../windows/banner-window.ts'
+import { closeBanner, closeCards, getBannerPayload, showBanner } from '../../windows/banner-window.ts'
 import { appearedApps, lookForSigns, presentApps, type Signs } from './call-signs.ts'
 
 const POLL_MS = 5000
@@ -94,9 +94,9 @@ export async function lookForCalls(): Promise<void> {
 
 /** Closes the offer of a call that has ended, which may still be waiting for a user who was away. */
 function endOldOffer(present: CallApp[]): void {
-  const shown = getBannerPayload()
-  const isOld = shown.kind === 'meeting' && shown.app && !present.some(({ name }) => name === shown.app)
-  if (isOld) closeBanner(shown)
+  closeCards(
+    (card) => card.kind === 'meeting' && !!card.app && !present.some(({ name }) => name === card.app),
+  )
 }
 
 async function offer(app: string): Promise<void> {
