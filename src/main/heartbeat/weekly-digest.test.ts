@@ -5,7 +5,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
 import { IN_HOUSE, questions, saying } from '../../testing/models.ts'
 import { openLoop } from '../../testing/open-loop.ts'
-import { readData, storeMeeting } from '../../testing/stored-meeting.ts'
+import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { conversation } from '../chat/conversation.ts'
 import { changeLedger } from '../followups/ledger.ts'
 import { answerFollowUps } from '../followups/loop-answers.ts'
@@ -111,6 +111,20 @@ test('what was ticked or answered is no longer told as open', async () => {
     '> - [Sync] Send the offer',
     '> - [Sync] Maya: the slides',
   ])
+})
+
+test('who has ignored a promise for days is not told that nothing is open', async () => {
+  meet('2026-10-16', 'Sync', { actionItems: ['Send the offer'] })
+  const days = ['2026-10-16', '2026-10-17', '2026-10-18']
+  const ignored = { days, text: 'Send the offer', lastAt: Date.now() }
+  writeData('bot/commitment-nudges.json', {
+    [`2026-10-16/1000_sync#${itemKey('Send the offer')}`]: ignored,
+  })
+  play(() => saying('Go on.'))
+  await playUntil('2026-10-19T09:30')
+  expect(questions().at(-1)!.split('\n')).toEqual(
+    expect.arrayContaining(['> OPEN ACTION ITEMS (0):', '> OTHER OPEN TO-DOS AND FOLLOW-UPS: 1']),
+  )
 })
 
 test('the week is claimed before the model is asked, and given back only if the model could not be reached', async () => {
