@@ -58,7 +58,7 @@ export function savePageToKnowledge(
   attachments: IngestAttachment[],
   options: SaveOptions & Pick<IngestOptions, 'via'>,
 ): Promise<IngestResult> {
-  return save({ kind: 'text', text, title }, attachments, { icon: '📸', isWholePage: true, ...options })
+  return save({ kind: 'text', text, title }, attachments, { icon: '📄', isWholePage: true, ...options })
 }
 
 export function saveFileToKnowledge(path: string, options: SaveOptions = {}): Promise<IngestResult> {

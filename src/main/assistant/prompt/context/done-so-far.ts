@@ -7,7 +7,7 @@ import { clip } from '../../../../shared/text.ts'
 import { type ActionLogEntry, readActions } from '../../recall/action-log.ts'
 
 const SHOWN = 10
-const WORDS_CHARS = 100
+const WORDS_CHARS = 60
 
 /** `rows` are those that the model sees. The text is empty if it hasn't answered in them. */
 export function doneSoFar(rows: readonly BotMessage[]): string {
@@ -24,7 +24,7 @@ export function doneSoFar(rows: readonly BotMessage[]): string {
 
 /** The name of the tool is enough where the rest may come from a mail, which could mislead the model. */
 function lineOf({ at, tool, what, result, quotesOthers, quotesMail }: ActionLogEntry): string {
-  const words =
-    quotesOthers || quotesMail ? [] : [`(${clip(what, WORDS_CHARS)})`, '→', clip(result, WORDS_CHARS)]
-  return ['-', stampOf(at), tool, ...words].join(' ')
+  const done = `- ${stampOf(at)} ${tool}`
+  if (quotesOthers || quotesMail) return done
+  return `${done}${what && ` (${clip(what, WORDS_CHARS)})`} → ${result}`
 }
