@@ -8,6 +8,7 @@ import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
 import { withoutDays } from '../../../src/shared/dates/date-window.ts'
 import { NEWEST_WINS, pageTime, sourceDay } from '../../../src/shared/dates/source-day.ts'
 import { keyPointsFirst, stripMoments } from '../../../src/shared/meetings/summary-anchors.ts'
+import { withSidesNamed } from '../../../src/shared/meetings/transcript-markdown.ts'
 import { whichMeetings } from '../../../src/shared/meetings/which-meetings.ts'
 import { localDateStamp } from '../../../src/shared/text.ts'
 import { passagesFor } from '../../../src/shared/words/passages.ts'
@@ -71,7 +72,7 @@ async function readPage(page: WikiPageMeta, index: number, question: string): Pr
   const { content } = await ombrel.wiki.read({ wiki, relPath })
   const id = `K${index + 1}`
   return {
-    text: `[${id}: ${title} — dated ${sourceDay(relPath, title, pageTime(page))}]\n${passagesFor(question, content.split('\n'), EXCERPT_CHARS)}`,
+    text: `[${id}: ${title} — dated ${sourceDay(relPath, title, pageTime(page))}]\n${passagesFor(question, withSidesNamed(content).split('\n'), EXCERPT_CHARS)}`,
     ref: { kind: 'page', id, title, wiki, relPath },
   }
 }
