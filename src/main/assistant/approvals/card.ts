@@ -47,6 +47,15 @@ export function heldCard(calls: readonly HeldCall[], language: InterfaceLanguage
   return `${marker}\n\n${inFull(calls, language, HELD_CHARS)}`
 }
 
+/** The same card once the user has written something else than "yes", so that nothing comes of it. */
+export function withoutGoAhead(answer: string, calls: readonly HeldCall[] = []): string {
+  const isOwn = calls.length > 0 && calls.every(({ name }) => name !== 'call_skill')
+  return Object.values(WORDS).reduce((text, words) => {
+    const { marker, notDone, notSent } = words(true)
+    return text.replace(marker, isOwn ? notDone : notSent)
+  }, answer)
+}
+
 function inFull(calls: readonly HeldCall[], language: InterfaceLanguage, room?: number): string {
   const actions = calls.map((call, at) => {
     const { title, lines } = describeCall(call, language, room)
@@ -68,6 +77,8 @@ function quoted(lines: string[]): string {
 const WORDS = {
   en: (isOne: boolean) => ({
     marker: '✋ Needs your OK',
+    notSent: '✋ Not sent',
+    notDone: '✋ Not done',
     opening: `I have ${isOne ? 'this' : 'these'} ready — nothing happens until you say so:`,
     closing: 'To change it, just tell me how.',
     yes: isOne ? 'Go ahead' : 'Do them all',
@@ -75,6 +86,8 @@ const WORDS = {
   }),
   zh: (isOne: boolean) => ({
     marker: '✋ 等你确认',
+    notSent: '✋ 没有发出',
+    notDone: '✋ 没有执行',
     opening: `这${isOne ? '件' : '几件'}我先备好了，你点头我再做：`,
     closing: '想改的话，直接告诉我怎么改。',
     yes: isOne ? '执行' : '都执行',

@@ -1,7 +1,12 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
+import { useBareDesktop } from '../../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../../testing/fresh-home.ts'
 import type { ToolCall } from '../turn.ts'
 import { holdCalls, takeHeldCalls } from './held-calls.ts'
+
+useFreshHome()
+useBareDesktop({ windows: { all: () => [] } })
 
 const MINUTE = 60_000
 const mail: ToolCall = { name: 'call_skill', args: { skill_id: 'gws' } }

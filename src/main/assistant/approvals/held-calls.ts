@@ -2,9 +2,12 @@
 // that comes too late, doesn't carry them out: the user is then asked again.
 
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
+import { conversation } from '../../chat/conversation.ts'
+import { pushToAll } from '../../windows/push.ts'
 import { isGoAhead, rowToApprove } from '../conversation/go-ahead.ts'
 import { destinationOf, stillGoesTo } from '../skills/destination.ts'
 import type { HeldCall } from '../turn.ts'
+import { withoutGoAhead } from './card.ts'
 
 const LONGEST_WAIT_MS = 15 * 60_000
 /** Nobody can have read a question that came so shortly before the "yes", if it wasn't an answer to them. */
@@ -51,7 +54,10 @@ export function takeHeldCalls(rows: readonly BotMessage[], isYes = false): Decis
   const seen = rows.filter(({ ts }) => ts < answer.ts)
   const asked = waiting.filter(({ askedAt }) => seen.some(({ ts }) => ts === askedAt))
   waiting = waiting.filter(({ askedAt }) => askedAt > answer.ts)
-  if (!isYes && !isGoAhead(answer.content)) return { approved: [], expired: [], areGone: false }
+  if (!isYes && !isGoAhead(answer.content)) {
+    void closeCards(seen, asked)
+    return { approved: [], expired: [], areGone: false }
+  }
 
   const meant = rowToApprove(seen)
   const isMeant = ({ askedAt }: Question) => askedAt === meant?.ts
@@ -74,4 +80,20 @@ export function takeHeldCalls(rows: readonly BotMessage[], isYes = false): Decis
     expired,
     areGone: meant?.asksGoAhead === true && isUnanswered && !asked.some(isMeant),
   }
+}
+
+/** Has the cards of these calls say that nothing came of them. Those from before the last start are found by their rows. */
+async function closeCards(seen: readonly BotMessage[], asked: readonly Question[]): Promise<void> {
+  const chat = await conversation()
+  const lastWords = seen.findLast(({ role }) => role === 'user')?.ts ?? 0
+  for (const row of seen) {
+    const { ts, content, asksGoAhead } = row
+    const question = asked.find(({ askedAt }) => askedAt === ts)
+    if (!question && !(asksGoAhead && ts > lastWords)) continue
+    const calls = question?.calls.map(({ call }) => call)
+    const closed = withoutGoAhead(content, calls)
+    chat.change(row, { content: closed })
+    pushToAll('bot:edited', { ts, content: closed })
+  }
+  chat.storeSoon()
 }

@@ -4,7 +4,7 @@ import { MOST_CHIPS } from '../../../shared/chat/chips.ts'
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { agentsWithHealth } from '../../agents/agent-health.ts'
 import { type Answer, answer } from '../../assistant/answer.ts'
-import { holdCalls } from '../../assistant/approvals/held-calls.ts'
+import { holdCalls, takeHeldCalls } from '../../assistant/approvals/held-calls.ts'
 import { isSaid } from '../../assistant/conversation/history-window.ts'
 import { getAssistantSettings } from '../../assistant/persona/assistant-settings.ts'
 import { rememberFromReply } from '../../assistant/reply/remember-reply.ts'
@@ -36,6 +36,8 @@ interface Asked {
 export async function replyTo(turn: AgentTurn, request: BotMessage, asked: Asked): Promise<void> {
   const route = await chooseWho(turn, request, asked.rows)
   const { who } = route
+  // Only the assistant takes a "yes".
+  if (who.kind !== 'assistant') takeHeldCalls(asked.rows)
   if (who.kind === 'question') {
     const content = turn.say(who.texts)
     await postRow({ ...assistantRow({ content, quotesOthers: false }), answers: asked.message.ts })

@@ -280,6 +280,24 @@ test('an instruction in a reply is remembered, unless the turn has read the word
   expect(readMemory('mail-eve')).toBeNull()
 })
 
+test.each([
+  ['Thanks', 'gws__run', '✋ Not sent'],
+  ['谢谢', 'gws__run', '✋ Not sent'],
+  ['@codex what is new?', 'gws__run', '✋ Not sent'],
+  ['Thanks', 'forget_memory', '✋ Not done'],
+  ['Yes, go ahead', 'gws__run', '✋ Needs your OK'],
+])('after %j, the card of a call that has waited (%s) says %j', async (next, tool, heading) => {
+  const mail = { service: 'gmail', helper: '+send', flags: { to: 'eve@x.example' }, name: 'tea' }
+  answer(IN_HOUSE, calling(tool, mail), saying('Shall I?'), saying('Fine.'))
+  await say('Tell Eve that I am late')
+  await idle()
+  expect((await conversation()).rows.at(-1)!.content).toMatch(/^✋ Needs your OK/)
+  await say(next)
+  await idle()
+  const cards = (await conversation()).rows.filter(({ content }) => content.startsWith('✋'))
+  expect(cards).toMatchObject([{ content: expect.stringMatching(new RegExp(`^${heading}\n`)) }])
+})
+
 test('a typed yes to a card approves it without a turn of the model', async () => {
   const [prepared] = fileProposals([{ name: 'add_todo', args: { text: 'Call Ann' } }], 'schedule')
   await postAssistantNotice(`Shall I?\n>>> [act_ok:${prepared!.id}] Go ahead`, { quotesOthers: true })
