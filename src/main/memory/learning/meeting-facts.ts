@@ -9,6 +9,7 @@ import { number, rowsIn, texts } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import { assistJson } from '../../gateway/models.ts'
+import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
 import { folderForId, hasSession } from '../../meetings/meeting-folders.ts'
 import { readMemory } from '../memories.ts'
 import { saveOrMergeMemory } from '../save-or-merge.ts'
@@ -103,6 +104,7 @@ function saveFact({ id, title, startedAt = '' }: MeetingWithFacts, filed: FiledF
     type,
     body: fact,
     source: meetingSource(title, date ? dayOf(date) : undefined, id),
+    quotesMail: mayMeetingQuoteMail(id),
     people: people.length > 0 ? people : undefined,
     topic,
     date,

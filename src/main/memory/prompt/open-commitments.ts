@@ -3,6 +3,7 @@ import { daysFromToday, dueDate } from '../../../shared/dates/due-dates.ts'
 import { eventLocalDate } from '../../../shared/dates/event-times.ts'
 import { excerpt, localDateStamp } from '../../../shared/text.ts'
 import { listUnansweredActions } from '../../followups/closed-lines.ts'
+import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
 import { lineNow } from '../../tasks/action-items.ts'
 import { fittingFirst, partOf } from './fitting-first.ts'
 
@@ -15,8 +16,12 @@ const TITLE_CHARS = 40
  * Lists for a prompt what is still to be done from the latest meetings. Empty when there is nothing. In the `background`, such as for
  * a brief, the most urgent comes first, and what the assistant no longer mentions by itself is left out.
  */
-export async function openCommitmentsDigest(question: string, { background = false } = {}): Promise<string> {
-  const open = await listUnansweredActions(MEETINGS, Number.POSITIVE_INFINITY, { withMuted: !background })
+export async function openCommitmentsDigest(
+  question: string,
+  { background = false, withMail = true } = {},
+): Promise<string> {
+  const all = await listUnansweredActions(MEETINGS, Number.POSITIVE_INFINITY, { withMuted: !background })
+  const open = all.filter(({ meetingId }) => withMail || !mayMeetingQuoteMail(meetingId))
   if (open.length === 0) return ''
   const urgent = nearestFirst(open)
   const fitting = background

@@ -10,8 +10,10 @@ import { writeStandingAnswers } from './standing-answers.ts'
 import { loadUsage } from './usage.ts'
 
 useFreshHome()
-const promptText = async (...asked: Parameters<typeof memoryPromptBlock>) =>
-  (await memoryPromptBlock(...asked)).text
+async function promptText(...asked: Parameters<typeof memoryPromptBlock>): Promise<string> {
+  const { text, rules } = await memoryPromptBlock(...asked)
+  return [text, rules].filter(Boolean).join('\n\n')
+}
 // This is a Thursday.
 const NOW = new Date(2026, 9, 29, 15).getTime()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: NOW }))
@@ -83,8 +85,9 @@ test('what may repeat a mail is marked, and left out for coding agents', async (
   for (const [words, store] of marks) {
     await store()
     const [assistant, agent] = await readers()
-    expect(assistant).toMatchObject({ text: expect.stringContaining(words), quotesMail: true })
-    expect(agent!.text).not.toContain('Eve')
+    expect(assistant!.text + assistant!.rules).toContain(words)
+    expect(assistant!.quotesMail).toBe(true)
+    expect(agent!.text + agent!.rules).not.toContain('Eve')
     expect(agent).toMatchObject({ text: expect.stringContaining('tea'), quotesMail: false })
   }
 })

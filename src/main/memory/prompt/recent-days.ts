@@ -5,6 +5,7 @@ import type { MeetingListItem } from '../../../shared/contract/meetings.ts'
 import type { DateWindow } from '../../../shared/dates/date-window.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
+import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
 import { listMeetings } from '../../meetings/meeting-store.ts'
 import { resolveSummary } from '../../meetings/summary/summary-source.ts'
 import { isSensitive } from '../private-topics.ts'
@@ -33,8 +34,12 @@ export function recentNews(memories: MemoryEntry[], shown: MemoryEntry[]): Memor
 }
 
 /** Lists these memories and the latest meetings of the last seven days. */
-export async function recentDays(news: MemoryEntry[]): Promise<string> {
-  const meetings = await meetingsBetween(Date.now() - RECENT_MS, Number.POSITIVE_INFINITY, 30)
+export async function recentDays(news: MemoryEntry[], withMail: boolean): Promise<string> {
+  const meetings = await meetingsBetween(
+    { from: Date.now() - RECENT_MS, to: Number.POSITIVE_INFINITY },
+    30,
+    withMail,
+  )
   const lines = [
     ...news.map(
       ({ updatedAt, type, description }) => `- ${dayOf(updatedAt)} ${type}: ${excerpt(description, 0, 100)}`,
@@ -51,8 +56,12 @@ export async function recentDays(news: MemoryEntry[]): Promise<string> {
 }
 
 /** Lists the meetings of certain days. Empty when there were none. */
-export async function meetingsInWindow({ from, to, hint }: DateWindow, question: string): Promise<string> {
-  const meetings = await meetingsBetween(from, to, 200)
+export async function meetingsInWindow(
+  window: DateWindow,
+  question: string,
+  withMail: boolean,
+): Promise<string> {
+  const meetings = await meetingsBetween(window, 200, withMail)
   if (meetings.length === 0) return ''
   const fitting = await fittingFirst(question, meetings, textOf)
   const lines = fitting
@@ -60,7 +69,7 @@ export async function meetingsInWindow({ from, to, hint }: DateWindow, question:
     .map((meeting) => `- ${dayOf(Date.parse(meeting.startedAt))} ${titleOf(meeting)} (${meeting.id})`)
   const part = partOf(meetings.length, lines.length)
   const others = part && 'list_recent_meetings has all; '
-  return [`Meetings ${hint} (${part}${others}read_meeting has the details):`, ...lines].join('\n')
+  return [`Meetings ${window.hint} (${part}${others}read_meeting has the details):`, ...lines].join('\n')
 }
 
 function textOf({ id, wiki, title, participants }: MeetingListItem): string {
@@ -68,13 +77,18 @@ function textOf({ id, wiki, title, participants }: MeetingListItem): string {
   return [title, ...participants, summary, ...actionItems, ...waitingOn, ...followUps].join(' ')
 }
 
-async function meetingsBetween(from: number, to: number, latest: number): Promise<MeetingListItem[]> {
+/** Without mail, those are left out into which the assistant has written something that may repeat one. */
+async function meetingsBetween(
+  { from, to }: Pick<DateWindow, 'from' | 'to'>,
+  latest: number,
+  withMail: boolean,
+): Promise<MeetingListItem[]> {
   // Meetings are listed by the day in the name of their folder, which may come from another time zone and be a day
   // ahead.
   const lastDay = dayOf(Math.min(to, Date.now()) + DAY_MS)
   const meetings = await listMeetings(latest, lastDay)
-  return meetings.filter(({ startedAt }) => {
+  return meetings.filter(({ id, startedAt }) => {
     const start = Date.parse(startedAt)
-    return start >= from && start <= to
+    return start >= from && start <= to && (withMail || !mayMeetingQuoteMail(id))
   })
 }

@@ -70,7 +70,19 @@ export async function gatherContext(
   const lacking = pages === UNSEARCHED ? UNSEARCHED_NOTE : ''
   const knowledge = pages.block || unreadPagesNote() || lacking
   const setup = isMessage ? googleSetup() : ''
-  return [clockLine(), memories.text, servers, agents, knowledge, meeting, calendar, thread, ...guides, setup]
+  return [
+    clockLine(),
+    memories.rules,
+    memories.text,
+    servers,
+    agents,
+    knowledge,
+    meeting,
+    calendar,
+    thread,
+    ...guides,
+    setup,
+  ]
 }
 
 /**
@@ -95,13 +107,14 @@ const UNSEARCHED: FoundPages = { block: '', pages: [], quotesMail: false }
 const UNSEARCHED_NOTE =
   "The user's knowledge pages could not be searched in time for this message. If the answer may be there, call search_wiki."
 const UNREAD_MEMORIES = {
+  rules: '',
   text: 'Your memories could not be read in time for this message. If the answer may be there, call search_memory.',
   quotesMail: false,
 }
 
 async function knownMemories(asked: string, background: boolean): Promise<typeof UNREAD_MEMORIES> {
   const known = await memoryPromptBlock(asked, { background })
-  if (known.text) return known
+  if (known.text || known.rules) return known
   return { ...known, text: (await loadMemories()).length === 0 ? 'You have no saved memories yet.' : '' }
 }
 
