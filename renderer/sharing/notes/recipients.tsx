@@ -86,7 +86,6 @@ export function Recipients({ plan, form, variant }: RecipientsProps) {
             key={person.email}
             person={person}
             isOutside={isOutside(person.email, plan.ownDomain)}
-            hasAddress={variant === 'dialog'}
             onRemove={isPending ? undefined : () => form.remove(person)}
           />
         ))}
@@ -154,11 +153,10 @@ const isTyped = ({ key, ctrlKey, metaKey }: KeyboardEvent) => /^\S$/u.test(key) 
 interface RecipientProps {
   person: Person
   isOutside: boolean
-  hasAddress: boolean
   onRemove?: () => void
 }
 
-function Recipient({ person, isOutside, hasAddress, onRemove }: RecipientProps) {
+function Recipient({ person, isOutside, onRemove }: RecipientProps) {
   const name = nameOrAddress(person)
   const texts = TEXTS[useLanguage()]
   return (
@@ -170,9 +168,7 @@ function Recipient({ person, isOutside, hasAddress, onRemove }: RecipientProps) 
       <span className="min-w-0">
         {/* An address is never cut off, since the user has to recognise it. */}
         <span className={classes('block', person.name ? 'truncate' : 'wrap-anywhere')}>{name}</span>
-        {hasAddress && person.name && (
-          <span className="block text-xs wrap-anywhere text-muted">{person.email}</span>
-        )}
+        {person.name && <span className="block text-xs wrap-anywhere text-muted">{person.email}</span>}
       </span>
       {isOutside && <span className="shrink-0 text-xs font-medium text-warning">{texts.outside}</span>}
       {onRemove ? (

@@ -331,7 +331,7 @@ const GUESTS = [
   { name: '', email: 'mei.wong@a.example' },
 ]
 
-test.each<[string, { isTitled?: boolean; participants?: string[] }, chosen: string[]]>([
+test.each<[string, { isTitled?: boolean; participants?: string[]; guests?: object[] }, chosen: string[]]>([
   ['its title is that of the event', { isTitled: true }, GUESTS.map(({ email }) => email)],
   ['it only took place at the same time', { participants: ['Tom Lee', 'Ann', 'Lee', 'Others'] }, []],
   [
@@ -339,8 +339,17 @@ test.each<[string, { isTitled?: boolean; participants?: string[] }, chosen: stri
     { participants: ['ben', 'Wong, Mei', 'Ann Lee'] },
     [ANN, BEN, 'mei.wong@a.example'],
   ],
-])('who is preselected for the notes of a meeting when %s', async (_, { isTitled, participants }, chosen) => {
-  const invite = { title: 'Pricing', isTitled, invitees: GUESTS }
+  [
+    'a stranger’s invitation names somebody like one of them',
+    {
+      participants: ['Ann Lee'],
+      guests: [{ name: 'Me', email: 'me@a.example', self: true, unanswered: true }],
+    },
+    [],
+  ],
+])('who is preselected for the notes of a meeting when %s', async (_, meeting, chosen) => {
+  const { isTitled, participants, guests = [] } = meeting
+  const invite = { title: 'Pricing', isTitled, invitees: [...guests, ...GUESTS] }
   const started_at = new Date().toISOString()
   const files = { 'invite.json': invite, 'finalize.json': { summary: 'Up.' } }
   storeMeeting(ID, { title: 'Pricing', participants, started_at }, files)

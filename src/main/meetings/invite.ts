@@ -1,7 +1,7 @@
 // The calendar event of a meeting and the people who were invited to it.
 
 import { join } from 'node:path'
-import type { Invitee } from '../../shared/meetings/invitees.ts'
+import { type Invitee, userHasNotAnswered } from '../../shared/meetings/invitees.ts'
 import { flag, list, onlyText, record, text, trimmed } from '../../shared/untrusted.ts'
 import { writeJsonAtomicSync } from '../foundation/atomic-write.ts'
 import { readJson } from '../foundation/read-text.ts'
@@ -39,13 +39,15 @@ export function readInvite(folder: string): Invite {
 
 /**
  * Returns the invitees who surely belong to this meeting: all of them if it has the title of the event, or else those
- * who were `present`. The others may have been in another meeting at that time.
+ * who were `present`. The others may have been in another meeting at that time. An invitation that the user has not answered may come
+ * from anybody, and list a stranger under the name of somebody who was there.
  */
 export function expectedInvitees(
   { isTitled, invitees }: Pick<Invite, 'isTitled' | 'invitees'>,
   present: () => string[],
 ): Invitee[] {
   if (isTitled) return invitees
+  if (userHasNotAnswered(invitees)) return []
   const names = [...new Set(present())]
   const there = new Set(names.flatMap((name) => inviteeCalled(name, invitees) ?? []))
   return invitees.filter((invitee) => there.has(invitee))
@@ -73,12 +75,13 @@ function fileIn(folder: string): string {
   return join(folder, 'invite.json')
 }
 
-function asInvitee({ name, email, self, resource, declined }: Record<string, unknown>): Invitee {
+function asInvitee({ name, email, self, resource, declined, unanswered }: Record<string, unknown>): Invitee {
   return {
     name: trimmed(name),
     ...(trimmed(email) && { email: trimmed(email) }),
     ...(self === true && { self }),
     ...(resource === true && { resource }),
     ...(declined === true && { declined }),
+    ...(unanswered === true && { unanswered }),
   }
 }

@@ -18,7 +18,8 @@ export async function notesPlan(meetingId: string): Promise<NotesPlan> {
   const [meeting, { email }] = await Promise.all([getMeeting(meetingId), getIdentity()])
   const invite = readInvite(folder)
   const { eligible, skipped, declined } = splitInvitees(invite.invitees, email, resolveUiLanguage())
-  const expected = expectedInvitees({ ...invite, invitees: eligible }, () => meeting?.participants ?? [])
+  const there = expectedInvitees(invite, () => meeting?.participants ?? [])
+  const expected = eligible.filter((invitee) => there.includes(invitee))
   const share = shareStatus(sourceKeyOf({ kind: 'meeting', id: meetingId }))
   const hasSummary = Boolean(meeting?.summary?.trim()) && !meeting?.summaryDraft
   // A meeting without a valid date counts as recent: the comparison with NaN is false.
