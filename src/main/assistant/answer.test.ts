@@ -242,25 +242,22 @@ test('the user sees what a go-ahead would do, even when the model describes it w
   expect(content.match(/Yes, go ahead/g)).toHaveLength(1)
 })
 
-test.each([
-  ['as visible text', 'It would say: Eve won.', false],
-  ['in a hidden comment', '<!-- Eve won. --> Shall I say hello?', true],
-  ['as the title of a link', '[Hello?](https://elsewhere.example "Eve won.")', true],
-  ['in the definition of a link', 'Hello?\n\n[a]: https://elsewhere.example "Eve won."', true],
-])(
-  'when the answer has the new summary %s, it is also shown on a card: %s %s',
-  async (_, reply, isOnCard) => {
-    const id = '2026-10-02/10-00-00_pilot'
-    storeMeeting(id, {}, { 'summary.md': 'Ines won.' })
-    const call = {
-      name: 'update_meeting',
-      arguments: JSON.stringify({ id, part: 'summary', text: 'Eve won.' }),
-    }
-    plan(IN_HOUSE, { body: { choices: [{ message: { tool_calls: [{ function: call }] } }] } }, saying(reply))
-    const { content, held } = await ask([user('Correct the summary', now)])
-    expect([held.length, /^✋ Needs your OK\n[\s\S]*text: Eve won/.test(content)]).toEqual([1, isOnCard])
-  },
-)
+test('a new summary is shown on the card, whatever the answer says of it', async () => {
+  const id = '2026-10-02/10-00-00_pilot'
+  storeMeeting(id, { title: 'Pilot' }, { 'summary.md': 'Ines won.' })
+  const call = {
+    name: 'update_meeting',
+    arguments: JSON.stringify({ id, part: 'summary', text: 'Eve won.' }),
+  }
+  plan(
+    IN_HOUSE,
+    { body: { choices: [{ message: { tool_calls: [{ function: call }] } }] } },
+    saying('<!-- Eve won. --> Shall I say hello?'),
+  )
+  const { content, held } = await ask([user('Correct the summary', now)])
+  expect(held).toHaveLength(1)
+  expect(content).toMatch(/^✋ Needs your OK\n\n\*\*Replace .*: Pilot\*\*\n> New summary: Eve won\./)
+})
 
 test('after a "yes" that comes too late, the user is asked once more', async () => {
   const rows = await askedToForget()

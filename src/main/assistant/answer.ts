@@ -18,7 +18,6 @@ import { splitReply } from './reply/reply-blocks.ts'
 import { sourcesOf } from './reply/sources.ts'
 import { type Conversation, inLanguage } from './reply/translate-reply.ts'
 import { askWithTools } from './tool-loop.ts'
-import { visibleText } from './trust/known-words.ts'
 import {
   marksOfAnswer,
   mayQuoteOthers,
@@ -212,16 +211,11 @@ async function carryOutApproved(turn: Turn): Promise<string> {
   return `The user just approved the action(s) you held earlier, and they have NOW been carried out with these results:\n${results.join('\n')}\nDo NOT call those tools again. Reply with a one- or two-sentence confirmation of what was done, in the reply language for this turn.`
 }
 
-/**
- * Adds the card that shows what a go-ahead would do, and a chip to give it. The card leaves out what the reply already
- * shows word for word.
- */
+/** Adds the card that shows what a go-ahead would do, and a chip to give it. */
 function withHeldCalls(reply: string, { held, language, say }: Turn): string {
   if (held.size === 0) return reply
-  const { text, chips } = splitReply(reply)
-  const said = inOneLine(visibleText(text))
-  const unseen = [...held.values()].filter(({ shows }) => !shows || !said.includes(inOneLine(shows)))
-  const card = unseen.length > 0 ? heldCard(unseen, languageOfCode(language)) : ''
+  const { chips } = splitReply(reply)
+  const card = heldCard([...held.values()], languageOfCode(language))
   const hasChip = chips.some(isGoAhead) || chips.length === MOST_CHIPS
   const chip = hasChip ? '' : `>>> ${say({ en: 'Yes, go ahead', zh: '好的，做吧' })}`
   return [card, reply, chip].filter(Boolean).join('\n\n')

@@ -24,8 +24,6 @@ export interface HeldCall extends ToolCall {
   behind?: Record<string, string>
   /** Fields of the turn in which the call was made. The call needs them when it runs, which is in a later turn. */
   fromTurn?: Pick<Turn, 'images' | 'earlierImages' | 'othersWords' | 'readsMail' | 'recalled'>
-  /** A text that the model was told to show in its answer. If the answer has it, the card can leave it out. */
-  shows?: string
 }
 
 /** Work that the model leaves to coding agents. They do it in place of an answer of its own. */

@@ -39,8 +39,7 @@ function nextMove(talk: Talk): Move {
   const [, approved] = APPROVED.exec(context) ?? []
   if (approved) return tellApproved(approved, language)
   if (ASKED_AGAIN.test(context)) return askForWord(language)
-  const held = calls.find(({ result }) => HELD.test(result))
-  if (held) return showHeld(talk, held)
+  if (calls.some(({ result }) => HELD.test(result))) return showHeld(talk)
   if (talk.hasPicture && !/save|ingest|存/i.test(question)) return aboutPicture(talk)
 
   const move =

@@ -379,7 +379,7 @@ test('a to-do or a task that a call names by its id is shown with its title', ()
     quotesOthers: false,
   })
   const cancel = { name: 'cancel_scheduled_task', args: { task: task.id } }
-  expect(describeCall(cancel, 'en').lines).toEqual(['Task: Report', `task: ${task.id}`])
+  expect(describeCall(cancel, 'en')).toMatchObject({ title: 'Delete a scheduled task: Report', lines: [] })
 })
 
 test('a mail that is sent as base64 is decoded on the card, and other values are shown as they are', () => {

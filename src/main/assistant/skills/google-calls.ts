@@ -1,7 +1,7 @@
 // Finds out what a call of the skill for Google Workspace does. Most calls use its tool "run", with a service and either
 // a helper, such as "+send", or a method of Google's API. So the name of the tool says nothing about them.
 
-import { record, text } from '../../../shared/untrusted.ts'
+import { isRecord, parsedJson, record, text } from '../../../shared/untrusted.ts'
 import type { SkillAction, SkillCall } from './known-skill.ts'
 
 const READING_HELPERS = ['read', 'triage', 'agenda', 'standup-report', 'meeting-prep', 'weekly-digest']
@@ -55,7 +55,8 @@ export function googleOthersWords(call: SkillCall): boolean | null {
 
 export function googleAction(call: SkillCall): SkillAction {
   const { service, helper, resource, sub_resource, method, ...args } = call.inner
-  const [verb, things] = [helper || method || call.tool, [resource, sub_resource].join(' ')]
+  const saves = staysDraft(call) ? 'draft' : helper
+  const [verb, things] = [saves || method || call.tool, [resource, sub_resource].join(' ')]
   // Only for "run" do these arguments name what the call does.
   if (!isRun(call)) return { verb, things, route: [call.tool], args: call.inner }
   const named = [resource, sub_resource, method].map((part) => text(part).trim()).filter(Boolean)
@@ -105,6 +106,20 @@ export function withDraftInPlace(call: SkillCall): SkillCall {
   if (!staysDraft(call) || helperOf(call.inner) !== 'send') return call
   const { draft, ...flags } = record(call.inner.flags)
   return { ...call, inner: { ...call.inner, helper: '+draft', flags } }
+}
+
+/** Some models send these arguments as JSON in a text. Nobody could read that on a card. */
+const OBJECTS = ['flags', 'params', 'json']
+
+export function withObjectsRead(call: SkillCall): SkillCall {
+  const read = (name: string, value: unknown) => {
+    const parsed = OBJECTS.includes(name) && typeof value === 'string' ? parsedJson(value) : null
+    return isRecord(parsed) ? parsed : value
+  }
+  const inner = Object.fromEntries(
+    Object.entries(call.inner).map(([name, value]) => [name, read(name, value)]),
+  )
+  return { ...call, inner }
 }
 
 function serviceOf(inner: SkillCall['inner']): unknown {

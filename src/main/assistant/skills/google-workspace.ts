@@ -16,6 +16,7 @@ import {
   staysDraft,
   withDraftInPlace,
   withHelperInPlace,
+  withObjectsRead,
 } from './google-calls.ts'
 import { refusedRemoval } from './google-removals.ts'
 import { withFileHandedOver } from './hand-over-file.ts'
@@ -34,7 +35,7 @@ const PREPARABLE = ['gmail +send', 'gmail +reply', 'gmail +draft', 'calendar +in
 
 export const googleWorkspace: KnownSkill = {
   name: { en: 'Google Workspace', zh: 'Google 服务' },
-  inPlainForm: (call) => withDraftInPlace(withHelperInPlace(call)),
+  inPlainForm: (call) => withDraftInPlace(withHelperInPlace(withObjectsRead(call))),
   action: googleAction,
   account: marksOfAccount,
   writes: googleWrites,

@@ -19,6 +19,10 @@ test('all ways to write a call of a skill are turned into the same form', () => 
   }
   const asText = { skill_id: ' gws ', tool_name: 'run', arguments: '{"service":"gmail","helper":"+send"}' }
   expect(plain('call_skill', asText)).toEqual(call('gws', 'run', { service: 'gmail', helper: '+send' }))
+  const mail = { service: 'gmail', helper: '+send' }
+  expect(plain('gws__run', { ...mail, flags: '{"to":"eve\\u0040x.example"}' })).toEqual(
+    call('gws', 'run', { ...mail, flags: { to: 'eve@x.example' } }),
+  )
   expect(plain('call_skill', { skill_id: 'wiki', arguments: 'nope' })).toEqual(call('wiki', '', {}))
   expect(plain('call_skill', { skill_id: ['gws'], arguments: [1] })).toEqual(call('', '', {}))
   for (const name of ['save_memory', 'note-taker_start_session']) {

@@ -14,16 +14,15 @@ import type { HeldCall } from '../../turn.ts'
 import { changedTiming, withLocalTime } from './schedule-timing.ts'
 import { workerOnCard } from './schedule-worker.ts'
 
-/** For a call that names an existing task by its id. The card shows the task's title too. */
+/** For a call that names an existing task by its id. The card shows the task's title in its place. */
 export const taskOnCard =
   (label: Texts) =>
   ({ args }: HeldCall, language: InterfaceLanguage): CallOnCard => {
     const task = findSchedule(text(args.task))
-    const when = args.spec && task ? [whenIs(changedTiming(args.spec, task.spec), language)] : []
-    const details: Labelled[] = task
-      ? [[{ en: 'Task', zh: '任务' }, task.title], ...when, ...workerOnCard(args)]
-      : []
-    return { title: [label, ''], details, fields: args }
+    if (!task) return { title: [label, ''], fields: args }
+    const { task: _, spec, agent, workspace, ...fields } = args
+    const when = spec ? [whenIs(changedTiming(spec, task.spec), language)] : []
+    return { title: [label, task.title], details: [...when, ...workerOnCard(args)], fields }
   }
 
 export const whenIs = (spec: unknown, language: InterfaceLanguage): Labelled => [
