@@ -32,6 +32,7 @@ test.each([
   '最多 15%（来自我的笔记）。',
   '最多 15%（仅见于笔记，会上未提）',
   '最多 15% [@备注]',
+  '最多 15%（备注）',
 ])('others don’t get a point whose mark is written in another way: %s', (point) => {
   const summary = `## Price\n\n- ${point}\n- Send the offer [@01:10]`
   expect(textForOthers(withUsualMarks(summary))).toBe('## Price\n\n- Send the offer')
@@ -42,6 +43,7 @@ test.each([
   'Start in May [tentative]',
   'Start in May (tentative) [@01:10]',
   '五月开始（暂定） [@01:10]',
+  '价格十四欧元（备注：不含运费）',
   'Publish the changes (release notes) in May',
   'Ann sends the price list (incl. delivery notes) on Monday [@01:10]',
   'Ann brings the draft [notes from Suzhou] along [@01:10]',

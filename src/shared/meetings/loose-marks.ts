@@ -6,7 +6,8 @@ import { INTERNAL, NOTED } from './summary-anchors.ts'
 
 const NOTES = String.raw`(?:(?<!\p{L})(?:notes?|notiz(?:en)?|notas?)(?!\p{L})|笔记|筆記|メモ)`
 const NAMES_NOTES = new RegExp(NOTES, 'iu')
-const ONLY_NOTES = new RegExp(String.raw`^[^\p{L}]*${NOTES}[^\p{L}]*$`, 'iu')
+/** In longer brackets, "备注" is an ordinary remark. */
+const ONLY_NOTES = new RegExp(String.raw`^[^\p{L}]*(?:${NOTES}|备注|備註)[^\p{L}]*$`, 'iu')
 const ONLY_INTERNAL = /^[^\p{L}]*internal[^\p{L}]*$/iu
 
 /** A few words in brackets. A link has its text in brackets, too, and then its address. */

@@ -1,6 +1,7 @@
 // Models leave out marks when they reword, translate or repeat points that only the user's own notes say. This file finds such points by
 // their words.
 
+import { particularsLeftOut } from '../words/particulars.ts'
 import { shareTerms, terms } from '../words/terms.ts'
 import { hasAnchor, NOTED, pointsOf, privateMark, stripAnchors } from './summary-anchors.ts'
 import { withoutRevisions } from './summary-revisions.ts'
@@ -14,12 +15,18 @@ const SENTENCE_END = /[.!?。！？\n]/
  * come from. The others are compared with the notes and with what was said in the meeting.
  */
 export function ownItems(notes: string, segments: { text: string }[]): (item: string) => boolean {
-  const noted = withoutRevisions(notes).split('\n').map(termSet)
+  const current = withoutRevisions(notes)
+  const noted = current.split('\n').map(termSet)
   let said: Set<string>[] | undefined
+  const isSpokenOf = (name: string) => segments.some(({ text }) => text.toLowerCase().includes(name))
   return (item) => {
     if (privateMark(item)) return true
+    if (hasAnchor(item) || !current.trim()) return false
+    // Nobody has spoken of somebody whom only the notes name. A recap never has anchors, though, and spells names as the notes do.
+    const isRecap = item.split(SENTENCE_END).filter((sentence) => sentence.trim()).length > 2
+    if (!isRecap && namesIn(item, current).some((name) => !isSpokenOf(name))) return true
     const words = termSet(item)
-    if (hasAnchor(item) || !noted.some((note) => shareTerms(words, note, SHARED_WITH_NOTE))) return false
+    if (!noted.some((note) => shareTerms(words, note, SHARED_WITH_NOTE))) return false
     said ??= segments.flatMap(({ text }) => text.split(SENTENCE_END)).map(termSet)
     return !said.some((sentence) => shareTerms(words, sentence, SHARED_WITH_SPEECH))
   }
@@ -80,6 +87,12 @@ export function tellsOwnNotes(marked: string, text: string): boolean {
   if (noted.length === 0) return false
   const told = text.split(SENTENCE_END).map(termSet)
   return noted.some((own) => told.some((sentence) => shareTerms(own, sentence, SHARED_WITH_NOTE)))
+}
+
+/** The names in a text that another one has, too. */
+function namesIn(text: string, other: string): string[] {
+  const others = particularsLeftOut(text, other)
+  return particularsLeftOut(text, '').filter((name) => /^\p{L}/u.test(name) && !others.includes(name))
 }
 
 const termSet = (text: string) => new Set(terms(stripAnchors(text)))

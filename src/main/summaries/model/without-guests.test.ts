@@ -12,6 +12,8 @@ const forOthers = (reply: Record<string, unknown>) =>
 test.each<[string, unknown]>([
   ['as asked', { times: ['31:10 – 45:00'], points: [POINT] }],
   ['with other times', { times: [{ from: '31:10', to: '45:00' }], points: [`- ${POINT}`] }],
+  ['with all times in one text', { times: 'von 00:00 bis 00:30 und ab 31:10', points: [POINT] }],
+  ['with each time in a text of its own', { times: ['31:10', '45:00'], points: [POINT] }],
   ['without an end', { times: '31:10', points: `- ${POINT}\n- Tom Okafor asks Jonas [@34:00]` }],
   ['with the times of one block', { times: ['33:00 – 33:20'], points: [POINT, 'Tom calls Jonas [@35:00]'] }],
   [

@@ -67,10 +67,9 @@ function linesOf(value: unknown): string[] {
  */
 function timesOf(told: string[], points: string[], summary: string): string[] {
   const END = Number.POSITIVE_INFINITY
-  const spans = told.flatMap((span) => {
-    const [from, to = END] = timesIn(span).map(anchorSeconds)
-    return from === undefined ? [] : [{ from, to }]
-  })
+  // Some models write all spans into one text, or each time into its own.
+  const times = timesIn(told.join('\n')).map(anchorSeconds)
+  const spans = times.flatMap((from, at) => (at % 2 === 0 ? [{ from, to: times[at + 1] ?? END }] : []))
   const own = points.flatMap(momentsIn)
   const isTold = within(told)
   const others = momentsIn(summary)
