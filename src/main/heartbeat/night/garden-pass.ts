@@ -20,6 +20,8 @@ import { parseWishes } from './garden-reply.ts'
 
 const DAY_MS = 24 * 60 * 60_000
 const FEWEST = 5
+/** So many memories are looked through as a whole each time. */
+const FEW = 100
 const CURATOR = { timeoutMs: 240_000, maxTokens: 16_384 }
 const DICTATED_DAYS = 7
 const DICTATED_CHARS = 6000
@@ -129,8 +131,10 @@ async function memoriesToList(
 ): Promise<MemoryEntry[]> {
   const changedNames = new Set(changed.map(({ name }) => name))
   const news = thatFit(all.filter(({ name }) => changedNames.has(name)))
-  // Without any news, the curator only looks for new memories, and has to know those that exist.
-  const others = isFull || news.length === 0 ? shuffled(all) : await neighboursOf(news)
+  // A correction may have no word in common with what it corrects. And without any news, the curator only looks for new memories, and
+  // has to know those that exist.
+  const seesAll = isFull || all.length <= FEW || news.length === 0
+  const others = seesAll ? shuffled(all) : await neighboursOf(news)
   const names = new Set(thatFit([...new Set([...news, ...others])]).map(({ name }) => name))
   return all.filter(({ name }) => names.has(name))
 }
