@@ -19,9 +19,10 @@ import { sourcesOf } from './reply/sources.ts'
 import { type Conversation, inLanguage } from './reply/translate-reply.ts'
 import { askWithTools } from './tool-loop.ts'
 import {
+  type Marks,
   marksOfAnswer,
+  marksOfMemory,
   mayQuoteOthers,
-  maySpeakForOthers,
   withoutOldOthersWords,
   withoutOthersWords,
 } from './trust/others-words.ts'
@@ -74,8 +75,8 @@ export interface Answer {
   quotesOthers: boolean
   /** Whether the answer may repeat what is in the user's mail. */
   quotesMail: boolean
-  /** Whether what is to be remembered of it may be other people's words. */
-  maySpeakForOthers: boolean
+  /** The same for what is to be remembered of it. */
+  marksOfMemories: Marks
 }
 
 /** Answers the last of these rows. For a scheduled task, that row exists only here and is not in the conversation. */
@@ -133,7 +134,7 @@ async function composeAnswer(
     prepared: turn.prepared,
     held: hasWords ? [...turn.held.values()] : [],
     ...marksOfAnswer(content, turn),
-    maySpeakForOthers: maySpeakForOthers(content, turn),
+    marksOfMemories: marksOfMemory(content, turn),
   }
 }
 

@@ -127,7 +127,7 @@ interface Around extends Pick<Route, 'note' | 'chips'> {
 }
 
 async function postReply(
-  { content, sources, held, quotesOthers, quotesMail, maySpeakForOthers }: Answer,
+  { content, sources, held, quotesOthers, quotesMail, marksOfMemories }: Answer,
   { message, isWanted }: Asked,
   { note, chips: offers, reminder }: Around,
 ): Promise<void> {
@@ -143,8 +143,7 @@ async function postReply(
   const row = await postRow({ ...words, answers: message.ts })
   holdCalls(held, row)
   void rememberFromReply(memories, {
-    quotesOthers: maySpeakForOthers,
-    quotesMail,
+    ...marksOfMemories,
     typed: ownWords([message]).join(''),
     isStillWanted: isWanted,
   })
