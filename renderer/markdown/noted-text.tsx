@@ -14,13 +14,12 @@ export function notedText(text: string): ReactNode {
   const pieces = text.split(MARKS)
   return pieces.map((piece, at) => {
     if (at % 2) return piece === INTERNAL && <Internal key={piece + pieces[at - 1]} />
-    const mark = pieces[at + 1]
-    return mark ? (
+    const [text, mark] = [withWholeDates(piece), pieces[at + 1]]
+    if (!mark) return text
+    return (
       <span key={piece + mark} data-noted={mark}>
-        {withWholeDates(piece)}
+        {text}
       </span>
-    ) : (
-      withWholeDates(piece)
     )
   })
 }

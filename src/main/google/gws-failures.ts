@@ -57,21 +57,22 @@ export function classifyFailure({ code, stdout, stderr, failure }: GwsRunResult)
   const printed = `${error?.message ?? ''}\n${stderr}`
   const message = withoutLinks(printed)
   const said = `${message}\n${error?.reason ?? ''}`
-  const kind = ((): FailureKind => {
-    if (failure) return failure
-    if (API_OFF.test(said)) return 'api-off'
-    if (error?.code === 403 && NO_SCOPE.test(said)) return 'no-scope'
-    // The tool ends with 2, and reports 401, whenever it can't renew the sign-in, as on a machine that has just woken up.
-    if (code === 2 && COLLIDED.test(said)) return 'other'
-    if (code === 2 && NO_NETWORK.test(said) && !ENDED.test(said)) return 'network'
-    if (code === 2 || error?.code === 401 || ENDED.test(said) || /authError/i.test(said)) return 'expired'
-    if (error?.code === 404) return 'not-found'
-    if (code === 4 || NO_NETWORK.test(said)) return 'network'
-    return 'other'
-  })()
+  const kind = failure ?? kindOf(said, code, error?.code)
   const enableUrl =
     kind === 'api-off' ? findGoogleLink(printed, CONSOLE_HOSTS, ['/apis/api/', '/apis/library/']) : undefined
   return { kind, message, enableUrl }
+}
+
+/** `exitCode` is that of the tool, and `status` that of Google's answer. */
+function kindOf(said: string, exitCode: number, status: unknown): FailureKind {
+  if (API_OFF.test(said)) return 'api-off'
+  if (status === 403 && NO_SCOPE.test(said)) return 'no-scope'
+  // The tool ends with 2, and reports 401, whenever it can't renew the sign-in, as on a machine that has just woken up.
+  if (exitCode === 2 && COLLIDED.test(said)) return 'other'
+  if (exitCode === 2 && NO_NETWORK.test(said) && !ENDED.test(said)) return 'network'
+  if (exitCode === 2 || status === 401 || ENDED.test(said) || /authError/i.test(said)) return 'expired'
+  if (status === 404) return 'not-found'
+  return exitCode === 4 || NO_NETWORK.test(said) ? 'network' : 'other'
 }
 
 const BY_KIND: Partial<Record<FailureKind, Texts>> = {

@@ -7,13 +7,13 @@ import { lowerCase } from '../text.ts'
 export function everybodyIn(participants: string[], userName: string): string[] {
   const names = participants.map((name) => name.trim()).filter((name) => name)
   const user = userName.trim()
-  // The meeting may know the user by their first name. But "Ann Kim" may be a guest of the user "Ann".
-  const own = [user, user.split(/\s/)[0]!].map(comparable)
-  const listedAs = own
-    .map((name) => names.findIndex((other) => comparable(other) === name))
-    .find((at) => at >= 0)
   if (!user) return names
-  return listedAs === undefined ? [user, ...names] : names.with(listedAs, user)
+  // The meeting may know the user by their first name. But "Ann Kim" may be a guest of the user "Ann".
+  const places = [user, user.split(/\s/)[0]!].map((own) =>
+    names.findIndex((name) => comparable(name) === comparable(own)),
+  )
+  const place = places.find((at) => at >= 0)
+  return place === undefined ? [user, ...names] : names.with(place, user)
 }
 
 const comparable = (name: string) => lowerCase(name.normalize('NFC'))

@@ -25,31 +25,33 @@ export async function deliverReview(): Promise<boolean> {
     return false
   }
   if (pending.day >= today && !isReviewWantedNow()) return false
+  if (hasText(pending)) return deliverAnswers(pending)
+  if (!pending.queuedAt) queueReview(pending)
+  return false
+}
+
+async function deliverAnswers(pending: PendingReview): Promise<boolean> {
   const { queuedAt } = pending
-  if (!hasText(pending)) {
-    if (!queuedAt) queueReview(pending)
-    return false
-  }
   // A message that says "Good morning" is worded again if it still waits in the afternoon.
   if (queuedAt && partOf(queuedAt) === partOf(Date.now())) return false
-
-  const gates = await gatesNow()
-  if (!gates.isForced) {
+  const { isForced, isBriefSoon, isQuietTime, isAway, isCrowded, isBusy, isTurnRunning } = await gatesNow()
+  if (!isForced && (isBriefSoon || !hasRoomToday('review'))) {
     // At the end of a brief, or of the last message of the day, there is still room for a few lines.
-    if (gates.isBriefSoon || !hasRoomToday('review')) {
-      if (!queuedAt && fitsBrief(pending)) queueReview(pending)
-      return false
-    }
-    if (gates.isQuietTime || gates.isAway || gates.isCrowded) return false
+    if (!queuedAt && fitsBrief(pending)) queueReview(pending)
+    return false
   }
-  if (gates.isBusy || gates.isTurnRunning) return false
-  const isOld = !pending.refreshedAt && Date.now() - pending.reviewedAt > OLD_MS
-  const mayHaveChanged = pending.message && pending.questions.some(({ kind }) => kind === 'follow-up')
-  const isChecked = Boolean(isOld && mayHaveChanged && isOnlineQuick())
+  if (!isForced && (isQuietTime || isAway || isCrowded)) return false
+  if (isBusy || isTurnRunning) return false
+  const isChecked = mayHaveChanged(pending) && isOnlineQuick()
   if (isChecked && !(await checkAgain(pending))) return false
   const latest = waitingReview()
   if (latest) queueReview(latest)
   return isChecked
+}
+
+function mayHaveChanged({ message, questions, refreshedAt, reviewedAt }: PendingReview): boolean {
+  const isOld = !refreshedAt && Date.now() - reviewedAt > OLD_MS
+  return isOld && message !== '' && questions.some(({ kind }) => kind === 'follow-up')
 }
 
 const partOf = (moment: number) => partOfDay(new Date(moment).getHours())

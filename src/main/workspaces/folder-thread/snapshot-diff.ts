@@ -163,23 +163,33 @@ function readableHash(path: string): string | undefined {
 
 /** Returns the changes as the user sees them. Folders are only shown when nothing in them is, with a slash at the end. */
 export function shownChanges(changes: FoundChange[], manifest: Manifest): RunChange[] {
-  const histories = new Set<string>()
   const filled = new Set(changes.map(({ path }) => dirname(path)))
-  const shown = changes.flatMap(({ path, after }): RunChange[] => {
-    const history = historyOf(manifest.histories, path)
-    if (history) {
-      if (histories.has(history)) return []
-      histories.add(history)
-      const isGone = changes.some((change) => change.path === history && !change.after)
-      return [{ path: `${history}/`, kind: isGone ? 'deleted' : 'modified' }]
+  const ofHistory = Map.groupBy(changes, ({ path }) => historyOf(manifest.histories, path))
+  const shown = [...ofHistory].flatMap(([history, own]): RunChange[] => {
+    if (!history) {
+      return own.flatMap((change) => shownChange(change, manifest.entries, filled) ?? [])
     }
-    const before = manifest.entries.get(path)
-    const was = before !== undefined && before.kind !== 'folder'
-    const is = after !== null && after.kind !== 'folder'
-    if (was || is) return [{ path, kind: was && is ? 'modified' : is ? 'added' : 'deleted' }]
-    if (before && after) return [{ path: `${path}/`, kind: 'modified' }]
-    return filled.has(path) ? [] : [{ path: `${path}/`, kind: after ? 'added' : 'deleted' }]
+    const isGone = own.some(({ path, after }) => path === history && !after)
+    return [{ path: `${history}/`, kind: isGone ? 'deleted' : 'modified' }]
   })
   const { compare } = new Intl.Collator()
   return shown.sort((one, other) => compare(one.path, other.path))
+}
+
+/** Null for a folder in which something else has changed: that is shown. */
+function shownChange(
+  { path, after }: FoundChange,
+  entries: Manifest['entries'],
+  filled: Set<string>,
+): RunChange | null {
+  const before = entries.get(path) ?? null
+  const [was, is] = [before, after].map((entry) => entry !== null && entry.kind !== 'folder')
+  if (was || is) return { path, kind: kindOf(was, is) }
+  const isKept = before !== null && after !== null
+  return filled.has(path) && !isKept ? null : { path: `${path}/`, kind: kindOf(before, after) }
+}
+
+function kindOf(before: unknown, after: unknown): RunChange['kind'] {
+  if (before && after) return 'modified'
+  return after ? 'added' : 'deleted'
 }
