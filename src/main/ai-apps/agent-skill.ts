@@ -3,11 +3,11 @@
 import { existsSync, mkdirSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { desktop } from '../../platform/desktop.ts'
-import { errMsg } from '../../shared/text.ts'
 import { copyDirAtomic } from '../foundation/atomic-copy.ts'
 import { fromHome } from '../foundation/home-paths.ts'
 import { readText } from '../foundation/read-text.ts'
 import { readSetting } from '../foundation/settings.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
 
 /** The folders in which agents look for skills. `app` is the application whose connection makes the skill superfluous. */
 const SKILL_FOLDERS: { folder: string; app?: string }[] = [
@@ -40,13 +40,11 @@ export async function installAgentSkill(withOmbrel: readonly string[]): Promise<
 }
 
 async function install(source: string, skill: string): Promise<void> {
-  try {
+  await tryOrLog(`[agents] skill install into ${dirname(skill)} failed`, async () => {
     mkdirSync(dirname(skill), { recursive: true })
     await copyDirAtomic(source, skill)
     console.log(`[agents] Ombrel skill v${versionOf(source)} installed → ${skill}`)
-  } catch (error) {
-    console.warn(`[agents] skill install into ${dirname(skill)} failed: ${errMsg(error)}`)
-  }
+  })
 }
 
 /** Removes the skill from the agent that belongs to this application. `why` is for the log. */
@@ -54,12 +52,10 @@ export function removeSkillOf(appId: string, why: string): void {
   for (const { folder, app } of SKILL_FOLDERS) {
     const skill = join(fromHome(folder), SKILL)
     if (app !== appId || !isOwnSkill(skill)) continue
-    try {
+    tryOrLog(`[agents] could not remove the skill from ${folder}`, () => {
       rmSync(skill, { recursive: true })
       console.log(`[agents] skill removed from ${folder} — ${why}`)
-    } catch (error) {
-      console.warn(`[agents] could not remove the skill from ${folder}: ${errMsg(error)}`)
-    }
+    })
   }
 }
 

@@ -3,11 +3,11 @@
 import { existsSync } from 'node:fs'
 import type { WiringResult } from '../../shared/contract/agents.ts'
 import type { Texts } from '../../shared/interface-language.ts'
-import { errMsg } from '../../shared/text.ts'
 import { fromHome, tilde } from '../foundation/home-paths.ts'
 import { inTurn } from '../foundation/in-turn.ts'
 import { changeSettings, readSetting, resolveUiLanguage, tryChangeSettings } from '../foundation/settings.ts'
 import { reasonForUser } from '../foundation/system-errors.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
 import { serviceBinaryPath } from '../service/supervision/service-binary.ts'
 import { removeSkillOf } from './agent-skill.ts'
 import { wiringOf } from './app-state.ts'
@@ -110,11 +110,7 @@ export function neverConnectUnasked(id: string): void {
  */
 function recordConnected({ id }: KnownApp): void {
   neverConnectUnasked(id)
-  try {
-    markDisconnected(id, false)
-  } catch (error) {
-    console.warn(`[agents] ${id} is connected, but still counts as disconnected: ${errMsg(error)}`)
-  }
+  tryOrLog(`[agents] ${id} is connected, but still counts as disconnected`, () => markDisconnected(id, false))
 }
 
 /** Takes the entry out of files that the application never reads. */

@@ -1,9 +1,9 @@
 // Starts what has to wait until the user has completed the onboarding: at its end, and at each later start of Ombrel.
 
-import { errMsg } from '../../shared/text.ts'
 import { startDictation } from '../dictation/dictation.ts'
 import { changeSettings, readSetting } from '../foundation/settings.ts'
 import { getAccessibilityStatus } from '../foundation/system/permissions.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
 import { startDetector } from '../recording/offers/call-detector.ts'
 import { seedStarterRoutines } from '../tasks/schedules/starter-routines.ts'
 
@@ -22,11 +22,7 @@ export function beginAfterOnboarding(): void {
   hasBegun = true
   startDetector()
   startDictationOnceTrusted()
-  try {
-    seedStarterRoutines()
-  } catch (error) {
-    console.warn('[onboarding] starter routines could not be seeded:', errMsg(error))
-  }
+  tryOrLog('[onboarding] starter routines could not be seeded', seedStarterRoutines)
 }
 
 function startDictationOnceTrusted(): void {

@@ -2,7 +2,7 @@
 // when Ombrel is started a second time.
 
 import { desktop } from '../../platform/desktop.ts'
-import { errMsg } from '../../shared/text.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
 import { pullShared } from '../sharing/received/pull-shared.ts'
 import { focusMainWindow, getMainWindow, sendToMainWindow } from '../windows/main-window.ts'
 import { menuBarIconClicked } from './menu-bar-icon.ts'
@@ -54,7 +54,7 @@ export function handleDeepLink(url: string): void {
 
 /** Fetches the shared pages before it shows them, since the user has followed a link to one of them in an email. */
 async function openShared(): Promise<void> {
-  await pullShared().catch((error) => console.warn(`[share] pull: ${errMsg(error)}`))
+  await tryOrLog('[share] pull', pullShared)
   sendToMainWindow('open-shared')
 }
 

@@ -10,6 +10,15 @@ export async function postRow(message: NewMessage): Promise<BotMessage> {
   return row
 }
 
+/** Adds a row below a heading, such as the title of a task. Both are added at once, so that no other row comes between them. */
+export async function postBelow(heading: string, message: NewMessage): Promise<BotMessage> {
+  const [, row] = await Promise.all([
+    heading && postRow({ role: 'system', content: heading }),
+    postRow(message),
+  ])
+  return row
+}
+
 export type AssistantWords = Pick<
   BotMessage,
   'content' | 'suggestions' | 'sources' | 'asksGoAhead' | 'quotesMail' | 'meetingId' | 'awaitsSummary'

@@ -1,7 +1,8 @@
 // Makes an open loop of each to-do with a date, and keeps the two in line with each other.
 
 import type { Todo } from '../../shared/contract/todos.ts'
-import { clip, errMsg, excerpt, inOneLine } from '../../shared/text.ts'
+import { clip, excerpt, inOneLine } from '../../shared/text.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
 import { todosAreWhole } from '../tasks/todo-store.ts'
 import { listTodos } from '../tasks/todos.ts'
 import { closeLoop, isUnsettled, reopenLoop } from './close-loop.ts'
@@ -24,11 +25,7 @@ let planned: NodeJS.Timeout | undefined
 export function syncLoopsWithTodosSoon(): void {
   clearTimeout(planned)
   planned = setTimeout(() => {
-    try {
-      syncLoopsWithTodos()
-    } catch (error) {
-      console.warn(`[followUps] the to-dos will be looked at again: ${errMsg(error)}`)
-    }
+    tryOrLog('[followUps] the to-dos will be looked at again', syncLoopsWithTodos)
   }, SETTLE_MS)
   planned.unref()
 }

@@ -16,6 +16,7 @@ import { readText } from '../foundation/read-text.ts'
 import { inheritedVariables } from '../foundation/system/inherited-variables.ts'
 import { tieToOmbrel } from '../foundation/system/lifeline.ts'
 import { signalGroup } from '../foundation/system/signal-group.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
 import { gwsConfigDir } from './google-account.ts'
 import { getGoogleProxy } from './proxy.ts'
 
@@ -136,14 +137,12 @@ export async function ensureGwsInHome(): Promise<void> {
   const target = dataPath('bin', 'gws')
   const version = versionBeside(program)
   if (version && existsSync(target) && versionBeside(target) === version) return
-  try {
+  await tryOrLog('[gws] mirror failed', async () => {
     mkdirSync(dirname(target), { recursive: true })
     await copyFileAtomic(program, target)
     if (version) writeFileSync(`${target}.version`, `${version}\n`)
     console.log(`[gws] mirrored ${version || 'gws'} to ${target}`)
-  } catch (error) {
-    console.warn(`[gws] mirror failed: ${errMsg(error)}`)
-  }
+  })
 }
 
 const versionBeside = (program: string) => readText(`${program}.version`).trim()

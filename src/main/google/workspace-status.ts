@@ -1,8 +1,8 @@
 // Whether Google can be used. Pages ask for the status every two seconds, so it only reads files.
 
 import type { GoogleStatus } from '../../shared/contract/google.ts'
-import { errMsg } from '../../shared/text.ts'
 import { isWithin } from '../foundation/is-within.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
 import {
   bundledClientAvailable,
   clientSource,
@@ -53,6 +53,6 @@ export async function googleHealth(): Promise<GoogleStatus> {
   const service = services.includes('calendar')
     ? 'calendar'
     : (services.find((one) => one !== 'gmail') ?? services[0] ?? 'calendar')
-  await probeService(service).catch((error) => console.warn(`[gws] not checked: ${errMsg(error)}`))
+  await tryOrLog('[gws] not checked', () => probeService(service))
   return workspaceStatus()
 }

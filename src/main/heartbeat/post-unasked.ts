@@ -2,7 +2,7 @@
 
 import { conversation } from '../chat/conversation.ts'
 import type { OutboxMessage } from '../chat/outbox-plan.ts'
-import { assistantRow, postRow } from '../chat/post-row.ts'
+import { assistantRow, postBelow } from '../chat/post-row.ts'
 import { recordMentioned, showResultBanner } from '../turns/result-banner.ts'
 import { isUserInChat } from '../windows/main-window.ts'
 
@@ -13,15 +13,9 @@ import { isUserInChat } from '../windows/main-window.ts'
 export async function postUnasked({ marker, text, chips }: OutboxMessage, since: number): Promise<void> {
   const { rows } = await conversation()
   if (rows.some(({ role, content, ts }) => role === 'assistant' && content === text && ts >= since)) return
-  // Both rows are added at the same time, so that no other row comes between them. The message repeats what was said in
-  // meetings and mails.
-  await Promise.all([
-    marker && postRow({ role: 'system', content: marker }),
-    postRow({
-      ...assistantRow({ content: text, suggestions: chips, quotesOthers: true, quotesMail: true }),
-      answers: null,
-    }),
-  ])
+  // The message repeats what was said in meetings and mails.
+  const words = assistantRow({ content: text, suggestions: chips, quotesOthers: true, quotesMail: true })
+  await postBelow(marker, { ...words, answers: null })
   if (isUserInChat()) void recordMentioned(text)
   else showResultBanner(marker || 'Ombrel', text)
 }

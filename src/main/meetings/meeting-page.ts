@@ -7,11 +7,12 @@ import { fieldIn, splitFrontmatter } from '../../shared/knowledge/front-matter.t
 import { COMMON_WIKI } from '../../shared/knowledge/page-place.ts'
 import { UNTITLED_MEETING } from '../../shared/meetings/meeting-titles.ts'
 import { transcriptMarkdown } from '../../shared/meetings/transcript-markdown.ts'
-import { errMsg, localDateStamp } from '../../shared/text.ts'
+import { localDateStamp } from '../../shared/text.ts'
 import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
 import { readText, readToChange } from '../foundation/read-text.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
 import { pageMoved } from '../knowledge/page-list.ts'
 import { pagesChanged } from '../knowledge/pages.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
@@ -155,12 +156,10 @@ function giveDatedPage(id: string, session: SessionMeta): MeetingPage | null {
  * write over it when this meeting ends.
  */
 export function makeRoomForPage(id: string): void {
-  try {
+  tryOrLog(`[sessions] ${id}: an older meeting's Knowledge page stays in its place`, () => {
     const session = readSession(folderForId(id))
     if (session && isTaken(id, session)) moveToItsDay(wikiOf(session), leafOf(id))
-  } catch (error) {
-    console.warn(`[sessions] ${id}: an older meeting's Knowledge page stays in its place: ${errMsg(error)}`)
-  }
+  })
 }
 
 function moveToItsDay(wiki: string, leaf: string): void {

@@ -10,12 +10,12 @@ import { isLive } from '../../shared/meetings/meeting-status.ts'
 import { UNTITLED_MEETING } from '../../shared/meetings/meeting-titles.ts'
 import { isPlaceholderSpeaker } from '../../shared/meetings/placeholder-speakers.ts'
 import { NOTES_OFFERED_MS } from '../../shared/meetings/usual-notes.ts'
-import { errMsg } from '../../shared/text.ts'
 import { flushSoon } from '../foundation/atomic-write.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { givingWay } from '../foundation/give-way.ts'
 import { createHook } from '../foundation/hook.ts'
 import { readText } from '../foundation/read-text.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
 import { deleteWikiPage } from '../knowledge/pages.ts'
 import { isListed } from '../service/active-session.ts'
 import { readMeetingHealth } from './health.ts'
@@ -175,13 +175,8 @@ async function removeEmptyStart(id: string, session: SessionMeta): Promise<void>
   beingRemoved.add(id)
   const reason = session.ended_reason || session.status
   console.log(`[sessions] ${id}: a start that never recorded (${reason}) — removing the folder`)
-  try {
-    await deleteMeeting(id)
-  } catch (error) {
-    console.warn(`[sessions] ${id}: could not remove: ${errMsg(error)}`)
-  } finally {
-    beingRemoved.delete(id)
-  }
+  await tryOrLog(`[sessions] ${id}: could not remove`, () => deleteMeeting(id))
+  beingRemoved.delete(id)
 }
 
 export async function getMeeting(id: string): Promise<MeetingRecord | null> {
@@ -230,9 +225,7 @@ export async function setMeetingTitle(id: string, wanted: string): Promise<void>
   const session = title && sessionToChange(id, folder)
   if (!session) return
   changeSession(folder, { title })
-  await retitleMeetingPage(id, title).catch((error) =>
-    console.warn(`[sessions] ${id}: Knowledge page not renamed: ${errMsg(error)}`),
-  )
+  await tryOrLog(`[sessions] ${id}: Knowledge page not renamed`, () => retitleMeetingPage(id, title))
   if (session.title && session.title !== title) meetingRenamed.emit(id, session.title, title)
 }
 
@@ -253,9 +246,7 @@ export async function deleteMeeting(id: string): Promise<void> {
   rmSync(folder, { recursive: true, force: true })
   flushSoon(dirname(folder))
   for (const { wiki, relPath } of pages) {
-    await deleteWikiPage(wiki, relPath).catch((error) =>
-      console.warn(`[sessions] ${id}: Knowledge page not removed: ${errMsg(error)}`),
-    )
+    await tryOrLog(`[sessions] ${id}: Knowledge page not removed`, () => deleteWikiPage(wiki, relPath))
   }
   meetingDeleted.emit(id, session)
 }

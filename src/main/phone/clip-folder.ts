@@ -5,11 +5,11 @@ import { existsSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { PagePlace } from '../../shared/contract/wiki.ts'
 import { samePage } from '../../shared/knowledge/page-place.ts'
-import { onlyText, parsedJson, record, text } from '../../shared/untrusted.ts'
+import { onlyText, record, text } from '../../shared/untrusted.ts'
 import { flushSoon, writeJsonAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
-import { readText } from '../foundation/read-text.ts'
+import { readJson, readText } from '../foundation/read-text.ts'
 
 export function clipsRoot(): string {
   return dataPath('data', 'clips')
@@ -46,7 +46,7 @@ export function saveClipPage(id: string, page: ClipRecord): void {
 }
 
 export function readClipRecord(id: string): ClipRecord {
-  const { title, wiki, relPath, memory } = record(parsedJson(readText(pageRecordPath(id))))
+  const { title, wiki, relPath, memory } = record(readJson(pageRecordPath(id)))
   return {
     title: text(title),
     wiki: onlyText(wiki),

@@ -2,9 +2,9 @@
 
 import type { ShareRecord } from '../../shared/contract/share.ts'
 import type { Texts } from '../../shared/interface-language.ts'
-import { errMsg } from '../../shared/text.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { lastingWork } from '../foundation/running-work.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
 import { endNotesOffer } from '../meetings/notes-offer.ts'
 import { NOBODY_HAS_IT } from './send-share.ts'
 import { changeGrants, endAtGateway, ShareEndedError } from './share-gateway.ts'
@@ -26,9 +26,7 @@ export async function removeRecipient(id: string, email: string): Promise<ShareR
   const share = await change(id, { remove: [email] }, NOT_CHANGED)
   if (!share) return null
   if (share.recipients.length > 0) return share
-  await revokeShare(id).catch((error) =>
-    console.warn('[share] a share without recipients could not be ended:', errMsg(error)),
-  )
+  await tryOrLog('[share] a share without recipients could not be ended', () => revokeShare(id))
   return null
 }
 
@@ -56,15 +54,6 @@ async function revoke(id: string): Promise<void> {
   await endAtGateway(id, NOT_STOPPED)
   const meetingId = meetingOfShare(id)
   forgetShare(id)
-  if (meetingId) dismissNotesOffer(meetingId)
-}
-
-/** After the user has ended the share of a meeting, Ombrel doesn't offer to send its notes again. */
-function dismissNotesOffer(meetingId: string): void {
-  try {
-    endNotesOffer(meetingId)
-  } catch (error) {
-    // The meeting may have been deleted meanwhile.
-    console.warn('[share] the notes of a meeting may be offered again:', errMsg(error))
-  }
+  // The meeting may have been deleted meanwhile.
+  if (meetingId) tryOrLog('[share] notes may be offered again', () => endNotesOffer(meetingId))
 }

@@ -1,7 +1,8 @@
-import { clip, errMsg, inOneLine, localDateStamp } from '../../shared/text.ts'
+import { clip, inOneLine, localDateStamp } from '../../shared/text.ts'
 import { recordLoopsInAssistantMessage } from '../followups/raising/raises.ts'
 import { notify } from '../foundation/system/notify.ts'
 import { somebodyComesBack } from '../foundation/system/presence.ts'
+import { tryOrLog } from '../foundation/try-or-log.ts'
 import { recordCommitmentsInAssistantMessage } from '../tasks/commitment-mentions.ts'
 import { showBanner } from '../windows/banner-window.ts'
 import { sendToMainWindow } from '../windows/main-window.ts'
@@ -35,12 +36,10 @@ export function bannerText(markdown: string): string {
  */
 export async function recordMentioned(message: string): Promise<void> {
   const toldOn = localDateStamp()
-  try {
+  await tryOrLog('[notify] could not record what was mentioned', async () => {
     await somebodyComesBack()
     if (localDateStamp() !== toldOn) return
     await recordLoopsInAssistantMessage(message)
     await recordCommitmentsInAssistantMessage(message)
-  } catch (error) {
-    console.warn('[notify] could not record what was mentioned:', errMsg(error))
-  }
+  })
 }

@@ -2,10 +2,10 @@
 // it is taken out. Only the place that has changed is stored, since the settings may contain passwords.
 
 import { createHash } from 'node:crypto'
-import { errMsg } from '../../../shared/text.ts'
 import { flag, number, rowsIn, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { stateFile } from '../../foundation/state-file.ts'
+import { tryOrLog } from '../../foundation/try-or-log.ts'
 
 interface Trace {
   /** Identifies the text with the entry. */
@@ -84,11 +84,7 @@ export function forgetBefore(path: string): void {
 
 /** A failure is ignored. Then an empty table may stay behind. */
 function change(edit: (all: Record<string, Trace>) => void): void {
-  try {
-    traces.change(edit)
-  } catch (error) {
-    console.warn(`[agents] earlier settings are not remembered: ${errMsg(error)}`)
-  }
+  tryOrLog('[agents] earlier settings are not remembered', () => traces.change(edit))
 }
 
 const digestOf = (content: string) => createHash('sha256').update(content).digest('hex')

@@ -6,6 +6,7 @@ import { dayOf } from '../../../shared/dates/days.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { isWithin } from '../../foundation/is-within.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
+import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { getThread, isMailConnected, listThreads, mailAddress } from '../../google/gmail.ts'
 import { closeLoop } from '../close-loop.ts'
 import { isFromMail, threadOf } from '../from-mail.ts'
@@ -77,13 +78,11 @@ async function findObstacle(): Promise<string> {
 function recordFailure(reason: string): void {
   console.warn(`[followUps] mail: ${reason} — trying again later`)
   logDecision('follow-ups', { kind: 'mined', source: 'mail', failed: reason })
-  try {
+  tryOrLog('[followUps] the failure was not stored', () =>
     changeLedger((ledger) => {
       ledger.mail = { threads: {}, ...ledger.mail, failAt: Date.now() }
-    })
-  } catch (error) {
-    console.warn(`[followUps] the failure was not stored: ${errMsg(error)}`)
-  }
+    }),
+  )
 }
 
 async function searchThreads(): Promise<void> {

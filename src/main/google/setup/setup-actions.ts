@@ -5,11 +5,11 @@ import type { ChipAnswer } from '../../../shared/contract/bot-chat.ts'
 import { type GoogleService, isGoogleService } from '../../../shared/google-services.ts'
 import { formerSignInWorks } from '../../../shared/google-setup.ts'
 import { type Texts, textIn } from '../../../shared/interface-language.ts'
-import { errMsg } from '../../../shared/text.ts'
 import { texts } from '../../../shared/untrusted.ts'
 import { connectionsChanged } from '../../account/connect-flow.ts'
 import { postAssistantNotice, postSystemNotice } from '../../chat/notices.ts'
 import { resolveUiLanguage } from '../../foundation/settings.ts'
+import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { finishChange } from '../change-client.ts'
 import { useBundledClient, useOwnClient } from '../client-choice.ts'
 import { ownClientChosen } from '../client-file.ts'
@@ -91,12 +91,10 @@ export function watchDownloads(): ReturnType<typeof startDownloadsWatch> {
 
 /** Goes on after a restart: records a sign-in that was just done when Ombrel ended, or waits for the user's client again. */
 export function resumeSetup(): void {
-  try {
+  tryOrLog('[gws] the sign-in is left to the next start', () => {
     finishChange()
     recordSignIn()
-  } catch (error) {
-    console.warn(`[gws] the sign-in is left to the next start: ${errMsg(error)}`)
-  }
+  })
   const isExpected = inSetup() && texts(getGoogleSetup().opened).includes('client')
   if (isExpected && !workspaceStatus().clientReady) watchDownloads()
 }

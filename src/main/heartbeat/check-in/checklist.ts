@@ -1,10 +1,10 @@
 // The user's own list of what check-ins watch. They may edit the file.
 
 import { existsSync } from 'node:fs'
-import { errMsg } from '../../../shared/text.ts'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { readTextFile } from '../../foundation/read-text.ts'
+import { tryOrLog } from '../../foundation/try-or-log.ts'
 
 const FIRST = `# Heartbeat checklist
 Ombrel reads this file at every check-in (twice a working day) and acts on
@@ -23,11 +23,8 @@ const EARLIER = FIRST.replace(
 const path = () => dataPath('HEARTBEAT.md')
 
 export function writeFirstChecklist(): void {
-  try {
-    if (!existsSync(path())) writeFileAtomicSync(path(), FIRST)
-  } catch (error) {
-    console.warn(`[heartbeat] no checklist could be written: ${errMsg(error)}`)
-  }
+  if (existsSync(path())) return
+  tryOrLog('[heartbeat] no checklist could be written', () => writeFileAtomicSync(path(), FIRST))
 }
 
 /** Empty if the file is missing or can't be read. */

@@ -1,8 +1,9 @@
 // Brings the evening review to the user on the next day, or when they are back.
 
 import { atLocal, partOfDay, shiftDay } from '../../../shared/dates/days.ts'
-import { errMsg, localDateStamp } from '../../../shared/text.ts'
+import { localDateStamp } from '../../../shared/text.ts'
 import { queueOutbox } from '../../chat/outbox.ts'
+import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
 import { gatesNow, hasRoomToday, isReviewWantedNow } from '../gates.ts'
 import type { PendingReview } from '../heartbeat-state.ts'
@@ -63,12 +64,9 @@ function fitsBrief(pending: PendingReview): boolean {
 
 /** Returns false if the assistant was busy. The old answers are better than none if it fails. */
 async function checkAgain({ day, message, questions, zh }: PendingReview): Promise<boolean> {
-  let checked: string | null = null
-  try {
-    checked = await answerReview({ questions, zh, day, readOn: localDateStamp(), earlier: message })
-  } catch (error) {
-    console.warn(`[heartbeat] the answers of ${day} could not be checked again: ${errMsg(error)}`)
-  }
+  const checked = await tryOrLog(`[heartbeat] the answers of ${day} could not be checked again`, () =>
+    answerReview({ questions, zh, day, readOn: localDateStamp(), earlier: message }),
+  )
   if (checked === 'skipped') return false
   // Instead of the whole reply, models sometimes only say that nothing has changed.
   const isWhole = checked && countHeadings(checked) === countHeadings(message)

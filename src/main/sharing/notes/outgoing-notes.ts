@@ -3,7 +3,7 @@
 
 import type { Texts } from '../../../shared/interface-language.ts'
 import { shownTitle } from '../../../shared/meetings/shown-title.ts'
-import { errMsg, inOneLine } from '../../../shared/text.ts'
+import { inOneLine } from '../../../shared/text.ts'
 import { rowsIn } from '../../../shared/untrusted.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
@@ -11,6 +11,7 @@ import { runningWork } from '../../foundation/running-work.ts'
 import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import { notify } from '../../foundation/system/notify.ts'
+import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { getMeeting } from '../../meetings/meeting-store.ts'
 import { sendToMainWindow } from '../../windows/main-window.ts'
 
@@ -43,11 +44,7 @@ export function forgetOutgoing(meetingId: string): void {
 
 /** Changes the file, and only logs an error: the notes are sent even if that can't be recorded. */
 function changeQuietly(edit: (notes: Record<string, { stage: Stage }>) => void): void {
-  try {
-    outgoing.change(edit)
-  } catch (error) {
-    console.warn('[share] could not record that notes are being sent:', errMsg(error))
-  }
+  tryOrLog('[share] could not record that notes are being sent', () => outgoing.change(edit))
 }
 
 const INTERRUPTED: Record<Stage, Texts<{ heading: string; say: (title: string) => string }>> = {

@@ -8,6 +8,7 @@ import { activeSpace, LOCAL_SPACE, spaceFor } from '../../account/account-space.
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
 import { resolveUiLanguage } from '../../foundation/settings.ts'
 import { notify } from '../../foundation/system/notify.ts'
+import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
 import { pagesChanged } from '../../knowledge/pages.ts'
 import { getIdentity } from '../../service/local-service.ts'
@@ -29,8 +30,7 @@ const NO_LIST: Texts = {
 const NOT_CHECKED: Texts = { en: "Couldn't check for shared pages.", zh: '没能检查别人分享的页面。' }
 
 export function startSharePull(): void {
-  const pull = () =>
-    pullShared({ notify: true }).catch((error) => console.warn(`[share] pull: ${errMsg(error)}`))
+  const pull = () => tryOrLog('[share] pull', () => pullShared({ notify: true }))
   setTimeout(pull, FIRST_PULL_MS).unref()
   setInterval(pull, PULL_EVERY_MS).unref()
 }

@@ -4,7 +4,6 @@ import { join } from 'node:path'
 import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
-import { errMsg } from '../../../shared/text.ts'
 import { recordFailure, recordQuota, recordRunOk } from '../../agents/agent-health.ts'
 import { AgentFailure, type Wanted } from '../../agents/output/agent-failure.ts'
 import { stepLabel } from '../../agents/output/step-labels.ts'
@@ -12,6 +11,7 @@ import { runAgent } from '../../agents/run-agent.ts'
 import { agentLogFolder } from '../../agents/run-log.ts'
 import { antigravityRulesPresent, ensureAntigravityPermissions } from '../../ai-apps/allow-rules.ts'
 import { updateRun } from '../../chat/run-cards.ts'
+import { tryOrLog } from '../../foundation/try-or-log.ts'
 import type { AgentTurn } from '../agent-turn.ts'
 import { stepsFor } from './run-card.ts'
 
@@ -62,9 +62,7 @@ let allowedAt = 0
 async function allowOwnTools(): Promise<void> {
   if (antigravityRulesPresent() || Date.now() - allowedAt < ALLOW_AGAIN_MS) return
   allowedAt = Date.now()
-  await ensureAntigravityPermissions().catch((error) =>
-    console.warn(`[bot] antigravity may not use Ombrel's tools: ${errMsg(error)}`),
-  )
+  await tryOrLog("[bot] antigravity may not use Ombrel's tools", ensureAntigravityPermissions)
 }
 
 const TRIED: Record<Wanted, string> = {

@@ -4,12 +4,12 @@ import { existsSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { type AgentId, isAgentId } from '../../../shared/agent-profiles.ts'
 import type { ChatAttachment } from '../../../shared/contract/bot-chat.ts'
-import { errMsg } from '../../../shared/text.ts'
-import { list, number, onlyText, parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
+import { list, number, onlyText, record, text, trimmed } from '../../../shared/untrusted.ts'
 import { presentPath } from '../../chat/attachments.ts'
 import { flushSoon, writeJsonAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
-import { readText } from '../../foundation/read-text.ts'
+import { readJson } from '../../foundation/read-text.ts'
+import { tryOrLog } from '../../foundation/try-or-log.ts'
 
 export interface PendingRun {
   text: string
@@ -36,12 +36,8 @@ const pendingFile = () => dataPath('bot', 'pending-run.json')
 export function recordPendingRun(run: PendingRun): () => void {
   const path = pendingFile()
   if (existsSync(path)) return () => {}
-  try {
-    writeJsonAtomicSync(path, run)
-  } catch (error) {
-    // The run doesn't need this. Only an interruption would lose it.
-    console.warn(`[bot] a run can't be resumed later: ${errMsg(error)}`)
-  }
+  // The run doesn't need this. Only an interruption would lose it.
+  tryOrLog("[bot] a run can't be resumed later", () => writeJsonAtomicSync(path, run))
   return forget
 }
 
@@ -53,7 +49,7 @@ function forget(): void {
 
 /** Returns the run that was interrupted, if it isn't too old to be wanted, and forgets it: it is resumed only once. */
 export function takePendingRun(): PendingRun | null {
-  const stored = record(parsedJson(readText(pendingFile())))
+  const stored = record(readJson(pendingFile()))
   forget()
   const startedAt = number(stored.startedAt)
   const backend = text(stored.backend)

@@ -9,6 +9,7 @@ import { getAssistantSettings } from '../../assistant/persona/assistant-settings
 import { conversation, isSinceStart } from '../../chat/conversation.ts'
 import { assistantRow, postRow } from '../../chat/post-row.ts'
 import { updateRun } from '../../chat/run-cards.ts'
+import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { workspaceOfRun } from '../../workspaces/schedule-folder.ts'
 import { diffSnapshot, keepUndoable } from '../../workspaces/snapshots.ts'
 import { getWorkspace, readOnly } from '../../workspaces/workspaces.ts'
@@ -39,7 +40,11 @@ export async function resumeInterruptedRun(next = () => {}): Promise<void> {
   const { rows } = await conversation()
   for (const { run } of rows) if (run) await findChanges(run, rows)
   for (const { run } of rows) if (run) await keepRunUndoable(run)
-  for (const { run } of rows) if (run?.copy?.adoptingSince) await finishAdoption(run.id)
+  // Ombrel has ended while it took the changes of a copy over, or just before the card could say that this was done.
+  for (const { run } of rows) {
+    if (!run?.copy?.adoptingSince) continue
+    await tryOrLog('[bot] an interrupted adoption is left to the user', () => adoptRun(run.id))
+  }
   beginWhenFree(() => {
     resumeOrTell()
       .catch((error) => console.error(`[bot] an interrupted run is lost: ${errMsg(error)}`))
@@ -54,16 +59,14 @@ async function findChanges(run: AgentRun, rows: readonly BotMessage[]): Promise<
   if (state !== 'failed' || !snapshotId || changes || noUndo || !undoSince || !workspace) return
   // An undo of a run that this one was mending takes back both.
   const mended = rows.flatMap((row) => (row.run?.roundRuns?.includes(id) ? row.run : []))
-  try {
-    const folder = { id: workspace.id, path: copy?.path ?? workspace.path }
+  const folder = { id: workspace.id, path: copy?.path ?? workspace.path }
+  await tryOrLog('[bot] the changes of an interrupted run are unknown', async () => {
     for (const one of [run, ...mended]) {
       if (!one.snapshotId) continue
       const found = await diffSnapshot(folder, one.snapshotId, undoSince)
       await updateRun(one.id, { changes: found.changes, changesTruncated: found.truncated })
     }
-  } catch (error) {
-    console.warn(`[bot] the changes of an interrupted run are unknown: ${errMsg(error)}`)
-  }
+  })
 }
 
 async function keepRunUndoable(run: AgentRun): Promise<void> {
@@ -71,18 +74,9 @@ async function keepRunUndoable(run: AgentRun): Promise<void> {
   const workspace = run.workspace && workspaceOfRun(run.workspace)
   if (!workspace || !snapshotId || !changes?.length || run.undone || run.noUndo) return
   const folder = { id: workspace.id, path: copy && !copy.adopted ? copy.path : workspace.path }
-  await keepUndoable(folder, snapshotId, changes, undoSince).catch((error) =>
-    console.warn(`[bot] a run of an earlier version can't be undone: ${errMsg(error)}`),
+  await tryOrLog("[bot] a run of an earlier version can't be undone", () =>
+    keepUndoable(folder, snapshotId, changes, undoSince),
   )
-}
-
-/** Ombrel has ended while it took the changes of a copy over, or just before the card could say that this was done. */
-async function finishAdoption(runId: string): Promise<void> {
-  try {
-    await adoptRun(runId)
-  } catch (error) {
-    console.warn(`[bot] an interrupted adoption is left to the user: ${errMsg(error)}`)
-  }
 }
 
 async function resumeOrTell(): Promise<void> {

@@ -5,7 +5,7 @@ import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
 import { taskLine } from '../../../shared/tasks/task-line.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { conversation, type NewMessage } from '../../chat/conversation.ts'
-import { type AssistantWords, assistantRow, postRow } from '../../chat/post-row.ts'
+import { type AssistantWords, assistantRow, postBelow } from '../../chat/post-row.ts'
 import { recordRunDelivered } from '../../tasks/schedules/record-runs.ts'
 import { showResultBanner } from '../result-banner.ts'
 
@@ -37,11 +37,8 @@ export async function deliver(
 }
 
 /** Adds the title of a task and its result to the chat. */
-export async function postResult(title: string, result: NewMessage): Promise<BotMessage> {
-  // Both rows are added at the same time, so that no row of another task comes between them.
-  const addingTitle = postRow({ role: 'system', content: taskLine(title) })
-  const [, row] = await Promise.all([addingTitle, postRow(result)])
-  return row
+export function postResult(title: string, result: NewMessage): Promise<BotMessage> {
+  return postBelow(taskLine(title), result)
 }
 
 /**
