@@ -9,29 +9,38 @@ export function codexEvents(): (line: string) => AgentEvent | null {
   // Codex also says what it is about to do. Only its last message is the answer.
   let lastMessage = ''
   const changes = { made: 0, failed: 0 }
-  return (line) => {
-    const event = record(parsedJson(line))
-    const item = record(event.item)
-    if (event.type === 'turn.completed') {
-      const madeNoChange = changes.failed > 0 && changes.made === 0
-      return { kind: 'result', result: { text: lastMessage, ...(madeNoChange && { madeNoChange }) } }
-    }
-    if (event.type === 'turn.failed') {
-      const error = trimmed(record(event.error).message) || 'Codex reported an error.'
-      return { kind: 'result', result: { text: '', error } }
-    }
-    if (event.type === 'item.completed' && item.type === 'agent_message') {
+
+  function completed(item: Record<string, unknown>): AgentEvent | null {
+    if (item.type === 'agent_message') {
       lastMessage = trimmed(item.text)
       return { kind: 'text', text: `${lastMessage}\n` }
     }
-    if (event.type === 'item.completed' && item.type === 'file_change') {
-      const isMade = item.status !== 'failed' && item.status !== 'declined'
-      changes[isMade ? 'made' : 'failed']++
-      if (!isMade) return null
+    if (item.type !== 'file_change') return null
+    const isMade = item.status !== 'failed' && item.status !== 'declined'
+    changes[isMade ? 'made' : 'failed']++
+    return isMade ? stepsEvent(item) : null
+  }
+
+  return (line) => {
+    const event = record(parsedJson(line))
+    const item = record(event.item)
+    switch (event.type) {
+      case 'item.started':
+        // Changes of files are only reported once they are made.
+        return item.type === 'file_change' ? null : stepsEvent(item)
+      case 'item.completed':
+        return completed(item)
+      case 'turn.completed': {
+        const madeNoChange = changes.failed > 0 && changes.made === 0
+        return { kind: 'result', result: { text: lastMessage, ...(madeNoChange && { madeNoChange }) } }
+      }
+      case 'turn.failed': {
+        const error = trimmed(record(event.error).message) || 'Codex reported an error.'
+        return { kind: 'result', result: { text: '', error } }
+      }
+      default:
+        return null
     }
-    // Changes of files are only reported once they are made.
-    const isTold = event.type === (item.type === 'file_change' ? 'item.completed' : 'item.started')
-    return isTold ? stepsEvent(item) : null
   }
 }
 

@@ -62,22 +62,15 @@ interface Trust {
 /** For changes that the user makes on a page. */
 export const BY_USER: Trust = { confirm: true, clean: true, quotesOthers: false }
 
-export function updateSchedule(
-  id: string,
-  wanted: Patch,
-  { confirm, clean, quotesOthers, quotesMail, asked }: Trust,
-): Schedule {
+export function updateSchedule(id: string, wanted: Patch, trust: Trust): Schedule {
+  const { confirm, clean, asked } = trust
   return change(id, (schedule) => {
     const patch = { ...reminderForNewTitle(schedule, wanted), ...wanted }
     const [isRenamed, isReworded] = [isGiven(patch.title), isGiven(patch.instruction)]
     const isTainted = !clean && (isRenamed || isReworded)
     const isTrusted = !isTainted && (confirm || schedule.origin !== 'model')
 
-    const replacesAllWords = isRenamed && isReworded
-    if (quotesOthers || replacesAllWords) schedule.quotesOthers = quotesOthers
-    if (quotesMail) schedule.quotesMail = true
-    // A page shows the title beside the instruction, so a user who rewrites one of them has read the other.
-    else if (replacesAllWords || (confirm && isReworded)) delete schedule.quotesMail
+    changeMarks(schedule, trust, { isRenamed, isReworded })
     if (isRenamed) schedule.title = titleOf(text(patch.title))
     if (isReworded) {
       changeAsked(schedule, asked)
@@ -90,6 +83,19 @@ export function updateSchedule(
     else if (isTrusted) markAsWrittenByUser(schedule)
     return spec ? afterNewTimes(schedule, spec, Date.now()) : schedule
   })
+}
+
+/** Records whose words the task may repeat from now on. */
+function changeMarks(
+  schedule: Schedule,
+  { confirm, quotesOthers, quotesMail }: Trust,
+  { isRenamed, isReworded }: { isRenamed: boolean; isReworded: boolean },
+): void {
+  const replacesAllWords = isRenamed && isReworded
+  if (quotesOthers || replacesAllWords) schedule.quotesOthers = quotesOthers
+  if (quotesMail) schedule.quotesMail = true
+  // A page shows the title beside the instruction, so a user who rewrites one of them has read the other.
+  else if (replacesAllWords || (confirm && isReworded)) delete schedule.quotesMail
 }
 
 /**

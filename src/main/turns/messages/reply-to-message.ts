@@ -1,6 +1,7 @@
 // Gets the answer to a message from whoever is to give it, and adds it to the chat.
 
 import { MOST_CHIPS } from '../../../shared/chat/chips.ts'
+import type { AgentHealth } from '../../../shared/contract/bot-agents.ts'
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { agentsWithHealth } from '../../agents/agent-health.ts'
 import { type Answer, answer } from '../../assistant/answer.ts'
@@ -84,7 +85,7 @@ function leftOutFor(who: AgentsWork, { history, say }: AgentTurn): string {
 
 /** The assistant answers, unless its model leaves the work to agents. */
 async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'who'>): Promise<void> {
-  const { signal, setStatus, workspace } = turn
+  const { signal, setStatus } = turn
   const mayHandOff = route.mayDelegate !== null
   const reply = await answer(asked.rows, { signal, setStatus, occasion: 'message', mayHandOff })
   // "I'll have Claude do it tomorrow" hands nothing over.
@@ -92,18 +93,7 @@ async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'w
   const wantsAgent = route.lacksAgent || reply.lacksAgent
   // Other answers don't wait for news of the agents.
   const agents = handOff || wantsAgent ? await agentsWithHealth() : []
-  // The user may have changed what agents may do while the model was at work.
-  const place = workspace && (asAllowedNow(workspace) ?? workspace)
-  const facts = {
-    say: turn.say,
-    text: turn.asked,
-    typed: turn.typed ?? turn.asked,
-    agents,
-    workspace: place,
-    settings: getAssistantSettings(),
-    files: turn.files,
-  }
-  const handed = handOff && handedOn(handOff, route, facts)
+  const handed = handOff && handedOn(handOff, route, factsNow(turn, agents))
   if (handed) {
     const { who, note } = handed
     if (!who) return replyInHouse(turn, asked, { note, chips: [], mayDelegate: null })
@@ -119,6 +109,12 @@ async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'w
   if (!asked.isWanted()) return
   const lacksAgent = wantsAgent && isNoneReady && !route.note
   await postReply(reply, asked, { ...route, reminder: lacksAgent ? noCliReminder(turn, agents) : '' })
+}
+
+function factsNow({ say, asked: text, typed = text, workspace, files }: AgentTurn, agents: AgentHealth[]) {
+  // The user may have changed what agents may do while the model was at work.
+  const place = workspace && (asAllowedNow(workspace) ?? workspace)
+  return { say, text, typed, agents, workspace: place, settings: getAssistantSettings(), files }
 }
 
 /** What stands around the assistant's own answer when the user may have expected an agent. */
