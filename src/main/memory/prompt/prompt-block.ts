@@ -175,7 +175,12 @@ async function openLoopsOrCommitments(
   question: string,
   { background, withMail }: { background: boolean; withMail: boolean },
 ): Promise<string> {
-  return openLoopsDigest({ withMail }) || openCommitmentsDigest(question, { background, withMail })
+  // A coding agent works in the background too, but its task has a topic.
+  const isForAgent = !withMail
+  return (
+    openLoopsDigest({ withMail }) ||
+    openCommitmentsDigest(question, { background: background && !isForAgent, withMail })
+  )
 }
 
 async function orNothing(part: Promise<string>): Promise<string> {
