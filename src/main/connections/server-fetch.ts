@@ -25,6 +25,12 @@ export function serverFetch(
   const { origin, protocol } = new URL(url)
   let nextStreamAt = 0
 
+  async function streamsTurn(): Promise<void> {
+    const wait = nextStreamAt - Date.now()
+    nextStreamAt = Math.max(nextStreamAt, Date.now()) + BETWEEN_STREAMS_MS
+    if (wait > 0) await delay(wait)
+  }
+
   return async (target, init = {}) => {
     const { origin: asked, protocol: spoken } = new URL(target)
     // A server on the internet can't send Ombrel's requests into the user's own network, nor tokens over plain http.
@@ -40,11 +46,7 @@ export function serverFetch(
     if (asked !== origin) return withinLimit(await fetch(target, init), limit)
     const sent = new Headers(init.headers)
     for (const [name, value] of Object.entries(headers)) if (!sent.has(name)) sent.set(name, value)
-    if (sent.get('accept') === 'text/event-stream') {
-      const wait = nextStreamAt - Date.now()
-      nextStreamAt = Math.max(nextStreamAt, Date.now()) + BETWEEN_STREAMS_MS
-      if (wait > 0) await delay(wait)
-    }
+    if (sent.get('accept') === 'text/event-stream') await streamsTurn()
     const response = await fetch(target, { ...init, headers: sent })
     const newer = response.status === 401 && (await newerToken(sent, provider))
     if (!newer) return withinLimit(response, limit)

@@ -61,6 +61,11 @@ export async function signInServer(id: string): Promise<McpTestResult> {
       zh: `${name} 已经保存了令牌。如果想改用登录，请先删除令牌。`,
     })
   }
+  return signInAt({ ...cfg, url })
+}
+
+async function signInAt(cfg: McpServerConfig & { url: string }): Promise<McpTestResult> {
+  const { id, name, url } = cfg
   const restoreFailure = forgetFailure(id)
   void disconnect(id)
   const isCurrent = changeWatcher(cfg)
@@ -76,13 +81,13 @@ export async function signInServer(id: string): Promise<McpTestResult> {
       zh: '没能在这台 Mac 上准备好登录。请再试一次。',
     })
   }
-  const connecting = signedInConnection({ ...cfg, url }, signIn)
+  const connecting = signedInConnection(cfg, signIn)
   try {
     // A user who gives up doesn't wait for the server any longer.
     const connection = await Promise.race([connecting, signIn.code().then(() => connecting)])
-    if (signIn.provider.isCancelled || !isCurrent()) {
+    if (signIn.provider.isCancelled) throw new SignInEnded('cancelled')
+    if (!isCurrent()) {
       closeQuietly(connection)
-      if (signIn.provider.isCancelled) throw new SignInEnded('cancelled')
       return refused({
         en: `${name} was changed during the sign-in. Try again.`,
         zh: `${name} 在登录时被改动了。请再试一次。`,
