@@ -30,6 +30,9 @@ const CHANGE_EVENT: Texts = { en: 'Change a calendar event', zh: '修改一个�
 const CHANGE_DOCUMENT: Texts = { en: 'Change a document', zh: '修改一个文档' }
 const CHANGE_SPREADSHEET: Texts = { en: 'Change a spreadsheet', zh: '修改一个表格' }
 
+const ADDS_EVENT = ['calendar +insert', 'calendar +quickadd', 'calendar events insert']
+const SAVES_DRAFT = ['gmail +draft', 'gmail users drafts create']
+
 /** What the assistant may prepare while the user is away. */
 const PREPARABLE = ['gmail +send', 'gmail +reply', 'gmail +draft', 'calendar +insert', 'calendar +quickadd']
 
@@ -68,6 +71,8 @@ export const googleWorkspace: KnownSkill = {
   },
   titleKey: (call) => (staysDraft(call) ? 'gmail +draft' : googleCommand(call)),
   findEvent: (call) => (changesEvent(call) ? () => findEvent(record(call.inner.params)) : null),
+  staysHere: (call) => ADDS_EVENT.includes(googleCommand(call)),
+  savesDraft: (call) => staysDraft(call) || SAVES_DRAFT.includes(googleCommand(call)),
   async explainIds(call) {
     const fileId = driveFileId(call)
     if (!fileId) return explainMailId(call)

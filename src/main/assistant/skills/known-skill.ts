@@ -50,8 +50,10 @@ export interface KnownSkill {
   findEvent?(call: SkillCall): (() => Promise<Record<string, unknown> | null>) | null
   /** Looks up any other thing that a call names by its id, for the card. Null if it can't be found. */
   explainIds?(call: SkillCall): Promise<Record<string, string> | null>
-  /** Whether only the user sees what a call changes. */
+  /** Whether only the user sees what a call changes, unless it names somebody. */
   staysHere?(call: SkillCall): boolean
+  /** Whether a call only saves something for the user to send. */
+  savesDraft?(call: SkillCall): boolean
   /** Whether the assistant may prepare a call while the user is away. */
   mayBePrepared?(call: SkillCall): boolean
 

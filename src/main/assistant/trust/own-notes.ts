@@ -13,7 +13,7 @@ import { contentOf } from './recipients.ts'
 export async function tellsNotes(call: ToolCall, turn: Turn): Promise<boolean> {
   const asked = new Set(terms(turn.said.join('\n')))
   const told = contentOf(call)
-    .flatMap(([, words]) => sentencesIn(words))
+    .flatMap(sentencesIn)
     // What the user has asked for in these words may be told.
     .filter((sentence) => terms(sentence).some((term) => !asked.has(term)))
     .join('\n')
