@@ -85,22 +85,7 @@ function choose(facts: Facts, reading: Reading, verdict: PlanVerdict | null): Ro
   if (reading.isForLater) return { ...own, isForLater: true }
   if (reading.asksNothing) return question(reading.tags)
   const plan = planFor(facts, reading, verdict)
-  switch (plan?.mode) {
-    case 'clarify':
-      return question(namedAgents(reading.own))
-    case 'later':
-      return { ...own, isForLater: true }
-    case 'review':
-      return { ...own, ...reviewRoute(plan, facts) }
-    case 'chain':
-      return { ...own, ...chainRoute(plan.steps, facts, reading.task) }
-    case 'split':
-    case 'together':
-      return { ...own, ...togetherOrSplitRoute(plan.mode, plan.steps, facts, reading.task) }
-    case 'single':
-    case 'second_opinion':
-      return { ...own, ...singleRoute(plan, facts, reading) }
-  }
+  if (plan && plan.mode !== 'none') return { ...own, ...plannedRoute(plan, facts, reading) }
   if (facts.chosen.mode === 'agent') return { ...own, ...chosenRoute(facts, reading) }
   // The assistant can only read documents.
   const canRead = facts.files.every(({ name }) => isDocFile(name))
@@ -112,6 +97,25 @@ function choose(facts: Facts, reading: Reading, verdict: PlanVerdict | null): Ro
   }
   if (!ordersWork(reading.own) || facts.quotesOthers) return own
   return usual ? { ...own, who: alone(usual, reading) } : { ...own, lacksAgent: !facts.isSearching }
+}
+
+function plannedRoute(plan: Plan, facts: Facts, reading: Reading): Partial<Route> {
+  const { mode, steps } = plan
+  switch (mode) {
+    case 'clarify':
+      return question(namedAgents(reading.own))
+    case 'later':
+      return { isForLater: true }
+    case 'review':
+      return reviewRoute(plan, facts)
+    case 'chain':
+      return chainRoute(steps, facts, reading.task)
+    case 'split':
+    case 'together':
+      return togetherOrSplitRoute(mode, steps, facts, reading.task)
+    default:
+      return singleRoute(plan, facts, reading)
+  }
 }
 
 type Plan = TeamPlan & { isPlanned: boolean }
