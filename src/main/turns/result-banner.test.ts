@@ -3,7 +3,7 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { openLoop } from '../../testing/open-loop.ts'
 import { changeLedger, readLedger } from '../followups/ledger.ts'
-import { recordMentioned } from './result-banner.ts'
+import { bannerText, recordMentioned } from './result-banner.ts'
 
 let isAway = true
 useFreshHome()
@@ -31,4 +31,12 @@ test.each([
   await vi.advanceTimersByTimeAsync(1000)
   await recorded
   expect(readLedger().loops[0]!.raises).toHaveLength(mentions)
+})
+
+test('a banner has the paragraphs, headings and lists of an answer in one line', () => {
+  const answer =
+    'It was **a quiet day**\n\n## Coming up\n\n- Call [Lena](https://a.example)\n- Lunch\n\nThat is all.\n\nSee you!'
+  expect(bannerText(answer)).toBe(
+    'It was a quiet day · Coming up · Call Lena · Lunch · That is all. See you!',
+  )
 })

@@ -22,12 +22,15 @@ export function showResultBanner(title: string, body: string, task?: string): vo
 }
 
 const LINK = /\[([^[\]\n]*)\]\([^()\s]*\)/g
+/** The end of a paragraph or heading without a full stop. */
+const PARAGRAPH_END = /(?<=[\p{L}\p{N})])[ \t]*\n[ \t]*\n/gu
 const ITEM = /\n[ \t]*[-*+][ \t]+/g
 const MARKS = /^[ \t]*(?:#{1,6}|[-*+>])[ \t]+|\*\*|`/gm
 
 /** Turns Markdown into plain text in one line, since a banner can't format it. */
 export function bannerText(markdown: string): string {
-  return clip(inOneLine(markdown.replace(LINK, '$1').replace(ITEM, ' · ').replace(MARKS, '')), CARD_CHARS)
+  const unmarked = markdown.replace(LINK, '$1').replace(ITEM, ' · ').replace(MARKS, '')
+  return clip(inOneLine(unmarked.replace(PARAGRAPH_END, ' · ')), CARD_CHARS)
 }
 
 /**
