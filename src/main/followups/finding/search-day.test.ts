@@ -115,3 +115,13 @@ test('the latest meetings that were not searched yet are searched, at most three
   await searchMissedMeetings()
   expect(titles().slice(3)).toEqual(['Day 20', 'Day 23', 'Day 24'])
 })
+
+test('a loop is quoted from the part of the day that the model names', async () => {
+  const [here, elsewhere] = ['Call Tom about the van', 'Send Lena the offer']
+  const found = [here, elsewhere].map((quote) => ({ what: quote, quote, source: 'meeting:2' }))
+  answer(IN_HOUSE, saying({ loops: found }))
+  const text = `[meeting:2] Sync\n  commitments: ${here}\n\n## OPEN ACTIONS\n- [Offer] ${elsewhere}`
+  await searchDay({ text, labels: new Map([['meeting:2', 'the meeting "Sync"']]) }, '2026-10-25')
+  const keys = readLedger().loops.map(({ evidence }) => evidence[0]!.key)
+  expect(keys).toEqual(['meeting:2', 'day:2026-10-25'])
+})

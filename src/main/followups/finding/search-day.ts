@@ -26,9 +26,9 @@ export async function searchDay(material: DayMaterial, day: string): Promise<voi
   if (material.text.trim()) await searchOnce(`day:${day}`, () => searchDayMaterial(material, day))
 }
 
-async function searchDayMaterial({ text, labels }: DayMaterial, day: string): Promise<void> {
+async function searchDayMaterial(material: DayMaterial, day: string): Promise<void> {
   const { loops, resolved } = await askModelForLoops(DAY_PROMPT, {
-    material: [`THE DAY: ${day} — ${dayWords(day)}`, '', text, ''],
+    material: [`THE DAY: ${day} — ${dayWords(day)}`, '', material.text, ''],
     mostLoops: MOST_LOOPS,
     timeoutMs: TIMEOUT_MS,
   })
@@ -36,7 +36,7 @@ async function searchDayMaterial({ text, labels }: DayMaterial, day: string): Pr
     `day:${day}`,
     { source: 'day', day },
     {
-      loops: loops.map((loop) => candidate(loop, labels, day)),
+      loops: loops.map((loop) => candidate(loop, material, day)),
       resolved,
       settled: `settled on ${dayWords(day)}`,
       until: atLocal(day, 24 * 60),
@@ -44,8 +44,9 @@ async function searchDayMaterial({ text, labels }: DayMaterial, day: string): Pr
   )
 }
 
-function candidate(loop: FoundLoop, labels: Map<string, string>, day: string): LoopCandidate {
-  const source = loop.source !== undefined && labels.has(loop.source) ? loop.source : undefined
+function candidate(loop: FoundLoop, { text, labels }: DayMaterial, day: string): LoopCandidate {
+  const isKnown = loop.source !== undefined && labels.has(loop.source)
+  const source = isKnown && !isQuotedFromElsewhere(loop, text) ? loop.source : undefined
   const [, meetingId] = /^meeting:(.+)$/s.exec(source ?? '') ?? []
   // A chat has its own time. With the time of the evening, something asked for in the morning and done by noon would
   // count as mentioned again.
@@ -60,4 +61,11 @@ function candidate(loop: FoundLoop, labels: Map<string, string>, day: string): L
     },
     ...(meetingId && { links: { meetingId } }),
   }
+}
+
+/** Some models name the block above the one that they quote. The loop would then outlive its real source. */
+function isQuotedFromElsewhere({ source, quote = '' }: FoundLoop, text: string): boolean {
+  const [, block = ''] = text.split(`[${source}]`, 2)
+  const [own = ''] = block.split(/\n(?=\[|## )/, 1)
+  return text.includes(quote) && !own.includes(quote)
 }
