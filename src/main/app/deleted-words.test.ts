@@ -22,7 +22,7 @@ import { moveWikiPage } from '../knowledge/move-page.ts'
 import { listWikiPages } from '../knowledge/page-list.ts'
 import { deleteWikiPage } from '../knowledge/pages.ts'
 import { createMeetingPage } from '../meetings/meeting-page.ts'
-import { deleteMeeting } from '../meetings/meeting-store.ts'
+import { deleteMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
 import { saveMemory } from '../memory/change-memories.ts'
 import { importClip } from '../phone/import-clip.ts'
 import { ensureSummary } from '../summaries/ensure-summary.ts'
@@ -162,9 +162,11 @@ test('a word that was only in a deleted meeting, dictation and clip is in no fil
   const planted = filesWithWord()
   expect(made.map((name) => planted.filter((path) => name.test(path)).length)).toEqual([4, 1, 1, 1, 4])
 
-  // The user has moved two of the pages to other wikis.
+  // The user has moved two of the pages to other wikis, and given the meeting another title.
   for (const { wiki, relPath } of await listWikiPages())
     if (/zorblat\.md|why-trucks/.test(relPath)) await moveWikiPage(wiki, relPath, 'home')
+  await setMeetingTitle(MEETING, 'Our warehouse')
+  await settle()
   await deleteMeeting(MEETING)
   removeHistoryEntry(dictation)
   const clip = (await listWikiPages()).find(({ title }) => title.startsWith('Why trucks'))!

@@ -4,6 +4,9 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { listWikiPages } from '../knowledge/page-list.ts'
+import { deleteWikiPage } from '../knowledge/pages.ts'
+import { dropToldIn } from '../knowledge/people-and-projects/untold.ts'
+import { recordShown, recordWritten } from '../knowledge/people-and-projects/written-parts.ts'
 import { renameWikiPage } from './rename-page.ts'
 
 const refused = vi.hoisted(() => ({ path: '' }))
@@ -144,4 +147,19 @@ test('a page cannot get an empty title, or one that links cannot hold', async ()
     await expect(renameWikiPage('work', 'wiki/old.md', title)).rejects.toThrow('no link can hold that title')
   await expect(renameWikiPage('work', 'wiki/none.md', 'New')).rejects.toThrow('ENOENT')
   expect(texts()[0]).toBe('# Old Plan\n')
+})
+
+test('what Ombrel has written from a page goes with it after a new title, too', async () => {
+  const part = '- Ann moves in May. [[Old Plan]]\n'
+  const place = { wiki: 'work', relPath: 'wiki/people/ann.md' }
+  writeData('wiki/work/wiki/old.md', '# Old Plan\n\nAnn moves in May.\n')
+  writeData('wiki/work/wiki/people/ann.md', `# Ann\n\n## Current\n\n${part}`)
+  recordWritten(place, [part])
+  recordShown(place, [part], [])
+  await renameWikiPage('work', 'wiki/old.md', 'New Plan')
+  expect(readData('wiki/work/wiki/people/ann.md')).toContain('[[New Plan]]')
+  const text = readData('wiki/work/wiki/old.md')
+  await deleteWikiPage('work', 'wiki/old.md')
+  await dropToldIn({ wiki: 'work', relPath: 'wiki/old.md' }, text)
+  expect(readData('wiki/work/wiki/people/ann.md')).toBe('# Ann\n\n')
 })
