@@ -16,7 +16,7 @@ import {
 import { did, didNot, type Tool, type ToolResult } from '../tool.ts'
 import { markStored, quotesMail, quotesOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
-import { cancelReminders, findOpenAction, findReminder } from './close-matter.ts'
+import { findOpenAction, findReminder, withoutReminders } from './close-matter.ts'
 import { nameNow } from './schedules/existing-tasks.ts'
 
 export const addTodoTool: Tool = {
@@ -107,7 +107,7 @@ export const completeTodo: Tool = {
     const open = await findOpen(words)
     if (!open) return didNot(NO_SUCH_TODO)
     open.close(turn)
-    return did(`Ticked off "${open.name}" ✓${cancelReminders([open.name], turn)}`)
+    return did(`Ticked off "${open.name}" ✓${withoutReminders([open.name], turn)}`)
   },
 }
 
@@ -116,7 +116,7 @@ function removeTodo(words: string, turn: Turn): ToolResult {
   if (!todo) return didNot(NO_SUCH_TODO)
   markTodos([todo], turn)
   deleteTodo(todo.id)
-  return did(`Removed "${todoNow(todo)}" from the pad.${cancelReminders([todoNow(todo)], turn)}`)
+  return did(`Removed "${todoNow(todo)}" from the pad.${withoutReminders([todoNow(todo)], turn)}`)
 }
 
 export const listTodosTool: Tool = {

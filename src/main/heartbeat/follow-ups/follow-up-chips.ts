@@ -5,6 +5,7 @@ import type { InterfaceLanguage, Texts } from '../../../shared/interface-languag
 import { errMsg } from '../../../shared/text.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
 import { rateOutbox } from '../../chat/outbox.ts'
+import { cancelReminders } from '../../followups/cancel-reminders.ts'
 import { answerFollowUps, type LoopAnswer } from '../../followups/loop-answers.ts'
 import { noticeLanguage } from '../../turns/notice-language.ts'
 import { quietly } from '../../turns/quietly.ts'
@@ -44,6 +45,7 @@ export async function answerLoopChip(action: string, argument: string): Promise<
   const language = await noticeLanguage()
   try {
     const changed = answerFollowUps(answer, argument.split('.'))
+    if (answer !== 'later') quietly(() => cancelReminders(changed))
     if (changed.length > 0) quietly(() => rateOutbox(answer === 'drop' ? 'neg' : 'pos', 'follow-ups'))
     await tell(textFor(answer, changed.length, language))
     return { ok: true, note: '' }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { reminderOf } from '../../../shared/tasks/plain-reminder.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
@@ -13,6 +14,7 @@ import type { FollowUpLoop } from '../../followups/loop.ts'
 import { answerFollowUps } from '../../followups/loop-answers.ts'
 import { setRunningWork } from '../../foundation/running-work.ts'
 import { changeSettings } from '../../foundation/settings.ts'
+import { createSchedule, listSchedules } from '../../tasks/schedules/schedules.ts'
 import { keepForMorning } from '../review/pending-review.ts'
 import { answerLoopChip } from './follow-up-chips.ts'
 import { recordSentFollowUps } from './raise-follow-ups.ts'
@@ -72,7 +74,13 @@ test('a promise comes up on its day, is answered with a chip, and does not come 
     items: [{ what: 'Send Lena the contract', slot: 'due:2026-12-02' }],
   })
 
+  for (const title of ['Send Lena the contract', 'Call Lena'])
+    createSchedule({
+      ...{ title, instruction: reminderOf(title), origin: 'user', quotesOthers: false },
+      spec: { kind: 'once', at: Date.now() + 30 * 86_400_000 },
+    })
   expect(await answerLoopChip('loop_done', 'abcdefgh')).toEqual({ ok: true, note: '' })
+  expect(listSchedules()).toMatchObject([{ title: 'Call Lena' }])
   await playUntil('2026-12-07T20:00')
   expect([asked(), (await said()).slice(2)]).toEqual([
     1,
