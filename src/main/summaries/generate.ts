@@ -34,7 +34,7 @@ export async function generate(
   const { run, prompt } = await prepare(meeting, isWanted)
 
   const premium = await askPremiumModel(prompt)
-  const best = premium && parsedReply(id, premium)
+  const best = premium && parsedReply(id, premium, prompt.transcript)
   if (best?.summary) {
     const canImprove = (await availableAgents()).length > 0
     if (!(await storeResult(run, best, 'ombrel-pro', { draft: canImprove }))) return false
@@ -51,7 +51,7 @@ export async function generate(
 
   console.log(`[finalize] ${id}: draft stage produced nothing — running the polished pass inline`)
   const { reply, engine } = await askAgentsOrInHouse(prompt)
-  const result = parsedReply(id, reply)
+  const result = parsedReply(id, reply, prompt.transcript)
   if (!result) return false
   if (!result.summary && hasFinalSummary(id)) {
     console.log(`[finalize] ${id}: regenerate returned no summary — keeping the existing one`)
@@ -62,7 +62,7 @@ export async function generate(
 
 async function writeDraft(id: string, prompt: SummaryPrompt): Promise<ParsedSummary | null> {
   try {
-    const result = parsedReply(id, await quickDraft(prompt))
+    const result = parsedReply(id, await quickDraft(prompt), prompt.transcript)
     return result?.summary ? result : null
   } catch (error) {
     console.warn(`[finalize] draft stage failed: ${errMsg(error)}`)
@@ -82,7 +82,7 @@ export async function resumePolishing(meeting: MeetingRecord): Promise<void> {
 export async function rewrittenSummary(meeting: MeetingRecord): Promise<string | null> {
   const { prompt } = await prepare(meeting)
   const reply = (await askPremiumModel(prompt)) ?? (await askInHouseModel(prompt)).reply
-  const summary = parsedReply(meeting.id, reply)?.summary
+  const summary = parsedReply(meeting.id, reply, prompt.transcript)?.summary
   return summary && !missingSections(summary, prompt.user) ? summary : null
 }
 

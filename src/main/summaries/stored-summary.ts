@@ -50,9 +50,13 @@ export function hasFinalSummary(id: string): boolean {
  * Reads the reply of a model that was asked for the summary of a meeting. If it doesn't say when only colleagues were there, what an
  * earlier reply has said still holds.
  */
-export function parsedReply(id: string, reply: Record<string, unknown>): ParsedSummary | null {
+export function parsedReply(
+  id: string,
+  reply: Record<string, unknown>,
+  transcript: string,
+): ParsedSummary | null {
   const { withoutGuests: times } = withoutGuestsIn(readStoredSummary(id) ?? {})
-  return parseSummaryReply({ without_guests: { times }, ...reply })
+  return parseSummaryReply({ without_guests: { times }, ...reply }, transcript)
 }
 
 /** Returns a stored summary in the form in which models deliver one, or null when it has no text. */

@@ -33,9 +33,9 @@ const MAX_ENTITIES = 3
 const MAX_VOCABULARY = 25
 
 /** Returns null when the reply has neither a text nor any items: a title, names and terms alone aren't a summary. */
-export function parseSummaryReply(reply: Record<string, unknown>): ParsedSummary | null {
+export function parseSummaryReply(reply: Record<string, unknown>, transcript = ''): ParsedSummary | null {
   const text = keyPointsFirst(withUsualMarks(summaryText(reply.summary)))
-  const { times, section, withMarks } = withoutGuests(reply.without_guests, text)
+  const { times, section, withMarks } = withoutGuests(reply.without_guests, text, transcript)
   const marked = (items: string[]) => items.map((item) => withMarks(withUsualMarks(item)))
   const { tasks, moved } = triageActionItems(marked(titlesOf(reply.action_items)))
   const handoff = sanitizeHandoff(reply.handoff)

@@ -48,6 +48,17 @@ test.each<[string, unknown]>([
   })
 })
 
+test('without the times, colleagues are among themselves until somebody else speaks', () => {
+  const said = ['Leo', 'Jonas', 'Sara', 'Leo', 'Sara', 'Jonas', 'Leo']
+  const blocks = said.map((speaker, at) => `## ${speaker}  _(0${at}:00 – 0${at}:50)_\n\nWords.\n`)
+  const summary =
+    '## Key Discussion Points\n\n- In May [@02:00]\n- 14 euros [@03:00]\n- Ask for 13 first [@06:00]'
+  const without_guests = ['The floor is 11 euros [@00:00]', 'They have no alternative [@05:00]']
+  const parsed = parseSummaryReply({ without_guests, summary }, blocks.join('\n'))!
+  expect(parsed.withoutGuests).toEqual(['00:00 – 01:50', '05:00'])
+  expect(textForOthers(parsed.summary).trim()).toBe('## Key Discussion Points\n\n- In May\n- 14 euros')
+})
+
 test('a recap that tells what was said without the guests isn’t for them', () => {
   const without_guests = { times: ['31:10 – 45:00'], points: [POINT] }
   const summary = SUMMARY.replace('euros.', 'euros. The floor price for Marianne is 11 euros.')

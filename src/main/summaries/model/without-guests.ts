@@ -5,6 +5,7 @@
 import { textIn } from '../../../shared/interface-language.ts'
 import { withMarksOf } from '../../../shared/meetings/lost-marks.ts'
 import { anchorSeconds, momentLabel, timesIn, within } from '../../../shared/meetings/moments.ts'
+import { isPlaceholderSpeaker } from '../../../shared/meetings/placeholder-speakers.ts'
 import { INTERNAL, momentsIn, stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { onlyText, record } from '../../../shared/untrusted.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
@@ -21,16 +22,20 @@ interface WithoutGuests {
 
 const MOST_POINTS = 100
 
-/** `given` is what the model tells about these times, and `summary` its text about the rest of the meeting. */
-export function withoutGuests(given: unknown, summary: string): WithoutGuests {
+/** `given` is what the model tells about these times, and `summary` its text about the rest of the meeting in `transcript`. */
+export function withoutGuests(given: unknown, summary: string, transcript: string): WithoutGuests {
   // Some models write "none" in place of an empty list.
   const points = linesOf(record(given).points ?? given)
     .filter((point) => terms(point).length > 2)
     .slice(0, MOST_POINTS)
-  const told = timesOf(linesOf(record(given).times), points, summary)
+  const told = linesOf(record(given).times)
   const moments = momentsIn(summary)
+  const isAll = (spans: string[]) => moments.length > 1 && moments.every(within(spans))
   // When nothing else is left, the model has taken a meeting among colleagues for one that guests have missed.
-  const times = moments.length > 1 && moments.every(within(told)) ? [] : told
+  const times =
+    [told.join().match(/\d/) ? told : timesAmong(points, transcript), told]
+      .map((spans) => timesOf(spans, points, summary))
+      .find((spans) => !isAll(spans)) ?? []
   const isThen = within(times)
 
   const lines = summary.split('\n')
@@ -61,6 +66,31 @@ function linesOf(value: unknown): string[] {
     .filter((line) => line)
 }
 
+const BLOCK = /^## (.*?) {2}_\((\S+) – (\S+)\)_/gm
+
+/**
+ * When the model doesn't tell the times: those who say the points are colleagues, and among themselves until somebody else speaks.
+ */
+function timesAmong(points: string[], transcript: string): string[] {
+  const isOwn = (from: string) => own.has(anchorSeconds(from))
+  const own = new Set(points.flatMap(momentsIn).map(anchorSeconds))
+  const blocks = [...transcript.matchAll(BLOCK)].map(([, speaker = '', from = '', to = '']) => ({
+    speaker,
+    from,
+    to,
+  }))
+  const colleagues = new Set(blocks.filter(({ from }) => isOwn(from)).map(({ speaker }) => speaker))
+  const spans: { from: string; to: string; hasPoint: boolean }[] = []
+  let isAmong = false
+  for (const { speaker, from, to } of blocks) {
+    const wasAmong = isAmong
+    isAmong = colleagues.has(speaker) && !isPlaceholderSpeaker(speaker)
+    if (isAmong && !wasAmong) spans.push({ from, to, hasPoint: false })
+    if (isAmong) Object.assign(spans.at(-1)!, { to, ...(isOwn(from) && { hasPoint: true }) })
+  }
+  return spans.filter(({ hasPoint }) => hasPoint).map(({ from, to }) => `${from} – ${to}`)
+}
+
 /**
  * The spans in which only colleagues were there. Some models forget them, or copy the times of the first block alone. So the moments of
  * the points count too, with all that lies between them unless something else was said there.
@@ -71,10 +101,10 @@ function timesOf(told: string[], points: string[], summary: string): string[] {
   const times = timesIn(told.join('\n')).map(anchorSeconds)
   const spans = times.flatMap((from, at) => (at % 2 === 0 ? [{ from, to: times[at + 1] ?? END }] : []))
   const own = points.flatMap(momentsIn)
-  const isTold = within(told)
   const others = momentsIn(summary)
-    .filter((moment) => !own.includes(moment) && !isTold(moment))
+    .filter((moment) => !own.includes(moment))
     .map(anchorSeconds)
+    .filter((moment) => !spans.some(({ from, to }) => from <= moment && moment <= to))
   const hasOther = (from: number, to: number) => others.some((other) => from < other && other < to)
   for (const moment of own.map(anchorSeconds).sort((one, other) => one - other)) {
     const before = spans.findLast(({ from }) => from <= moment)
