@@ -1,9 +1,9 @@
 import { execFile } from 'node:child_process'
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { expect, onTestFinished, test } from 'vitest'
+import { listen } from '../src/testing/listen.ts'
 import { CASES } from './team-plan-cases.ts'
 
 const numberOf = (text: string) => CASES.findIndex(([message]) => message === text) + 1
@@ -28,15 +28,14 @@ test('compares the plans of any model with the right ones', async () => {
     const content = `<think>hm</think>\n\`\`\`json\n${JSON.stringify(plans[message])}\n\`\`\``
     response.end(JSON.stringify({ choices: [{ message: { content } }] }))
   })
-  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening))
+  const address = await listen(server)
   onTestFinished(() => void server.close())
 
-  const { port } = server.address() as AddressInfo
   const script = join(import.meta.dirname, 'team-plan-eval.ts')
   const { stdout } = await promisify(execFile)(
     process.execPath,
     [script, ...Object.keys(plans).map((text) => String(numberOf(text))), 'x', '0'],
-    { env: { OMBREL_MODEL_URL: `http://127.0.0.1:${port}/v1`, OMBREL_MODEL_NAME: 'any' } },
+    { env: { OMBREL_MODEL_URL: `${address}/v1`, OMBREL_MODEL_NAME: 'any' } },
   )
   expect(stdout).toMatch(/ok {3}\d+ms claude 做前端，codex 做后端\n {5}got split:claude,codex\n/)
   expect(stdout).toContain('INVALID (bad mode) Codex, refactor the auth module')

@@ -1,12 +1,12 @@
 import { execFileSync } from 'node:child_process'
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer, get, type IncomingMessage } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ASK_SYSTEM_PROMPT, FIX_SYSTEM_PROMPT } from '../src/main/dictation/dictation-prompts.ts'
 import { DAY_PROMPT, MEETING_PROMPT } from '../src/main/followups/finding/prompts.ts'
 import { CURATOR_PROMPT } from '../src/main/heartbeat/night/curator-prompt.ts'
+import { listen } from '../src/testing/listen.ts'
 import { makeOwnFolder, removeOwnFolder } from '../src/testing/own-folder.ts'
 import { isModelHere } from './gateway/model-server.ts'
 import { startGateway } from './gateway.ts'
@@ -132,8 +132,7 @@ test('with a model server, completions are passed on in the form that such serve
     if (body.response_format) return response.writeHead(400).end('no JSON mode')
     response.end('{"choices":[{"message":{"content":"<think>hm</think>\\n{}"}}]}')
   })
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  vi.stubEnv('OMBREL_MODEL_URL', `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`)
+  vi.stubEnv('OMBREL_MODEL_URL', `${await listen(server)}/v1`)
 
   const more = { thinking: { type: 'disabled' }, response_format: { type: 'json_object' } }
   expect(await complete('Be brief.', 'Hello', more)).toBe('{}')

@@ -3,12 +3,12 @@
 
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { createServer, type IncomingHttpHeaders } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { setTimeout as wait } from 'node:timers/promises'
 import { beforeEach } from 'vitest'
+import { listen } from './listen.ts'
 
 export interface Asked {
   /** Method and path, as in "GET /v1/me". */
@@ -85,10 +85,9 @@ const server = createServer(async (request, response) => {
   }
   if (!neverEnds) response.end()
 })
-await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
+export const programsUrl = await listen(server)
 server.unref()
 
-export const programsUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 process.env.OMBREL_AI_GATEWAY_URL = programsUrl
 process.env.OMBREL_SITE_URL = programsUrl
 process.env.OMBREL_VAULT_URL = programsUrl

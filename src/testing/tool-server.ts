@@ -1,8 +1,8 @@
 // A tool server with an address, whose tools and answers a test chooses.
 
 import { createServer, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { json } from 'node:stream/consumers'
+import { listen } from './listen.ts'
 
 interface Message {
   id?: number
@@ -46,9 +46,8 @@ export async function startToolServer(): Promise<TestToolServer> {
     const result = shown.answer(name, args, response)
     if (result) reply(result)
   })
-  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
   const shown: TestToolServer = {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/mcp`,
+    url: `${await listen(server)}/mcp`,
     tools: [],
     answer: () => said('Fine.'),
     calls: [],

@@ -1,13 +1,12 @@
-import { once } from 'node:events'
 import { readFileSync, statSync, writeFileSync } from 'node:fs'
-import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { createServer } from 'node:http'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { startToolServers, type ToolServers } from '../../../stand-ins/tool-servers.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { listen } from '../../testing/listen.ts'
 import { addServer, listServers, removeServer, updateServer } from './manage-servers.ts'
 import { callServerTool, closeAllMcp, connectTo, disconnect, testServer } from './server-connections.ts'
 import { connectedLine } from './server-discovery.ts'
@@ -188,17 +187,16 @@ test('no secret of a sign-in follows a redirect to another host', async () => {
   const other = createServer((_, response) => {
     arrived++
     response.writeHead(404).end()
-  }).listen(0, '127.0.0.1')
-  await once(other, 'listening')
-  const port = (server: Server) => (server.address() as AddressInfo).port
+  })
+  const elsewhere = await listen(other)
   const moved = createServer((_, response) => {
-    response.writeHead(307, { Location: `http://127.0.0.1:${port(other)}/token` }).end()
-  }).listen(0, '127.0.0.1')
-  await once(moved, 'listening')
+    response.writeHead(307, { Location: `${elsewhere}/token` }).end()
+  })
+  const movedFrom = await listen(moved)
   const { fetch: real } = globalThis
   const moveTokens = () =>
     vi.stubGlobal('fetch', (target: string | URL, init?: RequestInit) =>
-      real(String(target).endsWith('/token') ? `http://127.0.0.1:${port(moved)}/` : target, init),
+      real(String(target).endsWith('/token') ? movedFrom : target, init),
     )
   const { id } = addServer({ name: 'Office', url })
   moveTokens()

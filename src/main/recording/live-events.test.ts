@@ -1,9 +1,9 @@
 import { createServer, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createDesk } from '../../platform/desk/desk.ts'
 import { useDesktop } from '../../platform/desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { listen } from '../../testing/listen.ts'
 import { writeEndpoint } from '../../testing/local-programs.ts'
 import { warmLiveWindow } from '../windows/live-window.ts'
 import { keepLiveEvents } from './live-events.ts'
@@ -25,7 +25,7 @@ const service = createServer((_, response) => {
   else response.flushHeaders()
   stream = response
 })
-await new Promise<void>((ready) => service.listen(0, '127.0.0.1', ready))
+const address = await listen(service)
 afterAll(() => {
   service.closeAllConnections()
   service.close()
@@ -34,7 +34,7 @@ afterAll(() => {
 useFreshHome()
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
-  writeEndpoint(`http://127.0.0.1:${(service.address() as AddressInfo).port}/mcp`)
+  writeEndpoint(`${address}/mcp`)
   page.received.splice(0)
   opened = 0
   isRefusing = false

@@ -1,9 +1,9 @@
 import { rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
 import { SERVICE_STATES } from '../../shared/service-state.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { listen } from '../../testing/listen.ts'
 import {
   answer,
   programsUrl,
@@ -33,8 +33,7 @@ test('a local service that has restarted is called again with its new token, but
 
 test('a local service that has restarted is found on its new port', async () => {
   const former = createServer((_, response) => response.end())
-  await new Promise<void>((ready) => former.listen(0, '127.0.0.1', ready))
-  writeEndpoint(`http://127.0.0.1:${(former.address() as AddressInfo).port}`)
+  writeEndpoint(await listen(former))
   expect((await checkLocalService()).reachable).toBe(true)
   former.closeAllConnections()
   await new Promise((closed) => former.close(closed))
@@ -52,9 +51,8 @@ test('another program on the port of the local service is not mistaken for it', 
   const other = createServer((_, response) =>
     response.setHeader('Content-Type', 'text/html').end('<!doctype html>'),
   )
-  await new Promise<void>((ready) => other.listen(0, '127.0.0.1', ready))
   onTestFinished(() => void other.close())
-  writeEndpoint(`http://127.0.0.1:${(other.address() as AddressInfo).port}`)
+  writeEndpoint(await listen(other))
   expect(await checkLocalService()).toMatchObject({ reachable: false })
   const notes = { method: 'PUT', body: 'notes' }
   await expect(localServiceFetch('/v1/things', notes)).rejects.toThrow(SERVICE_STATES.offline.en)
@@ -107,9 +105,8 @@ test('a caller with its own signal waits as long as it likes, and can read an an
     response.write('early')
     setTimeout(() => response.write('late'), 2500)
   })
-  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
   onTestFinished(() => void server.close())
-  writeEndpoint(`http://127.0.0.1:${(server.address() as AddressInfo).port}`)
+  writeEndpoint(await listen(server))
   await checkLocalService()
   await shortenPatience()
   const givenUp = expect(localServiceFetch('/v1/slow').then((response) => response.text())).rejects.toThrow()

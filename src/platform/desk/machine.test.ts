@@ -4,12 +4,13 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, statSync, writeFileSync } from 'node:fs'
 import { createServer as createWebServer } from 'node:http'
-import { type AddressInfo, createServer } from 'node:net'
+import { createServer } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { listen } from '../../testing/listen.ts'
 import { createDesk } from './desk.ts'
 import { rememberPlace, runningLink } from './server/desk-place.ts'
 
@@ -146,10 +147,8 @@ test('a request is sent through the given proxy', async () => {
   const proxy = createWebServer((request, response) => {
     request.on('data', (chunk) => response.end(`${request.method} ${request.url} ${chunk}`))
   })
-  proxy.listen(0, '127.0.0.1')
-  await once(proxy, 'listening')
-  const address = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`
   const { fetchThrough } = createDesk()
+  const address = await listen(proxy)
   const answer = await fetchThrough(address, 'http://google.example/token', { method: 'POST', body: 'a=b' })
   expect(await answer.text()).toBe('POST http://google.example/token a=b')
   proxy.close()
