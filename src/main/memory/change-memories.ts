@@ -6,6 +6,7 @@ import { dirname } from 'node:path'
 import { clamp } from '../../shared/clamp.ts'
 import type { MemoryEntry, MemoryVersion, ProjectState } from '../../shared/contract/bot-memory.ts'
 import { isUsersOwnSource, mayQuoteMail } from '../../shared/memory-source.ts'
+import { excerpt } from '../../shared/text.ts'
 import { flushSoon, writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { givingWay } from '../foundation/give-way.ts'
@@ -99,9 +100,11 @@ export function memoryFrom(input: MemorySaveInput, old?: MemoryEntry): MemoryEnt
   const aliases = input.aliases === undefined ? old?.aliases : cleanAliases(input.aliases)
   const people = input.people === undefined ? old?.people : cleanPeople(input.people)
   const source = inLine(input.source ?? '') || old?.source
+  const body = (input.body ?? '').trim()
   return withoutAbsent({
     name: normalizeName(input.name),
-    description: inLine(input.description ?? ''),
+    // Most prompts show nothing but the description.
+    description: inLine(input.description ?? '') || beginningOf(body),
     type,
     updatedAt: dateOf(old?.updatedAt ?? 0, input.date),
     source,
@@ -112,9 +115,12 @@ export function memoryFrom(input: MemorySaveInput, old?: MemoryEntry): MemoryEnt
     ...privacyAfter(old, { topic: coerceTopic(input.topic), sensitive: input.sensitive || undefined }),
     people: people?.length ? people : undefined,
     quotesMail: mailMarkAfter(old, input, source),
-    body: (input.body ?? '').trim(),
+    body,
   })
 }
+
+/** The description of a memory that has none of its own. */
+export const beginningOf = (body: string) => excerpt(inLine(body), 0, 120)
 
 /**
  * A memory that may repeat the user's mail keeps that mark whatever is changed, since a model may have worded the change with the

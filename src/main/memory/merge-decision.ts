@@ -16,11 +16,12 @@ export type MergeDecision =
 const PROMPT = `You maintain a personal assistant's memory. You get a CANDIDATE memory and a few EXISTING memories that look similar. Decide ONE action and reply ONLY with JSON:
 {"action":"add"|"update"|"noop","name":"<existing name, for update and noop>","description":"<for update>","body":"<for update>"}
 - "noop": one existing memory already says everything the candidate says. Name it.
-- "update": the candidate restates, refines, corrects or supersedes ONE existing memory — same subject AND the same claim. Name it and write the merged memory: keep every detail of the existing memory that the candidate does not contradict, add what the candidate adds, and where the two disagree the candidate wins, unless the existing memory is marked as newer: then that one wins. "description" is one line under 140 characters; "body" is the full merged text. Write in the language of the existing memory. Put in nothing that is in neither.
+- "update": the candidate restates, refines, corrects or supersedes ONE existing memory — same subject AND the same claim. Name it and write the merged memory: keep every detail of the existing memory that the candidate does not contradict, add what the candidate adds, and where the two disagree the candidate wins, unless the existing memory is marked as newer: then that one wins. What the user has just said may show that an existing memory is no longer true ("not on Thursdays any more"): update that one. "description" is one line under 140 characters; "body" is the full merged text. Write in the language of the existing memory. Put in nothing that is in neither.
 - "add": the candidate is a different fact. Two facts about the same person, project or topic that say different things are different facts. Two different events, meetings, articles or people are different memories even when the topic is the same.
 When torn between "update" and "add", choose "add".`
 
 const CANDIDATE_CHARS = 1500
+const SAID_CHARS = 1000
 /** The model sees this much of an existing memory. Longer ones are never merged, since the rest would be lost. */
 const EXISTING_CHARS = 2000
 const MERGED_CHARS = 4000
@@ -28,12 +29,13 @@ const DESCRIPTION_CHARS = 200
 const TIMEOUT_MS = 20_000
 
 /**
- * Decides what to do with a candidate, given the memories that are like it. Returns null when the model's reply can't
- * be used.
+ * Decides what to do with a candidate, given the memories that are like it and what the user has typed, of which it was made. Returns
+ * null when the model's reply can't be used.
  */
 export async function decideMerge(
   candidate: MemoryEntry,
   alike: MemoryEntry[],
+  said = '',
 ): Promise<MergeDecision | null> {
   const { name, type, description, body } = candidate
   const existing = alike.map((memory) => {
@@ -45,6 +47,7 @@ export async function decideMerge(
   })
   const content = [
     `CANDIDATE: ${name} [${type}]: ${description}\n${excerpt(body, 0, CANDIDATE_CHARS)}`,
+    ...(said ? [`THE USER HAS JUST SAID:\n${excerpt(said, 0, SAID_CHARS)}`] : []),
     `EXISTING:\n${existing.join('\n\n')}`,
   ].join('\n\n')
   try {
@@ -53,17 +56,13 @@ export async function decideMerge(
       { role: 'user' as const, content },
     ]
     const reply = await assistJson(messages, { fast: true, timeoutMs: TIMEOUT_MS })
-    return decisionIn(reply, candidate, alike)
+    return decisionIn(reply, alike)
   } catch {
     return null
   }
 }
 
-function decisionIn(
-  reply: Record<string, unknown>,
-  candidate: MemoryEntry,
-  alike: MemoryEntry[],
-): MergeDecision | null {
+function decisionIn(reply: Record<string, unknown>, alike: MemoryEntry[]): MergeDecision | null {
   const target = alike.find(({ name }) => name === targetNameIn(reply))
   if (reply.action === 'add') return { action: 'add' }
   if (!target) return null
@@ -74,10 +73,7 @@ function decisionIn(
   const body = trimmed(reply.body)
   const isUsable = body !== '' && body.length <= MERGED_CHARS
   const description = excerpt(inOneLine(trimmed(reply.description)), 0, DESCRIPTION_CHARS)
-  // Of a corrected memory, the old description would repeat what was corrected.
-  const newer = candidate.updatedAt >= target.updatedAt ? candidate : target
-  const merged = { description: description || newer.description || target.description, body }
-  return { action: 'update', target, merged: isUsable ? merged : null }
+  return { action: 'update', target, merged: isUsable ? { description, body } : null }
 }
 
 function targetNameIn({ name }: Record<string, unknown>): string | null {

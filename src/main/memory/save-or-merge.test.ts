@@ -59,7 +59,7 @@ test('a memory that adds something to an existing one is merged with it', async 
   expect(saved).toMatchObject({
     action: 'update',
     name: 'mara-nuts',
-    description: 'Allergies',
+    description: BOTH,
     body: BOTH,
     type: 'person',
     aliases: ['nuts', 'sesame'],
@@ -194,10 +194,31 @@ test.each([
     await store({ ...old, people: ['Jonas Weber'] }, correction, 0.9)
     answer(IN_HOUSE, update(merged, old.name))
     await saveOrMergeMemory({ ...correction, people: ['Petra Lang'], source: 'chat', by: 'chat' })
-    expect(await loadMemories()).toMatchObject([{ name: old.name, description: now, body: merged }])
+    expect(await loadMemories()).toMatchObject([{ name: old.name, description: merged, body: merged }])
     expect(latestVersion(old.name)?.page).toContain(before)
   },
 )
+
+test("the user's correction of what was said in a meeting is their own word, and decides what is outdated", async () => {
+  const price = { name: 'pro-price', description: 'Pro costs €15', body: 'Pro costs €15 from January on.' }
+  const now = { name: 'pro-tier', description: '', body: 'Pro stays at €14.' }
+  await store({ ...price, source: 'meeting: Pricing' }, now, 0.9)
+  answer(IN_HOUSE, update(now.body, price.name))
+  await saveOrMergeMemory({ ...now, source: 'chat', by: 'chat', said: 'No, not fifteen.' })
+  expect(JSON.parse(requests.at(-1)!.body).messages[1].content).toContain('No, not fifteen.')
+  expect(await loadMemories()).toMatchObject([
+    { name: price.name, description: now.body, body: now.body, source: 'chat' },
+  ])
+})
+
+test('what is private makes nothing else private', async () => {
+  const partner = { name: 'partner', description: 'Partner', body: 'The partner is called Mara.' }
+  await store(partner, MARA, 0.9)
+  answer(IN_HOUSE, update(`${partner.body} ${MARA.body}`, partner.name))
+  await saveOrMergeMemory({ ...MARA, topic: 'health', sensitive: true, by: 'user' })
+  expect(readMemory(partner.name)).toMatchObject(partner)
+  expect(readMemory(MARA.name)).toMatchObject({ ...MARA, sensitive: true })
+})
 
 test('without a model, a memory replaces another one when it says everything the other says', async () => {
   const more = { ...MARA, name: 'nuts-and-sesame', description: 'Nut allergy, sesame too', body: BOTH }

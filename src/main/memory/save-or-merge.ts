@@ -20,6 +20,8 @@ import { reservedFor } from './reserved-names.ts'
 interface SaveOrMergeInput extends MemorySaveInput {
   /** False to decide without asking a model. */
   decide?: boolean
+  /** What the user has typed, if the memory was made of that. "Not on Thursdays any more" is often missing in the memory. */
+  said?: string
   /**
    * Replaces the memory with the same name, if there is one. Without this, an equal name is taken for a coincidence,
    * since most names are made up by a model that doesn't know the other memories.
@@ -53,7 +55,7 @@ export function saveOrMergeMemory(options: SaveOrMergeInput): Promise<SavedMemor
 }
 
 async function compareAndSave(options: SaveOrMergeInput): Promise<SavedMemory> {
-  const { decide = true, replacesNamesake = false, ...given } = options
+  const { decide = true, said, replacesNamesake = false, ...given } = options
   const input = { ...given, name: unreserved(given.name) }
   const candidate = memoryFrom(input)
   if (isWriteBlocked(input)) return { ...candidate, action: 'noop' }
@@ -63,7 +65,7 @@ async function compareAndSave(options: SaveOrMergeInput): Promise<SavedMemory> {
   const nearest = await nearestMemories(candidate, COMPARED)
   // What is only in a memory with a reserved name is lost when Ombrel writes that again, and it may steer later summaries.
   const neighbours = nearest.filter(({ memory }) => !reservedFor(memory.name))
-  const proposed = await proposalFor(candidate, neighbours, decide)
+  const proposed = await proposalFor(candidate, neighbours, { decide, said })
   // Another memory was saved during the wait and may say the same, so compare again. Nothing below waits before saving.
   if (saves !== savesBefore) return compareAndSave(options)
   const decision = safeDecision(proposed, candidate, input.by ?? 'chat')
@@ -138,7 +140,7 @@ function log({ name }: MemoryEntry, { action }: Decision, nearest?: Neighbour): 
 async function proposalFor(
   candidate: MemoryEntry,
   neighbours: Neighbour[],
-  mayAsk: boolean,
+  { decide, said }: Pick<SaveOrMergeInput, 'decide' | 'said'>,
 ): Promise<MergeDecision> {
   const [nearest] = neighbours
   if (!nearest) return { action: 'add' }
@@ -148,7 +150,7 @@ async function proposalFor(
   const alike = neighbours
     .filter(({ memory, score }) => isFromUser || score >= far || memory.name === candidate.name)
     .map(({ memory }) => memory)
-  const answer = mayAsk && alike.length > 0 ? await decideMerge(candidate, alike) : null
+  const answer = decide && alike.length > 0 ? await decideMerge(candidate, alike, said) : null
   if (answer && answer.action !== 'add') return answer
   // A vector also depends on the name, so that even the same words may seem to say something else.
   const same = neighbours.find(({ memory }) => memory.body && memory.body === candidate.body)
@@ -183,6 +185,9 @@ function safeDecision(proposed: MergeDecision, candidate: MemoryEntry, by: strin
     return by === 'user' && !saysAllOf(target, candidate) ? { action: 'add' } : proposed
   }
   if (USERS_OWN.includes(target.type) && !SPEAK_FOR_USER.includes(by)) return { action: 'add' }
+  // Most prompts leave out what is private, and with it they would lose what was there before.
+  if (isSensitive(candidate) && !isSensitive(target) && !saysAllOf(candidate, target))
+    return { action: 'add' }
   // What others say may be newer, but it doesn't replace what the user has said.
   if (isUsersOwnSource(target.source) && !isUsersOwnSource(candidate.source)) return { action: 'add' }
   const { merged } = proposed
@@ -221,12 +226,10 @@ async function update(
   { target, text }: Extract<Decision, { action: 'update' }>,
 ): Promise<SavedMemory> {
   const keepsType = [...USERS_OWN, 'person'].includes(target.type) || candidate.type === 'fact'
-  // A text that came from other people keeps their source, until the user replaces it with their own words.
-  const isReworded = input.by === 'user' && text.body === candidate.body
-  const sources = isReworded ? [input.source] : [target.source, input.source]
-  const fromOthers = sources.find((one) => !isUsersOwnSource(one))
-  const [source, otherSource] =
-    input.by === 'user' ? [input.source, target.source] : [target.source, input.source]
+  // A text that came from other people keeps their source, until nothing is left in it but what the user has said.
+  const isReworded = isUsersOwnSource(input.source) && saysAllOf(candidate, text)
+  const both = input.by === 'user' ? [input.source, target.source] : [target.source, input.source]
+  const sources = isReworded ? [input.source] : both
   const saved = await save(
     {
       ...input,
@@ -234,7 +237,7 @@ async function update(
       description: text.description,
       body: text.body,
       type: keepsType ? target.type : candidate.type,
-      source: fromOthers ?? (source || otherSource),
+      source: sources.find((one) => !isUsersOwnSource(one)) ?? sources.find(Boolean),
       quotesMail: mayQuoteMail(input),
       expires: endAfter(target, input),
       aliases: input.aliases && [...(target.aliases ?? []), ...cleanAliases(input.aliases)],

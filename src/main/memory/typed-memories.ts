@@ -5,7 +5,7 @@ import { excerpt, localDateStamp } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { mergeTexts } from '../../shared/words/merge-texts.ts'
 import { assistJson } from '../gateway/models.ts'
-import { saveMemory, versionNow } from './change-memories.ts'
+import { beginningOf, saveMemory, versionNow } from './change-memories.ts'
 import { keepsWhatWasSaid, repeatsWhatIsGone } from './kept-words.ts'
 import { readMemory } from './memories.ts'
 import { saveOrMergeMemory } from './save-or-merge.ts'
@@ -45,10 +45,6 @@ export async function rememberText(typed: string): Promise<SavedMemory> {
     // When the model has just failed, don't wait for it again to compare memories.
     decide: filed !== null && mayReword,
   })
-}
-
-function beginningOf(text: string): string {
-  return excerpt(text, 0, 120)
 }
 
 /** Asks a model how to file a sentence. Returns null when that fails. */

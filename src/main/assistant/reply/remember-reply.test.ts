@@ -39,7 +39,7 @@ test('up to three facts are saved as provisional, none about health or money, an
     status: 'provisional',
     people: ['Ben'],
   })
-  expect(told).toEqual([['bot:memorySaved', { description: 'runs' }]])
+  expect(told).toEqual([['bot:memorySaved', { description: 'Runs along the harbour on Saturdays.' }]])
 })
 
 test('a question gives nobody an address, and isn’t an instruction, even after the night has confirmed what is remembered', async () => {

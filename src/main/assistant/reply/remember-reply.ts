@@ -61,7 +61,7 @@ async function remember(
   if (isSensitive({ topic: coerceTopic(topic), sensitive: sensitive || undefined })) return null
   if (isWish(written) && !(await isForLater(own, typed))) return null
   try {
-    const saved = await saveOrMergeMemory({ ...memory, status: 'provisional', by: 'chat' })
+    const saved = await saveOrMergeMemory({ ...memory, status: 'provisional', by: 'chat', said: typed })
     return saved.action === 'noop' ? null : saved.description || saved.name
   } catch {
     // The name may be unusable, for example. The other memories are still saved.

@@ -103,6 +103,7 @@ export const saveMemoryTool: Tool = {
       // The user has said it, so a provisional memory is now confirmed.
       status: null,
       by: 'user',
+      said: turn.said.at(-1),
       // The model knows the names of all memories. If it uses one of them, it wants to correct that memory.
       replacesNamesake: own === args,
     })
