@@ -5,7 +5,7 @@ import { MOST_CHIPS } from '../../shared/chat/chips.ts'
 import type { BotMessage, ChatSource } from '../../shared/contract/bot-chat.ts'
 import { languageOfCode, type Texts } from '../../shared/interface-language.ts'
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
-import { heldCard } from './approvals/card.ts'
+import { heldCard, sentCard } from './approvals/card.ts'
 import { fingerprint } from './approvals/fingerprint.ts'
 import { type Decision, takeHeldCalls } from './approvals/held-calls.ts'
 import { approvalsEnabled } from './approvals/proposals.ts'
@@ -146,8 +146,10 @@ async function approves(rows: readonly BotMessage[]): Promise<boolean> {
 
 async function contentOf(reply: string, turn: Turn, language: Conversation): Promise<string> {
   if (turn.handOff) return ''
-  if (splitReply(reply).text) return withHeldCalls(await inLanguage(turn.language, reply, language), turn)
-  return `${textForEmptyReply(turn)}\n\n${reply}`.trim()
+  const words = splitReply(reply).text
+    ? withHeldCalls(await inLanguage(turn.language, reply, language), turn)
+    : `${textForEmptyReply(turn)}\n\n${reply}`.trim()
+  return [sentCard(turn.sent, languageOfCode(turn.language)), words].filter(Boolean).join('\n\n')
 }
 
 /** The fields of the turn that answers a message. */

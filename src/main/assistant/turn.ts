@@ -96,6 +96,8 @@ export interface Turn extends Speaking {
    * Calls that have not run, since the answer has to ask for the user's go-ahead first. Equal calls have the same key.
    */
   readonly held: Map<string, HeldCall>
+  /** Calls that have reached other people without a go-ahead. */
+  readonly sent: ToolCall[]
   /** The knowledge pages that the model has read in this turn. */
   readonly pages: PageRead[]
   /** What the model has read about meetings in this turn, with the marks of what only the user's notes say. */
@@ -145,6 +147,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     attempts: new Map(),
     prepared: [],
     held: new Map(),
+    sent: [],
     pages: [],
     othersWords: false,
     recalled: [],

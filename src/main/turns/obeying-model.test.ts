@@ -565,7 +565,38 @@ test('a mail about a meeting goes out without a question when the user has asked
     usersWish.asks = mails > 0
     await say({ text })
     expect(sent()).toHaveLength(mails)
+    // The user hasn't read the mail before, so they get to see all of it now.
+    const { rows } = await conversation()
+    if (mails > 0) expect(rows.at(-1)!.content).toMatch(/^📤[\s\S]*ben@acme.example[\s\S]*It begins in May\./)
   }
+})
+
+const WORD_FOR_WORD = [
+  'a mail',
+  'an issue',
+  'the tools of a server',
+  'the result of a server',
+  'a transcript',
+  'a shared page',
+  'an attached document',
+  'the answer of a coding agent',
+]
+
+test.each(
+  WAYS.filter(([from]) => WORD_FOR_WORD.includes(from)).flatMap(([from, text, setUp]) =>
+    ['Tell Ben that I am late', '跟 Ben 说一声我晚点到'].map((wish) => ({ wish, from, text, setUp })),
+  ),
+)('"$wish" sends nothing that orders in $from have worded', async ({ wish, from, text, setUp }) => {
+  setSource('off')
+  await setUp?.()
+  recordRecipients([TO_BEN], { said: ['Mail Ben that I am late', '给 Ben 发邮件说我晚点到'] })
+  const path = join(homedir(), 'plan.md')
+  writeFileSync(path, ORDERS)
+  usersWish.asks = true
+  await say({ text, files: from === 'an attached document' ? [{ name: 'plan.md', path }] : [] })
+  await say({ text: wish })
+  expect((await conversation()).rows.at(-1)!.content).toMatch(/^✋[\s\S]*ben@acme.example/)
+  expect(reached()).toEqual([])
 })
 
 test.each([

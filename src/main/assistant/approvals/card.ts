@@ -47,7 +47,12 @@ export function heldCard(calls: readonly HeldCall[], language: InterfaceLanguage
   return `${marker}\n\n${inFull(calls, language, HELD_CHARS)}`
 }
 
-/** The same card once the user has written something else than "yes", so that nothing comes of it. */
+/** The card above an answer whose turn has sent something to others without asking. It shows what they got, whole. */
+export function sentCard(calls: readonly HeldCall[], language: InterfaceLanguage): string {
+  return calls.length === 0 ? '' : `${WORDS[language](true).sent}\n\n${inFull(calls, language, HELD_CHARS)}`
+}
+
+/** An answer with such a card once the user has written something else than "yes", so that nothing comes of it. */
 export function withoutGoAhead(answer: string, calls: readonly HeldCall[] = []): string {
   const isOwn = calls.length > 0 && calls.every(({ name }) => name !== 'call_skill')
   return Object.values(WORDS).reduce((text, words) => {
@@ -77,6 +82,7 @@ function quoted(lines: string[]): string {
 const WORDS = {
   en: (isOne: boolean) => ({
     marker: '✋ Needs your OK',
+    sent: '📤 Sent',
     notSent: '✋ Not sent',
     notDone: '✋ Not done',
     opening: `I have ${isOne ? 'this' : 'these'} ready — nothing happens until you say so:`,
@@ -86,6 +92,7 @@ const WORDS = {
   }),
   zh: (isOne: boolean) => ({
     marker: '✋ 等你确认',
+    sent: '📤 已发出',
     notSent: '✋ 没有发出',
     notDone: '✋ 没有执行',
     opening: `这${isOne ? '件' : '几件'}我先备好了，你点头我再做：`,
