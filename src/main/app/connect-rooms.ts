@@ -2,7 +2,9 @@
 // list below says what then happens in other rooms.
 
 import type { SignInPhase } from '../../shared/contract/account.ts'
+import { dayOf } from '../../shared/dates/days.ts'
 import { inOneLine } from '../../shared/text.ts'
+import { mentions } from '../../shared/words/terms.ts'
 import { accountSettled, accountWaits, followIdentity } from '../account/change-account.ts'
 import { connectionsChanged } from '../account/connect-flow.ts'
 import { signInPhase } from '../account/sign-in.ts'
@@ -24,7 +26,7 @@ import { recordSentCheckIn } from '../heartbeat/check-in/check-in.ts'
 import { recordSentFollowUps } from '../heartbeat/follow-ups/raise-follow-ups.ts'
 import { forgetPeopleMet } from '../heartbeat/night/calendar-memories.ts'
 import { runQueue } from '../heartbeat/queue-runner.ts'
-import { forgetSavedPage, recordSentReview } from '../heartbeat/review/pending-review.ts'
+import { forgetAnswersAbout, forgetSavedPage, recordSentReview } from '../heartbeat/review/pending-review.ts'
 import { dropPageMadeFrom } from '../heartbeat/review/save-pages.ts'
 import { checkTasksSoon, runNow } from '../heartbeat/schedule-runner.ts'
 import { journalPage } from '../knowledge/journal.ts'
@@ -86,6 +88,7 @@ export function connectRooms(): void {
   dictationDeleted.on(({ id }) => dropLoopsFrom(`dictation:${id}`))
   dictationDeleted.on(({ id }) => dropPageMadeFrom(`dictation:${id}`))
   dictationDeleted.on(({ ts, result }) => dropToldIn(journalPage(ts), result))
+  dictationDeleted.on(({ ts, result }) => forgetAnswersAbout(dayOf(ts), (text) => mentions(text)(result)))
   helperStreamOpened.on(rearmService)
   loginEnded.on(tellSignIn)
   meetingDeleted.on(clearWrapUpOfDeleted)
@@ -96,6 +99,7 @@ export function connectRooms(): void {
   meetingDeleted.on(forgetMeeting)
   meetingDeleted.on((_, { participants }) => forgetPeopleMet(participants))
   meetingDeleted.on((id) => dropPageMadeFrom(`meeting:${id}`))
+  meetingDeleted.on((id) => forgetAnswersAbout(id.slice(0, '2026-12-31'.length)))
   meetingDeleted.on((id) => forgetWork(`meeting:${id}`))
   meetingDeleted.on((id) => keepShareOfDeleted({ kind: 'meeting', id }))
   meetingRenamed.on(renameTodoOrigin)

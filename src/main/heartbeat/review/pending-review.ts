@@ -1,6 +1,7 @@
 // The finished review that the user hasn't read yet.
 
 import type { PagePlace } from '../../../shared/contract/wiki.ts'
+import { shiftDay } from '../../../shared/dates/days.ts'
 import { readFront, splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { dropOutbox, outboxHas } from '../../chat/outbox.ts'
 import type { OutboxItem } from '../../chat/outbox-plan.ts'
@@ -64,15 +65,42 @@ export function forgetSavedPage(page: PagePlace, text: string): void {
   forgetWrittenPage(page)
   deleteEventsSince(Date.parse(field('ingested')) - LATEST_REVIEW_MS, REVIEW_ICON, field('title'))
 
-  const isWaiting = waitingReview() !== null
   const without = (pages: SavedPage[]) => pages.filter(({ relPath }) => relPath !== page.relPath)
-  heartbeatState.change(({ importedKeys, review, pending }) => {
+  changeWaiting(({ importedKeys, review, pending }) => {
     // The key stays, since nothing gets a second page.
     for (const [key, path] of Object.entries(importedKeys)) if (path === page.relPath) importedKeys[key] = ''
     for (const told of [review, pending, ...(pending?.carried ?? [])]) {
       if (told) told.imported = without(told.imported)
     }
-    if (isWaiting) delete pending!.queuedAt
+  })
+}
+
+/**
+ * To be called when something that was said on a day was deleted. The answers and questions about that day may tell of it, unless
+ * `mayTell` knows better. What was said late belongs to the review of the next day.
+ */
+export function forgetAnswersAbout(day: string, mayTell: (text: string) => boolean = () => true): void {
+  const days = [day, shiftDay(day, 1)]
+  const isMeant = (told?: { day: string }) => told !== undefined && days.includes(told.day)
+  const known = heartbeatState.read()
+  if (![known.review, known.pending, ...(known.pending?.carried ?? [])].some(isMeant)) return
+  changeWaiting(({ review, pending }) => {
+    for (const told of [pending, ...(pending?.carried ?? [])]) {
+      if (isMeant(told) && mayTell(told!.message)) told!.message = ''
+    }
+    for (const asked of [review, pending]) {
+      if (asked?.questions && isMeant(asked))
+        asked.questions = asked.questions.filter(({ q, why }) => !mayTell(`${q} ${why}`))
+    }
+  })
+}
+
+/** Changes what was found out about the latest days. If the user hasn't read it yet, they get what is left. */
+function changeWaiting(change: Parameters<typeof heartbeatState.change>[0]): void {
+  const isWaiting = waitingReview() !== null
+  heartbeatState.change((state) => {
+    change(state)
+    if (isWaiting) delete state.pending!.queuedAt
   })
   if (!isWaiting) return
   dropOutbox(({ source }) => source === 'review')
