@@ -11,6 +11,7 @@ import {
   saveMemory,
   setMemoryAliases,
 } from './change-memories.ts'
+import { lastForgottenAt } from './forgotten.ts'
 import { loadMemories, memoriesChanged, readMemory } from './memories.ts'
 
 vi.mock('node:fs', async (original) => {
@@ -214,6 +215,15 @@ test('setting aliases, pausing a project or a confirmation leaves the rest of a 
     ...{ aliases: ['start'], topic: 'work', people: ['Ann'], state: 'paused' },
   })
   expect(readData('memory/MEMORY.md')).toContain('- launch [project, paused, 2026-09-05] — d\n')
+})
+
+test('the texts about the user count as outdated once anybody has corrected a memory', async () => {
+  const pilot = { name: 'pilot', type: 'project', source: 'pages' }
+  await saveMemory({ ...pilot, body: 'Sixty sensors', by: 'gardener' })
+  await saveMemory({ ...pilot, body: '60 sensors', by: 'calendar' })
+  expect(lastForgottenAt()).toBe(0)
+  await saveMemory({ ...pilot, body: 'Forty sensors', by: 'chat' })
+  expect(lastForgottenAt()).toBeGreaterThan(0)
 })
 
 test('the last version of a deleted memory is kept', async () => {

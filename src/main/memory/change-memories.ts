@@ -5,7 +5,7 @@ import { rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { clamp } from '../../shared/clamp.ts'
 import type { MemoryEntry, MemoryVersion, ProjectState } from '../../shared/contract/bot-memory.ts'
-import { isUsersOwnSource, mayQuoteMail } from '../../shared/memory-source.ts'
+import { mayQuoteMail } from '../../shared/memory-source.ts'
 import { excerpt } from '../../shared/text.ts'
 import { flushSoon, writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
@@ -71,6 +71,9 @@ export function isWriteBlocked(input: MemorySaveInput): boolean {
   return !mayWrite(memoryFrom(input, old), input.by ?? 'chat', old)
 }
 
+/** The others write what changes nearly every day, or bring the texts about the user up to date themselves. */
+const SAY_WHAT_IS_NEW: MemoryWriter[] = ['user', 'chat', 'meeting']
+
 function store(input: MemorySaveInput): MemoryEntry | null {
   const { by = 'chat' } = input
   const old = readMemory(input.name) ?? undefined
@@ -83,7 +86,7 @@ function store(input: MemorySaveInput): MemoryEntry | null {
   if (old && isEditedByHand(old)) logChange(entry.name, 'update', 'user')
   if (old && isContentChanged(old, entry)) {
     keepVersion(entry.name, 'update', by)
-    if (by !== 'gardener' && isUsersOwnSource(entry.source)) outdateTextsAboutUser()
+    if (SAY_WHAT_IS_NEW.includes(by)) outdateTextsAboutUser()
   }
   writeMemory(entry)
   if (!old) logChange(entry.name, 'add', by)

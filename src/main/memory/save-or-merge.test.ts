@@ -215,9 +215,13 @@ test('what is private makes nothing else private', async () => {
   const partner = { name: 'partner', description: 'Partner', body: 'The partner is called Mara.' }
   await store(partner, MARA, 0.9)
   answer(IN_HOUSE, update(`${partner.body} ${MARA.body}`, partner.name))
-  await saveOrMergeMemory({ ...MARA, topic: 'health', sensitive: true, by: 'user' })
-  expect(readMemory(partner.name)).toMatchObject(partner)
-  expect(readMemory(MARA.name)).toMatchObject({ ...MARA, sensitive: true })
+  for (const name of [MARA.name, partner.name]) {
+    const { body } = name === partner.name ? MARA_TOO : MARA
+    const health = { ...MARA, name, body, sensitive: true, by: 'user', replacesNamesake: true } as const
+    const saved = await saveOrMergeMemory(health)
+    expect(saved).toMatchObject({ action: 'add', body, sensitive: true })
+    expect(readMemory(partner.name)).toMatchObject(partner)
+  }
 })
 
 test('without a model, a memory replaces another one when it says everything the other says', async () => {

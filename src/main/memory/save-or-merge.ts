@@ -59,7 +59,8 @@ async function compareAndSave(options: SaveOrMergeInput): Promise<SavedMemory> {
   const input = { ...given, name: unreserved(given.name) }
   const candidate = memoryFrom(input)
   if (isWriteBlocked(input)) return { ...candidate, action: 'noop' }
-  if (replacesNamesake && readMemory(candidate.name)) return save(input, 'update')
+  const namesake = replacesNamesake && readMemory(candidate.name)
+  if (namesake && !wouldHide(candidate, namesake)) return save(input, 'update')
 
   const savesBefore = saves
   const nearest = await nearestMemories(candidate, COMPARED)
@@ -196,6 +197,11 @@ function safeDecision(proposed: MergeDecision, candidate: MemoryEntry, by: strin
   const isNewer = candidate.updatedAt >= target.updatedAt
   if (merged && (isNewer || saysAllOf(merged, target))) return { action: 'update', target, text: merged }
   return saysAllOf(candidate, target) ? { action: 'update', target, text: candidate } : { action: 'add' }
+}
+
+/** Whether a private matter would take with it what another memory tells: most prompts leave out what is private. */
+function wouldHide(candidate: MemoryEntry, target: MemoryEntry): boolean {
+  return isSensitive(candidate) && !isSensitive(target) && !saysAllOf(candidate, target)
 }
 
 /** Whether the same words count for more than before: only a wish that the user has told Ombrel is followed. */

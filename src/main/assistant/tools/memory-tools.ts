@@ -109,7 +109,7 @@ export const saveMemoryTool: Tool = {
     })
     const result = `Saved memory "${saved.name}" (${saved.type}).`
     // The model knew only the description of the old memory. It is told the text, in case a part of that must be kept.
-    if (!before || saysAllOf(saved, before)) return did(result)
+    if (before?.name !== saved.name || saysAllOf(saved, before)) return did(result)
     if (!isUsersOwnSource(before.source)) markOthersWords(turn)
     if (mayQuoteMail(before)) markMail(turn)
     return did(
