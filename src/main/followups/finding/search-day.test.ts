@@ -118,10 +118,14 @@ test('the latest meetings that were not searched yet are searched, at most three
 
 test('a loop is quoted from the part of the day that the model names', async () => {
   const [here, elsewhere] = ['Call Tom about the van', 'Send Lena the offer']
-  const found = [here, elsewhere].map((quote) => ({ what: quote, quote, source: 'meeting:2' }))
+  const found = [here, '[meeting:2] Sync', elsewhere].map((quote) => ({
+    what: quote,
+    quote,
+    source: 'meeting:2',
+  }))
   answer(IN_HOUSE, saying({ loops: found }))
   const text = `[meeting:2] Sync\n  commitments: ${here}\n\n## OPEN ACTIONS\n- [Offer] ${elsewhere}`
   await searchDay({ text, labels: new Map([['meeting:2', 'the meeting "Sync"']]) }, '2026-10-25')
   const keys = readLedger().loops.map(({ evidence }) => evidence[0]!.key)
-  expect(keys).toEqual(['meeting:2', 'day:2026-10-25'])
+  expect(keys).toEqual(['meeting:2', 'meeting:2', 'day:2026-10-25'])
 })

@@ -65,7 +65,7 @@ function candidate(loop: FoundLoop, { text, labels }: DayMaterial, day: string):
 
 /** Some models name the block above the one that they quote. The loop would then outlive its real source. */
 function isQuotedFromElsewhere({ source, quote = '' }: FoundLoop, text: string): boolean {
-  const [, block = ''] = text.split(`[${source}]`, 2)
-  const [own = ''] = block.split(/\n(?=\[|## )/, 1)
+  const start = text.indexOf(`[${source}]`)
+  const [own = ''] = text.slice(Math.max(start, 0)).split(/\n(?=\[|## )/, 1)
   return text.includes(quote) && !own.includes(quote)
 }
