@@ -198,8 +198,7 @@ function mayReword(wish: Wish, parts: MemoryEntry[]): boolean {
   const said = { ...wish, body: wish.body.replace(/\b\d{4}-\d\d-\d\d\b/g, '') }
   const isTold = ({ source, type }: MemoryEntry) =>
     isUsersOwnSource(source) && source !== 'dictation' && type !== 'instruction'
-  const isNewestFirst =
-    parts.length === 1 || inOneLine(wish.body).startsWith(inOneLine(newestFirst(parts)[0].body))
+  const isNewestFirst = inOneLine(wish.body).startsWith(inOneLine(newestFirst(parts)[0].body))
   return isNewestFirst && parts.every(isTold) && saysAllOf(known, said)
 }
 
