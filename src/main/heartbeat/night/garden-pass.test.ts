@@ -280,6 +280,21 @@ test('what the user has said and what others have said stay apart', async () => 
   expect(readMemory('ann-read')).toMatchObject({ source: 'read in chat' })
 })
 
+test('what others have said goes once the user has corrected it, and never the other way round', async () => {
+  const meeting = { source: 'meeting: Sync', by: 'meeting', type: 'person' } as const
+  await remember(...USERS, { name: 'petra', body: 'Petra is the CEO.', date: daysAgo(2) })
+  await saveMemory({ ...meeting, name: 'jonas', body: 'Jonas is the CEO.', date: daysAgo(3) })
+  await saveMemory({ ...meeting, name: 'mei', body: 'Mei is the CEO.', date: daysAgo(1) })
+  const body = 'Petra is the CEO.\nPreviously: Jonas is the CEO. (until 2026-10-31)'
+  const ops = ['jonas', 'mei'].map((name) => ({ action: 'save', name, body, from: ['petra'] }))
+  answer(IN_HOUSE, saying({ ops }))
+  await gardenMemories(FULL)
+  expect(await names()).not.toContain('jonas')
+  expect(readMemory('petra')).toMatchObject({ body: 'Petra is the CEO.', source: 'you' })
+  expect(readMemory('mei')).toMatchObject({ body: 'Mei is the CEO.' })
+  expect(listTidiedAway()).toMatchObject([{ name: 'jonas' }])
+})
+
 test('what the curator makes of a memory that may repeat a mail has the same mark', async () => {
   await remember(...USERS)
   const body = 'Eve sells chairs.'

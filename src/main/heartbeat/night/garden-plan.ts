@@ -57,7 +57,9 @@ export function isTended({ name, source }: Pick<MemoryEntry, 'name' | 'source'>)
   return TENDED.test(name) || name === AGENT_SKILLS || name === CONTACTS || isReadFromCalendar(source)
 }
 
-export function planGarden(wishes: Wish[], view: GardenView): GardenPlan {
+export function planGarden(wishes: Wish[], { shown, ...rest }: GardenView): GardenPlan {
+  const outdated = [...new Set(wishes.flatMap((wish) => correctedByUser(wish, shown)))]
+  const view = { ...rest, shown: shown.filter((memory) => !outdated.includes(memory)) }
   const saves = plannedSaves(wishes, view)
   const taken = namesIn(saves)
   // A memory that should have been joined with another one stays when that was refused.
@@ -73,10 +75,23 @@ export function planGarden(wishes: Wish[], view: GardenView): GardenPlan {
     aliases: wished('alias')
       .map(({ memory, wish }) => ({ memory, wish: fitting(wish, memory, view) }))
       .slice(0, MOST.aliases),
-    deletes: [...new Set(deletes)]
-      .filter((memory) => !isProtected(memory) && !claimed.has(memory.name))
-      .slice(0, MOST.deleted),
+    deletes: [
+      ...outdated,
+      ...new Set(deletes.filter((memory) => !isProtected(memory) && !claimed.has(memory.name))),
+    ].slice(0, MOST.deleted),
   }
+}
+
+/**
+ * What others have said, and the user has corrected since. It goes, since their words don't become a part of what the user has said, and
+ * would otherwise be told beside the correction.
+ */
+function correctedByUser({ action, name, body, from }: Wish, shown: readonly MemoryEntry[]): MemoryEntry[] {
+  const isCorrection = action === 'save' && body.includes(PREVIOUSLY)
+  const named = shown.filter((memory) => [name, ...from].includes(memory.name))
+  const [newest, ...older]: MemoryEntry[] = newestFirst(named)
+  if (!isCorrection || !newest || !isUsersOwnSource(newest.source)) return []
+  return older.filter(({ source }) => !isUsersOwnSource(source))
 }
 
 /** Returns the names of the new memories and of those that they take the place of. */
@@ -203,7 +218,8 @@ function mayReword(wish: Wish, parts: MemoryEntry[]): boolean {
 }
 
 /** How a memory tells what it said before it was corrected. */
-export const correctedLine = (before: string, until: string) => `Previously: ${before} (until ${until})`
+export const correctedLine = (before: string, until: string) => `${PREVIOUSLY} ${before} (until ${until})`
+const PREVIOUSLY = 'Previously:'
 
 type Parts = [MemoryEntry, ...MemoryEntry[]]
 
