@@ -19,7 +19,7 @@ import { sourcesOf } from './reply/sources.ts'
 import { type Conversation, inLanguage } from './reply/translate-reply.ts'
 import { askWithTools } from './tool-loop.ts'
 import {
-  type Marks,
+  type MarksOfMemory,
   marksOfAnswer,
   marksOfMemory,
   mayQuoteOthers,
@@ -76,7 +76,7 @@ export interface Answer {
   /** Whether the answer may repeat what is in the user's mail. */
   quotesMail: boolean
   /** The same for what is to be remembered of it. */
-  marksOfMemories: Marks
+  marksOfMemories: MarksOfMemory
 }
 
 /** Answers the last of these rows. For a scheduled task, that row exists only here and is not in the conversation. */

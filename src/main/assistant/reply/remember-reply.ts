@@ -6,16 +6,13 @@ import { coerceTopic } from '../../memory/memory-file.ts'
 import { isSensitive, sensitiveQuery } from '../../memory/private-topics.ts'
 import { saveOrMergeMemory } from '../../memory/save-or-merge.ts'
 import { pushToAll } from '../../windows/push.ts'
-import { hasAddress, inUsersWords, isWish, memoryFromModel } from '../tools/memory-from-model.ts'
+import { inUsersWords, isWish, memoryFromModel, needsUsersWords } from '../tools/memory-from-model.ts'
+import type { MarksOfMemory } from '../trust/others-words.ts'
 import { asksFor } from '../trust/users-wish.ts'
 
 const MOST_SAVED = 3
 
-interface Circumstances {
-  /** Whether the reply may repeat other people's words. Only what the user has typed is remembered then. */
-  quotesOthers: boolean
-  /** Whether the reply may repeat what is in the user's mail. */
-  quotesMail: boolean
+interface Circumstances extends MarksOfMemory {
   /** What the user has typed themselves in the message that was answered. */
   typed: string
   /** Returns false once the user has cleared the chat. */
@@ -45,14 +42,13 @@ function isForLater(own: Record<string, unknown>, typed: string): Promise<boolea
 /** Returns a short description of what was saved, or null. */
 async function remember(
   written: Record<string, unknown>,
-  { quotesOthers, quotesMail, typed }: Omit<Circumstances, 'isStillWanted'>,
+  { typed, ...marks }: Omit<Circumstances, 'isStillWanted'>,
 ): Promise<string | null> {
-  const mayBeMisled = quotesOthers || hasAddress(written)
-  const own = mayBeMisled ? await inUsersWords(written, [typed]) : written
+  const own = needsUsersWords(written, marks) ? await inUsersWords(written, [typed]) : written
   if (!own) return null
   const memory = memoryFromModel(own, {
     quotesOthers: false,
-    quotesMail: own === written && quotesMail,
+    quotesMail: own === written && marks.quotesMail,
   })
   if (!memory) return null
   // The user's sentence may hold more than the model wanted to keep.

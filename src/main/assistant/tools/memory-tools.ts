@@ -16,7 +16,7 @@ import { readMemory } from '../../memory/memories.ts'
 import { saveOrMergeMemory } from '../../memory/save-or-merge.ts'
 import { did, didNot, type Tool, type ToolResult } from '../tool.ts'
 import { markMail, markOthersWords, marksOfMemory } from '../trust/others-words.ts'
-import { hasAddress, inUsersWords, isWish, memoryFromModel } from './memory-from-model.ts'
+import { hasAddress, inUsersWords, isWish, memoryFromModel, needsUsersWords } from './memory-from-model.ts'
 
 const TYPE_GUIDE = [
   'Pick the most specific type.',
@@ -89,8 +89,7 @@ export const saveMemoryTool: Tool = {
     // The user has read on a card what they have approved.
     const isApproved = turn.copyOf !== undefined
     const marks = marksOfMemory(text(args.body), turn)
-    const mayBeMisled = marks.quotesOthers || hasAddress(args)
-    const own = isApproved || !mayBeMisled ? args : await inUsersWords(args, turn.said)
+    const own = isApproved || !needsUsersWords(args, marks) ? args : await inUsersWords(args, turn.said)
     const memory = memoryFromModel(own ?? args, {
       quotesOthers: !own,
       quotesMail: (own ?? args) === args && marks.quotesMail,
