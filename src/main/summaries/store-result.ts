@@ -1,5 +1,6 @@
-import { ownItems, withMarksOf } from '../../shared/meetings/lost-marks.ts'
+import { ownItems, withMark } from '../../shared/meetings/lost-marks.ts'
 import { isAutoMeetingTitle } from '../../shared/meetings/meeting-titles.ts'
+import { NOTED } from '../../shared/meetings/summary-anchors.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
 import { readNotes } from '../meetings/notes.ts'
@@ -33,7 +34,7 @@ export async function storeResult(
   const named = renameSince(id, run.names, generated)
   // Some models forget the marks of what only the user's notes say, and others would then get it.
   const isOwn = ownItems(readNotes(id), [{ text: run.transcript }])
-  const result = { ...named, summary: withMarksOf('', named.summary, isOwn) }
+  const result = { ...named, summary: withMark(NOTED, named.summary, isOwn) }
   const isRegenerated = hasFinalSummary(id)
   if (!writeStoredSummary(id, recordOf(result, draft ? engine : undefined))) return false
   console.log(`[finalize] ${id}: summary engine ${engineLabel(engine)}${draft ? ' (draft)' : ''}`)

@@ -3,7 +3,7 @@
 
 import { particularsLeftOut } from '../words/particulars.ts'
 import { shareTerms, terms } from '../words/terms.ts'
-import { hasAnchor, NOTED, pointsOf, privateMark, stripAnchors } from './summary-anchors.ts'
+import { hasAnchor, pointsOf, privateMark, stripAnchors } from './summary-anchors.ts'
 import { withoutRevisions } from './summary-revisions.ts'
 
 const SHARED_WITH_NOTE = 0.6
@@ -21,7 +21,7 @@ export function ownItems(notes: string, segments: { text: string }[]): (item: st
   const isSpokenOf = (name: string) => segments.some(({ text }) => text.toLowerCase().includes(name))
   return (item) => {
     if (privateMark(item)) return true
-    if (hasAnchor(item) || !current.trim()) return false
+    if (hasAnchor(item)) return false
     // Nobody has spoken of somebody whom only the notes name. A recap never has anchors, though, and spells names as the notes do.
     const isRecap = item.split(SENTENCE_END).filter((sentence) => sentence.trim()).length > 2
     if (!isRecap && namesIn(item, current).some((name) => !isSpokenOf(name))) return true
@@ -32,53 +32,53 @@ export function ownItems(notes: string, segments: { text: string }[]): (item: st
   }
 }
 
-/**
- * Returns the copy of a marked text, which may have been reworded, with the marks that it has lost. New points for which `isOwn`
- * returns true get `mark`.
- */
-export function withMarksOf(
-  marked: string,
-  copy: string,
-  isOwn = (_point: string) => false,
-  mark = NOTED,
-): string {
+/** Adds a mark to those points of a text for which `isOwn` returns true, unless they have one. */
+export function withMark(mark: string, text: string, isOwn: (point: string) => boolean): string {
+  return changeOpenPoints(text, (point) => (isOwn(point) ? `${point.trimEnd()} ${mark}` : point))
+}
+
+/** Returns the copy of a marked text, which may have been reworded, with the marks that it has lost. */
+export function withMarksOf(marked: string, copy: string): string {
   const points = pointsOf(marked)
-  const known = new Map(points.filter(hasAnchor).map((point) => [stripAnchors(point).trim(), point.trim()]))
-  const forAll = new Set(points.filter((point) => !privateMark(point)).map((point) => point.trim()))
+  const anchored = new Map(points.filter(hasAnchor).map((point) => [plain(point), point.trim()]))
+  const forAll = new Set(points.filter((point) => !privateMark(point)).map(plain))
   const own = points.filter(privateMark).map((point) => ({ mark: privateMark(point), words: termSet(point) }))
-  const markRepeated = (text: string) => {
+  const translated = marksOfTranslation(marked, copy)
+  const markRepeated = (point: string) => {
     // What was said without the guests is often about the same things as the rest.
-    if (forAll.has(text)) return undefined
-    const told = termSet(text)
-    return own.find(
-      ({ words }) => shareTerms(words, told, SHARED_WITH_NOTE) || shareTerms(told, words, SHARED_WITH_NOTE),
-    )?.mark
+    if (forAll.has(plain(point))) return undefined
+    const told = termSet(point)
+    return own.find(({ words }) => areAlike(words, told))?.mark
   }
-  const before = translatedBy(marked, copy)
-  return pointsOf(copy)
-    .map((point) => {
-      const text = stripAnchors(point).trim()
-      const original = text ? before?.shift() : undefined
-      if (!text || text.startsWith('#') || privateMark(point)) return point
-      const same = known.get(text)
-      if (same) return point.replace(point.trim(), () => same)
-      const translated = hasAnchor(point) ? undefined : privateMark(original ?? '')
-      const lost = translated ?? markRepeated(text) ?? (isOwn(point) ? mark : undefined)
-      return lost ? `${point.trimEnd()} ${lost}` : point
-    })
+  return changeOpenPoints(copy, (point, at) => {
+    const same = anchored.get(plain(point))
+    if (same) return point.replace(point.trim(), () => same)
+    const lost = (!hasAnchor(point) && translated[at]) || markRepeated(point)
+    return lost ? `${point.trimEnd()} ${lost}` : point
+  })
+}
+
+/** Leaves out headings, and points with a mark that keeps them from other people. */
+function changeOpenPoints(text: string, change: (point: string, at: number) => string): string {
+  const isOpen = (point: string) => /^[^#]/.test(plain(point)) && !privateMark(point)
+  return pointsOf(text)
+    .map((point, at) => (isOpen(point) ? change(point, at) : point))
     .join('\n')
 }
 
 /** With fewer points, a text that says something new may have as many by chance. */
 const LEAST_TRANSLATED = 3
 
-/** Returns the points of a text if another one seems to be its translation: that has as many, and none in the same words. */
-function translatedBy(marked: string, copy: string): string[] | null {
-  const [before, after] = [marked, copy].map((text) => pointsOf(text).filter((point) => point.trim()))
-  const plain = (point: string) => stripAnchors(point).trim()
+/**
+ * Returns the marks that the points of a copy have in the original, if it seems to be a translation: it then has as many points, and none
+ * in the same words.
+ */
+function marksOfTranslation(original: string, copy: string): (string | undefined)[] {
+  const [before, after] = [original, copy].map((text) => pointsOf(text).filter((point) => point.trim()))
   const known = new Set(before!.map(plain))
   const isAlike = before!.length === after!.length && before!.length >= LEAST_TRANSLATED
-  return isAlike && !after!.some((point) => known.has(plain(point))) ? before! : null
+  if (!isAlike || after!.some((point) => known.has(plain(point)))) return []
+  return pointsOf(copy).map((point) => (plain(point) ? privateMark(before!.shift()!) : undefined))
 }
 
 /** Whether a text says, perhaps in other words, one of the points of another text that are not for other people. */
@@ -95,4 +95,11 @@ function namesIn(text: string, other: string): string[] {
   return particularsLeftOut(text, '').filter((name) => /^\p{L}/u.test(name) && !others.includes(name))
 }
 
-const termSet = (text: string) => new Set(terms(stripAnchors(text)))
+const plain = (point: string) => stripAnchors(point).trim()
+
+export const termSet = (text: string) => new Set(terms(stripAnchors(text)))
+
+/** Whether two texts say the same, perhaps in other words, or one of them a part of what the other says. */
+export function areAlike(one: Set<string>, other: Set<string>): boolean {
+  return shareTerms(one, other, SHARED_WITH_NOTE) || shareTerms(other, one, SHARED_WITH_NOTE)
+}

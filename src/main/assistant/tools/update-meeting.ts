@@ -4,8 +4,8 @@
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
 import { withUsualMarks } from '../../../shared/meetings/loose-marks.ts'
-import { ownItems, withMarksOf } from '../../../shared/meetings/lost-marks.ts'
-import { stripMoments } from '../../../shared/meetings/summary-anchors.ts'
+import { ownItems, withMark, withMarksOf } from '../../../shared/meetings/lost-marks.ts'
+import { NOTED, stripMoments } from '../../../shared/meetings/summary-anchors.ts'
 import { quotedRevision, REVISIONS } from '../../../shared/meetings/summary-revisions.ts'
 import { excerpt, inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
@@ -133,7 +133,7 @@ async function replaceSummary(meeting: MeetingRecord, given: string): Promise<To
   const changed = minutesIn(withUsualMarks(given), title)
   const before = minutesText(partsOf(meeting, changed))
   // A model may forget the marks of what only the user's notes say, and others would then get it.
-  const after = withMarksOf(before, minutesText(changed), ownItems(readNotes(id), segments))
+  const after = withMark(NOTED, withMarksOf(before, minutesText(changed)), ownItems(readNotes(id), segments))
   const isRevised = before !== '' && before !== after
   if (isRevised) {
     const kept = quotedRevision(withHeadingsFrom(4, before))

@@ -3,13 +3,13 @@
 // that was, since every point has its moment anyway.
 
 import { textIn } from '../../../shared/interface-language.ts'
-import { withMarksOf } from '../../../shared/meetings/lost-marks.ts'
+import { areAlike, termSet, withMark } from '../../../shared/meetings/lost-marks.ts'
 import { anchorSeconds, momentLabel, timesIn, within } from '../../../shared/meetings/moments.ts'
 import { isPlaceholderSpeaker } from '../../../shared/meetings/placeholder-speakers.ts'
-import { INTERNAL, momentsIn, stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
+import { INTERNAL, momentsIn } from '../../../shared/meetings/summary-anchors.ts'
 import { onlyText, record } from '../../../shared/untrusted.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
-import { shareTerms, terms } from '../../../shared/words/terms.ts'
+import { terms } from '../../../shared/words/terms.ts'
 
 interface WithoutGuests {
   /** When only colleagues were there, as in "31:10 – 45:00". */
@@ -52,8 +52,8 @@ export function withoutGuests(given: unknown, summary: string, transcript: strin
   const items = points.map((point) => `- ${point}`).join('\n')
   return {
     times,
-    section: items && `## ${heading}\n\n${withMarksOf('', items, () => true, INTERNAL)}`,
-    withMarks: (text) => withMarksOf('', text, isInternal, INTERNAL),
+    section: items && `## ${heading}\n\n${withMark(INTERNAL, items, () => true)}`,
+    withMarks: (text) => withMark(INTERNAL, text, isInternal),
   }
 }
 
@@ -118,21 +118,16 @@ function timesOf(told: string[], points: string[], summary: string): string[] {
   })
 }
 
-const REPEATED = 0.6
-
 /**
  * Returns a function for texts without a moment, such as the recap. It tells whether a text repeats one of the points, with words that
  * none of the `others` has: what is said without the guests is often about the same things.
  */
 function repeatsOneOf(points: string[], others: string[]): (text: string) => boolean {
-  const termsOf = (text: string) => new Set(terms(stripAnchors(text)))
-  const known = termsOf(others.join('\n'))
-  const secrets = points.map(termsOf)
+  const known = termSet(others.join('\n'))
+  const secrets = points.map(termSet)
   return (text) => {
-    const said = termsOf(text)
+    const said = termSet(text)
     const isNew = (term: string) => said.has(term) && !known.has(term)
-    const isAlike = (secret: Set<string>) =>
-      shareTerms(secret, said, REPEATED) || shareTerms(said, secret, REPEATED)
-    return secrets.some((secret) => isAlike(secret) && [...secret].some(isNew))
+    return secrets.some((secret) => areAlike(secret, said) && [...secret].some(isNew))
   }
 }
