@@ -27,7 +27,7 @@ import { harvestCalendarMemories } from './calendar-memories.ts'
 import { gardenMemories } from './garden-pass.ts'
 import { isTended } from './garden-plan.ts'
 import { sourceCaptures } from './other-sources.ts'
-import { refreshProfile, refreshStandingAnswers } from './write-profile.ts'
+import { refreshProfile, refreshStandingAnswers, toldByUser } from './write-profile.ts'
 
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
@@ -207,6 +207,6 @@ function newsIn(memory: MemoryEntry): Partial<MemoryEntry> {
 const hashOf = (told: string) => createHash('sha1').update(told).digest('hex').slice(0, 16)
 
 async function refreshEntityPages(): Promise<void> {
-  const written = await synthesizeEntityPages(ENTITY_PAGES)
+  const written = await synthesizeEntityPages(ENTITY_PAGES, await toldByUser())
   if (written > 0) console.log(`[memory-gardener] ${written} pages of people and projects updated`)
 }

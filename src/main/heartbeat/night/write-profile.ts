@@ -5,6 +5,7 @@ import { aboutFromSource, isUsersOwnSource, mayQuoteMail } from '../../../shared
 import { excerpt } from '../../../shared/text.ts'
 import { languageDecisionLine } from '../../../shared/words/dominant-language.ts'
 import { assistChat, assistJson } from '../../gateway/models.ts'
+import { statementOf } from '../../memory/kept-words.ts'
 import { loadMemories } from '../../memory/memories.ts'
 import { isTellable } from '../../memory/private-topics.ts'
 import { writeProfileText } from '../../memory/profile.ts'
@@ -78,6 +79,12 @@ export async function refreshStandingAnswers(): Promise<void> {
 async function tellable(): Promise<MemoryEntry[]> {
   const memories = await loadMemories()
   return memories.filter((memory) => isTellable(memory) && !mayQuoteMail(memory))
+}
+
+/** What the user has told Ombrel and may be told again, the newest first. */
+export async function toldByUser(): Promise<{ text: string; at: number }[]> {
+  const memories = (await tellable()).filter(({ source }) => isUsersOwnSource(source))
+  return memories.map((memory) => ({ text: statementOf(memory), at: memory.updatedAt }))
 }
 
 function linesOf(memories: MemoryEntry[], chars: number): string {

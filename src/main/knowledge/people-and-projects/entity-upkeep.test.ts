@@ -85,6 +85,33 @@ EVIDENCE (newest first):
   expect(await synthesizeEntityPages()).toBe(1)
 })
 
+test('what the user has corrected since is no longer current on a page, which says nothing of what they told', async () => {
+  page('wiki/people/ann', '# Ann\n', 90)
+  page('raw/doc/plan', '# Plan\n\nAnn leads the harbor.', 70)
+  answer(IN_HOUSE, saying({ current: '- Leads the harbor [[Plan]]', history: '' }))
+  expect(await synthesizeEntityPages()).toBe(1)
+  now += 60_000
+  vi.setSystemTime(now)
+
+  const told = [
+    { text: 'Bea leads the harbor now, and Ann is looking for a job.', at: now },
+    { text: 'Tom is ill.', at: now },
+  ]
+  answer(
+    IN_HOUSE,
+    saying({ current: '- Is looking for a job [[Plan]]', history: '- Until March: led the harbor [[Plan]]' }),
+  )
+  expect(await synthesizeEntityPages(3, told)).toBe(1)
+  const { content: question } = JSON.parse(requests.findLast(({ route }) => route === IN_HOUSE)!.body)
+    .messages[1]
+  expect(question).toContain(told[0]!.text)
+  expect(question).not.toContain('Tom')
+  expect(person('ann')).toMatch(
+    /## Current\s+## History\s+- Until March: led the harbor \[\[Plan\]\]\s+## Log/,
+  )
+  expect(await synthesizeEntityPages(3, told)).toBe(0)
+})
+
 test('changes that are made to a page while the model is thinking are kept', async () => {
   for (const name of ['ann', 'bea', 'cleo'])
     page(`wiki/people/${name}`, `# ${name}\n\n## Current\n\n- Old\n`, 90)

@@ -8,7 +8,9 @@ import { dayOf } from '../../../shared/dates/days.ts'
 import { withDates } from '../../../shared/dates/retold.ts'
 import { pageTime, sourceTime } from '../../../shared/dates/source-day.ts'
 import { SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
+import { inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
+import { terms } from '../../../shared/words/terms.ts'
 import { givingWay } from '../../foundation/give-way.ts'
 import { readText } from '../../foundation/read-text.ts'
 import { assistJson } from '../../gateway/models.ts'
@@ -16,7 +18,7 @@ import { changePage } from '../change-pages.ts'
 import { listWikiPages } from '../page-list.ts'
 import { resolveWikiPath } from '../wikis.ts'
 import { rebuildEntityPage, sectionText, verifiedAt } from './entity-layout.ts'
-import { latestMentions, type Mention } from './entity-links.ts'
+import { entitiesInText, latestMentions, type Mention } from './entity-links.ts'
 import {
   deletedParts,
   isFromDeleted,
@@ -47,24 +49,32 @@ bullets or empty string"}`
 
 const MAX_EVIDENCE = 12
 
+/** What the user has told Ombrel, and when. */
+interface Told {
+  text: string
+  at: number
+}
+
 interface DuePage {
   entity: KnowledgeEntity
   /** The pages that mention the person or project, the latest first. */
   evidence: Mention[]
-  /** When the latest of these pages changed. */
+  /** What the user has told about them. It may correct the page, but isn't written there, since others may get to see it. */
+  told: Told[]
+  /** When the latest of these pages changed, or the user has last told something. */
   latest: number
   /** The current text of the page. */
   page: string
 }
 
 /**
- * Updates at most `max` pages of people and projects that were mentioned since their pages were last updated. Returns
- * how many pages were written.
+ * Updates at most `max` pages of people and projects that were mentioned, or of whom the user has told something, since their pages
+ * were last updated. Returns how many pages were written.
  */
-export async function synthesizeEntityPages(max = 3): Promise<number> {
+export async function synthesizeEntityPages(max = 3, told: Told[] = []): Promise<number> {
   const readAt = Date.now()
   let written = 0
-  for (const page of await duePages(max)) {
+  for (const page of await duePages(max, told)) {
     try {
       if (await synthesize(page, readAt)) written += 1
     } catch (error) {
@@ -81,9 +91,14 @@ export async function synthesizeEntityPages(max = 3): Promise<number> {
 const writtenNothingFor = new Map<string, number>()
 
 /** Returns the pages to update, the one that was mentioned last first. */
-async function duePages(max: number): Promise<DuePage[]> {
+async function duePages(max: number, all: Told[]): Promise<DuePage[]> {
+  const named = await Promise.all(all.map(({ text }) => entitiesInText(text)))
   const mentioned = [...(await latestMentions(MAX_EVIDENCE))]
-    .map(([entity, evidence]) => ({ entity, evidence, latest: evidence[0]!.page.mtime }))
+    .map(([entity, evidence]) => {
+      const told = all.filter((_, at) => named[at]!.includes(entity))
+      const latest = Math.max(evidence[0]!.page.mtime, ...told.map(({ at }) => at))
+      return { entity, evidence, told, latest }
+    })
     .filter(
       ({ entity, latest }) =>
         entity.wiki !== SHARED_WIKI && latest > (writtenNothingFor.get(pathOf(entity)) ?? 0),
@@ -91,17 +106,18 @@ async function duePages(max: number): Promise<DuePage[]> {
     .sort((one, other) => other.latest - one.latest)
   const giveWay = givingWay()
   const due: DuePage[] = []
-  for (const { entity, evidence, latest } of mentioned) {
+  for (const one of mentioned) {
     if (due.length === max) break
-    const page = readText(pathOf(entity))
-    if (page && latest > verifiedAt(page)) due.push({ entity, evidence, latest, page })
+    const page = readText(pathOf(one.entity))
+    if (page && one.latest > verifiedAt(page)) due.push({ ...one, page })
     await giveWay()
   }
   return due
 }
 
 /** Has a model update a page. Returns whether the page has changed. */
-async function synthesize({ entity, evidence, latest, page }: DuePage, readAt: number): Promise<boolean> {
+async function synthesize(due: DuePage, readAt: number): Promise<boolean> {
+  const { entity, latest, page } = due
   const titles = new Set((await listWikiPages()).map(({ title }) => title))
   const [current, history] = [partedSection(entity, page, 'Current'), partedSection(entity, page, 'History')]
   const sections = [current, history]
@@ -109,7 +125,7 @@ async function synthesize({ entity, evidence, latest, page }: DuePage, readAt: n
   const isGone = isFromDeleted(entity, titles)
   const kept = (section: PartedSection) => section.written.filter((part) => !isGone(part))
   const known = sections.map((section) => ({ ...section, written: kept(section) }))
-  const question = questionAbout(entity, known, deleted, evidence)
+  const question = questionAbout(due, known, deleted)
   const reply = await assistJson(
     [
       { role: 'system', content: SYNTH_SYSTEM },
@@ -117,10 +133,14 @@ async function synthesize({ entity, evidence, latest, page }: DuePage, readAt: n
     ],
     { fast: true },
   )
+  const isOpen = withoutWordsOf(due.told, questionAbout({ ...due, told: [] }, known, deleted))
   const partsIn = (text: unknown) =>
-    partsToWrite(withoutHeadings(text), sections, deleted).filter((part) => namesSource(part, question))
+    partsToWrite(withoutHeadings(text), sections, deleted).filter(
+      (part) => namesSource(part, question) && isOpen(part),
+    )
   const [now, before] = [partsIn(reply.current), partsIn(reply.history)]
-  if (now.length === 0) {
+  const isCorrected = due.told.length > 0 && trimmed(reply.history) !== ''
+  if (now.length === 0 && !isCorrected) {
     writtenNothingFor.set(pathOf(entity), latest)
     return false
   }
@@ -151,10 +171,9 @@ async function synthesize({ entity, evidence, latest, page }: DuePage, readAt: n
 }
 
 function questionAbout(
-  { name, kind }: KnowledgeEntity,
+  { entity: { name, kind }, evidence, told }: DuePage,
   sections: PartedSection[],
   deleted: string[],
-  evidence: Mention[],
 ): string {
   // A page about an old meeting may have changed last.
   const sources = evidence
@@ -178,6 +197,13 @@ function questionAbout(
           ...deleted.map(withoutLinks),
         ]
       : []),
+    ...(told.length > 0
+      ? [
+          '',
+          'TOLD BY THE USER (move what is older and contradicts this to "history", with the day until which it held; never write what only stands here):',
+          ...told.map(({ text, at }) => `- [${dayOf(at)}] ${inOneLine(text)}`),
+        ]
+      : []),
     '',
     'EVIDENCE (newest first):',
     ...sources,
@@ -194,6 +220,13 @@ function withoutHeadings(text: unknown): string {
 /** Whether a part has a link to a page that the model was told about. Without one, it may be made up. */
 function namesSource(part: string, question: string): boolean {
   return part.match(/\[\[[^[\]\n]+\]\]/g)?.some((source) => question.includes(source)) ?? false
+}
+
+/** Whether a part has no word that only the user has told Ombrel, and nothing else that the model has read. */
+function withoutWordsOf(told: Told[], others: string): (part: string) => boolean {
+  const known = new Set(terms(others))
+  const secret = new Set(told.flatMap(({ text }) => terms(text)).filter((word) => !known.has(word)))
+  return (part) => !terms(part).some((word) => secret.has(word))
 }
 
 /** Puts the user's own lines first, with a blank line after them unless they end with a list. */
