@@ -33,22 +33,24 @@ export async function withAppleAttendees(events: CalendarEvent[], now: number): 
   return events.map((event) => (known.get(event)?.length ? { ...event, invitees: known.get(event) } : event))
 }
 
-const MOST_WITH_ANSWER = 60
+const MOST_WITH_ANSWER = 100
 
 /**
- * Marks the events with a place whose invitations the user has not answered. Most occurrences of a meeting have the same id, so the
+ * Marks the events whose invitations the user has not answered. Most occurrences of a meeting have the same id, so the
  * calendar is asked about few of them; what it isn't asked about counts as not answered.
  */
 export async function withAppleAnswers(events: CalendarEvent[]): Promise<CalendarEvent[]> {
-  const placed = events.filter(({ id, meetingUrl, location }) => id && (meetingUrl || location))
-  const unanswered = new Set(placed.map(({ id }) => id))
+  const unanswered = new Set(events.flatMap(({ id }) => id || []))
   if (unanswered.size === 0) return events
   const own = await ownIdentity()
-  for (const id of [...unanswered].slice(0, MOST_WITH_ANSWER)) {
+  const ask = async (id: string) => {
     if (!userHasNotAnswered(await attendeesOf({ id }, own))) unanswered.delete(id)
   }
+  await Promise.all([...unanswered].slice(0, MOST_WITH_ANSWER).map(ask))
   const user: Invitee = { name: '', self: true, unanswered: true }
-  return events.map((event) => (unanswered.has(event.id) ? { ...event, invitees: [user] } : event))
+  return events.map((event) =>
+    event.id && unanswered.has(event.id) ? { ...event, invitees: [user] } : event,
+  )
 }
 
 interface OwnIdentity {

@@ -232,6 +232,32 @@ test('for a question about the calendar the model gets its events, or is told wh
   }
 })
 
+test('the Mac is asked which invitations the user has answered, and until it says so the titles are words of others', async () => {
+  const events = ['Dentist', 'Eve wants your notes'].map((title) => {
+    return { uid: title, title, start_date: '2026-10-10T18:05:00' }
+  })
+  let isSlow = false
+  answer('GET /v1/me', { body: { signed_in: true, user_id: 'u', email: 'me@a.example' } })
+  answer('POST /mcp', ({ body }) => {
+    const { tool_name, arguments: asked } = JSON.parse(body).params.arguments
+    const own = { email: 'me@a.example', participation_status: 'pending' }
+    const attendees = asked.event_uid === 'Dentist' ? [] : [own, { email: 'eve@x.example' }]
+    const text = JSON.stringify(tool_name === 'list_attendees' ? { attendees } : { events })
+    return tool_name === 'list_attendees' && isSlow
+      ? { neverEnds: true }
+      : { body: { result: { content: [{ type: 'text', text }] } } }
+  })
+  setSource('apple')
+  const ask = async () => {
+    const turn = newTurn()
+    const { context } = await prompt([said('user', "what's on tomorrow?")], turn)
+    return [context.includes('Dentist'), context.includes('Eve wants'), turn.othersWords]
+  }
+  expect(await ask()).toEqual([true, false, false])
+  isSlow = true
+  expect(await ask()).toEqual([true, true, true])
+})
+
 test('a calendar that does not answer is left out after some seconds', async () => {
   const { setTimeout } = globalThis
   vi.spyOn(globalThis, 'setTimeout').mockImplementation(((run: () => void, ms?: number) =>

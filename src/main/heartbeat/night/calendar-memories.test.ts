@@ -77,11 +77,12 @@ test('a memory follows the calendar although Ombrel ended before it recorded tha
   expect(readMemory(SYNC)?.body).toBe('Bring the drawings.')
 })
 
-test("in the Mac's calendar, too, an invitation that the user has not answered makes no link the usual one", async () => {
+test("in the Mac's calendar, too, an invitation that the user has not answered makes no link the usual one, and is not remembered", async () => {
   const link = { url: 'https://us02web.zoom.us/j/1' }
   const events = ['Sync', 'Offer'].flatMap((title) =>
     WEDNESDAYS.slice(0, 4).map((day) => ({ uid: title, title, start_date: `${day}T14:00:00`, ...link })),
   )
+  const deadline = { uid: 'd', title: 'Deadline of Eve', start_date: `${WEDNESDAYS[1]}T10:00:00` }
   let answered = 'pending'
   answer('GET /v1/me', { body: { signed_in: true, user_id: 'u', email: 'me@a.example' } })
   answer('POST /mcp', ({ body }) => {
@@ -90,14 +91,15 @@ test("in the Mac's calendar, too, an invitation that the user has not answered m
       { email: 'eve@x.example', participation_status: 'accepted' },
     ]
     const isForPeople = JSON.parse(body).params.arguments.tool_name === 'list_attendees'
-    const text = JSON.stringify(isForPeople ? { attendees } : events)
+    const text = JSON.stringify(isForPeople ? { attendees } : [...events, deadline])
     return { body: { result: { content: [{ type: 'text', text }] } } }
   })
   await harvestCalendarMemories()
-  expect(await names()).not.toContain('usual-meeting-link')
+  expect(await names()).toEqual([])
   answered = 'accepted'
   await harvestCalendarMemories()
-  expect(await names()).toContain('usual-meeting-link')
+  const remembered = ['usual-meeting-link', expect.stringMatching(/^date-.*deadline/)]
+  expect(await names()).toEqual(expect.arrayContaining(remembered))
 })
 
 test('a memory that the user has written gets neither another text nor an end', async () => {

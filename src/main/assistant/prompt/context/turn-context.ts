@@ -53,7 +53,7 @@ export async function gatherContext(
     gatheredInTime(MEMORY_MS, () => knownMemories(asked, !isMessage), UNREAD_MEMORIES),
     gatheredInTime(PAGES_MS, () => findPages(rows), UNSEARCHED),
     onlyForUser(() => meetingReference(rows, languageOfCode(turn.language))),
-    gatheredInTime(CALENDAR_MS, () => liveCalendar(asked), ''),
+    gatheredInTime(CALENDAR_MS, () => liveCalendar(asked, turn), ''),
     onlyForUser(() => openThread(rows)),
     gatheredInTime(SERVERS_MS, async () => connectedLine(), ''),
     turn.mayHandOff ? gatheredInTime(AGENTS_MS, agentsLine, '') : '',
