@@ -36,10 +36,7 @@ function partKept(text: string, words: string[], wordsIn = tellingWords): number
 export function keepsWhatWasSaid(rewritten: MemoryText, original: MemoryText): boolean {
   const [text, statement] = [statementOf(rewritten), statementOf(original)]
   const words = new Set(wordsOf(text.toLowerCase()))
-  const areNamesKept =
-    namesAndNumbers(statement).every((name) => words.has(name.toLowerCase())) &&
-    particularsLeftOut(statement, text).length === 0
-  return areNamesKept && partKept(text, singleWords(statement), singleWords) >= 0.5
+  return namesAndNumbers(statement).every((name) => words.has(name.toLowerCase())) && retells(original, text)
 }
 
 /** Whether a description still has words that a correction has removed from the text. */

@@ -186,9 +186,7 @@ function safeDecision(proposed: MergeDecision, candidate: MemoryEntry, by: strin
     return by === 'user' && !saysAllOf(target, candidate) ? { action: 'add' } : proposed
   }
   if (USERS_OWN.includes(target.type) && !SPEAK_FOR_USER.includes(by)) return { action: 'add' }
-  // Most prompts leave out what is private, and with it they would lose what was there before.
-  if (isSensitive(candidate) && !isSensitive(target) && !saysAllOf(candidate, target))
-    return { action: 'add' }
+  if (wouldHide(candidate, target)) return { action: 'add' }
   // What others say may be newer, but it doesn't replace what the user has said.
   if (isUsersOwnSource(target.source) && !isUsersOwnSource(candidate.source)) return { action: 'add' }
   const { merged } = proposed

@@ -175,12 +175,9 @@ async function openLoopsOrCommitments(
   question: string,
   { background, withMail }: { background: boolean; withMail: boolean },
 ): Promise<string> {
-  // A coding agent works in the background too, but its task has a topic.
-  const isForAgent = !withMail
-  return (
-    openLoopsDigest({ withMail }) ||
-    openCommitmentsDigest(question, { background: background && !isForAgent, withMail })
-  )
+  // A coding agent works in the background too, but its task has a topic. It gets no mail.
+  const options = { background: background && withMail, withMail }
+  return openLoopsDigest({ withMail }) || openCommitmentsDigest(question, options)
 }
 
 async function orNothing(part: Promise<string>): Promise<string> {
