@@ -29,31 +29,35 @@ export function withoutGuests(given: unknown, summary: string, transcript: strin
     .filter((point) => terms(point).length > 2)
     .slice(0, MOST_POINTS)
   const told = linesOf(record(given).times)
+  const likely = told.join().match(/\d/) ? told : timesAmong(points, transcript)
   const moments = momentsIn(summary)
   const isAll = (spans: string[]) => moments.length > 1 && moments.every(within(spans))
   // When nothing else is left, the model has taken a meeting among colleagues for one that guests have missed.
   const times =
-    [told.join().match(/\d/) ? told : timesAmong(points, transcript), told]
-      .map((spans) => timesOf(spans, points, summary))
-      .find((spans) => !isAll(spans)) ?? []
-  const isThen = within(times)
+    [likely, told].map((spans) => timesOf(spans, points, summary)).find((spans) => !isAll(spans)) ?? []
 
-  const lines = summary.split('\n')
-  const others = lines.filter((line) => momentsIn(line).some((moment) => !isThen(moment)))
-  const repeats = repeatsOneOf(points, others)
-  // A name or a topic above its points says nothing by itself.
-  const indentOf = (line = '') => line.search(/\S/)
-  const headlines = new Set(lines.filter((line, at) => indentOf(lines[at + 1]) > indentOf(line)))
-  const isInternal = (point: string) => {
-    const own = momentsIn(point)
-    return own.length > 0 ? own.some(isThen) : !headlines.has(point) && repeats(point)
-  }
+  const isInternal = internalPoints(times, points, summary)
   const heading = textIn(languageOfText(summary), { en: 'Among colleagues', zh: '同事之间' })
   const items = points.map((point) => `- ${point}`).join('\n')
   return {
     times,
     section: items && `## ${heading}\n\n${withMark(INTERNAL, items, () => true)}`,
     withMarks: (text) => withMark(INTERNAL, text, isInternal),
+  }
+}
+
+/** Returns a function that tells whether a point of the summary or of its lists is from these times. */
+function internalPoints(times: string[], points: string[], summary: string): (point: string) => boolean {
+  const isThen = within(times)
+  const lines = summary.split('\n')
+  const others = lines.filter((line) => momentsIn(line).some((moment) => !isThen(moment)))
+  const repeats = repeatsOneOf(points, others)
+  // A name or a topic above its points says nothing by itself.
+  const indentOf = (line = '') => line.search(/\S/)
+  const headlines = new Set(lines.filter((line, at) => indentOf(lines[at + 1]) > indentOf(line)))
+  return (point) => {
+    const moments = momentsIn(point)
+    return moments.length > 0 ? moments.some(isThen) : !headlines.has(point) && repeats(point)
   }
 }
 
@@ -72,23 +76,20 @@ const BLOCK = /^## (.*?) {2}_\((\S+) – (\S+)\)_/gm
  * When the model doesn't tell the times: those who say the points are colleagues, and among themselves until somebody else speaks.
  */
 function timesAmong(points: string[], transcript: string): string[] {
-  const isOwn = (from: string) => own.has(anchorSeconds(from))
   const own = new Set(points.flatMap(momentsIn).map(anchorSeconds))
-  const blocks = [...transcript.matchAll(BLOCK)].map(([, speaker = '', from = '', to = '']) => ({
-    speaker,
-    from,
-    to,
-  }))
-  const colleagues = new Set(blocks.filter(({ from }) => isOwn(from)).map(({ speaker }) => speaker))
-  const spans: { from: string; to: string; hasPoint: boolean }[] = []
-  let isAmong = false
-  for (const { speaker, from, to } of blocks) {
-    const wasAmong = isAmong
-    isAmong = colleagues.has(speaker) && !isPlaceholderSpeaker(speaker)
-    if (isAmong && !wasAmong) spans.push({ from, to, hasPoint: false })
-    if (isAmong) Object.assign(spans.at(-1)!, { to, ...(isOwn(from) && { hasPoint: true }) })
+  const blocks = [...transcript.matchAll(BLOCK)].map(([, speaker = '', from = '', to = '']) => {
+    return { speaker, from, to, hasPoint: own.has(anchorSeconds(from)) }
+  })
+  const colleagues = new Set(blocks.filter(({ hasPoint }) => hasPoint).map(({ speaker }) => speaker))
+  /** The blocks that follow each other without anybody else in between. */
+  const rows: (typeof blocks)[] = [[]]
+  for (const block of blocks) {
+    if (colleagues.has(block.speaker) && !isPlaceholderSpeaker(block.speaker)) rows.at(-1)!.push(block)
+    else rows.push([])
   }
-  return spans.filter(({ hasPoint }) => hasPoint).map(({ from, to }) => `${from} – ${to}`)
+  return rows
+    .filter((row) => row.some(({ hasPoint }) => hasPoint))
+    .map((row) => `${row[0]!.from} – ${row.at(-1)!.to}`)
 }
 
 /**
