@@ -6,6 +6,7 @@ import { listUnansweredActions } from '../../followups/closed-lines.ts'
 import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
 import { lineNow } from '../../tasks/action-items.ts'
 import { fittingFirst, partOf } from './fitting-first.ts'
+import { NOTHING, type PromptPart } from './prompt-part.ts'
 
 const MEETINGS = 40
 const LINES = 6
@@ -19,10 +20,10 @@ const TITLE_CHARS = 40
 export async function openCommitmentsDigest(
   question: string,
   { background = false, withMail = true } = {},
-): Promise<string> {
+): Promise<PromptPart> {
   const all = await listUnansweredActions(MEETINGS, Number.POSITIVE_INFINITY, { withMuted: !background })
   const open = all.filter(({ meetingId }) => withMail || !mayMeetingQuoteMail(meetingId))
-  if (open.length === 0) return ''
+  if (open.length === 0) return NOTHING
   const urgent = nearestFirst(open)
   const fitting = background
     ? urgent
@@ -30,7 +31,10 @@ export async function openCommitmentsDigest(
   const shown = fitting.slice(0, LINES)
   const part = partOf(open.length, shown.length, background ? 'the most urgent' : undefined)
   const heading = `Open commitments from the user's meetings (${part}unticked action items; read_meeting has the context):`
-  return [heading, ...shown.map(lineOf)].join('\n')
+  return {
+    text: [heading, ...shown.map(lineOf)].join('\n'),
+    quotesMail: shown.some(({ meetingId }) => mayMeetingQuoteMail(meetingId)),
+  }
 }
 
 /** Puts those first that are due today or were a short while ago, and those without a day last. */

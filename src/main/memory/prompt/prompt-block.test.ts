@@ -92,6 +92,26 @@ test('what may repeat a mail is marked, and left out for coding agents', async (
   }
 })
 
+test.each([
+  ['its title, in the last days', 2, 'Anything new?', {}],
+  ['its title, on a day that was asked about', 9, 'what happened last week?', {}],
+  ['what is open from it', 9, 'Anything new?', { actionItems: ['Pay Eve'] }],
+])(
+  'a meeting into which something of a mail was written marks the prompt that has %s',
+  async (_, daysAgo, asked, minutes) => {
+    const start = new Date(NOW - daysAgo * 86_400_000).toISOString()
+    const files = { 'finalize.json': { source: 'deepseek', summary: 'We met.', ...minutes } }
+    const id = `${start.slice(0, 10)}/09-00-00_eve`
+    for (const ofMail of [false, true]) {
+      storeMeeting(id, { title: 'Eve calls', started_at: start }, ofMail ? { 'quotes-mail.json': {} } : files)
+      expect(await memoryPromptBlock(asked)).toMatchObject({
+        text: expect.stringContaining('Eve calls'),
+        quotesMail: ofMail,
+      })
+    }
+  },
+)
+
 test('a memory counts as used when the user asked the question, not in a background turn', async () => {
   await remember('tea')
   await promptText('which tea do I like?', { background: true })

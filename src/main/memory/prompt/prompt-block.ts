@@ -14,6 +14,7 @@ import { isSensitive, sensitiveQuery } from '../private-topics.ts'
 import { readProfileText } from '../profile.ts'
 import { AGENT_SKILLS } from '../reserved-names.ts'
 import { openCommitmentsDigest } from './open-commitments.ts'
+import { NOTHING, type PromptPart } from './prompt-part.ts'
 import { rankForQuery } from './recall.ts'
 import { meetingsInWindow, recentDays, recentNews } from './recent-days.ts'
 import { isSmallTalk } from './small-talk.ts'
@@ -62,7 +63,7 @@ export async function memoryPromptBlock(
   const index = await indexFor(asked, memories, window)
   const news = recentNews(memories, index.shown)
   const [meetings, recent, openItems] = await Promise.all([
-    window ? orNothing(meetingsInWindow(window, asked, withMail)) : '',
+    window ? orNothing(meetingsInWindow(window, asked, withMail)) : NOTHING,
     orNothing(recentDays(news, withMail)),
     orNothing(openLoopsOrCommitments(asked, { background, withMail })),
   ])
@@ -70,15 +71,14 @@ export async function memoryPromptBlock(
   const answers = standingAnswersFor(asked)
   const standing = withMail || !answers.quotesMail ? answers : NOTHING
   const lines = index.shown.map(indexLine)
-  const removable = { lines, recent, days: joined([meetings, recaps.text]) }
+  const removable = { lines, recent, days: [meetings, recaps] }
+  const otherParts = () => [removable.recent, ...removable.days, openItems]
   const compose = () =>
     joined([
       aboutUser,
       standing.text,
       headed(INDEX_HEAD, lines.length > 0 && `${index.head}\n\n${lines.join('\n')}`),
-      removable.recent,
-      removable.days,
-      openItems,
+      ...otherParts().map((part) => part.text),
     ])
 
   let text = compose()
@@ -94,25 +94,24 @@ export async function memoryPromptBlock(
     ...(index.mode === 'topk' && { semantic: index.semantic, queryChars: asked.length }),
   })
   const shown = index.shown.slice(0, lines.length)
-  const told = [...instructions, ...shown, ...(removable.recent ? news : [])]
   return {
     rules,
     text,
     quotesMail:
-      told.some(mayQuoteMail) ||
-      standing.quotesMail ||
-      (removable.days !== '' && recaps.quotesMail) ||
-      (withMail && mayDigestQuoteMail()),
+      [...instructions, ...shown].some(mayQuoteMail) ||
+      [standing, ...otherParts()].some(({ quotesMail }) => quotesMail),
   }
 }
 
-const NOTHING = { text: '', quotesMail: false }
-
 /** Removes the least important part. Returns false when everything that is left has to stay. */
-function removeLeastImportant(removable: { lines: string[]; recent: string; days: string }): boolean {
+function removeLeastImportant(removable: {
+  lines: string[]
+  recent: PromptPart
+  days: PromptPart[]
+}): boolean {
   if (removable.lines.length > ALWAYS_SHOWN) removable.lines.pop()
-  else if (removable.recent) removable.recent = ''
-  else if (removable.days) removable.days = ''
+  else if (removable.recent.text) removable.recent = NOTHING
+  else if (removable.days.some(({ text }) => text)) removable.days = []
   else return false
   return true
 }
@@ -174,17 +173,18 @@ async function indexFor(
 async function openLoopsOrCommitments(
   question: string,
   { background, withMail }: { background: boolean; withMail: boolean },
-): Promise<string> {
+): Promise<PromptPart> {
+  const loops = openLoopsDigest({ withMail })
+  if (loops) return { text: loops, quotesMail: withMail && mayDigestQuoteMail() }
   // A coding agent works in the background too, but its task has a topic. It gets no mail.
-  const options = { background: background && withMail, withMail }
-  return openLoopsDigest({ withMail }) || openCommitmentsDigest(question, options)
+  return openCommitmentsDigest(question, { background: background && withMail, withMail })
 }
 
-async function orNothing(part: Promise<string>): Promise<string> {
+async function orNothing(part: Promise<PromptPart>): Promise<PromptPart> {
   try {
     return await part
   } catch (error) {
     console.warn('[memory] a part of the prompt is left out:', error)
-    return ''
+    return NOTHING
   }
 }

@@ -4,12 +4,14 @@ import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import type { MeetingListItem } from '../../../shared/contract/meetings.ts'
 import type { DateWindow } from '../../../shared/dates/date-window.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
+import { mayQuoteMail } from '../../../shared/memory-source.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
 import { listMeetings } from '../../meetings/meeting-store.ts'
 import { resolveSummary } from '../../meetings/summary/summary-source.ts'
 import { isSensitive } from '../private-topics.ts'
 import { fittingFirst, partOf } from './fitting-first.ts'
+import { NOTHING, type PromptPart } from './prompt-part.ts'
 
 const DAY_MS = 86_400_000
 const RECENT_MS = 7 * DAY_MS
@@ -34,7 +36,7 @@ export function recentNews(memories: MemoryEntry[], shown: MemoryEntry[]): Memor
 }
 
 /** Lists these memories and the latest meetings of the last seven days. */
-export async function recentDays(news: MemoryEntry[], withMail: boolean): Promise<string> {
+export async function recentDays(news: MemoryEntry[], withMail: boolean): Promise<PromptPart> {
   const meetings = await meetingsBetween(
     { from: Date.now() - RECENT_MS, to: Number.POSITIVE_INFINITY },
     30,
@@ -49,10 +51,14 @@ export async function recentDays(news: MemoryEntry[], withMail: boolean): Promis
       .map((meeting) => `- ${dayOf(Date.parse(meeting.startedAt))} meeting: ${titleOf(meeting)}`),
   ]
   const fitting = lines.filter((_, at) => lines.slice(0, at + 1).join('\n').length < RECENT_CHARS)
-  if (fitting.length === 0) return ''
-  const earlier = meetings.length - fitting.slice(news.length).length
+  if (fitting.length === 0) return NOTHING
+  const shown = meetings.slice(0, fitting.slice(news.length).length)
+  const earlier = meetings.length - shown.length
   const more = earlier > 0 ? [`- and ${earlier} earlier meetings (list_recent_meetings has them)`] : []
-  return ['Recent (last 7 days):', ...fitting, ...more].join('\n')
+  return {
+    text: ['Recent (last 7 days):', ...fitting, ...more].join('\n'),
+    quotesMail: news.some(mayQuoteMail) || shown.some(({ id }) => mayMeetingQuoteMail(id)),
+  }
 }
 
 /** Lists the meetings of certain days. Empty when there were none. */
@@ -60,16 +66,20 @@ export async function meetingsInWindow(
   window: DateWindow,
   question: string,
   withMail: boolean,
-): Promise<string> {
+): Promise<PromptPart> {
   const meetings = await meetingsBetween(window, 200, withMail)
-  if (meetings.length === 0) return ''
-  const fitting = await fittingFirst(question, meetings, textOf)
-  const lines = fitting
-    .slice(0, MOST_MEETINGS)
-    .map((meeting) => `- ${dayOf(Date.parse(meeting.startedAt))} ${titleOf(meeting)} (${meeting.id})`)
+  if (meetings.length === 0) return NOTHING
+  const shown = (await fittingFirst(question, meetings, textOf)).slice(0, MOST_MEETINGS)
+  const lines = shown.map(
+    (meeting) => `- ${dayOf(Date.parse(meeting.startedAt))} ${titleOf(meeting)} (${meeting.id})`,
+  )
   const part = partOf(meetings.length, lines.length)
   const others = part && 'list_recent_meetings has all; '
-  return [`Meetings ${window.hint} (${part}${others}read_meeting has the details):`, ...lines].join('\n')
+  const heading = `Meetings ${window.hint} (${part}${others}read_meeting has the details):`
+  return {
+    text: [heading, ...lines].join('\n'),
+    quotesMail: shown.some(({ id }) => mayMeetingQuoteMail(id)),
+  }
 }
 
 function textOf({ id, wiki, title, participants }: MeetingListItem): string {
