@@ -74,27 +74,19 @@ export function changedTiming(changes: unknown, before: ScheduleSpec): unknown {
   const spec = withLocalTime(changes)
   if (!isRecord(spec) || spec.kind === 'once' || before.kind === 'once') return spec
   const given = Object.fromEntries(Object.entries(spec).filter(([, value]) => value !== null))
-  const { hh, mm } = before
-  return { ...(given.hh === undefined && { hh, mm }), ...daysOf(before, given), ...given }
+  const { hh, mm, ...days } = before
+  return {
+    ...(given.hh === undefined && { hh, mm }),
+    // Without the day of the first run, the task keeps its days.
+    ...(keepsDays(before, given) && { ...days, firstDay: undefined }),
+    ...given,
+  }
 }
 
-/** The days on which a task runs until now, as far as they fit to the changes. */
-function daysOf(before: ScheduleSpec, { kind, day, nth }: Record<string, unknown>): object {
-  if (before.kind !== kind) return {}
-  switch (before.kind) {
-    case 'daily':
-      return { days: before.days }
-    case 'weekly':
-      return { dow: before.dow }
-    case 'monthly': {
-      if ('day' in before) return nth === undefined ? { day: before.day } : {}
-      return day === undefined ? { nth: before.nth, dow: before.dow } : {}
-    }
-    case 'every':
-      return { n: before.n }
-    default:
-      return {}
-  }
+/** The 5th of a month takes the place of its first Friday, and the other way round. */
+function keepsDays(before: ScheduleSpec, { kind, day, nth }: Record<string, unknown>): boolean {
+  const replaced = 'day' in before ? nth : 'nth' in before ? day : undefined
+  return before.kind === kind && replaced === undefined
 }
 
 /** Whether a spec has an `atLocal` that isn't a valid time. */
