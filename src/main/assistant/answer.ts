@@ -148,7 +148,7 @@ async function contentOf(reply: string, turn: Turn, language: Conversation): Pro
   if (turn.handOff) return ''
   const words = splitReply(reply).text
     ? withHeldCalls(await inLanguage(turn.language, reply, language), turn)
-    : `${textForEmptyReply(turn)}\n\n${reply}`.trim()
+    : `${turn.say(whyReplyIsEmpty(turn))}\n\n${reply}`.trim()
   return [sentCard(turn.sent, languageOfCode(turn.language)), words].filter(Boolean).join('\n\n')
 }
 
@@ -230,10 +230,6 @@ function mayHaveDoneSomething({ attempts }: Turn): boolean {
 }
 
 /** The text for the user when the model has written none, even after it was asked again. */
-function textForEmptyReply(turn: Turn): string {
-  return turn.say(whyReplyIsEmpty(turn))
-}
-
 function whyReplyIsEmpty(turn: Turn): Texts {
   if (!mayHaveDoneSomething(turn)) {
     return {

@@ -59,7 +59,8 @@ function withoutOwnPoints(markdown: string): string {
   // From the end, since what is left below a heading decides about it.
   let [next, nextRemaining] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY]
   for (const { point, level, isBlank, isForOthers } of points.reverse()) {
-    const isEmptied = HEADLINE.test(point) && next > level && nextRemaining <= level
+    const [hadPoints, hasPoints] = [next > level, nextRemaining > level]
+    const isEmptied = HEADLINE.test(point) && hadPoints && !hasPoints
     if (isForOthers && !isEmptied) {
       remaining.push(point)
       if (!isBlank) nextRemaining = level

@@ -84,10 +84,10 @@ export const saveToKnowledge: Tool = {
     // A picture from an earlier message is only added on request, since it may have nothing to do with this text.
     const pictures = [...turn.images, ...(flag(args.with_image) ? turn.earlierImages : [])]
     const images = pictures.map(attachmentOf)
-    const marks = { quotesMail: quotesMail(turn), via: 'chat' } as const
     const page = await savePageToKnowledge(title, withoutTitle(given, title), images, {
       ...SAID_IN_REPLY,
-      ...marks,
+      quotesMail: quotesMail(turn),
+      via: 'chat',
       wiki: await openSpace(pages),
     })
     const attached = images.length > 0 ? ' (original image attached to the page)' : ''

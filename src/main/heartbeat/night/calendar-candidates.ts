@@ -62,8 +62,7 @@ const slotOf = ({ series, start }: PlannedEvent) => `${new Date(start).getDay()}
 function rhythm(occurrences: PlannedEvent[]): MemoryCandidate {
   const inOrder = occurrences.toSorted((one, other) => one.start - other.start)
   const [first, last] = [inOrder[0]!, inOrder.at(-1)!]
-  const { title } = first
-  const { event } = first
+  const { title, event } = first
   const [weekday, time] = [WEEKDAY_NAMES[new Date(first.start).getDay()]!, timeOf(first.start)]
   const weeks = weeksBetween(inOrder)
   const often = weeks > 1 ? `every ${weeks} weeks on ${weekday}` : `every ${weekday}`
