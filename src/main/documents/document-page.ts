@@ -108,14 +108,14 @@ export function storedForms(source: ExtractedSource, via: CaptureVia): FullText[
 export function isPageWithText({ front, text: stored }: FullText, page: string): boolean {
   const content = withoutCopyTime(page.replace(/\n$/, ''))
   if (!content.endsWith(`\n\n${stored}`)) return false
-  if (front && !splitFrontmatter(page).front.endsWith(front)) return false
+  const properties = splitFrontmatter(page).front
+  if (front && !properties.endsWith(front)) return false
   const above = content.slice(0, -stored.length - 2).trimEnd()
-  const title = fieldIn(splitFrontmatter(page).front, 'title')
-  if (above.endsWith(FULL_TEXT) || above.endsWith(`\n# ${title}`)) return true
+  if (above.endsWith(FULL_TEXT) || above.endsWith(`\n# ${fieldIn(properties, 'title')}`)) return true
   // Only the link to the original file may stand between the heading and the text. Anything else belongs to a longer
   // text.
   const link = above.slice(above.lastIndexOf('\n') + 1)
-  const original = fieldIn(splitFrontmatter(page).front, 'file')
+  const original = fieldIn(properties, 'file')
   const isLink = original !== '' && link.startsWith('[') && link.endsWith(`](${original})`)
   return isLink && above.slice(0, -link.length).trimEnd().endsWith(FULL_TEXT)
 }

@@ -186,13 +186,15 @@ export async function deleteMemory(given: string, by: MemoryWriter = 'chat'): Pr
   return deleted
 }
 
-/** Brings back memories as they were before they were joined with one that had to go. */
-export async function separateMemories(parts: MemoryVersion[]): Promise<void> {
-  for (const { name, page, updatedAt } of parts.filter((part) => !readMemory(part.name))) {
+/** Deletes a memory because a part of it has to go. The `rest` is brought back as it was before that part was added. */
+export async function reduceMemory({ name: reduced }: MemoryEntry, rest: MemoryVersion[]): Promise<void> {
+  await deleteMemory(reduced, 'meeting')
+  for (const { name, page, updatedAt } of rest.filter((part) => !readMemory(part.name))) {
     writeFileAtomicSync(memoryPath(name), page, undefined, updatedAt)
     logChange(name, 'add', 'gardener')
   }
   await regenerateIndex()
+  outdateTextsAboutUser()
 }
 
 /** Brings back an earlier version of a memory. Throws when the memory has been changed in another way since. */

@@ -118,8 +118,7 @@ async function rewrite(
   row: BotMessage,
   changes: Partial<BotMessage> & { content: string },
 ): Promise<void> {
-  const { content } = changes
   chat.change(row, { ...changes, awaitsSummary: undefined })
-  pushToAll('bot:edited', { ts: row.ts, content })
+  pushToAll('bot:edited', { ts: row.ts, content: changes.content })
   await chat.store()
 }

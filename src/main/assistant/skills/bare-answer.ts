@@ -50,11 +50,7 @@ export function bareAnswer({ text, isError }: SkillAnswer, { skillId, tool, inne
   }
   const parsed = parsedJson(text)
   const left = isRecord(parsed) || Array.isArray(parsed) ? JSON.stringify(bare(parsed)) : String(bare(text))
-  const news = known.size - own
-  return {
-    text: left + (isCut ? NOTE : ''),
-    othersWords: news > 0,
-  }
+  return { text: left + (isCut ? NOTE : ''), othersWords: known.size > own }
 }
 
 const wordsIn = (text: string) => terms(text.replace(/[^\p{L}\p{M}\p{N}]+/gu, ' '))

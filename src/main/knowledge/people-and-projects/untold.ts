@@ -13,7 +13,7 @@ import { listWikiPages } from '../page-list.ts'
 import { pageText } from '../page-text.ts'
 import { resolveWikiPath } from '../wikis.ts'
 import { withoutVerification } from './entity-layout.ts'
-import { forgetParts, sourcesOf, withoutParts, writtenParts } from './written-parts.ts'
+import { forgetParts, sourcesOf, withoutLinks, withoutParts, writtenParts } from './written-parts.ts'
 
 /** To be called when a text was deleted from a page, or the whole page. */
 export async function dropToldIn({ wiki, relPath }: PagePlace, text: string): Promise<void> {
@@ -52,7 +52,7 @@ export async function dropToldIn({ wiki, relPath }: PagePlace, text: string): Pr
 function isToldBy(text: string, others: string[]): (part: string) => boolean {
   const [said, ...saidElsewhere] = [text, ...others].map((one) => lowerCase(one.normalize('NFC')))
   return (part) => {
-    const words = terms(part.replace(/\[\[[^[\]]*\]\]/g, ''))
+    const words = terms(withoutLinks(part))
     const wordsIn = (one: string) => words.filter((word) => one.includes(word)).length
     return saidElsewhere.every((other) => wordsIn(said!) >= wordsIn(other))
   }

@@ -4,9 +4,8 @@ import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import type { DictationHistoryEntry } from '../../../shared/contract/history.ts'
 import { timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { meetingOfSource } from '../../../shared/memory-source.ts'
-import { deleteMemory, separateMemories } from '../change-memories.ts'
+import { reduceMemory } from '../change-memories.ts'
 import { loadEvidence } from '../evidence.ts'
-import { outdateTextsAboutUser } from '../forgotten.ts'
 import { lastWriter, logChange, versionBefore } from '../history.ts'
 import { retells, saysAllOf } from '../kept-words.ts'
 import { isEditedByHand, loadMemories, readMemory } from '../memories.ts'
@@ -21,10 +20,7 @@ export async function forgetMeeting(id: string): Promise<void> {
   for (const name of names) {
     const memory = readMemory(name)
     const before = memory && !isMeant(memory) && !isUsers(memory) && versionBefore(name, at)
-    if (!before) continue
-    await deleteMemory(name, 'meeting')
-    await separateMemories([before])
-    outdateTextsAboutUser()
+    if (before) await reduceMemory(memory, [before])
   }
 }
 
@@ -53,13 +49,9 @@ export async function forgetLearnt(isMeant: (memory: MemoryEntry) => boolean): P
   const tidied = tidiedMemories()
   const restOf = restWithout(isMeant, tidied)
   for (const memory of await loadMemories()) {
-    const { name } = memory
     const rest = restOf(memory)
-    const isSaidElsewhere = (evidence.get(name)?.count ?? 1) > 1
-    if (!rest || isSaidElsewhere || isUsers(memory)) continue
-    await deleteMemory(name, 'meeting')
-    await separateMemories(rest)
-    outdateTextsAboutUser()
+    const isSaidElsewhere = (evidence.get(memory.name)?.count ?? 1) > 1
+    if (rest && !isSaidElsewhere && !isUsers(memory)) await reduceMemory(memory, rest)
   }
   // The user isn't offered any more to bring these back.
   for (const { memory } of tidied) if (isMeant(memory)) logChange(memory.name, 'delete', 'meeting')
