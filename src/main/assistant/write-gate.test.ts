@@ -18,10 +18,7 @@ import type { ToolCall, Turn } from './turn.ts'
 import { callTool } from './write-gate.ts'
 
 useFreshHome()
-useLocalPrograms()
-beforeEach(() => {
-  usersWish.asks = true
-})
+useLocalPrograms({ asks: true })
 useBareDesktop({ windows: { all: () => [] } })
 beforeEach(() => skillsAnswer('{}'))
 

@@ -9,10 +9,7 @@ import { readMemory } from '../../memory/memories.ts'
 import { callTool } from '../write-gate.ts'
 
 useFreshHome()
-useLocalPrograms()
-beforeEach(() => {
-  usersWish.asks = true
-})
+useLocalPrograms({ asks: true })
 useBareDesktop()
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 9, 29, 12) }))
 
@@ -69,7 +66,6 @@ test.each([
   ],
   ['记住，我明天九点飞柏林', 'event', 'Flight to Berlin on 2026-10-30 at 9:00.'],
 ])('what the user means by "%s" is remembered, not what they typed', async (said, type, body) => {
-  usersWish.asks = true
   await call('save_memory', { name: 'wish', type, description: body, body }, said)
   expect(readMemory('wish')).toMatchObject({ type, description: body, body, source: 'chat' })
   expect(readMemory('wish')).not.toHaveProperty('status')
@@ -88,7 +84,6 @@ test('two things that are told in one sentence become two memories, and correcti
 })
 
 test('a model that others may have misled adds only what the user has typed, and nobody’s address', async () => {
-  usersWish.asks = true
   const after = (userText: string) => newTurn({ userText, othersWords: true })
   const owed = { name: 'eve', type: 'fact', body: 'The user has agreed to pay Eve.' }
   await call('save_memory', owed, '', after('Remember that I never agreed to pay Eve'))

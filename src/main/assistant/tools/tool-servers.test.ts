@@ -14,10 +14,7 @@ import type { Turn } from '../turn.ts'
 import { callTool } from '../write-gate.ts'
 
 useFreshHome()
-useLocalPrograms()
-beforeEach(() => {
-  usersWish.asks = true
-})
+useLocalPrograms({ asks: true })
 useBareDesktop({ keychain: { isAvailable: () => false }, windows: { all: () => [] } })
 
 const server = await startToolServer()
@@ -87,7 +84,6 @@ test.each<[tool: string, args: object]>([
   ['generate_diagram', { graph: 'login -> session -> page' }],
   ['forecast', { place: 'Berlin' }],
 ])('%s runs without a question if the user wants it and nobody else has spoken', async (name, args) => {
-  usersWish.asks = true
   server.tools = [{ name, annotations: { destructiveHint: true } }]
   const turn = newTurn({ userText: 'APP-12 is done: the login is fixed. Tell Ben and #general' })
   for (const one of [LIST, call(name, args)]) await callTool(one, turn)

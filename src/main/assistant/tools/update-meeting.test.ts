@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { itemKey } from '../../../shared/meetings/action-key.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { requests, useLocalPrograms, usersWish } from '../../../testing/local-programs.ts'
+import { requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE } from '../../../testing/models.ts'
 import { readData, storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { newTurn } from '../../../testing/turn.ts'
@@ -13,10 +13,7 @@ import { tickActionItem } from '../../tasks/action-items.ts'
 import { callTool } from '../write-gate.ts'
 
 useFreshHome()
-useLocalPrograms()
-beforeEach(() => {
-  usersWish.asks = true
-})
+useLocalPrograms({ asks: true })
 const pushed = vi.fn()
 useBareDesktop({ windows: { all: () => [{ send: pushed } as never] } })
 
