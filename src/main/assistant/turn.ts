@@ -97,7 +97,7 @@ export interface Turn extends Speaking {
    */
   readonly held: Map<string, HeldCall>
   /** Calls that have reached other people without a go-ahead. */
-  readonly sent: ToolCall[]
+  readonly sent: HeldCall[]
   /** The knowledge pages that the model has read in this turn. */
   readonly pages: PageRead[]
   /** What the model has read about meetings in this turn, with the marks of what only the user's notes say. */

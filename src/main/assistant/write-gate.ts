@@ -2,8 +2,8 @@
 //
 // - What only adds something for the user themselves runs, such as a to-do.
 // - What changes or removes something of theirs runs if the words that they have typed ask for it.
-// - What reaches other people or another service also needs a turn in which the model has read nothing of others, and addresses that the
-//   user has typed or has once approved. It may tell nothing that only the user's own notes say.
+// - What reaches other people or another service also needs a turn in which the model sees nothing that others have written, and
+//   addresses that the user has typed or has once approved. It may tell nothing that only the user's own notes say.
 // - Everything else waits until the user has seen it on a card and says "yes".
 
 import type { Texts } from '../../shared/interface-language.ts'
@@ -166,7 +166,7 @@ async function carryOut(call: ToolCall, tool: WritingTool, turn: Turn): Promise<
   if (!result.done) return result
   if (Array.isArray(reached) && reached.length > 0) {
     recordRecipients(reached, turn)
-    if (!turn.copyOf) turn.sent.push(call)
+    if (!turn.copyOf) turn.sent.push({ ...call, behind: (await explainIds(call, tool)) ?? {} })
   }
   supersedeProposals(call)
   return result

@@ -273,7 +273,7 @@ test.each<[what: string, inner: object, found: unknown, seen: string[] | null]>(
       start: { date: '2026-11-20' },
       attendees: [{ email: 'ann@acme.example' }],
     },
-    ['event: Dentist', 'on now: 2026-11-20', 'guests: ann@acme.example'],
+    ['event: Dentist', 'until now: 2026-11-20', 'guests: ann@acme.example'],
   ],
   [
     'a whole series that moves',
@@ -324,7 +324,7 @@ test.each<[what: string, inner: object, found: unknown, seen: string[] | null]>(
 })
 
 test.each([
-  ['on now', 'an event in two calendars of the Mac', '2026-11-20T09:00'],
+  ['until now', 'an event in two calendars of the Mac', '2026-11-20T09:00'],
   ['every date from', 'a series', '2026-11-27T09:00'],
 ])('the card says "%s" for %s', async (words, _, other) => {
   const dates = ['2026-11-20T09:00', other].map((start_date) => ({ uid: 'e1', summary: 'Sync', start_date }))

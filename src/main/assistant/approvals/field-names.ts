@@ -6,7 +6,7 @@ import type { InterfaceLanguage, Texts } from '../../../shared/interface-languag
 const NAMES: Record<string, Texts> = {
   // What the ids in a call stand for.
   event: { en: 'event', zh: '日程' },
-  'on now': { en: 'on now', zh: '现在的时间' },
+  'on now': { en: 'until now', zh: '原来的时间' },
   'every date from': { en: 'every date from', zh: '整个系列，从' },
   guests: { en: 'guests', zh: '参加的人' },
   file: { en: 'file', zh: '文件' },

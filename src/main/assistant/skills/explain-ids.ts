@@ -24,11 +24,18 @@ export async function eventOfCall(args: Args): Promise<EventOfCall | null> {
   return event
 }
 
+/** The same for everything else. A draft can't be looked up any more once it is sent. */
+const explained = new WeakMap<Args, Record<string, string>>()
+
 /** Returns labelled texts for the card. They are empty for most calls, and null if an id can't be looked up. */
 export async function explainIds(args: Args): Promise<Record<string, string> | null> {
   const call = skillCallOf(args)
   const skill = knownSkill(call)
-  if (!skill?.findEvent?.(call)) return skill?.explainIds ? skill.explainIds(call) : {}
+  if (!skill?.findEvent?.(call)) {
+    const texts = explained.get(args) ?? (skill?.explainIds ? await skill.explainIds(call) : {})
+    if (texts) explained.set(args, texts)
+    return texts
+  }
   const event = await eventOfCall(args)
   if (!event) return null
   const { title, when, isSeries, guests } = event
