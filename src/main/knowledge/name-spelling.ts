@@ -18,13 +18,9 @@ export function hasSameLetters(one: string, other: string): boolean {
  */
 export function isSpellingFix(one: string, other: string): boolean {
   if (hasSameLetters(one, other)) return true
-  const [fewer, more] = [partsOf(one), partsOf(other)].sort((a, b) => a.length - b.length) as [
-    string[],
-    string[],
-  ]
-  if (fewer.length === more.length)
-    return fewer.length > 0 && fewer.every((part, at) => isNear(part, more[at]!))
-  return fewer.length > 1 && more.join('').includes(fewer.join(''))
+  const [fewer = [], more = []] = [partsOf(one), partsOf(other)].sort((a, b) => a.length - b.length)
+  if (fewer.length < more.length) return fewer.length > 1 && more.join('').includes(fewer.join(''))
+  return fewer.length > 0 && fewer.every((part, at) => isNear(part, more[at]!))
 }
 
 function partsOf(name: string): string[] {

@@ -23,7 +23,7 @@ type Minutes = Pick<MeetingRecord, 'summary' | 'actionItems' | 'waitingOn' | 'fo
  * Stores what the user has corrected in the minutes, or has had the assistant correct, and returns the summary before. From then on, the
  * minutes are replaced only if the user asks for new ones.
  */
-export async function correctMinutes(id: string, corrected: Partial<Minutes>): Promise<string | undefined> {
+export async function correctMinutes(id: string, corrected: Partial<Minutes>): Promise<string> {
   const meeting = await getMeeting(id)
   if (!meeting) throw new MeetingNotFound()
   const { summary = '', actionItems, waitingOn, followUps, remember, withoutGuests } = meeting

@@ -100,10 +100,11 @@ export async function tidyAtNight(): Promise<void> {
   if (isAtWork || !mayBeginUnasked()) return
   const correctedAt = lastForgottenAt()
   const isCorrected = correctedAt !== summedUpUntil && readSetting('onboarded') && isOnlineQuick()
-  if (!isDue() && !isCorrected) return
+  const work = isDue() ? tidyUp : isCorrected && sumUpMemories
+  if (!work) return
   isAtWork = true
   summedUpUntil = correctedAt
-  await attempt(isDue() ? tidyUp : sumUpMemories)
+  await attempt(work)
   isAtWork = false
 }
 

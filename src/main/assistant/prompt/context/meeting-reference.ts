@@ -52,11 +52,11 @@ function blockForRunning(meeting: Recorded, language: InterfaceLanguage): string
 /** Finds the meeting that the user has picked, by tapping one of the offered chips or typing its number. */
 function pickedFrom(offered: string[], message: string, meetings: Recorded[]): MeantMeetings | null {
   const [, number] = /^第?\s*([1-9])\s*(?:个会?|号|[.)])?$/.exec(message) ?? []
-  const option = number
-    ? offered[Number(number) - 1]
-    : // "Oct 12" also contains "Oct 1".
-      (offered.find((label) => label === message) ??
-      offered.find((label) => label.startsWith(message) || message.includes(label)))
+  // "Oct 12" also contains "Oct 1".
+  const named =
+    offered.find((label) => label === message) ??
+    offered.find((label) => label.startsWith(message) || message.includes(label))
+  const option = number ? offered[Number(number) - 1] : named
   if (!option) return null
   const fitting = labelled(option, meetings)
   if (fitting.length > 1)
@@ -78,7 +78,7 @@ function labelled(option: string, meetings: Recorded[]): Recorded[] {
   const fitting = dated.length > 0 ? dated : titled.filter((meeting) => titleOf(meeting) === option)
   // Two parts of a meeting have the same title and day, so only a label with the time tells which of them was tapped.
   const areApart = new Set(fitting.map((meeting) => datesOf(meeting)[1])).size > 1
-  return areApart ? fitting.slice(0, MOST_OFFERED) : (fitting.length > 0 ? fitting : titled).slice(0, 1)
+  return areApart ? fitting.slice(0, MOST_OFFERED) : [...fitting, ...titled].slice(0, 1)
 }
 
 const PARTICIPANTS = 3
