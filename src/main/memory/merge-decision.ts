@@ -56,13 +56,17 @@ export async function decideMerge(
       { role: 'user' as const, content },
     ]
     const reply = await assistJson(messages, { fast: true, timeoutMs: TIMEOUT_MS })
-    return decisionIn(reply, alike)
+    return decisionIn(reply, candidate, alike)
   } catch {
     return null
   }
 }
 
-function decisionIn(reply: Record<string, unknown>, alike: MemoryEntry[]): MergeDecision | null {
+function decisionIn(
+  reply: Record<string, unknown>,
+  candidate: MemoryEntry,
+  alike: MemoryEntry[],
+): MergeDecision | null {
   const target = alike.find(({ name }) => name === targetNameIn(reply))
   if (reply.action === 'add') return { action: 'add' }
   if (!target) return null
@@ -73,7 +77,10 @@ function decisionIn(reply: Record<string, unknown>, alike: MemoryEntry[]): Merge
   const body = trimmed(reply.body)
   const isUsable = body !== '' && body.length <= MERGED_CHARS
   const description = excerpt(inOneLine(trimmed(reply.description)), 0, DESCRIPTION_CHARS)
-  return { action: 'update', target, merged: isUsable ? { description, body } : null }
+  if (isUsable) return { action: 'update', target, merged: { description, body } }
+  // Hurried models leave out the text. Then the candidate's will do, unless much would be lost.
+  const isMuchFuller = target.body.length > 1.5 * candidate.body.length + 40
+  return { action: 'update', target, merged: isMuchFuller ? null : candidate }
 }
 
 function targetNameIn({ name }: Record<string, unknown>): string | null {

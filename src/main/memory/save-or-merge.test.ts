@@ -183,6 +183,7 @@ test.each([
     'Gym on Tuesdays, 19:00.',
   ],
   ['我每周四去健身房', '改成周二晚上七点去了', '用户每周二晚上七点去健身'],
+  ['Gym on Tuesdays.', 'Gym on Wednesdays.', ''],
 ])(
   'a correction leaves nothing of what it corrects but a copy in the history: %s',
   async (before, now, merged) => {
@@ -194,7 +195,9 @@ test.each([
     await store({ ...old, people: ['Jonas Weber'] }, correction, 0.9)
     answer(IN_HOUSE, update(merged, old.name))
     await saveOrMergeMemory({ ...correction, people: ['Petra Lang'], source: 'chat', by: 'chat' })
-    expect(await loadMemories()).toMatchObject([{ name: old.name, description: merged, body: merged }])
+    expect(await loadMemories()).toMatchObject([
+      { name: old.name, description: merged || now, body: merged || now },
+    ])
     expect(latestVersion(old.name)?.page).toContain(before)
   },
 )
