@@ -39,21 +39,17 @@ export function withMark(mark: string, text: string, isOwn: (point: string) => b
 
 /** Returns the copy of a marked text, which may have been reworded, with the marks that it has lost. */
 export function withMarksOf(marked: string, copy: string): string {
-  const points = pointsOf(marked)
-  const anchored = new Map(points.filter(hasAnchor).map((point) => [plain(point), point.trim()]))
-  const forAll = new Set(points.filter((point) => !privateMark(point)).map(plain))
+  // Of two equal points, the one with an anchor says more.
+  const points = pointsOf(marked).toSorted((one, other) => Number(hasAnchor(one)) - Number(hasAnchor(other)))
+  const known = new Map(points.map((point) => [plain(point), point.trim()]))
   const own = points.filter(privateMark).map((point) => ({ mark: privateMark(point), words: termSet(point) }))
   const translated = marksOfTranslation(marked, copy)
-  const markRepeated = (point: string) => {
-    // What was said without the guests is often about the same things as the rest.
-    if (forAll.has(plain(point))) return undefined
-    const told = termSet(point)
-    return own.find(({ words }) => areAlike(words, told))?.mark
-  }
   return changeOpenPoints(copy, (point, at) => {
-    const same = anchored.get(plain(point))
-    if (same) return point.replace(point.trim(), () => same)
-    const lost = (!hasAnchor(point) && translated[at]) || markRepeated(point)
+    const same = known.get(plain(point))
+    if (same) return hasAnchor(same) ? point.replace(point.trim(), () => same) : point
+    const told = termSet(point)
+    const repeated = own.find(({ words }) => areAlike(words, told))?.mark
+    const lost = (!hasAnchor(point) && translated[at]) || repeated
     return lost ? `${point.trimEnd()} ${lost}` : point
   })
 }
@@ -83,8 +79,7 @@ function marksOfTranslation(original: string, copy: string): (string | undefined
 
 /** Whether a text says, perhaps in other words, one of the points of another text that are not for other people. */
 export function tellsOwnNotes(marked: string, text: string): boolean {
-  const noted = privateMark(marked) ? pointsOf(marked).filter(privateMark).map(termSet) : []
-  if (noted.length === 0) return false
+  const noted = pointsOf(marked).filter(privateMark).map(termSet)
   const told = text.split(SENTENCE_END).map(termSet)
   return noted.some((own) => told.some((sentence) => shareTerms(own, sentence, SHARED_WITH_NOTE)))
 }
