@@ -95,9 +95,11 @@ export function lastContentChanges(except?: MemoryWriter): Map<string, number> {
   return times
 }
 
-/** Returns a memory as it was before its last change, or null if no version was kept. */
-export function latestVersion(name: string): MemoryVersion | null {
-  return earlierVersions(name)[0] ?? null
+/** Returns a memory as it was before its last change, or its last one up to a time. Null if no version was kept. */
+export function latestVersion(name: string, until?: number): MemoryVersion | null {
+  const isMeant = (file: string) => until === undefined || file <= fileOfTime(until)
+  const file = versionsIn(folderOf(name)).findLast(isMeant)
+  return file === undefined ? null : versionIn(name, file)
 }
 
 /** Returns a memory as it was before its last changes, the latest first. */
@@ -105,12 +107,6 @@ export function earlierVersions(name: string): MemoryVersion[] {
   return versionsIn(folderOf(name))
     .reverse()
     .map((file) => versionIn(name, file))
-}
-
-/** Returns a memory as it was before its last change up to this time, or null if no version was kept. */
-export function versionBefore(name: string, time: number): MemoryVersion | null {
-  const file = versionsIn(folderOf(name)).findLast((version) => version <= fileOfTime(time))
-  return file === undefined ? null : versionIn(name, file)
 }
 
 function versionIn(name: string, file: string): MemoryVersion {

@@ -6,7 +6,7 @@ import { timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { meetingOfSource } from '../../../shared/memory-source.ts'
 import { reduceMemory } from '../change-memories.ts'
 import { loadEvidence } from '../evidence.ts'
-import { lastWriter, logChange, versionBefore } from '../history.ts'
+import { lastWriter, latestVersion, logChange } from '../history.ts'
 import { retells, saysAllOf } from '../kept-words.ts'
 import { isEditedByHand, loadMemories, readMemory } from '../memories.ts'
 import { restWithout, tidiedMemories } from './joined-memories.ts'
@@ -19,7 +19,7 @@ export async function forgetMeeting(id: string): Promise<void> {
   // What it has added to a memory from elsewhere goes, too.
   for (const name of names) {
     const memory = readMemory(name)
-    const before = memory && !isMeant(memory) && !isUsers(memory) && versionBefore(name, at)
+    const before = memory && !isMeant(memory) && !isUsers(memory) && latestVersion(name, at)
     if (before) await reduceMemory(memory, [before])
   }
 }
