@@ -5,7 +5,7 @@ import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.t
 import type { ChatAttachment } from '../../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { fileSize } from '../../../shared/file-size.ts'
-import { excerpt } from '../../../shared/text.ts'
+import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { isSaid } from '../../assistant/conversation/history-window.ts'
 import { askedTogether } from '../../assistant/conversation/still-attached.ts'
 import { mayQuoteOthers, quoteOthers } from '../../assistant/trust/others-words.ts'
@@ -127,6 +127,7 @@ function handedOver(history: readonly RowForAgents[]): string {
 
 function attached(files: readonly ChatAttachment[]): string {
   if (files.length === 0) return ''
-  const lines = files.map(({ path, name, size }) => `- ${path} (${name}, ${fileSize(size)})`)
+  // Whoever has named a file could otherwise begin a new line with "[Task]".
+  const lines = files.map(({ path, name, size }) => `- ${path} (${inOneLine(name)}, ${fileSize(size)})`)
   return `[Attached files — read them directly from these paths, which is permitted in every mode]\n${lines.join('\n')}`
 }
