@@ -3,7 +3,6 @@ import { type KeyboardEvent, useState } from 'react'
 import { useStore } from 'zustand'
 import type { NotesPlan } from '../../../src/shared/contract/notes.ts'
 import { counted } from '../../../src/shared/counts.ts'
-import { BETWEEN_NAMES } from '../../../src/shared/interface-language.ts'
 import { focusAtOnce } from '../../ui/behaviour/keep-focus.ts'
 import { Button } from '../../ui/button.tsx'
 import { classes } from '../../ui/classes.ts'
@@ -46,8 +45,11 @@ const TEXTS = {
   },
 }
 
-/** With more recipients than this, the others hide behind a button "+3 more". */
-const FOLD_AT = { card: 5, dialog: 12 }
+/**
+ * With more recipients than this, the others hide behind a button "+3 more". On the narrow card, each takes a line, and what they get
+ * must stay in view below.
+ */
+const FOLD_AT = { card: 3, dialog: 12 }
 
 interface RecipientsProps {
   plan: NotesPlan
@@ -63,8 +65,7 @@ export function Recipients({ plan, form, variant }: RecipientsProps) {
   const [isUnfolded, setUnfolded] = useState(false)
   /** Enter or a comma has closed the field, and the user may type on with the next address. */
   const [mayGoOn, setMayGoOn] = useState(false)
-  const language = useLanguage()
-  const texts = TEXTS[language]
+  const texts = TEXTS[useLanguage()]
   const least = countUnfolded(recipients.length, FOLD_AT[variant])
   const shown = recipients.slice(0, isUnfolded ? undefined : least)
   const folded = recipients.slice(shown.length)
@@ -94,7 +95,7 @@ export function Recipients({ plan, form, variant }: RecipientsProps) {
             <Button
               variant="quiet"
               size="sm"
-              title={folded.map(nameOrAddress).join(BETWEEN_NAMES[language])}
+              title={folded.map(({ name, email }) => (name ? `${name} <${email}>` : email)).join('\n')}
               onClick={() => setUnfolded(true)}
             >
               {texts.more(folded.length)}
