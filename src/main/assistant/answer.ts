@@ -75,6 +75,8 @@ export interface Answer {
   quotesOthers: boolean
   /** Whether the answer may repeat what is in the user's mail. */
   quotesMail: boolean
+  /** Whether it has these marks only because it may translate an earlier answer. */
+  mayTranslate: boolean
   /** The same for what is to be remembered of it. */
   marksOfMemories: MarksOfMemory
 }
@@ -175,6 +177,7 @@ function messageFields(rows: readonly BotMessage[], { approved, expired }: Decis
       words: row.content,
       quotesOthers: mayQuoteOthers(row),
       quotesMail: row.quotesMail,
+      mayTranslate: row.mayTranslate,
     })),
   }
 }

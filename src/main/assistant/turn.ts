@@ -46,6 +46,7 @@ export interface Recalled {
   words: string
   quotesOthers?: boolean
   quotesMail?: boolean
+  mayTranslate?: boolean
 }
 
 export interface Turn extends Speaking {

@@ -21,7 +21,14 @@ export async function postBelow(heading: string, message: NewMessage): Promise<B
 
 export type AssistantWords = Pick<
   BotMessage,
-  'content' | 'suggestions' | 'sources' | 'asksGoAhead' | 'quotesMail' | 'meetingId' | 'awaitsSummary'
+  | 'content'
+  | 'suggestions'
+  | 'sources'
+  | 'asksGoAhead'
+  | 'quotesMail'
+  | 'mayTranslate'
+  | 'meetingId'
+  | 'awaitsSummary'
 > & {
   /** The agent that did the work, if it speaks in place of the assistant. */
   by?: BotMessage['backend']
@@ -37,6 +44,7 @@ export function assistantRow({
   asksGoAhead,
   quotesOthers,
   quotesMail,
+  mayTranslate,
   meetingId,
   awaitsSummary,
   by = 'deepseek',
@@ -50,6 +58,7 @@ export function assistantRow({
     ...(asksGoAhead && { asksGoAhead }),
     quotesOthers,
     ...(quotesMail && { quotesMail }),
+    ...(mayTranslate && { mayTranslate }),
     ...(meetingId && { meetingId }),
     ...(awaitsSummary && { awaitsSummary }),
   }

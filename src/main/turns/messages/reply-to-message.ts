@@ -123,7 +123,7 @@ interface Around extends Pick<Route, 'note' | 'chips'> {
 }
 
 async function postReply(
-  { content, sources, held, quotesOthers, quotesMail, marksOfMemories }: Answer,
+  { content, sources, held, quotesOthers, quotesMail, mayTranslate, marksOfMemories }: Answer,
   { message, isWanted }: Asked,
   { note, chips: offers, reminder }: Around,
 ): Promise<void> {
@@ -135,6 +135,7 @@ async function postReply(
     asksGoAhead: held.length > 0,
     quotesOthers,
     quotesMail,
+    mayTranslate,
   })
   const row = await postRow({ ...words, answers: message.ts })
   holdCalls(held, row)
