@@ -15,7 +15,7 @@ import { changePage } from '../../knowledge/change-pages.ts'
 import { changeFront, withProperty } from '../../knowledge/edit-front-matter.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
-import { captureWiki, listWikiNames } from '../../knowledge/wikis.ts'
+import { captureWiki } from '../../knowledge/wikis.ts'
 import { did, didNot, type Labelled, type Tool, type ToolResult } from '../tool.ts'
 import { markMail, quotesMail, quotesOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
@@ -73,8 +73,7 @@ export const saveToKnowledge: Tool = {
     if (given.length < SHORTEST_CONTENT) return didNot('Nothing substantial to save.')
     if (trimmed(args.replaces)) return replacePage(trimmed(args.replaces), given, turn)
     const title = excerpt(inOneLine(trimmed(args.title)) || firstLine(given), 0, TITLE_CHARS)
-    const pages = await listWikiPages()
-    const alike = pages.filter((page) => isCalled(title, page))
+    const alike = (await listWikiPages()).filter((page) => isCalled(title, page))
     const saved = alike.find(isSavedInChat)
     if (saved) {
       return didNot(
@@ -88,20 +87,13 @@ export const saveToKnowledge: Tool = {
       ...SAID_IN_REPLY,
       quotesMail: quotesMail(turn),
       via: 'chat',
-      wiki: await openSpace(pages),
+      wiki: captureWiki(),
     })
     const attached = images.length > 0 ? ' (original image attached to the page)' : ''
     const others =
       alike.length > 0 ? ` The user has other pages with this title: ${alike.map(pathOf).join(', ')}.` : ''
     return did(`Saved to the knowledge wiki as "${page.title}"${attached}, ${pathOf(page)}.${others}`)
   },
-}
-
-/** The space that Knowledge shows. If the chosen one isn't there, that is the one with the latest page. */
-async function openSpace(pages: WikiPageMeta[]): Promise<string> {
-  const chosen = captureWiki()
-  if ((await listWikiNames()).includes(chosen)) return chosen
-  return pages.find(({ wiki }) => wiki !== SHARED_WIKI)?.wiki ?? chosen
 }
 
 const pathOf = ({ wiki, relPath }: PagePlace) => `${wiki}/${relPath}`

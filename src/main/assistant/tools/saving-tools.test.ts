@@ -55,8 +55,8 @@ test('a page made from a picture in the chat gets the picture, and a screenshot 
 test('a page that was saved in the chat is changed in place, and nothing that the user has added gets lost', async () => {
   writeData('wiki/work/wiki/pilot-plan.md', '# Pilot plan\n\nOld.\n')
   const plan = { title: 'Pilot plan', content: 'Leave at 6:30' }
-  const path = 'work/raw/doc/pilot-plan.md'
-  // The user has no other space of their own than "work".
+  // The Inbox of every space shows what is in the common one.
+  const path = 'default/raw/doc/pilot-plan.md'
   expect((await call('save_to_knowledge', plan)).text).toBe(
     `Saved to the knowledge wiki as "Pilot plan", ${path}. The user has other pages with this title: work/wiki/pilot-plan.md.`,
   )
