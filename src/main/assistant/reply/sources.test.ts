@@ -83,6 +83,14 @@ test('a reply that only mentions a person has not drawn on their page', () => {
   expect(sourcesOf('Ann Keller: she looks after Greenfield.', turn)).toMatchObject([{ title: 'Ann Keller' }])
 })
 
+test('a page that only has a number in common with a long reply is no source of it', () => {
+  const text = '# Greenfield pilot Forty sensors in two greenhouses. - Start: 9 November 2026'
+  const page = { title: 'Greenfield pilot', wiki: 'work', relPath: 'wiki/greenfield.md', text }
+  const reply =
+    'Hi Ann, here are the prices: Basic €9 and Pro €14 per sensor, 10% off from 200 sensors, valid from January.'
+  expect(sourcesOf(reply, newTurn({ userText: 'Draft the mail', pages: [page] }))).toEqual([])
+})
+
 test('after an action, only pages that the reply names are its sources', () => {
   const turn = turnFor('remind me tomorrow at 10 to call Lena about the offer')
   turn.attempts.set('schedule_task', true)

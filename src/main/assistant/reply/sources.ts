@@ -11,6 +11,8 @@ import type { PageRead, Turn } from '../turn.ts'
  * words of every reply.
  */
 const PART_OF_COMMON_WORDS = 2 / 3
+/** With less of the names and numbers in a reply, a page only happens to have the same "9". */
+const PART_OF_PARTICULARS = 1 / 5
 
 /**
  * Returns the knowledge pages that a reply is based on. The model has read them, and the reply names them or has from them what the
@@ -49,6 +51,7 @@ function pagesBehind(reply: string, userText: string, pages: Turn['pages']): Pag
   })
   const explained = new Set<string>()
   return known
+    .filter(({ items }) => items.length >= particulars.length * PART_OF_PARTICULARS)
     .toSorted((one, other) => other.items.length - one.items.length)
     .filter(({ items }) => {
       const isNew = items.some((item) => !explained.has(item))
