@@ -3,8 +3,9 @@
 
 import { MOST_CHIPS } from '../../shared/chat/chips.ts'
 import type { BotMessage, ChatSource } from '../../shared/contract/bot-chat.ts'
-import { languageOfCode, type Texts } from '../../shared/interface-language.ts'
+import { type Texts, textIn } from '../../shared/interface-language.ts'
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
+import { languageOfText } from '../../shared/words/language-of-text.ts'
 import { heldCard, sentCard } from './approvals/card.ts'
 import { fingerprint } from './approvals/fingerprint.ts'
 import { type Decision, takeHeldCalls } from './approvals/held-calls.ts'
@@ -151,7 +152,7 @@ async function contentOf(reply: string, turn: Turn, language: Conversation): Pro
   const words = splitReply(reply).text
     ? withHeldCalls(await inLanguage(turn.language, reply, language), turn)
     : `${turn.say(whyReplyIsEmpty(turn))}\n\n${reply}`.trim()
-  return [sentCard(turn.sent, languageOfCode(turn.language)), words].filter(Boolean).join('\n\n')
+  return [sentCard(turn.sent, languageOfText(words)), words].filter(Boolean).join('\n\n')
 }
 
 /** The fields of the turn that answers a message. */
@@ -218,12 +219,13 @@ async function carryOutApproved(turn: Turn): Promise<string> {
 }
 
 /** Adds the card that shows what a go-ahead would do, and a chip to give it. */
-function withHeldCalls(reply: string, { held, language, say }: Turn): string {
+function withHeldCalls(reply: string, { held }: Turn): string {
   if (held.size === 0) return reply
-  const { chips } = splitReply(reply)
-  const card = heldCard([...held.values()], languageOfCode(language))
+  const { text, chips } = splitReply(reply)
+  const language = languageOfText(text)
+  const card = heldCard([...held.values()], language)
   const hasChip = chips.some(isGoAhead) || chips.length === MOST_CHIPS
-  const chip = hasChip ? '' : `>>> ${say({ en: 'Yes, go ahead', zh: '好的，做吧' })}`
+  const chip = hasChip ? '' : `>>> ${textIn(language, { en: 'Yes, go ahead', zh: '好的，做吧' })}`
   return [card, reply, chip].filter(Boolean).join('\n\n')
 }
 

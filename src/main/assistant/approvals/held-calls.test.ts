@@ -113,3 +113,17 @@ test('two go-aheads before the answer comes count as one', () => {
   say('user', 'yes')
   expect(answerWith('yes please')).toMatchObject({ approved: [mail], expired: [] })
 })
+
+test('what was asked about twice, since the user wrote meanwhile, is asked about no more after one "yes"', () => {
+  const list = (instruction: string): ToolCall => ({
+    name: 'schedule_task',
+    args: { title: 'Meetings of the day', instruction },
+  })
+  const [first, second] = [list('List my meetings'), list("List today's meetings")]
+  say('user', 'List my meetings each morning')
+  const { ts } = say('user', 'Not on Sundays')
+  ask(first, todo)
+  expect(takeHeldCalls(rows.filter((row) => row.ts <= ts))).toEqual(NOTHING)
+  ask(second)
+  expect(answerWith('Yes')).toEqual({ approved: [second], expired: [todo], areGone: false })
+})

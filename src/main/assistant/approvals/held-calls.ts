@@ -8,6 +8,7 @@ import { isGoAhead, rowToApprove } from '../conversation/go-ahead.ts'
 import { destinationOf, stillGoesTo } from '../skills/destination.ts'
 import type { HeldCall } from '../turn.ts'
 import { withoutGoAhead } from './card.ts'
+import { isSameAction } from './superseded.ts'
 
 const LONGEST_WAIT_MS = 15 * 60_000
 /** Nobody can have read a question that came so shortly before the "yes", if it wasn't an answer to them. */
@@ -77,7 +78,8 @@ export function takeHeldCalls(rows: readonly BotMessage[], isYes = false): Decis
   }
   return {
     approved,
-    expired,
+    // The user may have written while the first question was on its way, so the assistant has asked again.
+    expired: expired.filter((call) => !approved.some((done) => isSameAction(done, call))),
     areGone: meant?.asksGoAhead === true && isUnanswered && !asked.some(isMeant),
   }
 }
