@@ -117,7 +117,7 @@ const NOW_YOURS =
 export const updateScheduledTask: Tool = {
   name: 'update_scheduled_task',
   description:
-    "Change an existing scheduled task in place: when it runs ('改到每天 10 点', 'move it to Friday'), what it does, its name, who does it, or in which folder. Pass only what changes; everything else stays as it is. Never cancel a task and create it again to change it. You can't pause or resume a task: tell the user that they can, in Chat → Scheduled.",
+    "Change an existing scheduled task in place: when it runs ('改到每天 10 点', 'move it to Friday'), what it does, its name, who does it, or in which folder. Pass only what changes; everything else stays as it is. Never cancel a task and create it again to change it. You can't skip a single run. Nor can you pause or resume a task: tell the user that they can, in Chat → Scheduled.",
   parameters: {
     type: 'object',
     properties: {
