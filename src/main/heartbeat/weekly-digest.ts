@@ -9,6 +9,7 @@ import { clip, inOneLine, localDateStamp } from '../../shared/text.ts'
 import { number } from '../../shared/untrusted.ts'
 import { languageDecisionLine } from '../../shared/words/dominant-language.ts'
 import { languageOfText } from '../../shared/words/language-of-text.ts'
+import { userName } from '../account/user-name.ts'
 import { quoteOthers } from '../assistant/trust/others-words.ts'
 import { takeChips } from '../chat/chips.ts'
 import { assistantRow, postRow } from '../chat/post-row.ts'
@@ -137,12 +138,13 @@ async function countOthers(shown: number): Promise<number> {
 
 async function dataOf(week: Week): Promise<string> {
   const { since, meetings, dictations, journal } = week
-  const open = await openActions()
+  const [open, name] = [await openActions(), await userName()]
   const titles = meetings.map(({ title }) => inOneLine(title)).join(' | ')
   const sample = journal.slice(0, JOURNAL_LINES).map((line) => clip(line, LINE_CHARS))
   const section = (name: string, lines: string[], count = lines.length) =>
     [`${name} (${count}):`, ...(lines.length > 0 ? lines : ['(none)'])].join('\n')
   return [
+    ...(name ? [`THE USER: ${name}`] : []),
     `WEEK: ${dayOf(since)} → ${localDateStamp()}`,
     `MEETINGS (${meetings.length}): ${titles || '(none)'}`,
     `DICTATIONS: ${dictations}`,

@@ -6,6 +6,7 @@ import { itemKey } from '../../../shared/meetings/action-key.ts'
 import { isLive } from '../../../shared/meetings/meeting-status.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { clip, inOneLine } from '../../../shared/text.ts'
+import { userName } from '../../account/user-name.ts'
 import { folderForId, hasSession } from '../../meetings/meeting-folders.ts'
 import { getMeeting } from '../../meetings/meeting-store.ts'
 import { renameSince } from '../../meetings/rename-speaker.ts'
@@ -16,7 +17,7 @@ import { changeLedger } from '../ledger.ts'
 import type { FoundLoop, LoopCandidate } from '../loop.ts'
 import { followUpMode } from '../mode.ts'
 import { MEETING_PROMPT } from './prompts.ts'
-import { askModelForLoops, recordFoundLoops, searchOnce, userName, wasSearched } from './search-text.ts'
+import { askModelForLoops, recordFoundLoops, searchOnce, wasSearched } from './search-text.ts'
 
 const TIMEOUT_MS = 30_000
 const MOST_LOOPS = 6
@@ -161,6 +162,6 @@ export async function searchStoredMeeting(id: string): Promise<'skip' | 'searche
   if (!meeting || isLive(meeting)) return 'skip'
   const { summary, actionItems, waitingOn, followUps } = meeting
   if (!summary && actionItems.length + waitingOn.length + followUps.length === 0) return 'skip'
-  await searchMeeting({ ...meeting, userName: userName() })
+  await searchMeeting({ ...meeting, userName: await userName() })
   return wasSearched(id) ? 'searched' : 'retry'
 }

@@ -5,7 +5,6 @@ import { dayWords } from '../../../shared/dates/day-labels.ts'
 import { localDateStamp } from '../../../shared/text.ts'
 import { containsThing, thingsIn } from '../../../shared/words/particulars.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
-import { readSetting } from '../../foundation/settings.ts'
 import { modelFailure } from '../../gateway/model-failure.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { closeLoop } from '../close-loop.ts'
@@ -82,11 +81,6 @@ export async function askModelForLoops(
 function isSpokenOf(what: string, isNamed: (thing: string) => boolean): boolean {
   const things = thingsIn(what)
   return things.length === 0 || things.some(isNamed)
-}
-
-/** Returns the user's name; an empty text while it is unknown. */
-export function userName(): string {
-  return readSetting('shareSenderName') || readSetting('whoIsSpeaking').selfName
 }
 
 export function todayLine(): string {

@@ -3,6 +3,7 @@
 
 import { dayOf } from '../../../shared/dates/days.ts'
 import { errMsg } from '../../../shared/text.ts'
+import { userName } from '../../account/user-name.ts'
 import { isUserBusy, mayBeginUnasked } from '../../foundation/running-work.ts'
 import { objectIn } from '../../gateway/reply-json.ts'
 import { readFoundLoops } from '../finding/read-reply.ts'
@@ -50,7 +51,7 @@ export async function judgeThreads(rows: ThreadToJudge[], me: string): Promise<J
     judgement.isInterrupted = isUserBusy() || !mayBeginUnasked()
     if (judgement.isInterrupted) break
     try {
-      const answer = await askMailReader(mailTask(row, me))
+      const answer = await askMailReader(mailTask(row, me, await userName()))
       judgement.hasAnswered = true
       const reply = objectIn(answer)
       if (Array.isArray(reply?.loops)) {

@@ -8,7 +8,7 @@ import { shortDate } from '../../../shared/dates/day-labels.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { clip, inOneLine } from '../../../shared/text.ts'
 import { MAIL_PROMPT } from '../finding/prompts.ts'
-import { openLoops, todayLine, userName } from '../finding/search-text.ts'
+import { openLoops, todayLine } from '../finding/search-text.ts'
 import { keyOfThread } from '../from-mail.ts'
 import { wordsOfMail } from './mail-text.ts'
 import type { ThreadMail } from './mail-thread.ts'
@@ -18,9 +18,8 @@ const DAY_MS = 24 * 60 * 60 * 1000
 const NAME_CHARS = 40
 const SUBJECT_CHARS = 60
 
-/** `me` is the user's address. */
-export function mailTask(row: ThreadToJudge, me: string): string {
-  const name = userName()
+/** `me` is the user's address and `name` their name, if it is known. */
+export function mailTask(row: ThreadToJudge, me: string, name = ''): string {
   const mark = `<mail-${randomBytes(6).toString('hex')}>`
   return [
     MAIL_PROMPT,

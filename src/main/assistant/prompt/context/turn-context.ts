@@ -6,6 +6,7 @@ import type { BotMessage } from '../../../../shared/contract/bot-chat.ts'
 import { fullDate, timeOfDay } from '../../../../shared/dates/day-labels.ts'
 import { inTime } from '../../../../shared/in-time.ts'
 import { languageOfCode } from '../../../../shared/interface-language.ts'
+import { userName } from '../../../account/user-name.ts'
 import { connectedLine } from '../../../connections/server-discovery.ts'
 import { loadMemories } from '../../../memory/memories.ts'
 import { memoryPromptBlock } from '../../../memory/prompt/prompt-block.ts'
@@ -31,6 +32,7 @@ export function contextMessage(...parts: string[]): ChatMessage {
 const MEMORY_MS = 5000
 const PAGES_MS = 1500
 const MEETINGS_MS = 800
+const NAME_MS = 800
 const SERVERS_MS = 800
 const AGENTS_MS = 2500
 /** The calendar is read over the network. */
@@ -49,7 +51,8 @@ export async function gatherContext(
   const rows = isMessage ? chat : [{ ...newest, content: asked }]
   const onlyForUser = (gather: () => Promise<string>) =>
     isMessage ? gatheredInTime(MEETINGS_MS, gather, '') : Promise.resolve('')
-  const [memories, pages, meeting, calendar, thread, servers, agents] = await Promise.all([
+  const [name, memories, pages, meeting, calendar, thread, servers, agents] = await Promise.all([
+    gatheredInTime(NAME_MS, userName, ''),
     gatheredInTime(MEMORY_MS, () => knownMemories(asked, !isMessage), UNREAD_MEMORIES),
     gatheredInTime(PAGES_MS, () => findPages(rows), UNSEARCHED),
     onlyForUser(() => meetingReference(rows, languageOfCode(turn.language))),
@@ -72,6 +75,7 @@ export async function gatherContext(
   const setup = isMessage ? googleSetup() : ''
   return [
     clockLine(),
+    name && `The user is ${name}.`,
     memories.rules,
     memories.text,
     servers,
