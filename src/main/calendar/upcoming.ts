@@ -35,6 +35,22 @@ export async function getUpcoming(refresh = false, freshness: Freshness = {}): P
   return { ...result, events: withoutCopies(result.events) }
 }
 
+/** The events of each answer of a calendar, with what the user has answered. */
+const answered = new WeakMap<UpcomingResult, Promise<CalendarEvent[]>>()
+
+/**
+ * Returns the events of the next seven days, and marks the invitations that the user has not answered. This may take a while, but only
+ * once each time the calendar is read.
+ */
+export async function getAnsweredEvents(): Promise<CalendarEvent[]> {
+  const result = await getUpcomingCopies()
+  const { source, events } = result
+  const addAnswers = source === 'off' ? undefined : EVENT_SOURCES[source].addAnswers
+  const marked = answered.get(result) ?? addAnswers?.(events) ?? Promise.resolve(events)
+  answered.set(result, marked)
+  return withoutCopies(await marked)
+}
+
 /** Returns those events of the next seven days that the user attends, and not those of colleagues whose calendars they see. */
 export async function getOwnEvents(freshness?: Freshness): Promise<CalendarEvent[]> {
   const { events } = await getUpcoming(false, freshness)

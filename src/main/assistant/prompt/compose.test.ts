@@ -255,6 +255,9 @@ test('the Mac is asked which invitations the user has answered, and until it say
   }
   expect(await ask()).toEqual([true, false, false])
   isSlow = true
+  // It has said so already.
+  expect(await ask()).toEqual([true, false, false])
+  setSource('apple')
   expect(await ask()).toEqual([true, true, true])
 })
 

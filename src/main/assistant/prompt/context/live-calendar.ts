@@ -11,7 +11,7 @@ import { userHasNotAnswered } from '../../../../shared/meetings/invitees.ts'
 import { CHINESE_MEETING, ENGLISH_MEETING } from '../../../../shared/meetings/meeting-words.ts'
 import { clip, excerpt, inOneLine, localDateStamp } from '../../../../shared/text.ts'
 import { EVENT_SOURCES } from '../../../calendar/event-sources.ts'
-import { getUpcoming } from '../../../calendar/upcoming.ts'
+import { getAnsweredEvents, getUpcoming } from '../../../calendar/upcoming.ts'
 import { readSetting } from '../../../foundation/settings.ts'
 import { workspaceStatus } from '../../../google/workspace-status.ts'
 import { markOthersWords } from '../../trust/others-words.ts'
@@ -40,7 +40,7 @@ const ASKS_FOR_CALENDAR = new RegExp(
   'i',
 )
 
-/** For calendars that have to be asked which invitations the user has answered. */
+/** Some calendars have to be asked about each invitation. */
 const ANSWERS_MS = 2500
 
 function withToday(message: string): string {
@@ -63,11 +63,10 @@ export async function liveCalendar(message: string, turn: Turn): Promise<string>
     const wayOn = source === 'google' ? googleWayOn(upcoming.error) : ''
     return `LIVE CALENDAR: ${name} ${trouble}. Say that plainly in one line; do not guess at other causes.${wayOn}`
   }
-  const { events } = upcoming
-  const withAnswers = linked.addAnswers ? await inTime(ANSWERS_MS, linked.addAnswers(events)) : events
+  const answered = await inTime(ANSWERS_MS, getAnsweredEvents())
   // Any of the titles may then come from a stranger.
-  if (!withAnswers) markOthersWords(turn)
-  return eventsBlock(name, withAnswers ?? events)
+  if (!answered) markOthersWords(turn)
+  return eventsBlock(name, answered ?? upcoming.events)
 }
 
 /** Asks for the button that helps: to set Google up, or only to renew a sign-in that no longer suffices. */
