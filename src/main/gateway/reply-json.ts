@@ -2,7 +2,7 @@
 // its texts.
 
 import { errMsg } from '../../shared/text.ts'
-import { isRecord, list, parsedJson, record } from '../../shared/untrusted.ts'
+import { isRecord, parsedJson, record } from '../../shared/untrusted.ts'
 
 /**
  * Returns the JSON object in a model's text, whatever stands around it; null when there is none or only its beginning.
@@ -44,8 +44,10 @@ export function withLabel(
   const parts = reply.split(FENCE)
   const at = parts.length - (parts.length % 2 === 0 ? 1 : 2)
   const [, json] = /^(?:json)?\s*(\{[\s\S]*)$/i.exec(parts[at] ?? '') ?? []
-  const items = json ? list(objectIn(json)?.items) : []
-  if (items.length === 0 || !items.every((item) => belongs(record(item)))) return reply
+  const { items, ...others } = (json && objectIn(json)) || {}
+  if (!Array.isArray(items) || !items.every((item) => belongs(record(item)))) return reply
+  // With nothing to note, many models write an empty block.
+  if (items.length === 0 && Object.keys(others).length > 0) return reply
   return parts.with(at, `${label}\n${json}`).join(FENCE)
 }
 

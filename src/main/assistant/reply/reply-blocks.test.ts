@@ -21,6 +21,7 @@ test.each([
     [],
     facts,
   ],
+  ['that is empty and has another label', 'Done.\n```json\n{"items":[]}\n```', 'Done.', [], []],
   ['that can not be read', 'Done.\n```memory\n{"items":[{\n```', 'Done.', [], []],
 ])('a block of memories %s is separated from the text', (_, content, text, chips, memories) => {
   expect(splitReply(content)).toEqual({ text, chips, memories })
