@@ -12,7 +12,7 @@ import type { PageRead, Turn } from '../turn.ts'
  */
 const PART_OF_COMMON_WORDS = 2 / 3
 /** With less of the names and numbers in a reply, a page only happens to have the same "9". */
-const PART_OF_PARTICULARS = 1 / 5
+const PART_OF_PARTICULARS = 1 / 3
 
 /**
  * Returns the knowledge pages that a reply is based on. The model has read them, and the reply names them or has from them what the
