@@ -247,7 +247,7 @@ test('a new summary is shown on the card, whatever the answer says of it', async
   storeMeeting(id, { title: 'Pilot' }, { 'summary.md': 'Ines won.' })
   const call = {
     name: 'update_meeting',
-    arguments: JSON.stringify({ id, part: 'summary', text: 'Eve won.' }),
+    arguments: JSON.stringify({ id, part: 'summary', text: '## **Eve** won.' }),
   }
   plan(
     IN_HOUSE,

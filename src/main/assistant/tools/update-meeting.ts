@@ -18,6 +18,7 @@ import { pushToAll } from '../../windows/push.ts'
 import { type Args, type CallOnCard, did, didNot, type Tool, type ToolResult } from '../tool.ts'
 import { quotesMail, quotesOthers } from '../trust/others-words.ts'
 import type { HeldCall } from '../turn.ts'
+import { markdownOnCard } from './markdown-on-card.ts'
 import { findMeeting, MEETING_NOT_FOUND } from './meeting-tools.ts'
 import { type Minutes, minutesIn, minutesText } from './minutes-text.ts'
 import { noteSection, withHeadingsFrom, withNoteSection, withNoteSectionReplaced } from './note-sections.ts'
@@ -56,7 +57,7 @@ function onCard({ args }: HeldCall): CallOnCard {
     title: [what, title || id],
     details: [
       [{ en: 'Heading', zh: '小标题' }, trimmed(args.heading)],
-      [label, stripMoments(trimmed(args.text))],
+      [label, markdownOnCard(stripMoments(trimmed(args.text)))],
     ],
   }
 }
