@@ -72,6 +72,8 @@ export const googleWorkspace: KnownSkill = {
   titleKey: (call) => (staysDraft(call) ? 'gmail +draft' : googleCommand(call)),
   findEvent: (call) => (changesEvent(call) ? () => findEvent(record(call.inner.params)) : null),
   staysHere: (call) => ADDS_EVENT.includes(googleCommand(call)),
+  // "+quickadd" invites those whom its text names, and a shared file may be open to all.
+  reachesOnlyNamed: (call) => /^(?:gmail .*|calendar (?:\+insert|events insert))$/.test(googleCommand(call)),
   savesDraft: (call) => staysDraft(call) || SAVES_DRAFT.includes(googleCommand(call)),
   async explainIds(call) {
     const fileId = driveFileId(call)

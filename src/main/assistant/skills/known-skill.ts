@@ -52,6 +52,8 @@ export interface KnownSkill {
   explainIds?(call: SkillCall): Promise<Record<string, string> | null>
   /** Whether only the user sees what a call changes, unless it names somebody. */
   staysHere?(call: SkillCall): boolean
+  /** Whether a call that names somebody reaches nobody else. The default is what `staysHere` says. */
+  reachesOnlyNamed?(call: SkillCall): boolean
   /** Whether a call only saves something for the user to send. */
   savesDraft?(call: SkillCall): boolean
   /** Whether the assistant may prepare a call while the user is away. */
