@@ -1,6 +1,7 @@
 // Once a week, from Monday morning on, Ombrel sums up the last seven days in the chat and says what is still open. It doesn't interrupt,
 // so it needs no good moment.
 
+import type { OpenAction } from '../../shared/contract/meetings.ts'
 import { counted } from '../../shared/counts.ts'
 import { atLocal, dayOf, shiftDay, startOf } from '../../shared/dates/days.ts'
 import { type InterfaceLanguage, languageOfCode } from '../../shared/interface-language.ts'
@@ -24,6 +25,7 @@ import { notify } from '../foundation/system/notify.ts'
 import { tryOrLog } from '../foundation/try-or-log.ts'
 import { assistChat } from '../gateway/models.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
+import { mayMeetingQuoteMail } from '../meetings/mail-mark.ts'
 import { resolveSummary } from '../meetings/summary/summary-source.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { lineNow } from '../tasks/action-items.ts'
@@ -76,12 +78,14 @@ export async function postDigestIfDue(): Promise<void> {
 
 async function postDigest(): Promise<void> {
   const week = await lastSevenDays()
-  const { text, chips } = takeChips(await askModel(await dataOf(week)))
+  const open = await listUnansweredActions(ACTION_MEETINGS, MOST_ACTIONS)
+  const { text, chips } = takeChips(await askModel(await dataOf(week, open)))
   if (!text) return
   const language = languageOfText(text)
   const content = [HEADINGS[language], numbersLine(week, language), text].filter(Boolean).join('\n\n')
   // It repeats what was said in meetings.
-  const marks = { quotesOthers: true, quotesMail: true }
+  const told = [...week.meetings.map(({ id }) => id), ...open.map(({ meetingId }) => meetingId)]
+  const marks = { quotesOthers: true, quotesMail: told.some(mayMeetingQuoteMail) }
   await postRow({ ...assistantRow({ content, suggestions: chips, ...marks }), answers: null })
   const { title, body } = NOTIFICATIONS[resolveUiLanguage()]
   notify(title, body, () => sendToMainWindow('open-chat'))
@@ -104,13 +108,8 @@ function latestDue(now: Date): number {
   return due <= now.getTime() ? due : atLocal(shiftDay(monday, -7), MORNING)
 }
 
-async function openActions(): Promise<string[]> {
-  const actions = await listUnansweredActions(ACTION_MEETINGS, MOST_ACTIONS)
-  return actions.map(
-    ({ meetingTitle, text, startedAt }) =>
-      `- [${inOneLine(meetingTitle)}] ${lineNow(inOneLine(text), startedAt)}`,
-  )
-}
+const actionLine = ({ meetingTitle, text, startedAt }: OpenAction) =>
+  `- [${inOneLine(meetingTitle)}] ${lineNow(inOneLine(text), startedAt)}`
 
 /** What others have promised the user in the meetings of the week and not done yet, as far as the user has said. */
 function waitingOn({ meetings }: Week): string[] {
@@ -136,9 +135,9 @@ async function countOthers(shown: number): Promise<number> {
   return listOpenTodos().length + loops.filter(({ links }) => !links?.todoId).length + actions.length - shown
 }
 
-async function dataOf(week: Week): Promise<string> {
+async function dataOf(week: Week, open: OpenAction[]): Promise<string> {
   const { since, meetings, dictations, journal } = week
-  const [open, name] = [await openActions(), await userName()]
+  const name = await userName()
   const titles = meetings.map(({ title }) => inOneLine(title)).join(' | ')
   const sample = journal.slice(0, JOURNAL_LINES).map((line) => clip(line, LINE_CHARS))
   const section = (name: string, lines: string[], count = lines.length) =>
@@ -149,7 +148,7 @@ async function dataOf(week: Week): Promise<string> {
     `MEETINGS (${meetings.length}): ${titles || '(none)'}`,
     `DICTATIONS: ${dictations}`,
     section('JOURNAL ENTRIES', sample, journal.length),
-    section('OPEN ACTION ITEMS', open),
+    section('OPEN ACTION ITEMS', open.map(actionLine)),
     section('WAITING ON OTHERS', waitingOn(week)),
     `OTHER OPEN TO-DOS AND FOLLOW-UPS: ${await countOthers(open.length)}`,
   ].join('\n\n')
