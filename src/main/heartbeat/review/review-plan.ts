@@ -10,6 +10,7 @@ import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { clip, inOneLine } from '../../../shared/text.ts'
 import { list, record, trimmed } from '../../../shared/untrusted.ts'
 import { countEastAsian } from '../../../shared/words/east-asian.ts'
+import { userName } from '../../account/user-name.ts'
 import { assistJson } from '../../gateway/models.ts'
 import type { ReviewQuestion } from '../heartbeat-state.ts'
 import type { DaySource } from './conversations-of-day.ts'
@@ -73,12 +74,17 @@ export async function draftPage(
   return isFit ? { ...draft, title: clip(draft.title, TITLE.asked) } : null
 }
 
-function ask(day: string, text: string, language: InterfaceLanguage): Promise<Record<string, unknown>> {
-  const userLanguage = language === 'zh' ? '\nUSER LANGUAGE: Chinese' : ''
+async function ask(day: string, text: string, language: InterfaceLanguage): Promise<Record<string, unknown>> {
+  const name = await userName()
+  const head = [
+    `DAY: ${day} — ${dayWords(day)}`,
+    name && `THE USER: ${name}`,
+    language === 'zh' && 'USER LANGUAGE: Chinese',
+  ]
   return assistJson(
     [
       { role: 'system', content: PROMPT },
-      { role: 'user', content: `DAY: ${day} — ${dayWords(day)}${userLanguage}\n\n${text}` },
+      { role: 'user', content: `${head.filter(Boolean).join('\n')}\n\n${text}` },
     ],
     { fast: true },
   )
