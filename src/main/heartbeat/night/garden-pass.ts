@@ -5,6 +5,7 @@ import type { MemoryEntry, MemoryMeta } from '../../../shared/contract/bot-memor
 import { dayOf } from '../../../shared/dates/days.ts'
 import { isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
 import { excerpt } from '../../../shared/text.ts'
+import { userName } from '../../account/user-name.ts'
 import { mayBeginUnasked } from '../../foundation/running-work.ts'
 import { readSetting } from '../../foundation/settings.ts'
 import { tryOrLog } from '../../foundation/try-or-log.ts'
@@ -56,7 +57,7 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
 
   const listed = await memoriesToList(all, changed, isFull)
   const chars = bodyShown(listed)
-  const names = [readSetting('shareSenderName'), readSetting('whoIsSpeaking').selfName]
+  const names = [await userName(), readSetting('whoIsSpeaking').selfName]
   const self = [...new Set(names)].filter((name) => name)
   const question = [
     `TODAY: ${dayOf(Date.now())}${self.length > 0 ? `\nTHE USER: ${self.join(' / ')}` : ''}`,
