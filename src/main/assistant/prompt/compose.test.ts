@@ -195,7 +195,8 @@ test('for a question about the calendar the model gets its events, or is told wh
     start: '2026-10-10T18:05',
     end: '2026-10-10T19:00',
     location: 'Room 2',
-    attendees: ['Ann', 'Bo', 'Cy', 'Di', 'Ed'],
+    // The user is no guest of their own meeting.
+    attendees: ['Ann', { email: 'leo@fennel.example', self: true }, 'Bo', 'Cy', 'Di', 'Ed'],
   }
   const context = await ask([event, { title: 'Fair', start: '2026-10-11' }])
   expect(context).toContain('(from now, next 7 days; 2 events):')
