@@ -22,7 +22,13 @@ type Change<Whole> = Whole extends unknown[] ? Whole : Whole extends object ? Pa
 type Changes = { [Name in Setting]?: Change<Value<Name>> }
 
 export function readSetting<Name extends Setting>(name: Name): Value<Name> {
-  return SETTINGS[name](storedSettings()[name]) as Value<Name>
+  return SETTINGS[name](storedSetting(name)) as Value<Name>
+}
+
+/** Each read parses a file, and few settings have fields in both. */
+function storedSetting(name: string): unknown {
+  if (Object.hasOwn(FIELDS_OF_PERSON, name)) return storedSettings()[name]
+  return (Object.hasOwn(OF_PERSON, name) ? files.person : files.machine).read()[name]
 }
 
 /**

@@ -86,16 +86,16 @@ export function takeHeldCalls(rows: readonly BotMessage[], isYes = false): Decis
 
 /** Has the cards of these calls say that nothing came of them. Those from before the last start are found by their rows. */
 async function closeCards(seen: readonly BotMessage[], asked: readonly Question[]): Promise<void> {
-  const chat = await conversation()
   const lastWords = seen.findLast(({ role }) => role === 'user')?.ts ?? 0
-  for (const row of seen) {
-    const { ts, content, asksGoAhead } = row
-    const question = asked.find(({ askedAt }) => askedAt === ts)
-    if (!question && !(asksGoAhead && ts > lastWords)) continue
-    const calls = question?.calls.map(({ call }) => call)
-    const closed = withoutGoAhead(content, calls)
-    chat.change(row, { content: closed })
-    pushToAll('bot:edited', { ts, content: closed })
+  const callsOf = ({ ts }: BotMessage) => asked.find(({ askedAt }) => askedAt === ts)?.calls
+  const cards = seen.filter((row) => callsOf(row) || (row.asksGoAhead && row.ts > lastWords))
+  if (cards.length === 0) return
+  const chat = await conversation()
+  for (const row of cards) {
+    const calls = callsOf(row)?.map(({ call }) => call)
+    const content = withoutGoAhead(row.content, calls)
+    chat.change(row, { content })
+    pushToAll('bot:edited', { ts: row.ts, content })
   }
   chat.storeSoon()
 }
