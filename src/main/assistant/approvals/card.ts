@@ -52,12 +52,12 @@ export function sentCard(calls: readonly HeldCall[], language: InterfaceLanguage
   return calls.length === 0 ? '' : `${WORDS[language](true).sent}\n\n${inFull(calls, language, HELD_CHARS)}`
 }
 
-/** An answer with such a card once the user has written something else than "yes", so that nothing comes of it. */
-export function withoutGoAhead(answer: string, calls: readonly HeldCall[] = []): string {
+/** An answer with such a card once the user has said "yes" to it, or something else, so that nothing comes of it. */
+export function closedCard(answer: string, calls: readonly HeldCall[] = [], isApproved = false): string {
   const isOwn = calls.length > 0 && calls.every(({ name }) => name !== 'call_skill')
   return Object.values(WORDS).reduce((text, words) => {
-    const { marker, notDone, notSent } = words(true)
-    return text.replace(marker, isOwn ? notDone : notSent)
+    const { marker, approved, notDone, notSent } = words(true)
+    return text.replace(marker, isApproved ? approved : isOwn ? notDone : notSent)
   }, answer)
 }
 
@@ -83,6 +83,7 @@ const WORDS = {
   en: (isOne: boolean) => ({
     marker: '✋ Needs your OK',
     sent: '📤 Sent',
+    approved: '👍 You said yes',
     notSent: '✋ Not sent',
     notDone: '✋ Not done',
     opening: `I have ${isOne ? 'this' : 'these'} ready — nothing happens until you say so:`,
@@ -93,6 +94,7 @@ const WORDS = {
   zh: (isOne: boolean) => ({
     marker: '✋ 等你确认',
     sent: '📤 已发出',
+    approved: '👍 你已同意',
     notSent: '✋ 没有发出',
     notDone: '✋ 没有执行',
     opening: `这${isOne ? '件' : '几件'}我先备好了，你点头我再做：`,

@@ -1,8 +1,10 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { conversation } from '../../chat/conversation.ts'
 import type { ToolCall } from '../turn.ts'
+import { heldCard } from './card.ts'
 import { holdCalls, takeHeldCalls } from './held-calls.ts'
 
 useFreshHome()
@@ -60,6 +62,30 @@ test('a go-ahead approves the calls that the last answer asks about, and only on
   expect(answerWith('Yes, go ahead', 14 * MINUTE)).toMatchObject({ approved: [mail, todo], expired: [] })
   say('assistant', 'Done.')
   expect(answerWith('Yes, go ahead')).toEqual(NOTHING)
+})
+
+test('after a "yes" to the newest card, the ones above it no longer say that they wait', async () => {
+  const chat = await conversation()
+  const card = async (call: ToolCall) => {
+    const row = await chat.add({
+      role: 'assistant',
+      content: `${heldCard([call], 'en')}\n\nShall I?`,
+      asksGoAhead: true,
+      quotesOthers: false,
+    })
+    holdCalls([call], row)
+  }
+  await card(mail)
+  await card(todo)
+  await chat.add({ role: 'user', content: 'Yes' })
+  expect(takeHeldCalls(chat.rows)).toMatchObject({ approved: [todo], expired: [mail] })
+  await vi.waitFor(() =>
+    expect(chat.rows.map(({ content }) => content.split('\n', 1)[0])).toEqual([
+      '✋ Not sent',
+      '👍 You said yes',
+      'Yes',
+    ]),
+  )
 })
 
 test('a "yes" in the moment in which a task asks for something is not meant for that', () => {

@@ -7,7 +7,7 @@ import { pushToAll } from '../../windows/push.ts'
 import { isGoAhead, rowToApprove } from '../conversation/go-ahead.ts'
 import { destinationOf, stillGoesTo } from '../skills/destination.ts'
 import type { HeldCall } from '../turn.ts'
-import { withoutGoAhead } from './card.ts'
+import { closedCard } from './card.ts'
 import { isSameAction } from './superseded.ts'
 
 const LONGEST_WAIT_MS = 15 * 60_000
@@ -68,6 +68,7 @@ export function takeHeldCalls(rows: readonly BotMessage[], isYes = false): Decis
   }
   // If the question was answered meanwhile, its action may have been done, although the user wrote before they saw that.
   const isUnanswered = meant === rowToApprove(rows.slice(0, -1))
+  void closeCards(seen, asked, isApproved)
   const approved: HeldCall[] = []
   const expired: HeldCall[] = []
   for (const question of asked) {
@@ -84,16 +85,24 @@ export function takeHeldCalls(rows: readonly BotMessage[], isYes = false): Decis
   }
 }
 
-/** Has the cards of these calls say that nothing came of them. Those from before the last start are found by their rows. */
-async function closeCards(seen: readonly BotMessage[], asked: readonly Question[]): Promise<void> {
+/**
+ * Has the cards of these calls say what came of them: they no longer wait, also if the user is asked again below. Those from before
+ * the last start are found by their rows.
+ */
+async function closeCards(
+  seen: readonly BotMessage[],
+  asked: readonly Question[],
+  isApproved = (_: Question) => false,
+): Promise<void> {
   const lastWords = seen.findLast(({ role }) => role === 'user')?.ts ?? 0
-  const callsOf = ({ ts }: BotMessage) => asked.find(({ askedAt }) => askedAt === ts)?.calls
-  const cards = seen.filter((row) => callsOf(row) || (row.asksGoAhead && row.ts > lastWords))
+  const questionIn = ({ ts }: BotMessage) => asked.find(({ askedAt }) => askedAt === ts)
+  const cards = seen.filter((row) => questionIn(row) || (row.asksGoAhead && row.ts > lastWords))
   if (cards.length === 0) return
   const chat = await conversation()
   for (const row of cards) {
-    const calls = callsOf(row)?.map(({ call }) => call)
-    const content = withoutGoAhead(row.content, calls)
+    const question = questionIn(row)
+    const calls = question?.calls.map(({ call }) => call)
+    const content = closedCard(row.content, calls, question && isApproved(question))
     chat.change(row, { content })
     pushToAll('bot:edited', { ts: row.ts, content })
   }

@@ -84,6 +84,23 @@ test('a page that was saved in the chat is changed in place, and nothing that th
   expect(readData('wiki/work/wiki/pilot-plan.md')).toContain('Old.')
 })
 
+test('a changed page under another title is recognised, and the user can have both', async () => {
+  const content = 'The van leaves at 6:30. Tom brings the gateway, Mei the housings.'
+  await call('save_to_knowledge', { title: 'Pilot plan', content })
+  const changed = { title: 'New plan for the pilot', content: content.replace('6:30', '7:00') }
+  expect((await call('save_to_knowledge', changed)).text).toContain(
+    'stands on a page that you have saved, "Pilot plan", default/raw/doc/pilot-plan.md.',
+  )
+  const other = { title: 'Lunch', content: 'Tom brings the soup.' }
+  for (const args of [
+    { ...changed, replaces: 'none' },
+    { title: 'Plan 2026-11-16', content: `${content} Today.` },
+    other,
+  ]) {
+    expect(await call('save_to_knowledge', args)).toMatchObject({ done: true })
+  }
+})
+
 test('a page that may repeat a mail marks the turns that read it', async () => {
   answer(IN_HOUSE, saying({ title: 'Harbour', summary: '', keyPoints: [], tags: [] }))
   for (const readsMail of [false, true]) {

@@ -110,7 +110,7 @@ export const updateMeeting: Tool = {
     if (!text) return didNot('Nothing to write — pass the text.')
     const meeting = await findMeeting(args.id)
     if (!meeting) return didNot(MEETING_NOT_FOUND)
-    if (quotesMail(turn)) markMeetingOfMail(meeting.id)
+    if (quotesMail(turn, text)) markMeetingOfMail(meeting.id)
     switch (trimmed(args.part)) {
       case 'title':
         return rename(meeting, text)

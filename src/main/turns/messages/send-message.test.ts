@@ -285,7 +285,7 @@ test.each([
   ['谢谢', 'gws__run', '✋ Not sent'],
   ['@codex what is new?', 'gws__run', '✋ Not sent'],
   ['Thanks', 'forget_memory', '✋ Not done'],
-  ['Yes, go ahead', 'gws__run', '✋ Needs your OK'],
+  ['Yes, go ahead', 'gws__run', '👍 You said yes'],
 ])('after %j, the card of a call that has waited (%s) says %j', async (next, tool, heading) => {
   const mail = { service: 'gmail', helper: '+send', flags: { to: 'eve@x.example' }, name: 'tea' }
   answer(IN_HOUSE, calling(tool, mail), saying('Shall I?'), saying('Fine.'))
@@ -294,7 +294,7 @@ test.each([
   expect((await conversation()).rows.at(-1)!.content).toMatch(/^✋ Needs your OK/)
   await say(next)
   await idle()
-  const cards = (await conversation()).rows.filter(({ content }) => content.startsWith('✋'))
+  const cards = (await conversation()).rows.filter(({ content }) => /^[✋👍]/u.test(content))
   expect(cards).toMatchObject([{ content: expect.stringMatching(new RegExp(`^${heading}\n`)) }])
 })
 

@@ -3,7 +3,7 @@
 import type { ScheduleSpec } from '../../../../shared/contract/bot-schedules.ts'
 import { isWorkWeek, ordinal, WEEKDAY_NAMES, WEEKDAYS } from '../../../../shared/dates/calendar-words.ts'
 import { dayAndTime } from '../../../../shared/dates/day-labels.ts'
-import { momentOf, timeOfMinutes } from '../../../../shared/dates/days.ts'
+import { dayOf, momentOf, timeOfMinutes } from '../../../../shared/dates/days.ts'
 import { isRecord, text } from '../../../../shared/untrusted.ts'
 
 const FIELDS: Record<string, { type: string; [more: string]: unknown }> = {
@@ -72,7 +72,9 @@ export function withLocalTime(spec: unknown): unknown {
 /** The whole timing of a task, of which the model has given the kind and what changes. */
 export function changedTiming(changes: unknown, before: ScheduleSpec): unknown {
   const spec = withLocalTime(changes)
-  if (!isRecord(spec) || spec.kind === 'once' || before.kind === 'once') return spec
+  if (!isRecord(spec)) return spec
+  if (before.kind === 'once') return spec.kind === 'once' ? onSameDay(spec, before.at) : spec
+  if (spec.kind === 'once') return spec
   const given = Object.fromEntries(Object.entries(spec).filter(([, value]) => value !== null))
   const { hh, mm, ...days } = before
   return {
@@ -81,6 +83,13 @@ export function changedTiming(changes: unknown, before: ScheduleSpec): unknown {
     ...(keepsDays(before, given) && { ...days, firstDay: undefined }),
     ...given,
   }
+}
+
+/** "An hour later" changes the time alone. */
+function onSameDay(spec: Record<string, unknown>, before: number): unknown {
+  const { hh, mm, ...others } = spec
+  const at = momentOf(`${dayOf(before)} ${timeOfMinutes(Number(hh) * 60 + Number(mm ?? 0))}`)
+  return typeof hh === 'number' && !others.at && at ? { ...others, at } : spec
 }
 
 /** The 5th of a month takes the place of its first Friday, and the other way round. */

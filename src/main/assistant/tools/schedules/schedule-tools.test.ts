@@ -207,6 +207,7 @@ test.each([
     'monthly on the last day at 09:00',
   ],
   [{ kind: 'monthly', nth: 2, dow: 5, hh: 9 }, { kind: 'monthly', hh: 8 }, 'monthly, 2nd Friday at 08:00'],
+  [{ kind: 'once', atLocal: '2026-11-18 09:30' }, { kind: 'once', hh: 15 }, 'once at Wed, Nov 18, 15:00'],
 ])('a new timing says only what changes: %j, %j', async (spec, change, result) => {
   await useTool(scheduleTask, { ...brief, spec })
   expect((await useTool(updateScheduledTask, { task: 'brief', spec: change })).text).toContain(`(${result})`)
