@@ -67,8 +67,11 @@ async function wasSaid(text: string, told: Look['told']): Promise<boolean> {
   return said.some((words) => inOneLine(words).includes(inOneLine(text)))
 }
 
+/** Rows without text belong to coding agents. */
 function saidLately(rows: readonly BotMessage[]): BotMessage[] {
-  return rows.filter(({ role, ts }) => role === 'assistant' && Date.now() - ts < REMEMBERED_MS)
+  return rows.filter(
+    ({ role, content, ts }) => role === 'assistant' && content !== '' && Date.now() - ts < REMEMBERED_MS,
+  )
 }
 
 function remembered(rows: readonly BotMessage[]): BotMessage[] {

@@ -2,6 +2,7 @@
 
 import { atLocal, partOfDay, shiftDay } from '../../../shared/dates/days.ts'
 import { localDateStamp } from '../../../shared/text.ts'
+import { conversation } from '../../chat/conversation.ts'
 import { queueOutbox } from '../../chat/outbox.ts'
 import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
@@ -43,16 +44,20 @@ async function deliverAnswers(pending: PendingReview): Promise<boolean> {
   }
   if (!isForced && (isQuietTime || isAway || isCrowded)) return false
   if (isBusy || isTurnRunning) return false
-  const isChecked = mayHaveChanged(pending) && isOnlineQuick()
+  const isChecked = (await mayHaveChanged(pending)) && isOnlineQuick()
   if (isChecked && !(await checkAgain(pending))) return false
   const latest = waitingReview()
   if (latest) queueReview(latest)
   return isChecked
 }
 
-function mayHaveChanged({ message, questions, refreshedAt, reviewedAt }: PendingReview): boolean {
-  const isOld = !refreshedAt && Date.now() - reviewedAt > OLD_MS
-  return isOld && message !== '' && questions.some(({ kind }) => kind === 'follow-up')
+async function mayHaveChanged(pending: PendingReview): Promise<boolean> {
+  const { message, questions, refreshedAt, reviewedAt } = pending
+  if (refreshedAt || message === '' || !questions.some(({ kind }) => kind === 'follow-up')) return false
+  if (Date.now() - reviewedAt > OLD_MS) return true
+  // The user may just have dealt with the matter.
+  const { rows } = await conversation()
+  return rows.some(({ role, ts }) => role === 'user' && ts > reviewedAt)
 }
 
 const partOf = (moment: number) => partOfDay(new Date(moment).getHours())
