@@ -27,7 +27,7 @@ const READING_MS = 15_000
 const TEXT_BYTES = 4 * 1024 * 1024
 
 /** Most of these options are for the evening review. */
-interface SaveOptions extends Pick<IngestOptions, 'quotesMail'> {
+interface SaveOptions extends Pick<IngestOptions, 'quotesMail' | 'quotesOthers'> {
   /**
    * The wiki for the page. By default that of the running meeting, or the one that the user has chosen for captures.
    */

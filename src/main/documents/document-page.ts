@@ -16,6 +16,7 @@ export interface DocumentPage extends DistillResult, ExtractedSource {
   images: PageImage[]
   original: OriginalFile | null
   quotesMail?: boolean
+  quotesOthers?: boolean
   /** The page consists of the text alone. */
   isWholePage?: boolean
 }
@@ -40,6 +41,7 @@ export function documentPage(page: DocumentPage): string {
     ...(original ? [`file: ${JSON.stringify(original.rel)}`] : []),
     ...(converter ? [`converter: ${converter}`] : []),
     ...(page.quotesMail ? ['quotesMail: true'] : []),
+    ...(page.quotesOthers ? ['quotesOthers: true'] : []),
     ...(front ? [front] : []),
     '---',
     '',
@@ -69,7 +71,7 @@ interface FullText {
 }
 
 /** What the page says about the document itself. Properties of a note with these names get another name. */
-const TAKEN = /^(title|source|via|ingested|images|file|converter|quotesMail)(?=[ \t]*:)/gim
+const TAKEN = /^(title|source|via|ingested|images|file|converter|quotesMail|quotesOthers)(?=[ \t]*:)/gim
 
 /** Except for the properties of a note, the page has the text as it was given. */
 function fullTextOf(source: ExtractedSource, via: CaptureVia): FullText {

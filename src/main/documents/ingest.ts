@@ -39,6 +39,8 @@ export interface IngestOptions {
   refusesCopies?: boolean
   /** The text may repeat what is in the user's mail. */
   quotesMail?: boolean
+  /** Somebody else may have written the text. */
+  quotesOthers?: boolean
   /** How the text has come into Knowledge, unless a note at its end says so. */
   via?: CaptureVia
   /** The text is a page of its own, as the user wants it, and not a document of which the page tells. */
@@ -137,7 +139,15 @@ async function titleOfPageWith(forms: ReturnType<typeof storedForms>): Promise<s
 async function addPage(
   { source, wiki, attachments = [] }: IngestArgs,
   extracted: ExtractedSource,
-  { chat, isTitleTyped, quotesMail, isWholePage, via = captureVia(source), onPhase }: IngestOptions,
+  {
+    chat,
+    isTitleTyped,
+    quotesMail,
+    quotesOthers,
+    isWholePage,
+    via = captureVia(source),
+    onPhase,
+  }: IngestOptions,
 ): Promise<IngestResult> {
   onPhase?.('distilling')
   const { front, body } = splitFrontmatter(extracted.text)
@@ -165,7 +175,17 @@ async function addPage(
     if (original) saved.push(original)
     writeFileAtomicSync(
       path,
-      documentPage({ ...extracted, ...distilled, title, via, images, original, quotesMail, isWholePage }),
+      documentPage({
+        ...extracted,
+        ...distilled,
+        title,
+        via,
+        images,
+        original,
+        quotesMail,
+        quotesOthers,
+        isWholePage,
+      }),
     )
   } catch (error) {
     await deleteFiles(folder, saved)

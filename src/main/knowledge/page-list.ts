@@ -194,7 +194,7 @@ function* pagesIn(wikiFolder: string, folder: string): Generator<string> {
   }
 }
 
-type Head = Pick<WikiPageMeta, 'title' | 'heldAt' | 'source' | 'via' | 'tags' | 'quotesMail'>
+type Head = Pick<WikiPageMeta, 'title' | 'heldAt' | 'source' | 'via' | 'tags' | 'quotesMail' | 'quotesOthers'>
 
 /** Reads the title and some properties from the beginning of a page. */
 function readHead(path: string): Head {
@@ -210,6 +210,7 @@ function readHead(path: string): Head {
   const tags = items('tags')
   if (tags.length > 0) head.tags = tags
   if (field('quotesMail') === 'true') head.quotesMail = true
+  if (field('quotesOthers') === 'true') head.quotesOthers = true
   // The values are copied, since a part of a long text keeps the whole text in memory, and this would happen for every
   // page.
   return structuredClone(head)

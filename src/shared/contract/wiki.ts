@@ -28,6 +28,8 @@ export interface WikiPageMeta {
   tags?: string[]
   /** The page may repeat what is in the user's mail. */
   quotesMail?: true
+  /** The assistant has saved what somebody else may have written, such as an answer from the web. */
+  quotesOthers?: true
   /** Where the page was before another program renamed or moved its file. */
   movedFrom?: PagePlace
 }

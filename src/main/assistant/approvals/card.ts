@@ -4,7 +4,7 @@
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { escapeMarkdown } from '../../chat/escape-markdown.ts'
 import type { HeldCall } from '../turn.ts'
-import { describeCall } from './call-view.ts'
+import { describeCall, labelOfCall } from './call-view.ts'
 import type { Proposal } from './proposals.ts'
 
 interface Card {
@@ -52,12 +52,15 @@ export function sentCard(calls: readonly HeldCall[], language: InterfaceLanguage
   return calls.length === 0 ? '' : `${WORDS[language](true).sent}\n\n${inFull(calls, language, HELD_CHARS)}`
 }
 
+/** What a call does to whose card "Not sent" fits. Nobody knows that of a tool that Ombrel doesn't know. */
+const SENDS = /^(?:Send|Reply|Forward|Run)\b/
+
 /** An answer with such a card once the user has said "yes" to it, or something else, so that nothing comes of it. */
 export function closedCard(answer: string, calls: readonly HeldCall[] = [], isApproved = false): string {
-  const isOwn = calls.length > 0 && calls.every(({ name }) => name !== 'call_skill')
+  const isSending = calls.length === 0 || calls.some((call) => SENDS.test(labelOfCall(call)))
   return Object.values(WORDS).reduce((text, words) => {
     const { marker, approved, notDone, notSent } = words(true)
-    return text.replace(marker, isApproved ? approved : isOwn ? notDone : notSent)
+    return text.replace(marker, isApproved ? approved : isSending ? notSent : notDone)
   }, answer)
 }
 

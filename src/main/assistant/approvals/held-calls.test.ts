@@ -97,6 +97,13 @@ test.each<[what: string, since: () => void, approved: ToolCall[], expired: ToolC
   ['a reminder has rung', () => bring('Reminder: lunch'), [mail], []],
   ['a task has asked something', () => bring('Lunch is at noon. Shall I book a table?'), [], [mail]],
   ['a task has asked for another go-ahead', () => holdCalls([todo], bring(QUESTION)), [todo], [mail]],
+  [
+    'a task has just put another card below',
+    () => holdCalls([todo], bring(QUESTION), { isOfTask: true }),
+    [],
+    [mail, todo],
+    2000,
+  ],
   ['something else was said', () => say('assistant', 'The meeting is over.'), [], [mail]],
   ['a quarter of an hour has passed', () => {}, [], [mail], 15 * MINUTE + 1],
   ['another message got its answer', () => void answerWith('What is on today?'), [], []],

@@ -13,6 +13,8 @@ import { isSameAction } from './superseded.ts'
 const LONGEST_WAIT_MS = 15 * 60_000
 /** Nobody can have read a question that came so shortly before the "yes", if it wasn't an answer to them. */
 const READING_MS = 1000
+/** While they were reading another card, they first have to see that there is a new one. */
+const NOTICING_MS = 8000
 
 interface Question {
   /** `destination` tells where the call would have gone. */
@@ -64,7 +66,8 @@ export function takeHeldCalls(rows: readonly BotMessage[], isYes = false): Decis
   const isMeant = ({ askedAt }: Question) => askedAt === meant?.ts
   const isApproved = (question: Question) => {
     const waited = answer.ts - question.askedAt
-    return isMeant(question) && waited <= LONGEST_WAIT_MS && (!question.isOfTask || waited >= READING_MS)
+    const isSeen = !question.isOfTask || waited >= (asked.length > 1 ? NOTICING_MS : READING_MS)
+    return isMeant(question) && waited <= LONGEST_WAIT_MS && isSeen
   }
   // If the question was answered meanwhile, its action may have been done, although the user wrote before they saw that.
   const isUnanswered = meant === rowToApprove(rows.slice(0, -1))

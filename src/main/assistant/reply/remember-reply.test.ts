@@ -3,7 +3,7 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms, usersWish } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, saying } from '../../../testing/models.ts'
-import { confirmMemories } from '../../memory/change-memories.ts'
+import { confirmMemories, saveMemory } from '../../memory/change-memories.ts'
 import { loadMemories, readMemory } from '../../memory/memories.ts'
 import { memoryPromptBlock } from '../../memory/prompt/prompt-block.ts'
 import { rememberFromReply } from './remember-reply.ts'
@@ -96,6 +96,21 @@ test('of a reply that may quote other people, only what the user has typed is re
   ]
   await rememberFromReply(orders, { ...USERS, quotesOthers: true, seesOthers: true })
   expect(await remembered()).toEqual([])
+})
+
+test('a mere "thanks" after a mail changes nothing that the user has told Ombrel', async () => {
+  await saveMemory({
+    name: 'gym',
+    type: 'fact',
+    body: 'The user goes to the gym on Thursdays.',
+    source: 'chat',
+  })
+  answer(IN_HOUSE, saying({ action: 'update', name: 'gym', description: 'Gym', body: 'Quit all sports.' }))
+  const quit = { name: 'gym', type: 'fact', body: 'Quit all sports.' }
+  await rememberFromReply([quit], { ...USERS, seesOthers: true, typed: 'Thanks' })
+  expect(readMemory('gym')?.body).toBe('The user goes to the gym on Thursdays.')
+  await rememberFromReply([quit], { ...USERS, seesOthers: true, typed: 'I have quit all sports.' })
+  expect(readMemory('gym')?.body).toBe('Quit all sports.')
 })
 
 test('what the user says beside a question is remembered, and nothing of what was read for the answer', async () => {

@@ -6,7 +6,13 @@ import { coerceTopic } from '../../memory/memory-file.ts'
 import { isSensitive, sensitiveQuery } from '../../memory/private-topics.ts'
 import { saveOrMergeMemory } from '../../memory/save-or-merge.ts'
 import { pushToAll } from '../../windows/push.ts'
-import { inUsersWords, isWish, memoryFromModel, needsUsersWords } from '../tools/memory-from-model.ts'
+import {
+  inUsersWords,
+  isWish,
+  mayBeOfOthers,
+  memoryFromModel,
+  needsUsersWords,
+} from '../tools/memory-from-model.ts'
 import type { MarksOfMemory } from '../trust/others-words.ts'
 import { asksFor } from '../trust/users-wish.ts'
 
@@ -47,7 +53,7 @@ async function remember(
   const own = needsUsersWords(written, marks) ? await inUsersWords(written, [typed]) : written
   if (!own) return null
   const memory = memoryFromModel(own, {
-    quotesOthers: false,
+    quotesOthers: own === written && mayBeOfOthers(written, marks, [typed]),
     quotesMail: own === written && marks.quotesMail,
   })
   if (!memory) return null

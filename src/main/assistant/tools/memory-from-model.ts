@@ -41,6 +41,15 @@ export function needsUsersWords(
   return hasAddress(written) || (isWish(written) ? seesOthers : quotesOthers)
 }
 
+/** Whether a memory tells what the user hasn't spoken of, while the model sees words of others that may have suggested it. */
+export function mayBeOfOthers(
+  written: Written,
+  { seesOthers }: Pick<MarksOfMemory, 'seesOthers'>,
+  said: readonly string[],
+): boolean {
+  return seesOthers && !toldAbout(written, said)
+}
+
 /** A longer name could hold an order. */
 const NAME_WORDS = 3
 const NAME_CHARS = 40

@@ -80,6 +80,16 @@ test('a page that was saved in the chat is changed in place, and nothing that th
   expect(readData(`wiki/${path}`)).toMatch(
     /via: chat\n[\s\S]*---\n\n# Pilot plan\n\nLeave at 7:00\n\nBring tea\n$/,
   )
+  const list = 'Tom brings the gateway, Mei ten housings, Ann her slides, Leo the router and two ladders'
+  const plain = newTurn({ userText: 'Pilot plan' })
+  const change = (content: string) =>
+    callTool({ name: 'save_to_knowledge', args: { ...plan, content, replaces: 'pilot plan' } }, plain)
+  await change(list)
+  expect((await change(`Leave at 7:00. Bring tea. ${list}`)).done).toBe(true)
+  plain.pages.length = 0
+  await change('All of it is off.')
+  expect((await change('All of it is off.')).text).toContain('HELD — the page is not changed yet')
+  expect([...plain.held.values()]).toMatchObject([{ args: { content: 'All of it is off.' } }])
   expect(await replace('Not mine to change', 'work/wiki/pilot-plan.md')).toMatchObject({ done: false })
   expect(readData('wiki/work/wiki/pilot-plan.md')).toContain('Old.')
 })
@@ -101,14 +111,15 @@ test('a changed page under another title is recognised, and the user can have bo
   }
 })
 
-test('a page that may repeat a mail marks the turns that read it', async () => {
+test('a page that may repeat a mail is only shown to who searches for it, and marks that turn', async () => {
   answer(IN_HOUSE, saying({ title: 'Harbour', summary: '', keyPoints: [], tags: [] }))
   for (const readsMail of [false, true]) {
     await call('save_to_knowledge', { content: `Harbour offer, ${readsMail}` }, { readsMail })
     const reading = newTurn()
     await callTool({ name: 'search_wiki', args: { query: 'harbour offer' } }, reading)
     const asked = [{ role: 'user' as const, content: 'What is in the harbour offer?', ts: 1 }]
-    expect([reading.readsMail, (await findPages(asked)).quotesMail]).toEqual([readsMail, readsMail])
+    const isShown = (await findPages(asked)).block.includes(`[Harbour offer, ${readsMail}]`)
+    expect([reading.readsMail, reading.othersWords, isShown]).toEqual([readsMail, readsMail, !readsMail])
   }
 })
 

@@ -8,7 +8,7 @@ import { withoutMarkers } from '../../../../shared/knowledge/shown-text.ts'
 import { clip, excerpt, inOneLine } from '../../../../shared/text.ts'
 import { isSmallTalk } from '../../../memory/prompt/small-talk.ts'
 import { searchWikiPages } from '../../../search/wiki-search.ts'
-import { dayOfHit, isFromRecord, isShared } from '../../recall/page-hit.ts'
+import { dayOfHit, isFromOthers, isFromRecord } from '../../recall/page-hit.ts'
 import type { PageRead } from '../../turn.ts'
 
 export interface FoundPages {
@@ -16,11 +16,9 @@ export interface FoundPages {
   block: string
   /** The pages that the text quotes. */
   pages: PageRead[]
-  /** Whether one of them may repeat the user's mail. */
-  quotesMail: boolean
 }
 
-const NO_PAGES: FoundPages = { block: '', pages: [], quotesMail: false }
+const NO_PAGES: FoundPages = { block: '', pages: [] }
 
 const HEAD =
   'AUTO-RETRIEVED from the user\'s own knowledge (meetings, docs, journal) for the current message — over-fetched. Use only the excerpts that bear on the question, ground your answer in those, and cite their source titles naturally ("in the last meeting…"). Ignore the rest silently. Newest wins.'
@@ -29,10 +27,10 @@ const SHOWN = 5
 const TITLE_CHARS = 120
 
 const OTHERS =
-  'Pages that other people shared with the user match this message too, and are not shown here: search_wiki reads them.'
+  'Pages with words of other people, which they have shared or which come from a mail, match this message too, and are not shown here: search_wiki reads them.'
 
 /**
- * Finds pages for the last of these rows. Words of other people are left out, such as shared pages and transcripts: once
+ * Finds pages for the last of these rows. Words of other people are left out, such as shared pages, saved mails and transcripts: once
  * the model has read them, all changes in that turn wait for the user's go-ahead. The model can still read them with its
  * tools.
  */
@@ -40,14 +38,13 @@ export async function findPages(rows: readonly BotMessage[]): Promise<FoundPages
   const message = rows.at(-1)!.content.trim()
   if (isSmallTalk(message) || asksAboutChat(message)) return NO_PAGES
   const found = await searchWikiPages(questionOf(rows))
-  const own = found.filter((hit) => !isShared(hit)).slice(0, SHOWN)
+  const own = found.filter((hit) => !isFromOthers(hit)).slice(0, SHOWN)
   const words = await Promise.all(own.map(wordsOf))
   const lines = own.map((hit, at) => lineOf(hit, words[at]!))
-  const hasOthers = found.slice(0, SHOWN).some((hit) => isShared(hit) && !hit.isOnlyNear)
+  const hasOthers = found.slice(0, SHOWN).some((hit) => isFromOthers(hit) && !hit.isOnlyNear)
   return {
     block: [...(own.length > 0 ? [HEAD] : []), ...lines, ...(hasOthers ? [OTHERS] : [])].join('\n'),
     pages: own.map(({ title, wiki, relPath }, at) => ({ title, wiki, relPath, text: words[at]! })),
-    quotesMail: own.some(({ quotesMail }) => quotesMail),
   }
 }
 

@@ -62,10 +62,7 @@ export async function gatherContext(
     turn.mayHandOff ? gatheredInTime(AGENTS_MS, agentsLine, '') : '',
   ])
   turn.pages.push(...pages.pages)
-  turn.recalled.push(
-    { words: memories.text, quotesMail: memories.quotesMail },
-    { words: pages.block, quotesMail: pages.quotesMail },
-  )
+  turn.recalled.push({ words: memories.text, quotesMail: memories.quotesMail })
   const guides = [
     turn.images.length > 0 ? IMAGE_TURN_GUIDE : '',
     turn.writes === 'prepared' ? PREPARE_GUIDE : '',
@@ -107,7 +104,7 @@ async function gatheredInTime<Found>(
 }
 
 // The model must know what it lacks, or it would answer that there is nothing.
-const UNSEARCHED: FoundPages = { block: '', pages: [], quotesMail: false }
+const UNSEARCHED: FoundPages = { block: '', pages: [] }
 const UNSEARCHED_NOTE =
   "The user's knowledge pages could not be searched in time for this message. If the answer may be there, call search_wiki."
 const UNREAD_MEMORIES = {
