@@ -65,7 +65,7 @@ export async function entityNames(): Promise<string[]> {
 }
 
 /** Tags that tell the kind of a page, and not what it is about. */
-const KIND_TAGS = ['journal', 'snap', 'person', 'project', 'company']
+const KIND_TAGS = ['journal', 'meeting', 'shared', 'snap', 'person', 'project', 'company']
 
 function topicsOf({ section, relPath, title, tags = [] }: WikiPageMeta): string[] {
   const topics = tags.filter((tag) => !KIND_TAGS.includes(tag))
