@@ -88,6 +88,8 @@ export interface CallOnCard {
   /** What the call does, and with what: "Add a to-do: Call Ann". */
   title: Labelled
   details?: Labelled[]
+  /** What the call is called where it goes: a plain title may not tell all that it does. */
+  route?: string
   /** Arguments that are shown as they are, under the names that `approvals/field-names.ts` has for them. */
   fields?: Args
 }

@@ -1,7 +1,7 @@
 // Describes to the user what a call will do, before they approve it.
 
 import { COLON, type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
-import type { CallOnCard } from '../tool.ts'
+import type { CallOnCard, Labelled } from '../tool.ts'
 import { writingToolNamed } from '../tools/tools.ts'
 import type { HeldCall, ToolCall } from '../turn.ts'
 import { fieldLines, shown, shownInOneLine } from './call-fields.ts'
@@ -16,14 +16,25 @@ export interface CallView {
 
 const TITLE_CHARS = 200
 
-/** `room` is the number of characters that are shown of each value. */
-export function describeCall(call: HeldCall, language: InterfaceLanguage, room?: number): CallView {
-  const { title, details = [], fields = {} } = onCard(call, language)
+export interface Look {
+  /** The number of characters that are shown of each value. */
+  room?: number
+  /** Nobody has to decide about the call any more. */
+  isDone?: boolean
+}
+
+export function describeCall(
+  call: HeldCall,
+  language: InterfaceLanguage,
+  { room, isDone = false }: Look = {},
+): CallView {
+  const { title, details = [], route, fields = {} } = onCard(call, language)
+  const way: Labelled[] = route && !isDone ? [[{ en: 'Call', zh: '操作' }, route]] : []
   const labelled = (label: Texts, words: string) => label[language] + (words && COLON[language] + words)
   const [titleLabel, titleWords] = title
   const heading = shownInOneLine(titleWords, room ?? TITLE_CHARS)
   const lines = [
-    ...details.map(([label, words]) => {
+    ...[...way, ...details].map(([label, words]) => {
       const { text, hidden } = shown(words, room)
       return { text: text && labelled(label, text), hidden }
     }),

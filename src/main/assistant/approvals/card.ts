@@ -4,7 +4,7 @@
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { escapeMarkdown } from '../../chat/escape-markdown.ts'
 import type { HeldCall } from '../turn.ts'
-import { describeCall, labelOfCall } from './call-view.ts'
+import { describeCall, type Look, labelOfCall } from './call-view.ts'
 import type { Proposal } from './proposals.ts'
 
 interface Card {
@@ -35,7 +35,7 @@ const HELD_CHARS = 40_000
 
 /** Whether the card can show the whole call. Otherwise the call can't be approved. */
 export function fitsHeldCard(call: HeldCall): boolean {
-  return !describeCall(call, 'en', HELD_CHARS).isClipped
+  return !describeCall(call, 'en', { room: HELD_CHARS }).isClipped
 }
 
 /**
@@ -44,12 +44,14 @@ export function fitsHeldCard(call: HeldCall): boolean {
  */
 export function heldCard(calls: readonly HeldCall[], language: InterfaceLanguage): string {
   const { marker } = WORDS[language](true)
-  return `${marker}\n\n${inFull(calls, language, HELD_CHARS)}`
+  return `${marker}\n\n${inFull(calls, language, { room: HELD_CHARS })}`
 }
 
 /** The card above an answer whose turn has sent something to others without asking. It shows what they got, whole. */
 export function sentCard(calls: readonly HeldCall[], language: InterfaceLanguage): string {
-  return calls.length === 0 ? '' : `${WORDS[language](true).sent}\n\n${inFull(calls, language, HELD_CHARS)}`
+  return calls.length === 0
+    ? ''
+    : `${WORDS[language](true).sent}\n\n${inFull(calls, language, { room: HELD_CHARS, isDone: true })}`
 }
 
 /** What a call does to whose card "Not sent" fits. Nobody knows that of a tool that Ombrel doesn't know. */
@@ -64,9 +66,9 @@ export function closedCard(answer: string, calls: readonly HeldCall[] = [], isAp
   }, answer)
 }
 
-function inFull(calls: readonly HeldCall[], language: InterfaceLanguage, room?: number): string {
+function inFull(calls: readonly HeldCall[], language: InterfaceLanguage, look?: Look): string {
   const actions = calls.map((call, at) => {
-    const { title, lines } = describeCall(call, language, room)
+    const { title, lines } = describeCall(call, language, look)
     const number = calls.length === 1 ? '' : `${at + 1}\\. `
     return [`${number}**${escapeMarkdown(title)}**`, quoted(lines)].filter(Boolean).join('\n')
   })

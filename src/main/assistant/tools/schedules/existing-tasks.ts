@@ -75,7 +75,7 @@ export const runScheduledTask: Tool = {
     }
     runScheduleNow(task.id)
     return did(
-      `Started "${nameNow(task)}" (one extra run; its schedule is unchanged)${workerOf(task)}.${await readinessOf(task)} It starts as soon as this reply is finished and its result arrives as a separate message — tell the user it has started, and do not carry out the task yourself.`,
+      `Started "${nameNow(task)}" (one extra run; its schedule is unchanged)${workerOf(task)}.${await readinessOf(task)} It starts as soon as this reply is finished and its result, if there is anything to tell, arrives as a separate message — tell the user it has started, and do not carry out the task yourself.`,
     )
   },
 }
