@@ -98,12 +98,15 @@ test('a changed page under another title is recognised, and the user can have bo
   const content = 'The van leaves at 6:30. Tom brings the gateway, Mei the housings.'
   await call('save_to_knowledge', { title: 'Pilot plan', content })
   const changed = { title: 'New plan for the pilot', content: content.replace('6:30', '7:00') }
-  expect((await call('save_to_knowledge', changed)).text).toContain(
-    'stands on a page that you have saved, "Pilot plan", default/raw/doc/pilot-plan.md.',
-  )
+  const turn = newTurn()
+  const save = (args: object) => callTool({ name: 'save_to_knowledge', args: { ...args } }, turn)
+  expect((await save(changed)).text).toContain('stands on a page that you have saved, "Pilot plan".')
+  usersWish.asks = true
+  const replaced = await save({ ...changed, replaces: 'default/raw/doc/pilot-plan.md' })
+  expect(replaced.text).toBe('Changed the page "Pilot plan", default/raw/doc/pilot-plan.md.')
   const other = { title: 'Lunch', content: 'Tom brings the soup.' }
   for (const args of [
-    { ...changed, replaces: 'none' },
+    { title: 'Old plan', content, replaces: 'none' },
     { title: 'Plan 2026-11-16', content: `${content} Today.` },
     other,
   ]) {

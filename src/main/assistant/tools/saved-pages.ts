@@ -1,0 +1,122 @@
+// The pages that the assistant has saved in the chat. It may change these, and no others.
+
+import type { PagePlace, WikiPageMeta } from '../../../shared/contract/wiki.ts'
+import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
+import { lowerCase } from '../../../shared/text.ts'
+import { likenessOf, terms } from '../../../shared/words/terms.ts'
+import { theOneCalled } from '../../../shared/words/the-one-called.ts'
+import { changePage } from '../../knowledge/change-pages.ts'
+import { changeFront, withProperty } from '../../knowledge/edit-front-matter.ts'
+import { listWikiPages } from '../../knowledge/page-list.ts'
+import { readWikiPage } from '../../knowledge/pages.ts'
+import { did, didNot, type ToolResult } from '../tool.ts'
+import { type Marks, markStored, marksOfMemory, quotesMail } from '../trust/others-words.ts'
+import type { Turn } from '../turn.ts'
+
+export const pathOf = ({ wiki, relPath }: PagePlace) => `${wiki}/${relPath}`
+export const isSavedInChat = ({ via }: WikiPageMeta) => via === 'chat'
+
+export async function findSavedPage(wanted: string): Promise<WikiPageMeta | null> {
+  const pages = (await listWikiPages()).filter(isSavedInChat)
+  const nameOf = ({ title }: WikiPageMeta) => title
+  return pages.find((page) => pathOf(page) === wanted) ?? theOneCalled(wanted, pages, { nameOf })
+}
+
+/** A page with a change in it has this share of its words in common with what it was. */
+const MOSTLY_THE_SAME = 0.6
+
+/** The page that says mostly the same as a text. The model may give a changed page another title. */
+export async function savedPageLike(given: string): Promise<WikiPageMeta | null> {
+  const words = new Set(terms(given))
+  let nearest: WikiPageMeta | null = null
+  let most = MOSTLY_THE_SAME
+  for (const page of (await listWikiPages()).filter(isSavedInChat)) {
+    const likeness = likenessOf(words, new Set(terms(await bodyOf(page))))
+    if (likeness >= most) [nearest, most] = [page, likeness]
+  }
+  return nearest
+}
+
+const bodyOf = async ({ wiki, relPath }: PagePlace) =>
+  splitFrontmatter((await readWikiPage(wiki, relPath)).content).body
+
+/** Shows the model what a page says now, so that it can change it. */
+export async function showPage(page: WikiPageMeta, turn: Turn): Promise<string> {
+  const { title, wiki, relPath } = page
+  const text = await bodyOf(page)
+  turn.pages.push({ title, wiki, relPath, text })
+  markStored(turn, [page])
+  return `The page says now:\n${text.trim()}`
+}
+
+/** A change that leaves out most of a page waits until the user has seen it. */
+export async function asksToCut(
+  wanted: string,
+  text: string,
+  turn: Turn,
+): Promise<{ about: string; text: string } | null> {
+  const page = await findSavedPage(wanted)
+  const read = page && turn.pages.findLast((one) => pathOf(one) === pathOf(page))
+  return read && losesMost(read.text, text) ? { about: `the page ${pathOf(page)}`, text: HELD } : null
+}
+
+const HELD =
+  'HELD — the page is not changed yet, since most of what it says would be gone. If that was not asked for, call this again with the whole text and the change in it. Otherwise say in one sentence what goes: the user sees the new text on a card above your reply. End your reply with the line ">>> Yes, go ahead" (in a Chinese conversation: ">>> 好的，改吧") so they can approve with one tap.'
+
+/** Of a shorter page, hardly anything can be lost. */
+const SHORT_PAGE = 10
+const LEAST_KEPT = 0.4
+
+function losesMost(before: string, after: string): boolean {
+  const [old, kept] = [new Set(terms(before)), new Set(terms(after))]
+  const left = [...old].filter((term) => kept.has(term)).length
+  return old.size > SHORT_PAGE && left < old.size * LEAST_KEPT
+}
+
+/**
+ * The model may no longer see the page that it has saved, and the user may have changed it. So it gets the present text first, unless
+ * the user has approved the new one.
+ */
+export async function replacePage(wanted: string, text: string, turn: Turn): Promise<ToolResult> {
+  const page = await findSavedPage(wanted)
+  if (!page) {
+    return didNot(
+      `No page that you have saved is called "${wanted}", or more than one. The user's other pages are theirs to edit: tell them what to change.`,
+    )
+  }
+  const { wiki, relPath, title } = page
+  const body = await bodyOf(page)
+  const isRead = turn.pages.some((read) => pathOf(read) === pathOf(page) && read.text === body)
+  if (!isRead && !turn.copyOf) {
+    const shown = await showPage(page, turn)
+    return didNot(
+      `Not changed yet, so that nothing gets lost. ${shown}\n\nCall this again with that text, whole, and the change in it.`,
+    )
+  }
+  const pictures = (body.match(PICTURE) ?? []).filter((picture) => !text.includes(picture))
+  const parts = [`# ${title}`, pictures.join('\n'), withoutTitle(text, title)]
+  const marks = Object.entries(marksOfPage(text, turn)).flatMap(([mark, isSet]) => (isSet ? mark : []))
+  const change = (stored: string) => {
+    const marked = changeFront(stored, (front) =>
+      marks.reduce((before, mark) => withProperty(before, mark, 'true'), front),
+    )
+    return `${splitFrontmatter(marked).head}\n${parts.filter(Boolean).join('\n\n')}\n`
+  }
+  changePage({ wiki, relPath, change })
+  return did(`Changed the page "${title}", ${pathOf(page)}.`)
+}
+
+const PICTURE = /^!\[[^\]\n]*\]\(assets\/[^)\n]*\)$/gm
+
+/** The title stands above the text anyway. */
+export function withoutTitle(text: string, title: string): string {
+  const [first = '', ...rest] = text.split('\n')
+  return lowerCase(first.replace(/^# +/, '# ')) === `# ${lowerCase(title)}` ? rest.join('\n').trim() : text
+}
+
+/** What the user has attached is theirs to keep, like a file that they import. */
+export function marksOfPage(text: string, turn: Turn): Marks {
+  const hasAttached = turn.images.length + turn.files.length > 0
+  const { quotesOthers } = marksOfMemory(text, hasAttached ? { ...turn, othersWords: false } : turn)
+  return { quotesOthers, quotesMail: quotesMail(turn, text) }
+}
