@@ -66,14 +66,23 @@ function makeReadable(words: string): Readable {
   }
 }
 
+const ID = /^(?:(?:message|event|file)[-_]?)?u?id$/i
+
+export interface Lines {
+  language: InterfaceLanguage
+  room?: number
+  /** Other lines say what the ids stand for. */
+  isExplained?: boolean
+}
+
 /** One line for each field that has a value. */
 export function fieldLines(
   args: Record<string, unknown>,
-  language: InterfaceLanguage,
-  room?: number,
+  { language, room, isExplained = false }: Lines,
 ): Shown[] {
   const fields = Object.entries(args).flatMap(([name, value]) => fieldsIn(value, name))
-  return fields.map(({ name, value, isEncoded }, at) => {
+  const shownFields = isExplained ? fields.filter(({ name }) => !ID.test(tidy(name))) : fields
+  return shownFields.map(({ name, value, isEncoded }, at) => {
     if (at >= MOST_FIELDS) return { text: '', hidden: name.length + value.length }
     const label = nameOfField(tidy(name), language)
     const [shownName, shownValue] = [shownInOneLine(label, NAME_CHARS), shown(value, room)]

@@ -347,7 +347,6 @@ test('a Chinese card names the fields in Chinese', () => {
     '操作：Google 服务 · gmail · +reply',
     '收件人：ann@acme.example',
     '主题：Pilot',
-    '消息 ID：18c',
     '正文：Hi',
   ])
   const event = toGoogle({ start: { dateTime: '9:00' }, attendees: [{ email: 'ann@acme.example' }] })

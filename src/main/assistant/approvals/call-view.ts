@@ -1,10 +1,10 @@
 // Describes to the user what a call will do, before they approve it.
 
 import { COLON, type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
-import type { CallOnCard, Labelled } from '../tool.ts'
+import type { Args, CallOnCard, Labelled } from '../tool.ts'
 import { writingToolNamed } from '../tools/tools.ts'
-import type { HeldCall, ToolCall } from '../turn.ts'
-import { fieldLines, shown, shownInOneLine } from './call-fields.ts'
+import type { HeldCall } from '../turn.ts'
+import { fieldLines, type Lines, type Shown, shown, shownInOneLine } from './call-fields.ts'
 
 export interface CallView {
   title: string
@@ -38,8 +38,7 @@ export function describeCall(
       const { text, hidden } = shown(words, room)
       return { text: text && labelled(label, text), hidden }
     }),
-    ...fieldLines(behindIn(call), language, room),
-    ...fieldLines(fields, language, room),
+    ...linesOf(call, fields, { language, room }),
   ]
   const hidden = lines.reduce((sum, line) => sum + line.hidden, heading.hidden)
   const rest = textIn(language, {
@@ -53,18 +52,23 @@ export function describeCall(
   }
 }
 
-function behindIn({ behind = {} }: HeldCall): Record<string, string> {
-  return Object.fromEntries(Object.entries(behind).filter(([, words]) => words))
+/** What the ids among the arguments stand for, and then the other arguments. */
+function linesOf({ behind = {} }: HeldCall, fields: Args, look: Lines): Shown[] {
+  const explained = Object.entries(behind).filter(([, words]) => words)
+  return [
+    ...fieldLines(Object.fromEntries(explained), look),
+    ...fieldLines(fields, { ...look, isExplained: explained.length > 0 }),
+  ]
 }
 
 const NAME_CHARS = 60
 
 /** A short name for a call, such as "Call Ann" or "Send an email (to: ann@acme.example)". */
-export function nameOfCall(call: ToolCall, language: InterfaceLanguage): string {
+export function nameOfCall(call: HeldCall, language: InterfaceLanguage): string {
   const { title, fields = {} } = onCard(call, language)
   const [label, words] = title
   const name = words || label[language]
-  const [field] = fieldLines(fields, language)
+  const [field] = linesOf(call, fields, { language })
   return shownInOneLine(field ? `${name} (${field.text})` : name, NAME_CHARS).text
 }
 
