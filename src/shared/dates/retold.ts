@@ -189,6 +189,9 @@ const WHICH: [word: RegExp, words: string[]][] = [
 /** "Next week" is "this week" once it has begun, and "the week of Oct 5" when that is long over. */
 function periodNow(phrase: TimePhrase, found: DayInText, now: Date): string {
   const { words } = found
+  // "Send the offer last week" would say that it was sent.
+  const isMissed = phrase.to! < dayOf(now.getTime()) && !/\blast\b|上/i.test(words)
+  if (isMissed) return periodNamed(phrase, found, now)
   const forms = WHICH.flatMap(([word, others]) =>
     word.test(words) ? others.map((other) => words.replace(word, other)) : [],
   )
@@ -215,7 +218,8 @@ function periodNamed(phrase: TimePhrase, found: DayInText, now: Date): string {
 function chinesePeriod({ from, said }: TimePhrase, words: string, now: Date): string {
   const first = new Date(atLocal(from!))
   if (said.week !== undefined) {
-    return `${shortDateIn('zh', first.getTime())}那${said.weekend ? '个周末' : '周'}`
+    const [week, weekend] = words.includes('週') ? ['週', '個週末'] : ['周', '个周末']
+    return `${shortDateIn('zh', first.getTime())}那${said.weekend ? weekend : week}`
   }
   const isYear = said.months === undefined
   const year = isYear || first.getFullYear() !== now.getFullYear() ? `${first.getFullYear()}年` : ''
