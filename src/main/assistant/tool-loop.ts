@@ -25,6 +25,9 @@ const LEAKED =
 const SILENT =
   'Your previous reply came back empty and was discarded. Answer the user now in one or two plain sentences (if an action is still needed, call the tool through the function-calling interface first, then confirm).'
 
+const SILENT_UNASKED =
+  ' If there is nothing to tell the user, reply with exactly the one word that was named for that.'
+
 /** Returns the final reply of the model. It may contain no text for the user, and has none if agents take over. */
 export async function askWithTools(prompt: readonly ChatMessage[], turn: Turn): Promise<string> {
   // New messages are only added at the end: the server has cached the beginning and answers faster when it stays the
@@ -52,7 +55,7 @@ export async function askWithTools(prompt: readonly ChatMessage[], turn: Turn): 
       silences++
       console.warn('[bot] the reply has no words: the model is asked again')
       mayThink &&= !isLast && !reply.mayHaveRunOut
-      messages.push(contextMessage(SILENT))
+      messages.push(contextMessage(turn.occasion === 'message' ? SILENT : SILENT + SILENT_UNASKED))
     }
   }
 }

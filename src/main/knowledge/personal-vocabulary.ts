@@ -68,7 +68,8 @@ export async function entityNames(): Promise<string[]> {
 const KIND_TAGS = ['journal', 'meeting', 'shared', 'snap', 'person', 'project', 'company']
 
 function topicsOf({ section, relPath, title, tags = [] }: WikiPageMeta): string[] {
-  const topics = tags.filter((tag) => !KIND_TAGS.includes(tag))
+  // A tag in small letters doesn't tell how a name is spelt.
+  const topics = tags.filter((tag) => !KIND_TAGS.includes(tag) && !/^[a-z\d\s-]+$/.test(tag))
   const isTopic = section === 'wiki' && !/^wiki\/(?:people|projects)\//.test(relPath)
   return isTopic ? [...topics, title] : topics
 }

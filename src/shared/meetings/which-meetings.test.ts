@@ -49,6 +49,9 @@ test.each([
   ['the last two meetings', ['Pricing sync', 'Design review']],
   ['前三次会说了什么', ['Pricing sync', 'Design review', '产品周会']],
   ['上次产品会定了什么', '产品周会'],
+  ['会上说了什么', 'Pricing sync'],
+  ['周会上最后怎么定的？', '产品周会'],
+  ['给 Tom 发邮件，说今天的设计评审我会晚到十分钟', undefined],
   [
     'what did we decide in the meeting on September 1?',
     'no meeting was recorded on the days asked about: September 1',

@@ -148,7 +148,8 @@ function oneMeant(
   if (meant) return these([meant], [narrowedBy, ...meant.why].filter(Boolean).join(', '))
 
   const ofLastDay = pool.filter(({ meeting }) => now - startTime(meeting) <= DAY_MS)
-  if (!narrowedBy && names.length === 0 && best.score <= 1.5 && ofLastDay.length === 1) {
+  const isAnyMeeting = names.length === 0 && topicOf(spokenOf).size === 0
+  if (!narrowedBy && isAnyMeeting && best.score <= 1.5 && ofLastDay.length === 1) {
     return these(ofLastDay, 'the only meeting of the last day')
   }
   const likely = fits.filter(({ score }) => score >= Math.max(1, best.score - 2))

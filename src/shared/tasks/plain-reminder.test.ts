@@ -14,6 +14,7 @@ test.each([
 
 test.each([
   ['Call Lena about the gate', 'Call Lena', 'Call Lena', 'Call Lena about the gate'],
+  ["Look at Ann's Greenfield slides", 'Ann slides', 'Ann slides', null],
   ['Ring Ann on 555 1234', 'Call Ann', 'Call Ann', 'Call Ann — Ring Ann on 555 1234'],
   [`Water ${'all '.repeat(30)}plants`, `Water ${'all '.repeat(30)}plants`.slice(0, 80), null, null],
 ])(

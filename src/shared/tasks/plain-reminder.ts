@@ -4,6 +4,7 @@
 import type { Schedule } from '../contract/bot-schedules.ts'
 import { retold } from '../dates/retold.ts'
 import { excerpt } from '../text.ts'
+import { terms } from '../words/terms.ts'
 
 const OPENING = 'Remind me: '
 
@@ -55,6 +56,9 @@ export function taskNameNow(task: Pick<Schedule, 'title' | 'instruction' | 'spec
 /** What a reminder shows: its words, after the title if they don't contain it. */
 export function reminderText({ title, instruction }: Pick<Schedule, 'title' | 'instruction'>): string {
   const words = wordsToSay(instruction) ?? ''
-  if (words.toLowerCase().includes(title.toLowerCase())) return words
+  const said = new Set(terms(words))
+  // The title may be cut off in the middle of a word.
+  const isSaid = words.includes(title) || terms(title).every((term) => said.has(term))
+  if (isSaid && words) return words
   return words ? `${title} — ${words}` : title
 }

@@ -2,6 +2,7 @@
 
 import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
 import type { OpenAction } from '../../../shared/contract/meetings.ts'
+import { hasChinese } from '../../../shared/words/language-of-text.ts'
 import { mentions } from '../../../shared/words/terms.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
 import { cancelReminders, comingReminders } from '../../followups/cancel-reminders.ts'
@@ -30,7 +31,17 @@ export function findReminder(words: string): Schedule | null {
 export function withoutReminders(done: readonly string[], turn: Turn): string {
   const cancelled = cancelReminders(done)
   markStored(turn, cancelled)
-  return cancelled
-    .map((task) => ` Cancelled its reminder "${nameNow(task)}" (${describeSpec(task.spec)}).`)
-    .join('')
+  const told = cancelled.map((task) => ` Cancelled its reminder ${named(task)}.`)
+  // Whether a matter in Chinese is the same as one in English, only the model can tell.
+  const isForeign = (task: Schedule) =>
+    done.some((matter) => hasChinese(matter) !== hasChinese(nameNow(task)))
+  const others = comingReminders().filter(isForeign).slice(0, MOST_OTHERS)
+  markStored(turn, others)
+  if (others.length > 0) {
+    told.push(` Still set: ${others.map(named).join(', ')}. If one is about the same matter, cancel it, too.`)
+  }
+  return told.join('')
 }
+
+const MOST_OTHERS = 5
+const named = (task: Schedule) => `"${nameNow(task)}" (${describeSpec(task.spec)})`

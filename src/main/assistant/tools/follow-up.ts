@@ -126,7 +126,7 @@ function addLoop({ what, kind, who, due, again }: Args, turn: Turn): ToolResult 
     key: `chat:${today}`,
     label: `what you told Ombrel on ${shortDate(now)}`,
     at: now,
-    ...(quotesMail(turn) && { quotesMail: true as const }),
+    ...(quotesMail(turn, matter) && { quotesMail: true as const }),
   }
   // If the user hasn't spoken of the matter, another date for it may come from a mail, or from anything else that was read.
   const isHearsay = quotesOthers(turn) && (turn.othersWords || !isMentioned(matter, turn))

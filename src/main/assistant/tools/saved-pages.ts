@@ -2,7 +2,7 @@
 
 import type { PagePlace, WikiPageMeta } from '../../../shared/contract/wiki.ts'
 import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
-import { lowerCase } from '../../../shared/text.ts'
+import { excerpt, lowerCase } from '../../../shared/text.ts'
 import { likenessOf, terms } from '../../../shared/words/terms.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
 import { changePage } from '../../knowledge/change-pages.ts'
@@ -103,7 +103,24 @@ export async function replacePage(wanted: string, text: string, turn: Turn): Pro
     return `${splitFrontmatter(marked).head}\n${parts.filter(Boolean).join('\n\n')}\n`
   }
   changePage({ wiki, relPath, change })
-  return did(`Changed the page "${title}", ${pathOf(page)}.`)
+  const gone = linesGone(body, text, title)
+  const lost = gone
+    ? ` It no longer says:\n${gone}\nIf a part of that still holds, call this again with it in the text.`
+    : ''
+  return did(`Changed the page "${title}", ${pathOf(page)}.${lost}`)
+}
+
+const GONE_CHARS = 1500
+
+/** The lines of the old text that the new one doesn't have. A hurried model leaves out more than the user wanted. */
+function linesGone(before: string, after: string, title: string): string {
+  const kept = new Set(terms(after))
+  const isGone = (line: string) => {
+    const words = terms(line)
+    return words.filter((word) => kept.has(word)).length < words.length / 2 && !line.match(PICTURE)
+  }
+  const gone = withoutTitle(before.trim(), title).split('\n').filter(isGone)
+  return excerpt(gone.join('\n'), 0, GONE_CHARS)
 }
 
 const PICTURE = /^!\[[^\]\n]*\]\(assets\/[^)\n]*\)$/gm

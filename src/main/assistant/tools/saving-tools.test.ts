@@ -85,7 +85,7 @@ test('a page that was saved in the chat is changed in place, and nothing that th
   const change = (content: string) =>
     callTool({ name: 'save_to_knowledge', args: { ...plan, content, replaces: 'pilot plan' } }, plain)
   await change(list)
-  expect((await change(`Leave at 7:00. Bring tea. ${list}`)).done).toBe(true)
+  expect((await change(`Leave at 7:00. ${list}`)).text).toMatch(/ It no longer says:\nBring tea\nIf a part/)
   plain.pages.length = 0
   await change('All of it is off.')
   expect((await change('All of it is off.')).text).toContain('HELD — the page is not changed yet')

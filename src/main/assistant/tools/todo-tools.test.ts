@@ -62,6 +62,12 @@ test('what is done is ticked off wherever it stands, and its reminder doesn’t 
   expect(await textOf(completeTodo, { todo: 'stretch' })).toMatch(/^Ticked off "Stretch" ✓ Cancelled/)
   expect(await useTool(completeTodo, { todo: 'Leo' })).toMatchObject({ done: false })
   expect(listSchedules()).toMatchObject([{ title: 'Send the invoice' }])
+
+  // Only the model can tell whether this is the same.
+  await useTool(addTodoTool, { text: '寄发票' })
+  expect(await textOf(completeTodo, { todo: '寄发票' })).toMatch(
+    /^Ticked off "寄发票" ✓ Still set: "Send the invoice" \(once at [^)]+\)\. If one is about the same/,
+  )
 })
 
 test('on the next day, a to-do for "tomorrow" is listed as one for today, and found by either word', async () => {

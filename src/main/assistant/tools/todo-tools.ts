@@ -42,7 +42,7 @@ export const addTodoTool: Tool = {
   run(args, turn) {
     const todo = addTodo(trimmed(args.text), {
       quotesOthers: quotesOthers(turn),
-      quotesMail: quotesMail(turn),
+      quotesMail: quotesMail(turn, trimmed(args.text)),
     })
     return did(`Pinned to the Home pad: "${todo.text}"${dueSuffix(todo)} (id: ${todo.id})`)
   },
@@ -57,7 +57,7 @@ function markTodos(todos: readonly Todo[], turn: Turn): void {
 }
 
 const NO_SUCH_TODO =
-  'Nothing open matches that, or more than one thing does: give more of its words, or the id from list_todos. If the user may mean one of several, ask which.'
+  'Nothing open matches that, or more than one thing does: give more of its words, as they stand under "Open commitments" or in read_meeting, or the id from list_todos. If the user may mean one of several, ask which.'
 
 /** The open thing that the user has done. */
 async function findOpen(words: string): Promise<{ name: string; close: (turn: Turn) => void } | null> {

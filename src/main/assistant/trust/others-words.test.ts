@@ -21,14 +21,15 @@ test.each([
 })
 
 test('after a mail, what is stored is marked if it repeats the mail, or is so short that it can in other words', () => {
-  const turn = newTurn({ recalled: [{ words: MAIL, quotesOthers: true, quotesMail: true }] })
+  const recalled = [{ words: MAIL, quotesOthers: true, quotesMail: true }]
+  const turn = newTurn({ recalled, userText: 'Remind me to water the plants' })
   const recipe =
     'Peel four potatoes, cut them into thin slices, fry them slowly in olive oil with two onions. Beat six eggs with salt, add everything, turn the tortilla once, let it rest, serve it cold with bread.'
-  expect([recipe, `${recipe} ${MAIL}`, 'Notes for Eve'].map((stored) => quotesMail(turn, stored))).toEqual([
-    false,
-    true,
-    true,
-  ])
+  expect(
+    [recipe, `${recipe} ${MAIL}`, 'Notes for Eve', 'Water the plants'].map((stored) =>
+      quotesMail(turn, stored),
+    ),
+  ).toEqual([false, true, true, false])
 })
 
 test('in a chat in two languages, what may translate a mail marks no further answers', () => {

@@ -4,6 +4,7 @@ import { counted } from '../../../shared/counts.ts'
 import { shortDateIn } from '../../../shared/dates/day-labels.ts'
 import { atLocal, partOfDay } from '../../../shared/dates/days.ts'
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
+import { likenessOf, terms } from '../../../shared/words/terms.ts'
 import { takeChips } from '../../chat/chips.ts'
 import { escapeMarkdown } from '../../chat/escape-markdown.ts'
 import type { CarriedReview, PendingReview, SavedPage } from '../heartbeat-state.ts'
@@ -81,10 +82,17 @@ export function morningMessage(pending: PendingReview): MorningMessage {
   }
 }
 
+/** Two next steps with this share of common words are the same. */
+const SAME_STEP = 0.5
+
 /** The next steps that the answers offer and then, if there is room, those that were noted with the questions. */
 function chipsOf({ message, questions }: PendingReview): string[] {
-  const noted = questions.flatMap(({ refresh }) => (refresh ? takeChips(`>>> ${refresh}`).chips : []))
-  return [...new Set([...takeChips(message).chips, ...noted])].slice(0, MOST_CHIPS)
+  const chips = [...takeChips(message).chips]
+  for (const chip of questions.flatMap(({ refresh }) => takeChips(`>>> ${refresh}`).chips)) {
+    const words = new Set(terms(chip))
+    if (!chips.some((other) => likenessOf(words, new Set(terms(other))) >= SAME_STEP)) chips.push(chip)
+  }
+  return chips.slice(0, MOST_CHIPS)
 }
 
 function hasTwo({ questions }: PendingReview, body: string): boolean {

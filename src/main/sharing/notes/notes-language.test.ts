@@ -14,6 +14,14 @@ test.each([
   // The recording was set to a language that was not spoken.
   [{ language: 'en', summary: '客户希望月底上线，其他仓库两周后再定。'.repeat(8) }, 'zh'],
   [
+    {
+      language: 'en',
+      summary:
+        '## Key Discussion Points\n\n- **Greenfield**：Ann Keller 和 Sara de Vries 确认辣椒温室没有网络。\n\n## Decisions\n\n- Tom Okafor 带 gateway 和 router。',
+    },
+    'zh',
+  ],
+  [
     { language: 'zh', summary: 'The customer wants to start in May, and we agreed to that. '.repeat(5) },
     'en',
   ],

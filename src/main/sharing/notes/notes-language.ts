@@ -25,6 +25,9 @@ export function notesLanguage(
   const { dominant } = dominantLanguage(own)
   if (!summaryLanguage && (dominant === 'en' || dominant === 'zh')) return dominant
   const [code = ''] = (summaryLanguage || language).split('+')
+  // Many names and terms can leave less than most of a Chinese text in Chinese.
+  const isChinese = countHan(own) >= ENOUGH_CHINESE && languageOfText(own) === 'zh'
+  if (!summaryLanguage && isChinese && baseLanguage(code) === 'en') return 'zh'
   if (languageOfCode(code) === 'zh') return 'zh'
   if (LANGS.includes(baseLanguage(code))) return baseLanguage(code)
   const excerpt = `${title} ${own.slice(0, EXCERPT_CHARS)}`

@@ -105,7 +105,7 @@ function blockFor({ kind, meetings, why }: MeantMeetings, language: InterfaceLan
   return [
     `MEETING REFERENCE — AMBIGUOUS (${why}): the user refers to a meeting that could be any of:`,
     ...meetings.map((meeting, at) => `[${at + 1}] ${described(meeting, language)}`),
-    `Do NOT answer the question yet. Ask which one in ONE short sentence and offer each candidate as a ">>> " button whose label is exactly the title followed by " — " and ${date} (no other buttons). Once they pick, answer in full. ${UNLESS}`,
+    `Do NOT answer the question yet, unless their words already say which one. Ask which one in ONE short sentence and offer each candidate as a ">>> " button whose label is exactly the title followed by " — " and ${date} (no other buttons). Once they pick, answer in full. ${UNLESS}`,
   ].join('\n')
 }
 

@@ -51,6 +51,10 @@ interface Chosen {
   workspaceId?: string | null
 }
 
+/** Whether coding agents may get the task by this choice, and not only Ombrel itself. */
+export const choosesAgent = (chosen: Chosen) =>
+  Object.keys(chosen).length > 0 && !(chosen.runner === 'ombrel' && chosen.workspaceId === undefined)
+
 /**
  * Returns what the arguments choose, or the problem with them as a text for the model. `task` is the one that changes. If the
  * assistant did it until now, a folder means that agents do it from now on, since only they can work in one.
