@@ -53,11 +53,19 @@ const TOPIC_CHARS = 1000
 /** What a message is about, besides its days. */
 export const topicAsked = (message: string) => topicOf(withoutDays(excerpt(message, 0, TOPIC_CHARS)))
 
+/** Kinds of meetings, since a title may be in another language than the question. */
+const KINDS: [RegExp, string][] = [
+  [/\b1:1s?\b|一对一/gi, ' one-on-one '],
+  [/周例?会|例会/g, ' weekly '],
+  [/[晨站]会/g, ' standup '],
+  [/面试/g, ' interview '],
+  [/评审/g, ' review '],
+]
+
 export function topicOf(text: string): Set<string> {
+  const named = KINDS.reduce((words, [kind, name]) => words.replace(kind, name), text)
   // "Stand-ups" is the same as "standup".
-  const words = terms(text.replace(/\b1:1s?\b/g, 'one-on-one')).map((term) =>
-    term.replaceAll('-', '').replace(/s$/, ''),
-  )
+  const words = terms(named).map((term) => term.replaceAll('-', '').replace(/s$/, ''))
   return new Set(words.filter((term) => !NO_TOPIC.has(term)))
 }
 

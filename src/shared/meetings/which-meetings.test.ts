@@ -62,6 +62,11 @@ test.each([
   expect(asked(message)).toEqual(meant)
 })
 
+test('a kind of meeting may be called by its name in another language', () => {
+  const meetings = [meeting('Weekly product sync', 30), meeting('与工厂的周会', 100), meeting('Budget', 5)]
+  expect(asked('周会上电池的事怎么定的？', meetings)).toEqual(['?', 'Weekly product sync', '与工厂的周会'])
+})
+
 test("last week's meetings are all of that week", () => {
   const titles = ['Budget', 'Launch', 'Hiring', 'Support']
   const meetings = titles.map((title, at) => meeting(title, 24 * (7 + at)))

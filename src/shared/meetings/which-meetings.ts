@@ -152,7 +152,8 @@ function oneMeant(
   if (!narrowedBy && isAnyMeeting && best.score <= 1.5 && ofLastDay.length === 1) {
     return these(ofLastDay, 'the only meeting of the last day')
   }
-  const likely = fits.filter(({ score }) => score >= Math.max(1, best.score - 2))
+  const titled = !days && calledSo.length > 1 ? fits.filter((fit) => calledSo.includes(fit)) : fits
+  const likely = titled.filter(({ score }) => score >= Math.max(1, best.score - 2))
   if (likely.length > 1) return oneOf(likely, 'several recent meetings fit')
   return oneOf(pool, narrowedBy ? `several are from ${narrowedBy}` : 'no date, name or topic narrows it')
 }
