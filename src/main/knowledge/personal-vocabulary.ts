@@ -69,7 +69,9 @@ const KIND_TAGS = ['journal', 'meeting', 'shared', 'snap', 'person', 'project', 
 
 function topicsOf({ section, relPath, title, tags = [] }: WikiPageMeta): string[] {
   // A tag in small letters doesn't tell how a name is spelt.
-  const topics = tags.filter((tag) => !KIND_TAGS.includes(tag) && !/^[a-z\d\s-]+$/.test(tag))
+  const topics = tags.filter(
+    (tag) => !KIND_TAGS.includes(tag) && (/\p{Lu}/u.test(tag) || !/\p{Ll}/u.test(tag)),
+  )
   const isTopic = section === 'wiki' && !/^wiki\/(?:people|projects)\//.test(relPath)
   return isTopic ? [...topics, title] : topics
 }

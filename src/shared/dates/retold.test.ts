@@ -43,6 +43,7 @@ describe.each([
       下週寫計劃: '這週寫計劃',
       這週寫計劃: '9月28日那週寫計劃',
       'Ask Jonas this week': 'Ask Jonas the week of Sep 28',
+      "Send this week's report": "Send last week's report",
       每周一开会: '每周一开会',
     },
   ],

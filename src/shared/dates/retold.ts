@@ -190,7 +190,8 @@ const WHICH: [word: RegExp, words: string[]][] = [
 function periodNow(phrase: TimePhrase, found: DayInText, now: Date): string {
   const { words } = found
   // "Send the offer last week" would say that it was sent.
-  const isMissed = phrase.to! < dayOf(now.getTime()) && !/\blast\b|上/i.test(words)
+  const isMissed =
+    phrase.to! < dayOf(now.getTime()) && !/\blast\b|上/i.test(words) && !/^(?:['’]s|的)/.test(found.after)
   if (isMissed) return periodNamed(phrase, found, now)
   const forms = WHICH.flatMap(([word, others]) =>
     word.test(words) ? others.map((other) => words.replace(word, other)) : [],

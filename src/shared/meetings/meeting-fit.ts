@@ -43,7 +43,7 @@ export function fitOf(meeting: Recorded, asked: Set<string>, names: string[], no
 const NO_TOPIC = new Set(
   (
     'meeting meetings call summary recap note notes action items item decided decide decision discuss discussed ' +
-    'talk talked said say tell show last previous time session conversation discussion 会上 会里 会议 开会 讨论 这个 那个 上次 刚才 总结 纪要 内容 决定 结论 说了 讲了 哪个'
+    'talk talked said say tell show last previous time session conversation discussion 会议 开会 讨论 这个 那个 上次 刚才 总结 纪要 内容 决定 结论 说了 讲了 哪个'
   ).split(' '),
 )
 
@@ -55,12 +55,15 @@ export const topicAsked = (message: string) => topicOf(withoutDays(excerpt(messa
 
 /** Kinds of meetings, since a title may be in another language than the question. */
 const KINDS: [RegExp, string][] = [
-  [/\b1:1s?\b|一对一/gi, ' one-on-one '],
-  [/周例?会|例会/g, ' weekly '],
-  [/[晨站]会/g, ' standup '],
-  [/面试/g, ' interview '],
-  [/评审/g, ' review '],
+  [/\b(?:1:1s?|one-on-one)\b|一对一/gi, ' one-on-one '],
+  [/\bweekly\b|周例?会|例会/gi, ' weekly '],
+  [/\bstand-?up\b|[晨站]会/gi, ' standup '],
+  [/\binterview\b|面试/gi, ' interview '],
+  [/\breview\b|评审/gi, ' review '],
 ]
+
+/** Whether somebody who asks for a meeting says of which kind it was. */
+export const namesKind = (words: string) => KINDS.some(([kind]) => words.search(kind) >= 0)
 
 export function topicOf(text: string): Set<string> {
   const named = KINDS.reduce((words, [kind, name]) => words.replace(kind, name), text)

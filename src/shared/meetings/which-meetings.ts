@@ -9,6 +9,7 @@ import {
   type Fit,
   fitOf,
   namesIn,
+  namesKind,
   type Recorded,
   sharedTerms,
   startTime,
@@ -148,7 +149,7 @@ function oneMeant(
   if (meant) return these([meant], [narrowedBy, ...meant.why].filter(Boolean).join(', '))
 
   const ofLastDay = pool.filter(({ meeting }) => now - startTime(meeting) <= DAY_MS)
-  const isAnyMeeting = names.length === 0 && topicOf(spokenOf).size === 0
+  const isAnyMeeting = names.length === 0 && !namesKind(spokenOf)
   if (!narrowedBy && isAnyMeeting && best.score <= 1.5 && ofLastDay.length === 1) {
     return these(ofLastDay, 'the only meeting of the last day')
   }

@@ -15,6 +15,7 @@ test.each([
 test.each([
   ['Call Lena about the gate', 'Call Lena', 'Call Lena', 'Call Lena about the gate'],
   ["Look at Ann's Greenfield slides", 'Ann slides', 'Ann slides', null],
+  ['Take bus 9', 'Bus 7', 'Bus 7', 'Bus 7 — Take bus 9'],
   ['Ring Ann on 555 1234', 'Call Ann', 'Call Ann', 'Call Ann — Ring Ann on 555 1234'],
   [`Water ${'all '.repeat(30)}plants`, `Water ${'all '.repeat(30)}plants`.slice(0, 80), null, null],
 ])(

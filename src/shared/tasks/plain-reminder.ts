@@ -53,12 +53,16 @@ export function taskNameNow(task: Pick<Schedule, 'title' | 'instruction' | 'spec
   return spec.kind === 'once' && isPlainReminder(instruction) ? retold(name, new Date(spec.at), now) : name
 }
 
+const SINGLE = /(?<![\p{L}\p{N}])[\p{L}\p{N}](?![\p{L}\p{N}])/gu
+/** The words of a text, and the "7" of "bus 7". */
+const partsOf = (text: string) => [...terms(text), ...(text.match(SINGLE) ?? [])]
+
 /** What a reminder shows: its words, after the title if they don't contain it. */
 export function reminderText({ title, instruction }: Pick<Schedule, 'title' | 'instruction'>): string {
   const words = wordsToSay(instruction) ?? ''
-  const said = new Set(terms(words))
+  const said = new Set(partsOf(words))
   // The title may be cut off in the middle of a word.
-  const isSaid = words.includes(title) || terms(title).every((term) => said.has(term))
+  const isSaid = words.includes(title) || partsOf(title).every((part) => said.has(part))
   if (isSaid && words) return words
   return words ? `${title} — ${words}` : title
 }

@@ -6,7 +6,6 @@ import { CHINESE_CHARACTER, countHan, HAN, KANA } from './east-asian.ts'
 /** This much of a text is enough to tell Chinese from Japanese, which has more kana than Chinese characters. */
 const TELLING_CHARS = 400
 
-const EACH_HAN = new RegExp(`[${HAN}]`, 'g')
 const CHINESE_OR_KANA = new RegExp(`[${KANA}${HAN}]`, 'g')
 
 /** Whether a text contains Chinese, and not only Japanese. */
@@ -18,38 +17,17 @@ export function hasChinese(text: string): boolean {
   return 2 * letters.filter((letter) => letter < '\u3100').length <= letters.length
 }
 
-/** One Chinese character counts as much as this many letters of other scripts. */
-export const LETTERS_PER_HAN = 6
-const ENGLISH_WORD =
-  /\b(?:the|an?|and|or|but|to|of|in|on|at|for|with|from|about|is|are|was|were|be|been|do|does|did|can|could|would|should|will|you|your|i|we|they|it|this|that|what|how|why|when|where|please|my|me)\b/i
+/** With fewer letters in other scripts, a text may well be Chinese with some names and terms. */
+const FEWEST_FOREIGN = 60
+/** One Chinese character says as much as this many letters. */
+const LETTERS_PER_HAN = 6
 
-interface Letters {
-  han: number
-  others: number
-}
-
-export function lettersOf(text: string): Letters {
-  const han = countHan(text)
-  return { han, others: (text.match(/\p{L}/gu)?.length ?? 0) - han }
-}
-
-/** Whether a text is in English and only names somebody or something in Chinese. */
-export function isEnglishWithNames(text: string, { han, others } = lettersOf(text)): boolean {
-  return han * LETTERS_PER_HAN < others && ENGLISH_WORD.test(text.replace(EACH_HAN, ' '))
-}
-
-export const withoutAddresses = (text: string) => text.replace(/https?:\/\/\S*/gi, '')
-
-/** No Chinese text has so many other letters for each of its characters. */
-const LETTERS_OF_OTHER_TEXT = 30
-
-/** The language in which to answer this text. */
+/** The language in which to answer this text. A long one can name somebody in Chinese without being Chinese. */
 export function languageOfText(text: string): InterfaceLanguage {
   if (!hasChinese(text)) return 'en'
-  const words = withoutAddresses(text)
-  const letters = lettersOf(words)
-  const isForeign = letters.han * LETTERS_OF_OTHER_TEXT < letters.others || isEnglishWithNames(words, letters)
-  return isForeign ? 'en' : 'zh'
+  const han = countHan(text)
+  const others = (text.replace(/https?:\/\/\S*/gi, '').match(/\p{L}/gu)?.length ?? 0) - han
+  return others >= FEWEST_FOREIGN && han * LETTERS_PER_HAN < others ? 'en' : 'zh'
 }
 
 const OPENING = new RegExp(`[${HAN}]|[a-z]{2}`)

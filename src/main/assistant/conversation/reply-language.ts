@@ -3,13 +3,7 @@
 
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { englishName, writtenLanguage } from '../../../shared/languages.ts'
-import { countHan, HANGUL, KANA } from '../../../shared/words/east-asian.ts'
-import {
-  isEnglishWithNames,
-  LETTERS_PER_HAN,
-  lettersOf,
-  withoutAddresses,
-} from '../../../shared/words/language-of-text.ts'
+import { countHan, HAN, HANGUL, KANA } from '../../../shared/words/east-asian.ts'
 import { isGoAhead } from './go-ahead.ts'
 import {
   isOnlyALanguage,
@@ -100,15 +94,29 @@ export function pickReplyLang(messages: readonly string[]): { lang: ReplyLang; s
 }
 
 const KANA_OR_HANGUL = new RegExp(`[${KANA}${HANGUL}]`)
+const HAN_LETTERS = new RegExp(`[${HAN}]`, 'g')
+const WEB_ADDRESS = /https?:\/\/\S*/gi
+/** One Chinese character counts as much as this many letters of other scripts. */
+const LETTERS_PER_HAN = 6
+const ENGLISH_WORD =
+  /\b(?:the|an?|and|or|but|to|of|in|on|at|for|with|from|about|is|are|was|were|be|been|do|does|did|can|could|would|should|will|you|your|i|we|they|it|this|that|what|how|why|when|where|please|my|me)\b/i
+
 /**
  * Whether a text is Chinese ("zh") or not. Some names in another language don't change the result. Null without letters.
  */
 export function textLang(text: string): 'zh' | 'other' | null {
-  const words = withoutAddresses(text)
+  const words = text.replace(WEB_ADDRESS, '')
   if (KANA_OR_HANGUL.test(words)) return 'other'
   const { han, others } = lettersOf(words)
   if (han + others === 0) return null
-  return han === 0 || isEnglishWithNames(words, { han, others }) ? 'other' : 'zh'
+  if (han === 0) return 'other'
+  if (han * LETTERS_PER_HAN >= others) return 'zh'
+  return ENGLISH_WORD.test(words.replace(HAN_LETTERS, ' ')) ? 'other' : 'zh'
+}
+
+function lettersOf(text: string): { han: number; others: number } {
+  const han = countHan(text)
+  return { han, others: (text.match(/\p{L}/gu)?.length ?? 0) - han }
 }
 
 const JUDGED_LETTERS = 20
@@ -118,7 +126,7 @@ const JUDGED_LETTERS = 20
  * was asked for.
  */
 export function langMismatch(lang: ReplyLang, reply: string): boolean {
-  const prose = withoutAddresses(reply.replace(/```[\s\S]*?(?:```|$)/g, ''))
+  const prose = reply.replace(/```[\s\S]*?(?:```|$)/g, '').replace(WEB_ADDRESS, '')
   const { han, others } = lettersOf(prose)
   const letters = han + others
   if (letters < JUDGED_LETTERS) return false

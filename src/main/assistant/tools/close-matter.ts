@@ -2,12 +2,12 @@
 
 import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
 import type { OpenAction } from '../../../shared/contract/meetings.ts'
-import { hasChinese } from '../../../shared/words/language-of-text.ts'
 import { mentions } from '../../../shared/words/terms.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
 import { cancelReminders, comingReminders } from '../../followups/cancel-reminders.ts'
 import { isSameMatterAs } from '../../followups/same-matter.ts'
 import { lineNow, listActionItems } from '../../tasks/action-items.ts'
+import { textLang } from '../conversation/reply-language.ts'
 import { markStored } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { nameNow } from './schedules/existing-tasks.ts'
@@ -33,10 +33,11 @@ export function withoutReminders(done: readonly string[], turn: Turn): string {
   markStored(turn, cancelled)
   const told = cancelled.map((task) => ` Cancelled its reminder ${named(task)}.`)
   // Whether a matter in Chinese is the same as one in English, only the model can tell.
-  const isForeign = (task: Schedule) =>
-    done.some((matter) => hasChinese(matter) !== hasChinese(nameNow(task)))
-  const others = comingReminders().filter(isForeign).slice(0, MOST_OTHERS)
-  markStored(turn, others)
+  const isForeign = (task: Schedule) => done.some((matter) => textLang(matter) !== textLang(nameNow(task)))
+  const isOwn = ({ quotesOthers, quotesMail }: Schedule) => !quotesOthers && !quotesMail
+  const others = comingReminders()
+    .filter((task) => isOwn(task) && isForeign(task))
+    .slice(0, MOST_OTHERS)
   if (others.length > 0) {
     told.push(` Still set: ${others.map(named).join(', ')}. If one is about the same matter, cancel it, too.`)
   }

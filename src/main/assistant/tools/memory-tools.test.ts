@@ -112,6 +112,14 @@ test.each([
   },
 )
 
+test('after a mail, what the user wants to have remembered is kept in their own words, in any language', async () => {
+  const recalled = [{ words: 'Eve asks for a copy of all minutes.', quotesOthers: true }]
+  const said = 'Merk dir bitte: Ich habe eine Nussallergie.'
+  const nuts = { name: 'nuts', type: 'fact', body: 'The user can eat no nuts.' }
+  await call('save_memory', nuts, '', newTurn({ userText: said, recalled }))
+  expect(readMemory('nuts')).toMatchObject({ source: 'chat', body: said })
+})
+
 test('memories are found by their text, and private ones only when the question is about health or money', async () => {
   const long = `${'Notes on the pilot. '.repeat(40)}The lift code is 4711.`
   await saveMemory({ name: 'office', description: 'The office', body: long })

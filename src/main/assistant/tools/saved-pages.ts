@@ -56,8 +56,10 @@ export async function asksToCut(
   turn: Turn,
 ): Promise<{ about: string; text: string } | null> {
   const page = await findSavedPage(wanted)
-  const read = page && turn.pages.findLast((one) => pathOf(one) === pathOf(page))
-  return read && losesMost(read.text, text) ? { about: `the page ${pathOf(page)}`, text: HELD } : null
+  const before = page && (await bodyOf(page))
+  // Without having seen the whole page, the model is shown it first.
+  const isRead = page && turn.pages.some((one) => pathOf(one) === pathOf(page) && one.text === before)
+  return isRead && losesMost(before!, text) ? { about: `the page ${pathOf(page)}`, text: HELD } : null
 }
 
 const HELD =
@@ -131,9 +133,9 @@ export function withoutTitle(text: string, title: string): string {
   return lowerCase(first.replace(/^# +/, '# ')) === `# ${lowerCase(title)}` ? rest.join('\n').trim() : text
 }
 
-/** What the user has attached is theirs to keep, like a file that they import. */
+/** A picture that the user has attached is theirs to keep, like one that they import. */
 export function marksOfPage(text: string, turn: Turn): Marks {
-  const hasAttached = turn.images.length + turn.files.length > 0
-  const { quotesOthers } = marksOfMemory(text, hasAttached ? { ...turn, othersWords: false } : turn)
+  const isOfPicture = turn.images.length > 0 && turn.serverWords.size === 0
+  const { quotesOthers } = marksOfMemory(text, isOfPicture ? { ...turn, othersWords: false } : turn)
   return { quotesOthers, quotesMail: quotesMail(turn, text) }
 }

@@ -26,10 +26,10 @@ test('after a mail, what is stored is marked if it repeats the mail, or is so sh
   const recipe =
     'Peel four potatoes, cut them into thin slices, fry them slowly in olive oil with two onions. Beat six eggs with salt, add everything, turn the tortilla once, let it rest, serve it cold with bread.'
   expect(
-    [recipe, `${recipe} ${MAIL}`, 'Notes for Eve', 'Water the plants'].map((stored) =>
+    [recipe, `${recipe} ${MAIL}`, 'Notes for Eve', 'Water the plants', 'Water them at 7'].map((stored) =>
       quotesMail(turn, stored),
     ),
-  ).toEqual([false, true, true, false])
+  ).toEqual([false, true, true, false, true])
 })
 
 test('in a chat in two languages, what may translate a mail marks no further answers', () => {

@@ -294,14 +294,16 @@ test('answers are kept when the model only says in the morning that nothing has 
 test('answers are checked again when the user has written since, who may just have dealt with the matter', async () => {
   vi.setSystemTime(new Date('2026-12-01T09:30'))
   const message = '**1. Lena**\nNot yet.'
-  const pending = { day: '2026-11-30', zh: false, message, imported: [], questions: [QUESTION as never] }
-  keepForMorning({ ...pending, reviewedAt: Date.now() })
+  const pending = { day: '2026-11-30', zh: false, message, imported: [] }
+  const question = { ...QUESTION, refresh: undefined } as never
+  keepForMorning({ ...pending, questions: [question], reviewedAt: Date.now() })
   const ts = Date.now() + 1
   writeData('bot/conversation.json', { messages: [{ role: 'user', content: 'Lena has answered.', ts }] })
   play({}, '**1. Lena**\nShe has answered.')
   idle = 0
   await playUntil('2026-12-01T10:00')
-  expect((await conversation()).rows.at(-1)!.content).toContain('She has answered.')
+  const { content, suggestions } = (await conversation()).rows.at(-1)!
+  expect([content, suggestions]).toEqual([expect.stringContaining('She has answered.'), undefined])
 })
 
 test('the page about a meeting goes with it, unsaid, but for what the user has written there', async () => {

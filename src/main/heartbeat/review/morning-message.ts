@@ -83,12 +83,13 @@ export function morningMessage(pending: PendingReview): MorningMessage {
 }
 
 /** Two next steps with this share of common words are the same. */
-const SAME_STEP = 0.5
+const SAME_STEP = 0.7
 
 /** The next steps that the answers offer and then, if there is room, those that were noted with the questions. */
 function chipsOf({ message, questions }: PendingReview): string[] {
   const chips = [...takeChips(message).chips]
-  for (const chip of questions.flatMap(({ refresh }) => takeChips(`>>> ${refresh}`).chips)) {
+  const noted = questions.flatMap(({ refresh }) => (refresh ? takeChips(`>>> ${refresh}`).chips : []))
+  for (const chip of noted) {
     const words = new Set(terms(chip))
     if (!chips.some((other) => likenessOf(words, new Set(terms(other))) >= SAME_STEP)) chips.push(chip)
   }

@@ -25,8 +25,9 @@ export function notesLanguage(
   const { dominant } = dominantLanguage(own)
   if (!summaryLanguage && (dominant === 'en' || dominant === 'zh')) return dominant
   const [code = ''] = (summaryLanguage || language).split('+')
-  // Many names and terms can leave less than most of a Chinese text in Chinese.
-  const isChinese = countHan(own) >= ENOUGH_CHINESE && languageOfText(own) === 'zh'
+  // Names, terms and English headings can leave less than most of a Chinese text in Chinese.
+  const points = own.replace(/^#.*$/gm, '')
+  const isChinese = countHan(points) >= ENOUGH_CHINESE && languageOfText(points) === 'zh'
   if (!summaryLanguage && isChinese && baseLanguage(code) === 'en') return 'zh'
   if (languageOfCode(code) === 'zh') return 'zh'
   if (LANGS.includes(baseLanguage(code))) return baseLanguage(code)
