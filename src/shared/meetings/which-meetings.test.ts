@@ -67,6 +67,8 @@ test.each([
 test('a kind of meeting may be called by its name in another language', () => {
   const meetings = [meeting('Weekly product sync', 30), meeting('与工厂的周会', 100), meeting('Budget', 5)]
   expect(asked('周会上电池的事怎么定的？', meetings)).toEqual(['?', 'Weekly product sync', '与工厂的周会'])
+  const series = [200, 368, 536].map((hoursAgo) => meeting('Weekly product sync', hoursAgo))
+  expect(asked('周会上电池的事怎么定的？', [...meetings, ...series])).toBeUndefined()
 })
 
 test("last week's meetings are all of that week", () => {

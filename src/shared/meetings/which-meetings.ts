@@ -124,7 +124,7 @@ function allMeant({ message, spokenOf, days, running }: Asked, newestFirst: Fit[
 function oneMeant(
   { message, spokenOf, days, names, running, now }: Asked,
   newestFirst: Fit[],
-): MeantMeetings {
+): MeantMeetings | null {
   const isJustNow = !days && saysJustNow(message)
   const justNow = newestFirst.filter(({ meeting }) => isJustNow && now - startTime(meeting) <= JUST_NOW_MS)
   const narrowedBy = days?.hint ?? (justNow.length > 0 ? 'the last few hours' : '')
@@ -154,6 +154,8 @@ function oneMeant(
     return these(ofLastDay, 'the only meeting of the last day')
   }
   const titled = !days && calledSo.length > 1 ? fits.filter((fit) => calledSo.includes(fit)) : fits
+  // Of a long series, the one that is meant may not even be among those offered.
+  if (titled !== fits && titled.length > MOST_OFFERED) return null
   const likely = titled.filter(({ score }) => score >= Math.max(1, best.score - 2))
   if (likely.length > 1) return oneOf(likely, 'several recent meetings fit')
   return oneOf(pool, narrowedBy ? `several are from ${narrowedBy}` : 'no date, name or topic narrows it')
