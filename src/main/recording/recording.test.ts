@@ -56,6 +56,7 @@ async function openOmbrel() {
     ...(await import('../meetings/rename-speaker.ts')),
     ...(await import('../summaries/catch-up.ts')),
     ...(await import('../knowledge/vocabulary.ts')),
+    ...(await import('../chat/conversation.ts')),
     ...(await import('../windows/live-window.ts')),
     ...(await import('../windows/banner-window.ts')),
     ...(await import('./offers/offered-starts.ts')),
@@ -657,6 +658,13 @@ test.each([
   await later(1500)
   await vi.waitFor(() => expect(pending()).toEqual([id]))
   expect(ombrel.notices()).toEqual(end.notice ? [expect.stringContaining(end.notice)] : [])
+  if (end.byOurAssistant) {
+    // The user has asked for the end in the chat, and waits for the summary there.
+    await vi.waitFor(async () => {
+      vi.advanceTimersByTime(1500)
+      expect((await ombrel.conversation()).rows).toMatchObject([{ meetingId: id }])
+    })
+  }
   // A recording that ended for silence has a card, which offers to go on, and needs no notification.
   const isSilent = end.reason.startsWith('auto_silence')
   expect(ombrel.getBannerPayload().kind).toBe(isSilent ? 'ended' : 'meeting')

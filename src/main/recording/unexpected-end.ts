@@ -18,6 +18,7 @@ import {
 } from '../meetings/meeting-folders.ts'
 import { getActiveSession, isListed } from '../service/active-session.ts'
 import { clearSummaryPending } from '../summaries/pending.ts'
+import { postMeetingWrapUp } from '../summaries/wrap-up-card.ts'
 import { healthOf, updateHealthRecord } from './health-watch.ts'
 import { type Recording, recorder } from './recorder.ts'
 import { tellAboutRecording } from './recording-notices.ts'
@@ -51,6 +52,8 @@ export async function explainEnd(recording: Recording, knownReason?: 'daemon_los
   // A user who was told that the local service is away hears of that as the reason for the end, too.
   else recordFailure(recording, reason || (healthOf(recording).record.daemonLost ? 'daemon_lost' : ''))
   queueSummary(id)
+  // Who has asked for the end in the chat waits for the summary there.
+  if (recording.isEndedByAssistant) void postMeetingWrapUp(id, { staysHere: true })
 }
 
 /**
