@@ -43,6 +43,7 @@ test.each([
   // Not today's.
   ["What did we decide in Saturday's meeting?", ['?', 'Design review', '产品周会']],
   ["yesterday's design review", 'Design review'],
+  ['The notes of the pricing call say Thursday, but it was on Tuesday', 'Pricing sync'],
   ["What was said in today's design meeting?", ['?', 'Design review', 'Pricing sync']],
   ['What did we decide yesterday?', ['Design review', '产品周会']],
   ["Sum up yesterday's calls", ['Design review', '产品周会']],

@@ -83,8 +83,14 @@ export function whichMeetings(
   // "What did Lena say yesterday?" doesn't mean "1:1 with Lena" if that was on Monday.
   const isCalledSo = titleTest(asked.spokenOf, names)
   const calledSo = fits.filter(isCalledSo)
+  const isElsewhen = days !== null && !fromThen.some(isCalledSo)
+  // "The notes of the 1:1 say Friday" speaks of the one that has just ended.
+  const [latest] = calledSo
+  if (isElsewhen && latest && now - startTime(latest.meeting) <= JUST_NOW_MS) {
+    return these([latest], 'it has just taken place')
+  }
   if (days && fromThen.length === 0) return noneFrom(days, fits, isCalledSo)
-  if (days && calledSo.length > 0 && !fromThen.some(isCalledSo)) {
+  if (isElsewhen && latest) {
     // It was on another day, or has another title.
     return oneOf([...calledSo.slice(0, 2), ...fromThen], `no meeting with this title is from ${days.hint}`)
   }

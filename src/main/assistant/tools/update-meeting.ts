@@ -38,6 +38,11 @@ const ON_CARD = {
     { en: 'Replace the summary of a meeting', zh: '替换会议纪要' },
     { en: 'New summary', zh: '新纪要' },
   ],
+  // What is left out stays, so this must not read like a whole summary.
+  lists: [
+    { en: 'Change a list in the minutes of a meeting', zh: '修改会议纪要里的列表' },
+    { en: 'New list', zh: '新列表' },
+  ],
   section: [
     { en: 'Replace a part of the notes of a meeting', zh: '替换会议笔记的一部分' },
     { en: 'New text', zh: '新内容' },
@@ -49,9 +54,8 @@ const ON_CARD = {
 } satisfies Record<string, [Texts, Texts]>
 
 function onCard({ args }: HeldCall): CallOnCard {
-  const [id, part] = [trimmed(args.id), trimmed(args.part)]
-  const [what, label] =
-    ON_CARD[part === 'title' || part === 'summary' ? part : rewritesSection(args) ? 'section' : 'notes']
+  const id = trimmed(args.id)
+  const [what, label] = ON_CARD[changedPart(args)]
   const title = isSafeId(id) ? readSession(folderForId(id))?.title : ''
   return {
     title: [what, title || id],
@@ -60,6 +64,12 @@ function onCard({ args }: HeldCall): CallOnCard {
       [label, markdownOnCard(stripMoments(trimmed(args.text)))],
     ],
   }
+}
+
+function changedPart(args: Args): keyof typeof ON_CARD {
+  const part = trimmed(args.part)
+  if (part === 'summary') return minutesIn(trimmed(args.text)).summary ? 'summary' : 'lists'
+  return part === 'title' ? 'title' : rewritesSection(args) ? 'section' : 'notes'
 }
 
 export const updateMeeting: Tool = {
