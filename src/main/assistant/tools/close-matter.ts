@@ -2,11 +2,12 @@
 
 import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
 import type { OpenAction } from '../../../shared/contract/meetings.ts'
+import { inOneLine } from '../../../shared/text.ts'
 import { mentions } from '../../../shared/words/terms.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
 import { cancelReminders, comingReminders } from '../../followups/cancel-reminders.ts'
 import { isSameMatterAs } from '../../followups/same-matter.ts'
-import { lineNow, listActionItems } from '../../tasks/action-items.ts'
+import { lineNow, listActionItems, tickActionItem } from '../../tasks/action-items.ts'
 import { textLang } from '../conversation/reply-language.ts'
 import { markStored } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
@@ -20,6 +21,15 @@ export async function findOpenAction(words: string): Promise<OpenAction | null> 
   const open = (await listActionItems(MEETINGS)).filter(({ done }) => !done)
   const nameOf = ({ text, startedAt }: OpenAction) => lineNow(text, startedAt)
   return theOneCalled(words, open, { nameOf, isAlike: [isSameMatterAs(words), mentions(words)] })
+}
+
+/** Ticks off what is done also where other meetings speak of it, and returns what the model has to know about that. */
+export async function tickOffElsewhere(done: string): Promise<string> {
+  const isSame = isSameMatterAs(done)
+  const open = (await listActionItems(MEETINGS)).filter((item) => !item.done)
+  const same = open.filter(({ text, startedAt }) => isSame(lineNow(text, startedAt)))
+  for (const { meetingId, key } of same) tickActionItem(meetingId, key, true)
+  return same.map(({ text, meetingTitle }) => ` And "${text}" from "${inOneLine(meetingTitle)}" ✓`).join('')
 }
 
 /** Returns the coming reminder that these words mean, or null if that isn't clear. */

@@ -63,6 +63,12 @@ test('what is done is ticked off wherever it stands, and its reminder doesn’t 
   expect(await useTool(completeTodo, { todo: 'Leo' })).toMatchObject({ done: false })
   expect(listSchedules()).toMatchObject([{ title: 'Send the invoice' }])
 
+  const later = ['Send Sara the list by 2026-11-13']
+  storeMeeting('2026-11-13/10-00-00_sync', {}, { 'finalize.json': { summary: 'Short', actionItems: later } })
+  expect(await textOf(completeTodo, { todo: 'list to Sara' })).toMatch(
+    /^Ticked off .* ✓ And ".*" from "Sync" ✓/,
+  )
+
   // Only the model can tell whether this is the same.
   await useTool(addTodoTool, { text: '寄发票' })
   expect(await textOf(completeTodo, { todo: '寄发票' })).toMatch(

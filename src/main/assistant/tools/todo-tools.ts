@@ -16,7 +16,7 @@ import {
 import { did, didNot, type Tool, type ToolResult } from '../tool.ts'
 import { markStored, quotesMail, quotesOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
-import { findOpenAction, findReminder, withoutReminders } from './close-matter.ts'
+import { findOpenAction, findReminder, tickOffElsewhere, withoutReminders } from './close-matter.ts'
 import { nameNow } from './schedules/existing-tasks.ts'
 
 export const addTodoTool: Tool = {
@@ -107,7 +107,8 @@ export const completeTodo: Tool = {
     const open = await findOpen(words)
     if (!open) return didNot(NO_SUCH_TODO)
     open.close(turn)
-    return did(`Ticked off "${open.name}" ✓${withoutReminders([open.name], turn)}`)
+    const elsewhere = await tickOffElsewhere(open.name)
+    return did(`Ticked off "${open.name}" ✓${elsewhere}${withoutReminders([open.name], turn)}`)
   },
 }
 
