@@ -23,15 +23,19 @@ export async function findSavedPage(wanted: string): Promise<WikiPageMeta | null
 }
 
 /** A page with a change in it has this share of its words in common with what it was. */
-const MOSTLY_THE_SAME = 0.6
+const MOSTLY_THE_SAME = 0.5
+/** Fewer words are alike by chance. */
+const FEWEST_WORDS = 5
 
 /** The page that says mostly the same as a text. The model may give a changed page another title. */
 export async function savedPageLike(given: string): Promise<WikiPageMeta | null> {
   const words = new Set(terms(given))
+  if (words.size < FEWEST_WORDS) return null
   let nearest: WikiPageMeta | null = null
   let most = MOSTLY_THE_SAME
   for (const page of (await listWikiPages()).filter(isSavedInChat)) {
-    const likeness = likenessOf(words, new Set(terms(await bodyOf(page))))
+    const text = withoutTitle((await bodyOf(page)).trim(), page.title)
+    const likeness = likenessOf(words, new Set(terms(text)))
     if (likeness >= most) [nearest, most] = [page, likeness]
   }
   return nearest

@@ -95,6 +95,10 @@ test('a page that was saved in the chat is changed in place, and nothing that th
 })
 
 test('a changed page under another title is recognised, and the user can have both', async () => {
+  const list = '- Gateway\n- 40 sensors\n- Mobile router\n- 20 m cable\n'
+  await call('save_to_knowledge', { title: 'What to pack for Bleiswijk', content: `${list}- Two ladders` })
+  const longer = { title: 'Packing list', content: `${list}- Spare batteries` }
+  expect((await call('save_to_knowledge', longer)).text).toContain('"What to pack for Bleiswijk"')
   const content = 'The van leaves at 6:30. Tom brings the gateway, Mei the housings.'
   await call('save_to_knowledge', { title: 'Pilot plan', content })
   const changed = { title: 'New plan for the pilot', content: content.replace('6:30', '7:00') }

@@ -27,7 +27,7 @@ const SHOWN = 5
 const TITLE_CHARS = 120
 
 const OTHERS =
-  'Pages with words of other people, which they have shared or which come from a mail, match this message too, and are not shown here: search_wiki reads them.'
+  'Pages with words of other people, be they shared or from a mail or the web, match this message too, and are not shown here: search_wiki reads them.'
 
 /**
  * Finds pages for the last of these rows. Words of other people are left out, such as shared pages, saved mails and transcripts: once
