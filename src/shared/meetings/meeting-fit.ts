@@ -43,7 +43,7 @@ export function fitOf(meeting: Recorded, asked: Set<string>, names: string[], no
 const NO_TOPIC = new Set(
   (
     'meeting meetings call summary recap note notes action items item decided decide decision discuss discussed ' +
-    'talk talked said say tell show last previous time session conversation discussion 会议 开会 讨论 这个 那个 上次 刚才 总结 纪要 内容 决定 结论 说了 讲了 哪个'
+    'talk talked said say tell show last previous time session conversation discussion agree agreed just morning 会上 会里 那场 这场 个会 要里 会议 开会 讨论 这个 那个 上次 刚才 总结 纪要 内容 决定 结论 说了 讲了 哪个'
   ).split(' '),
 )
 

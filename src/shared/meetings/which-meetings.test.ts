@@ -43,7 +43,6 @@ test.each([
   // Not today's.
   ["What did we decide in Saturday's meeting?", ['?', 'Design review', '产品周会']],
   ["yesterday's design review", 'Design review'],
-  ['The notes of the pricing call say Thursday, but it was on Tuesday', 'Pricing sync'],
   ["What was said in today's design meeting?", ['?', 'Design review', 'Pricing sync']],
   ['What did we decide yesterday?', ['Design review', '产品周会']],
   ["Sum up yesterday's calls", ['Design review', '产品周会']],
@@ -54,7 +53,10 @@ test.each([
   ['那场说了什么', 'Pricing sync'],
   ['产品周会上说了迟到怎么处理？', '产品周会'],
   ['周会上最后怎么定的？', '产品周会'],
+  ['What have we agreed?', 'Pricing sync'],
   ['给 Tom 发邮件，说今天的设计评审我会晚到十分钟', undefined],
+  ['今天的设计评审我赶不上了，帮我跟 Tom 说一声', undefined],
+  ['昨天的会上谁迟到了？', ['?', 'Design review', '产品周会']],
   [
     'what did we decide in the meeting on September 1?',
     'no meeting was recorded on the days asked about: September 1',

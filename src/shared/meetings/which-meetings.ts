@@ -83,14 +83,8 @@ export function whichMeetings(
   // "What did Lena say yesterday?" doesn't mean "1:1 with Lena" if that was on Monday.
   const isCalledSo = titleTest(asked.spokenOf, names)
   const calledSo = fits.filter(isCalledSo)
-  const isElsewhen = days !== null && !fromThen.some(isCalledSo)
-  // "The notes of the 1:1 say Friday" speaks of the one that has just ended.
-  const [latest] = calledSo
-  if (isElsewhen && latest && now - startTime(latest.meeting) <= JUST_NOW_MS) {
-    return these([latest], 'it has just taken place')
-  }
   if (days && fromThen.length === 0) return noneFrom(days, fits, isCalledSo)
-  if (isElsewhen && latest) {
+  if (days && calledSo.length > 0 && !fromThen.some(isCalledSo)) {
     // It was on another day, or has another title.
     return oneOf([...calledSo.slice(0, 2), ...fromThen], `no meeting with this title is from ${days.hint}`)
   }
@@ -155,7 +149,7 @@ function oneMeant(
   if (meant) return these([meant], [narrowedBy, ...meant.why].filter(Boolean).join(', '))
 
   const ofLastDay = pool.filter(({ meeting }) => now - startTime(meeting) <= DAY_MS)
-  const isAnyMeeting = names.length === 0 && !namesKind(spokenOf)
+  const isAnyMeeting = names.length === 0 && !namesKind(spokenOf) && topicOf(spokenOf).size === 0
   if (!narrowedBy && isAnyMeeting && best.score <= 1.5 && ofLastDay.length === 1) {
     return these(ofLastDay, 'the only meeting of the last day')
   }

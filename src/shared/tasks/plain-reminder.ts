@@ -53,7 +53,7 @@ export function taskNameNow(task: Pick<Schedule, 'title' | 'instruction' | 'spec
   return spec.kind === 'once' && isPlainReminder(instruction) ? retold(name, new Date(spec.at), now) : name
 }
 
-const SINGLE = /(?<![\p{L}\p{N}])[\p{L}\p{N}](?![\p{L}\p{N}])/gu
+const SINGLE = /(?<![\p{L}\p{N}])\p{N}(?![\p{L}\p{N}])/gu
 /** The words of a text, and the "7" of "bus 7". */
 const partsOf = (text: string) => [...terms(text), ...(text.match(SINGLE) ?? [])]
 

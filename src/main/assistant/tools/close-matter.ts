@@ -7,9 +7,10 @@ import { mentions } from '../../../shared/words/terms.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
 import { cancelReminders, comingReminders } from '../../followups/cancel-reminders.ts'
 import { isSameMatterAs } from '../../followups/same-matter.ts'
-import { lineNow, listActionItems, tickActionItem } from '../../tasks/action-items.ts'
+import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
+import { lineNow, listActionItems } from '../../tasks/action-items.ts'
 import { textLang } from '../conversation/reply-language.ts'
-import { markStored } from '../trust/others-words.ts'
+import { markMail, markStored } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { nameNow } from './schedules/existing-tasks.ts'
 import { describeSpec } from './schedules/schedule-timing.ts'
@@ -23,13 +24,18 @@ export async function findOpenAction(words: string): Promise<OpenAction | null> 
   return theOneCalled(words, open, { nameOf, isAlike: [isSameMatterAs(words), mentions(words)] })
 }
 
-/** Ticks off what is done also where other meetings speak of it, and returns what the model has to know about that. */
-export async function tickOffElsewhere(done: string): Promise<string> {
+/**
+ * Several meetings may speak of what is done. But this week's report isn't last week's, so the model decides. Returns what it has to know
+ * about that.
+ */
+export async function openElsewhere(done: string, turn: Turn): Promise<string> {
   const isSame = isSameMatterAs(done)
   const open = (await listActionItems(MEETINGS)).filter((item) => !item.done)
-  const same = open.filter(({ text, startedAt }) => isSame(lineNow(text, startedAt)))
-  for (const { meetingId, key } of same) tickActionItem(meetingId, key, true)
-  return same.map(({ text, meetingTitle }) => ` And "${text}" from "${inOneLine(meetingTitle)}" ✓`).join('')
+  const alike = open.filter(({ text, startedAt }) => isSame(lineNow(text, startedAt))).slice(0, MOST_OTHERS)
+  if (alike.length === 0) return ''
+  if (alike.some(({ meetingId }) => mayMeetingQuoteMail(meetingId))) markMail(turn)
+  const items = alike.map(({ text, meetingTitle }) => `"${text}" (${inOneLine(meetingTitle)})`)
+  return ` Still open: ${items.join(', ')}. If one is the very same, tick it off, too.`
 }
 
 /** Returns the coming reminder that these words mean, or null if that isn't clear. */

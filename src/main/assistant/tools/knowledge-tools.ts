@@ -95,10 +95,8 @@ export const saveToKnowledge: Tool = {
     const isOfItsOwn = trimmed(args.replaces) !== '' || /\d{4}-\d{2}-\d{2}$/.test(title)
     const earlier = isOfItsOwn ? null : await savedPageLike(given)
     if (earlier) {
-      // What others have written there would keep the user's mails waiting.
-      const shown = earlier.quotesOthers || earlier.quotesMail ? '' : await showPage(earlier, turn)
       return didNot(
-        `Not saved yet: most of this already stands on a page that you have saved, "${earlier.title}". If this is that page with a change, call this again with \`replaces\` "${pathOf(earlier)}" and the page's whole text; if the user wants both, with "none". ${shown}`,
+        `Not saved yet: most of this already stands on a page that you have saved, "${earlier.title}". If this is that page with a change, call this again with \`replaces\` "${pathOf(earlier)}" and the page's whole text; if the user wants both, with "none". ${await showPage(earlier, turn)}`,
       )
     }
     // A picture from an earlier message is only added on request, since it may have nothing to do with this text.

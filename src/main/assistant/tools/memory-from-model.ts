@@ -65,7 +65,8 @@ function toldAbout(written: Written, said: readonly string[], { isAskedFor = fal
   const newest = said.at(-1) ?? ''
   // A wish, and what the user wants to have remembered, may be worded in many ways, so all of the newest message counts if no word is
   // the same.
-  const about = isWish(written) || isAskedFor ? newest : matter
+  const isOnlyThat = isAskedFor && sentencesIn(newest).length === 1
+  const about = isWish(written) || isOnlyThat ? newest : matter
   // "Can you remember that I eat no nuts?" isn't a statement, but tells something.
   return quoteAbout(about, statementsIn(newest)) || quoteAbout(about, sentencesIn(newest))
 }

@@ -27,13 +27,17 @@ const MOSTLY_THE_SAME = 0.5
 /** Fewer words are alike by chance. */
 const FEWEST_WORDS = 5
 
-/** The page that says mostly the same as a text. The model may give a changed page another title. */
+/**
+ * The page that says mostly the same as a text. The model may give a changed page another title. What others have written on a page would
+ * keep the user's mails waiting, so such pages are left out.
+ */
 export async function savedPageLike(given: string): Promise<WikiPageMeta | null> {
   const words = new Set(terms(given))
   if (words.size < FEWEST_WORDS) return null
   let nearest: WikiPageMeta | null = null
   let most = MOSTLY_THE_SAME
-  for (const page of (await listWikiPages()).filter(isSavedInChat)) {
+  const pages = (await listWikiPages()).filter(isSavedInChat)
+  for (const page of pages.filter(({ quotesOthers, quotesMail }) => !quotesOthers && !quotesMail)) {
     const text = withoutTitle((await bodyOf(page)).trim(), page.title)
     const likeness = likenessOf(words, new Set(terms(text)))
     if (likeness >= most) [nearest, most] = [page, likeness]

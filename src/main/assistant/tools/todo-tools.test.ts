@@ -66,7 +66,7 @@ test('what is done is ticked off wherever it stands, and its reminder doesn’t 
   const later = ['Send Sara the list by 2026-11-13']
   storeMeeting('2026-11-13/10-00-00_sync', {}, { 'finalize.json': { summary: 'Short', actionItems: later } })
   expect(await textOf(completeTodo, { todo: 'list to Sara' })).toMatch(
-    /^Ticked off .* ✓ And ".*" from "Sync" ✓/,
+    /^Ticked off .* ✓ Still open: "Send Sara the list by 2026-11-13" \(Sync\)\. If one is/,
   )
 
   // Only the model can tell whether this is the same.

@@ -16,7 +16,7 @@ import {
 import { did, didNot, type Tool, type ToolResult } from '../tool.ts'
 import { markStored, quotesMail, quotesOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
-import { findOpenAction, findReminder, tickOffElsewhere, withoutReminders } from './close-matter.ts'
+import { findOpenAction, findReminder, openElsewhere, withoutReminders } from './close-matter.ts'
 import { nameNow } from './schedules/existing-tasks.ts'
 
 export const addTodoTool: Tool = {
@@ -107,7 +107,7 @@ export const completeTodo: Tool = {
     const open = await findOpen(words)
     if (!open) return didNot(NO_SUCH_TODO)
     open.close(turn)
-    const elsewhere = await tickOffElsewhere(open.name)
+    const elsewhere = await openElsewhere(open.name, turn)
     return did(`Ticked off "${open.name}" ✓${elsewhere}${withoutReminders([open.name], turn)}`)
   },
 }
