@@ -60,6 +60,7 @@ const asked = async () => (await hub.asked('/Xenova/bge-m3')).length
 
 test('the large model is prepared soon after the start, and used from the next start on', async () => {
   writeFileSync(dataPath('wiki', 'default', 'wiki', 'dog.md'), '# Dog\n\nThe dog barks at the postman.\n')
+  writeFileSync(dataPath('wiki', 'default', 'wiki', 'fish.md'), '# Fish\n\nThe fish says nothing.\n')
   await start()
   vi.advanceTimersByTime(80_000)
   expect(await asked()).toBe(0)
@@ -78,6 +79,13 @@ test('the large model is prepared soon after the start, and used from the next s
   index.scheduleSemanticIndex(0)
   vi.advanceTimersByTime(1)
   await vi.waitUntil(() => !prepared().includes('dog.md'))
+  // So it does while the search by meaning is off, even when another page is new.
+  index.setSemanticEnabled(false)
+  writeFileSync(dataPath('wiki', 'default', 'wiki', 'bird.md'), '# Bird\n\nThe bird sings.\n')
+  rmSync(dataPath('wiki', 'default', 'wiki', 'fish.md'))
+  index.scheduleSemanticIndex(0)
+  vi.advanceTimersByTime(1)
+  await vi.waitUntil(() => !prepared().includes('fish.md'))
   index.closeVectorIndex()
 
   await start()

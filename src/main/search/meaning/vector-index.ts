@@ -148,6 +148,9 @@ async function removeDeletedPages(model: EmbedModel): Promise<void> {
   const embed = () => Promise.reject(new SwitchedOff())
   try {
     await indexPages(open, await listWikiPages(), { embed })
+  } catch (error) {
+    // A page has a new text. The vectors of deleted pages are gone by then.
+    if (!(error instanceof SwitchedOff)) throw error
   } finally {
     open.close()
   }
