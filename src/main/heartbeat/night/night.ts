@@ -61,6 +61,8 @@ interface NightState {
   sourcesSig: string
   /** The memories that were summed up last, as a hash. */
   summedUpSig: string
+  /** When the user had last corrected or deleted a memory at that time. */
+  summedUpUntil: number
 }
 
 /** Fields of other versions stay in the file. */
@@ -75,6 +77,7 @@ const state = stateFile<NightState>(
     lastFullAt: number(stored.lastFullAt),
     sourcesSig: text(stored.sourcesSig),
     summedUpSig: text(stored.summedUpSig),
+    summedUpUntil: number(stored.summedUpUntil),
   }),
 )
 
@@ -92,18 +95,14 @@ async function learnAfterStart(): Promise<void> {
   if (!isFresh && readSetting('onboarded')) await attempt(learnFromCalendar)
 }
 
-/** When the user had last corrected or deleted a memory at the time when the texts about them were last brought up to date. */
-let summedUpUntil = 0
-
 /** Does the night's work if it is time for it. By day, what the user has corrected is summed up again. */
 export async function tidyAtNight(): Promise<void> {
   if (isAtWork || !mayBeginUnasked()) return
-  const correctedAt = lastForgottenAt()
-  const isCorrected = correctedAt !== summedUpUntil && readSetting('onboarded') && isOnlineQuick()
+  const isCorrected =
+    lastForgottenAt() !== state.read().summedUpUntil && readSetting('onboarded') && isOnlineQuick()
   const work = isDue() ? tidyUp : isCorrected && sumUpMemories
   if (!work) return
   isAtWork = true
-  summedUpUntil = correctedAt
   await attempt(work)
   isAtWork = false
 }
@@ -184,6 +183,9 @@ async function curateMemories(): Promise<void> {
 
 /** Writes the texts about the user again when any memory has changed, or was deleted and must not be told any more. */
 async function sumUpMemories(): Promise<void> {
+  state.change((night) => {
+    night.summedUpUntil = lastForgottenAt()
+  })
   const memories = (await loadMemories()).toSorted((one, other) => byCharacters(one.name, other.name))
   const summedUpSig = hashOf(JSON.stringify(memories.map(newsIn)))
   if (summedUpSig === state.read().summedUpSig) return
