@@ -4,13 +4,13 @@
 import { spawn } from 'node:child_process'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { type Browser, type BrowserContext, chromium, type FrameLocator, type Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { findBrowser } from '../scripts/browser.ts'
 import { createDesk, type Desk } from '../src/platform/desk/desk.ts'
 import type { DeskWindow } from '../src/platform/desk/windows.ts'
+import { listen } from '../src/testing/listen.ts'
 import { makeOwnFolder, removeOwnFolder } from '../src/testing/own-folder.ts'
 import { SHOW_OWN_TAB } from './ombrel.ts'
 
@@ -301,9 +301,9 @@ test('a web page from another port gets neither the secret key nor any data, and
     heard.push(JSON.stringify(request.headers))
     response.end('<!doctype html>')
   })
-  await new Promise<void>((listening) => stranger.listen(0, '127.0.0.1', listening))
+  const address = await listen(stranger)
   const foreign = await context.newPage()
-  await foreign.goto(`http://127.0.0.1:${(stranger.address() as AddressInfo).port}`)
+  await foreign.goto(address)
   const origin = new URL(page.url()).origin
   const attempts = await foreign.evaluate(async (desk) => {
     const isRefused = (address: string) =>

@@ -5,6 +5,7 @@ import type { Identity, LocalServiceStatus } from '../../src/shared/contract/dae
 import type { RecordingUpdate } from '../../src/shared/contract/recording.ts'
 import type { TeamView } from '../../src/shared/contract/team.ts'
 import type { UpdateState } from '../../src/shared/contract/update.ts'
+import type { Texts } from '../../src/shared/interface-language.ts'
 import { ombrel } from '../ombrel.ts'
 import { followState, inOrder } from './late-answers.ts'
 import type { Navigation } from './navigation.ts'
@@ -15,6 +16,9 @@ const ONBOARDED = 'ombrel.onboarded'
 const AGAIN_KEY = 'ombrel.regate'
 /** The account in the last answer. With it, the window can show the user's screens before the local service runs. */
 const IDENTITY = 'ombrel.identity'
+
+/** For the short places. The live window says more about it. */
+export const RECORDING_LOST: Texts = { en: 'Recording may have stopped', zh: '录音可能已经停了' }
 
 const SIGNED_OUT: Identity = { signedIn: false }
 

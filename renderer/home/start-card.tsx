@@ -9,7 +9,7 @@ import { GlobalKeyCap } from '../app/global-keys.tsx'
 import { recordEvent } from '../app/recording/record-event.ts'
 import { useStartButton } from '../app/recording/starting.ts'
 import { useStop } from '../app/recording/use-stop.ts'
-import { hasService } from '../app/session.ts'
+import { hasService, RECORDING_LOST } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { showActionToast } from '../app/toast.tsx'
 import { followCalendar, useCalendar } from '../meetings/coming-up/linked-calendar.ts'
@@ -24,7 +24,6 @@ import { todaysEvents } from './todays-events.ts'
 const TEXTS = {
   en: {
     title: 'Meetings',
-    lost: 'Recording may have stopped',
     recording: 'Recording now',
     open: 'Open live notes',
     openTitle: 'Open the live window',
@@ -40,7 +39,6 @@ const TEXTS = {
   },
   zh: {
     title: '会议',
-    lost: '录音可能已经停了',
     recording: '正在录音',
     open: '打开会议窗口',
     openTitle: '打开会议窗口',
@@ -75,7 +73,7 @@ function Running({ session }: { session: ActiveSession }) {
   return (
     <>
       {session.health?.daemonLost ? (
-        <p className="text-sm font-medium text-muted">{texts.lost}</p>
+        <p className="text-sm font-medium text-muted">{RECORDING_LOST[language]}</p>
       ) : (
         <p className="flex items-center gap-2 text-sm font-medium text-accent">
           <span className="size-2 animate-breathe rounded-full bg-accent" />

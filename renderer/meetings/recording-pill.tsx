@@ -1,17 +1,18 @@
+import { RECORDING_LOST } from '../app/session.ts'
 import { useApp } from '../app/store.ts'
 import { ombrel } from '../ombrel.ts'
 import { classes } from '../ui/classes.ts'
 import { useLanguage } from '../ui/language.ts'
 
-const TEXTS = {
-  en: { lost: 'Recording may have stopped', running: 'Recording' },
-  zh: { lost: '录音可能已经停了', running: '正在录音' },
+const RECORDING = {
+  en: 'Recording',
+  zh: '正在录音',
 }
 
 /** Shows that a meeting is being recorded, and opens the live window when it is clicked. */
 export function RecordingPill({ title }: { title: string }) {
   const isLost = useApp(({ live }) => live?.state.session?.health?.daemonLost)
-  const { lost, running } = TEXTS[useLanguage()]
+  const language = useLanguage()
   return (
     <button
       type="button"
@@ -23,7 +24,7 @@ export function RecordingPill({ title }: { title: string }) {
       )}
     >
       <span className={classes('size-2 rounded-full bg-current', !isLost && 'animate-breathe')} />
-      {isLost ? lost : running}
+      {(isLost ? RECORDING_LOST : RECORDING)[language]}
     </button>
   )
 }

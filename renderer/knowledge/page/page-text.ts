@@ -1,5 +1,6 @@
 // Reads the parts of a page's file that the page view shows.
 
+import { fenceFor } from '../../../src/shared/code-fence.ts'
 import { extOf, formatOf } from '../../../src/shared/documents.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { splitFrontmatter, tagsIn } from '../../../src/shared/knowledge/front-matter.ts'
@@ -53,8 +54,7 @@ export function withCodeShown(body: string, { source = '' }: PageParts['meta']):
   return body.replace(FULL_TEXT, (whole, above: string, code: string) => {
     // Earlier versions stored it as a code block.
     if (code.startsWith('```')) return whole
-    const longest = Math.max(2, ...(code.match(/`{3,}/g) ?? []).map(({ length }) => length))
-    const fence = '`'.repeat(longest + 1)
+    const fence = fenceFor(code)
     return `${above}${fence}${extOf(source)}\n${code.trimEnd()}\n${fence}\n`
   })
 }

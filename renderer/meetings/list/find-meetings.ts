@@ -30,9 +30,7 @@ export function filterMeetings(
   const isChosen = kind !== 'all' && hasVoiceNotes(meetings)
   const sought = asSearched(query)
   const matches = ({ title, participants }: MeetingListItem) =>
-    [title, shownTitle(title, language), ...participants].some(
-      (text) => placeOfSought(asSearched(text), sought) >= 0,
-    )
+    [title, shownTitle(title, language), ...participants].some((text) => placeOfSought(text, sought) >= 0)
   return meetings.filter(
     (meeting) =>
       (!isChosen || (meeting.kind === 'note') === (kind === 'note')) && (!sought || matches(meeting)),

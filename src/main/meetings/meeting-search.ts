@@ -68,7 +68,7 @@ function soughtText(typed: string): Sought {
 
 function findIn(folder: string, sought: Sought, language: InterfaceLanguage): string | null {
   for (const text of textsToSearch(folder, sought, language)) {
-    const at = placeOfSought(asSearched(text), sought.text)
+    const at = placeOfSought(text, sought.text)
     if (at >= 0) return snippetAround(text, at, sought.text.length)
   }
   return null

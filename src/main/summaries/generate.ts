@@ -34,7 +34,7 @@ export async function generate(
   const { run, prompt } = await prepare(meeting, isWanted)
 
   const premium = await askPremiumModel(prompt)
-  const best = premium && parsedReply(id, premium, prompt.transcript)
+  const best = premium && parsedReply(prompt, premium)
   if (best?.summary) {
     const canImprove = (await availableAgents()).length > 0
     if (!(await storeResult(run, best, 'ombrel-pro', { draft: canImprove }))) return false
@@ -42,7 +42,7 @@ export async function generate(
     return canImprove ? 'draft' : 'final'
   }
 
-  const draft = await writeDraft(id, prompt)
+  const draft = await writeDraft(prompt)
   if (draft) {
     if (!(await storeResult(run, draft, 'deepseek-pro-draft', { draft: true }))) return false
     startPolishing(run, prompt, 'full')
@@ -51,7 +51,7 @@ export async function generate(
 
   console.log(`[finalize] ${id}: draft stage produced nothing — running the polished pass inline`)
   const { reply, engine } = await askAgentsOrInHouse(prompt)
-  const result = parsedReply(id, reply, prompt.transcript)
+  const result = parsedReply(prompt, reply)
   if (!result) return false
   if (!result.summary && hasFinalSummary(id)) {
     console.log(`[finalize] ${id}: regenerate returned no summary — keeping the existing one`)
@@ -60,9 +60,9 @@ export async function generate(
   return (await storeResult(run, result, engine)) && 'final'
 }
 
-async function writeDraft(id: string, prompt: SummaryPrompt): Promise<ParsedSummary | null> {
+async function writeDraft(prompt: SummaryPrompt): Promise<ParsedSummary | null> {
   try {
-    const result = parsedReply(id, await quickDraft(prompt), prompt.transcript)
+    const result = parsedReply(prompt, await quickDraft(prompt))
     return result?.summary ? result : null
   } catch (error) {
     console.warn(`[finalize] draft stage failed: ${errMsg(error)}`)
@@ -82,7 +82,7 @@ export async function resumePolishing(meeting: MeetingRecord): Promise<void> {
 export async function rewrittenSummary(meeting: MeetingRecord): Promise<string | null> {
   const { prompt } = await prepare(meeting)
   const reply = (await askPremiumModel(prompt)) ?? (await askInHouseModel(prompt)).reply
-  const summary = parsedReply(meeting.id, reply, prompt.transcript)?.summary
+  const summary = parsedReply(prompt, reply)?.summary
   return summary && !missingSections(summary, prompt.user) ? summary : null
 }
 

@@ -91,7 +91,7 @@ async function polishedSummary(
 ): Promise<{ result: ParsedSummary; engine: string } | null> {
   try {
     const answer = mode === 'cli' ? await askAgents(prompt) : await askAgentsOrInHouse(prompt)
-    const result = answer && parsedReply(id, answer.reply, prompt.transcript)
+    const result = answer && parsedReply(prompt, answer.reply)
     return result?.summary ? { result, engine: answer!.engine } : null
   } catch (error) {
     console.warn(`[finalize] ${id}: polished pass failed: ${errMsg(error)}`)

@@ -11,6 +11,7 @@ import {
   withoutGuestsIn,
 } from '../meetings/summary/summary-file.ts'
 import { entitiesOf, hasSlots, type ParsedSummary, parseSummaryReply, vocabularyOf } from './model/reply.ts'
+import type { SummaryPrompt } from './prompt/prompt.ts'
 import { summaryText } from './summary-text.ts'
 
 /** Returns null when there is no summary or when its file is damaged. */
@@ -51,9 +52,8 @@ export function hasFinalSummary(id: string): boolean {
  * earlier reply has said still holds.
  */
 export function parsedReply(
-  id: string,
+  { id, transcript }: SummaryPrompt,
   reply: Record<string, unknown>,
-  transcript: string,
 ): ParsedSummary | null {
   const { withoutGuests: times } = withoutGuestsIn(readStoredSummary(id) ?? {})
   return parseSummaryReply({ without_guests: { times }, ...reply }, transcript)

@@ -30,10 +30,11 @@ export function asSearched(text: string): string {
 const LETTER_OF_SPACED_WORD = /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{M}\p{N}]/u
 
 /**
- * Returns the first place where a text has what was searched for, or -1. "lid" isn't found in "slides", only where a word begins. Both
- * must be as `asSearched` returns them.
+ * Returns the first place where a text has what was searched for, or -1. "lid" isn't found in "slides", only where a word begins.
+ * `sought` must be as `asSearched` returns it.
  */
-export function placeOfSought(text: string, sought: string): number {
+export function placeOfSought(written: string, sought: string): number {
+  const text = asSearched(written)
   const isWithinWord = (at: number) =>
     [text[at - 1], text[at]].every((letter = '') => LETTER_OF_SPACED_WORD.test(letter))
   let at = text.indexOf(sought)

@@ -88,10 +88,9 @@ function OpenTranscript({ segments, scroller }: OpenTranscriptProps) {
   const needle = asSearched(find.trim())
   const firstHit = useMemo(() => {
     if (!needle) return -1
-    const searched = segments.map(({ text }) => asSearched(text))
-    const word = searched.findIndex((text) => placeOfSought(text, needle) >= 0)
+    const word = segments.findIndex(({ text }) => placeOfSought(text, needle) >= 0)
     // The search of all meetings finds only words, and this page must open at the same place.
-    return word >= 0 ? word : searched.findIndex((text) => text.includes(needle))
+    return word >= 0 ? word : segments.findIndex(({ text }) => asSearched(text).includes(needle))
   }, [segments, needle])
   const lines = useRef<LongListHandle>(null)
   /** The row in which the speaker is being renamed. */

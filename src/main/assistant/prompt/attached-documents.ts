@@ -1,5 +1,6 @@
 // The text of the files that come with a message, for the model to read.
 
+import { fenceFor } from '../../../shared/code-fence.ts'
 import type { ChatAttachment } from '../../../shared/contract/bot-chat.ts'
 import { isDocFile } from '../../../shared/documents.ts'
 import { fileSize } from '../../../shared/file-size.ts'
@@ -70,13 +71,4 @@ function documentBlock(
     ...(isCut ? ['…[truncated]'] : []),
     fence,
   ].join('\n')
-}
-
-/**
- * The fence is longer than any in the text. Otherwise the text could close it, and the rest would look like the user's
- * words.
- */
-function fenceFor(text: string): string {
-  const longest = Math.max(2, ...(text.match(/`+/g) ?? []).map(({ length }) => length))
-  return '`'.repeat(longest + 1)
 }

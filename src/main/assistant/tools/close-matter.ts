@@ -8,7 +8,7 @@ import { theOneCalled } from '../../../shared/words/the-one-called.ts'
 import { cancelReminders, comingReminders } from '../../followups/cancel-reminders.ts'
 import { isSameMatterAs } from '../../followups/same-matter.ts'
 import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
-import { lineNow, listActionItems } from '../../tasks/action-items.ts'
+import { lineNow, listOpenActions } from '../../tasks/action-items.ts'
 import { textLang } from '../conversation/reply-language.ts'
 import { markMail, markStored } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
@@ -16,12 +16,15 @@ import { nameNow } from './schedules/existing-tasks.ts'
 import { describeSpec } from './schedules/schedule-timing.ts'
 
 const MEETINGS = 40
+const openActions = () => listOpenActions(MEETINGS, Number.POSITIVE_INFINITY, { withMuted: true })
 
 /** Returns the open action item that these words mean, or null if that isn't clear. */
 export async function findOpenAction(words: string): Promise<OpenAction | null> {
-  const open = (await listActionItems(MEETINGS)).filter(({ done }) => !done)
   const nameOf = ({ text, startedAt }: OpenAction) => lineNow(text, startedAt)
-  return theOneCalled(words, open, { nameOf, isAlike: [isSameMatterAs(words), mentions(words)] })
+  return theOneCalled(words, await openActions(), {
+    nameOf,
+    isAlike: [isSameMatterAs(words), mentions(words)],
+  })
 }
 
 /**
@@ -30,8 +33,8 @@ export async function findOpenAction(words: string): Promise<OpenAction | null> 
  */
 export async function openElsewhere(done: string, turn: Turn): Promise<string> {
   const isSame = isSameMatterAs(done)
-  const open = (await listActionItems(MEETINGS)).filter((item) => !item.done)
-  const alike = open.filter(({ text, startedAt }) => isSame(lineNow(text, startedAt))).slice(0, MOST_OTHERS)
+  const isAlike = ({ text, startedAt }: OpenAction) => isSame(lineNow(text, startedAt))
+  const alike = (await openActions()).filter(isAlike).slice(0, MOST_OTHERS)
   if (alike.length === 0) return ''
   if (alike.some(({ meetingId }) => mayMeetingQuoteMail(meetingId))) markMail(turn)
   const items = alike.map(({ text, meetingTitle }) => `"${text}" (${inOneLine(meetingTitle)})`)

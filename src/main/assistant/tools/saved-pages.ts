@@ -66,9 +66,13 @@ export async function asksToCut(
   const page = await findSavedPage(wanted)
   const before = page && (await bodyOf(page))
   // Without having seen the whole page, the model is shown it first.
-  const isRead = page && turn.pages.some((one) => pathOf(one) === pathOf(page) && one.text === before)
+  const isRead = page && hasRead(turn, page, before!)
   return isRead && losesMost(before!, text) ? { about: `the page ${pathOf(page)}`, text: HELD } : null
 }
+
+/** Whether the model has seen the page as it is now. */
+const hasRead = ({ pages }: Turn, page: PagePlace, text: string) =>
+  pages.some((read) => pathOf(read) === pathOf(page) && read.text === text)
 
 const HELD =
   'HELD — the page is not changed yet, since most of what it says would be gone. If that was not asked for, call this again with the whole text and the change in it. Otherwise say in one sentence what goes: the user sees the new text on a card above your reply. End your reply with the line ">>> Yes, go ahead" (in a Chinese conversation: ">>> 好的，改吧") so they can approve with one tap.'
@@ -96,8 +100,7 @@ export async function replacePage(wanted: string, text: string, turn: Turn): Pro
   }
   const { wiki, relPath, title } = page
   const body = await bodyOf(page)
-  const isRead = turn.pages.some((read) => pathOf(read) === pathOf(page) && read.text === body)
-  if (!isRead && !turn.copyOf) {
+  if (!hasRead(turn, page, body) && !turn.copyOf) {
     const shown = await showPage(page, turn)
     return didNot(
       `Not changed yet, so that nothing gets lost. ${shown}\n\nCall this again with that text, whole, and the change in it.`,

@@ -37,10 +37,7 @@ export async function refreshProfile(): Promise<void> {
   const readAt = Date.now()
   // What others have said about the user, or a mail, doesn't belong here, since the profile has no room to say so.
   const about = (await tellable()).filter(
-    (memory) =>
-      (memory.type === 'user' || memory.type === 'preference') &&
-      isUsersOwnSource(memory.source) &&
-      !mayQuoteMail(memory),
+    ({ type, source }) => (type === 'user' || type === 'preference') && isUsersOwnSource(source),
   )
   if (about.length === 0) return writeProfileText('', readAt)
   const lines = linesOf(about, PROFILE_CHARS)

@@ -30,6 +30,7 @@ import {
   type Span,
 } from './conversations-of-day.ts'
 import { dayText } from './day-text.ts'
+import { REVIEW_ICON } from './pending-review.ts'
 
 export interface Day {
   text: string
@@ -84,7 +85,7 @@ async function orElse<Result>(otherwise: Result, read: () => Result | Promise<Re
 }
 
 const MOST_JOURNAL_LINES = 40
-const SAVED_BY_REVIEW = /^- \*\*[\d:]+\*\* — 📚/
+const SAVED_BY_REVIEW = new RegExp(`^- \\*\\*[\\d:]+\\*\\* — ${REVIEW_ICON}`)
 
 function journalIn({ from, to }: Span, day: string): string[] {
   const midnight = atLocal(day)

@@ -133,7 +133,7 @@ async function handToAgent(
   try {
     const findings = await runWithCard(agentTurn, { agent, task, schedule })
     const { clean, notes } = splitProgressNotes(findings)
-    if (!workspace && isHandedBack(clean)) throw new Error('the task needs the tools of the assistant')
+    if (!workspace && isHandedBack(clean)) return answerInHouse(schedule, turn)
     const reply = isSkipped(clean, notes) ? clean : await writeUp(agentTurn, [clean])
     return {
       content: reply,
