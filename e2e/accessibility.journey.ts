@@ -99,7 +99,7 @@ test('axe-core finds no serious problem in Home, the chat, the to-dos and the me
   await visit(
     'an answer',
     async () => {
-      await ombrel.gateway.say('Four of them, **all** by `Friday`.')
+      await ombrel.gateway.say('Four of them, **all** by `Friday`.', 'are there?')
       await say('How many are there?')
     },
     'Four of them',

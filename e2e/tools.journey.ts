@@ -72,7 +72,10 @@ test('a tool with a sign-in is connected in the browser, and its skill can be ke
 })
 
 test('a suggestion in the chat leads to the key of the tool, once', async () => {
-  await ombrel.gateway.say("Airtable isn't connected yet.\n\n>>> [connect:airtable] Connect Airtable")
+  await ombrel.gateway.say(
+    "Airtable isn't connected yet.\n\n>>> [connect:airtable] Connect Airtable",
+    'my Airtable?',
+  )
   await ombrel.goTo('Chat')
   await say('What is in my Airtable?')
   await button('Connect Airtable').click()

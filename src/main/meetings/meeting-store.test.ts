@@ -4,7 +4,7 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../testing/local-programs.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { dataPath } from '../foundation/data-folder.ts'
-import { getActiveSessionOrThrow } from '../service/active-session.ts'
+import { getActiveSessionOrThrow, markSessionEnded, markSessionStarted } from '../service/active-session.ts'
 import { closeSessionOnDisk, reopenSessionOnDisk } from './meeting-folders.ts'
 import {
   brokenOffFound,
@@ -247,6 +247,9 @@ test('a record that says that its meeting is running is closed once the local se
   // The clock has been set back by an hour since.
   start(-44)
   writeTranscript(ID, '## mic\nHi', minutesAgo(-50))
+  markSessionStarted({ id: ID, title: 'Sync' })
+  expect(await statusNow()).toBe('recording')
+  markSessionEnded(ID)
   expect(await statusNow()).toBe('closed')
 })
 

@@ -74,8 +74,12 @@ export function isListed(id: string): boolean {
   return latestAnswer.ids.has(id)
 }
 
-/** Returns false only when the local service has answered lately, but hasn't listed the session for minutes. */
+/**
+ * Returns false only when the local service has answered lately, but hasn't listed the session for minutes, and it wasn't
+ * started just now.
+ */
 export function mayBeRecorded(id: string): boolean {
+  if (justStarted()?.id === id) return true
   if (Date.now() - latestAnswer.at > ANSWER_MAX_AGE_MS) return true
   return Date.now() - (listedAt.get(id) ?? Number.NEGATIVE_INFINITY) < UNLISTED_MS
 }
