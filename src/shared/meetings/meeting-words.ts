@@ -56,7 +56,8 @@ const PLANS = new RegExp(
   anyOf(
     // "Prepare for the pricing call", "Prepare me for today's call with Acme"
     `\\b(?:(?:prepare|late|agenda|invit\\w{1,6}|room) (?:me |us )?(?:for|to)|record(?:ing)?|cancel|move|reschedule|postpone|join)\\s(?:the|this|that|my|our|\\w{1,20}['’]s)\\s(?:${WORD})?${ENGLISH_MEETING}\\b`,
-    '我[^，,。.？?！!]{0,6}(?:(?<![今昨明])晚到|迟到|晚点到|赶不上)',
+    // 我迟到了，他们说了什么 ("I was late, what did they say?") is about the record.
+    '我[^，,。.？?！!]{0,6}(?:(?<![今昨明])晚到|迟到|晚点到|赶不上)(?!.{0,40}了什么)',
     ...['(?:准备(?:一下)?|取消|推迟|开始录)[这那]', '会议?(?:取消|推迟|改到)', '待会'],
     // 昨天有哪些会 ("which meetings were there yesterday") asks for a list.
     `(?:哪些|哪几[个场]|[几多]少?[个场]|什么|有)${CHINESE_MEETING}`,

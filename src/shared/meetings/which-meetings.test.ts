@@ -56,6 +56,7 @@ test.each([
   ['What have we agreed?', 'Pricing sync'],
   ['给 Tom 发邮件，说今天的设计评审我会晚到十分钟', undefined],
   ['今天的设计评审我赶不上了，帮我跟 Tom 说一声', undefined],
+  ['刚才的会我迟到了，开头说了什么？', 'Pricing sync'],
   ['昨天的会上谁迟到了？', ['?', 'Design review', '产品周会']],
   [
     'what did we decide in the meeting on September 1?',

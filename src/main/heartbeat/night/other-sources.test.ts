@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { writeData } from '../../../testing/stored-meeting.ts'
 import { recordSkillUsed } from '../../memory/learning/habits.ts'
 import { createSchedule } from '../../tasks/schedules/schedules.ts'
 import { addTodo, setTodoDone } from '../../tasks/todos.ts'
@@ -40,6 +41,7 @@ test('what the user keeps is told in blocks, and what is empty is left out', asy
   const task = { title: 'Stretch', instruction: 'Stretch', origin: 'user', quotesOthers: false } as const
   createSchedule({ ...task, spec: { kind: 'daily', hh: 9, mm: 5 } })
   addTodo('Pay Eve', { quotesOthers: true })
+  writeData('wiki/default/raw/doc/eve.md', '---\nquotesOthers: true\n---\n\n# Eve is paid on Mondays\n')
   const told = await sourceCaptures()
   expect(told).not.toContain('Eve')
   expect(told).toContain('## OPEN STICKY NOTES — source word "notes"\n- Call Bo\n\n')

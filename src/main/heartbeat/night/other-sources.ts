@@ -73,7 +73,7 @@ async function entityPages(): Promise<string> {
 
 async function importedDocuments(): Promise<string> {
   const documents = (await listWikiPages())
-    .filter(({ section, quotesMail }) => section === 'raw/doc' && !quotesMail)
+    .filter((page) => page.section === 'raw/doc' && !page.quotesMail && !page.quotesOthers)
     .sort((one, other) => other.mtime - one.mtime)
   return linesOf(
     documents

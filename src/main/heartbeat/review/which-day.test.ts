@@ -70,6 +70,24 @@ test('of a long day, what matters least is left out first', () => {
   expect(kept.filter((one) => text.includes(`${one} `))).toEqual(kept.slice(0, 6))
 })
 
+test.each([
+  ['Write to Lena about the signed offer', 'Write to Lena about the signed offer today', false],
+  [
+    'Send Ann the signed contract for the harbour pilot',
+    'Send Ben the signed contract for the harbour pilot',
+    true,
+  ],
+  ['给王芳发一封邮件确认新的报价和交付时间', '给李明发一封邮件确认新的报价和交付时间', true],
+  ['Do it', 'Do it', false],
+])('below the answer that offers "%s", "%s" is another step: %s', (offered, refresh, isAnother) => {
+  const message = `**1. Offer**\nNot yet.\n>>> ${offered}`
+  const questions = [{ kind: 'follow-up', q: '', why: '', plan: '', refresh } as const]
+  const review = { day: '2026-11-30', message, imported: [], zh: false, questions, reviewedAt: 0 }
+  expect(morningMessage(review).chips).toEqual(
+    [offered, ...(isAnother ? [refresh] : [])].map((one) => `>>> ${one}`),
+  )
+})
+
 test('a review in Chinese, and in a few lines below another message', () => {
   vi.useFakeTimers({ now: new Date('2026-12-01T14:00'), toFake: ['Date'] })
   const imported = [{ title: '蓝色标志', relPath: '' }]

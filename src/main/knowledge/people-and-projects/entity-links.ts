@@ -39,7 +39,7 @@ export interface Mention {
 /**
  * Returns for each person and project what the latest pages that mention them say, for the model that writes their pages. The
  * pages of people and projects are left out, since their text was itself written from the other pages. So are those
- * that others have shared or that may repeat a mail: on a page of the user's, their words would look like what the user
+ * that others have shared or may have worded: on a page of the user's, their words would look like what the user
  * knows. The events in the journal only repeat what has a page of its own, and would go on mentioning a meeting that
  * the user has deleted. What only the user's notes of a meeting say is left out too, since the page of a person may be
  * shared with them. Of a meeting, the summary tells enough: in the transcript, people speak in half sentences.
@@ -51,7 +51,8 @@ export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity
   const giveWay = givingWay()
   const mentions = new Map<KnowledgeEntity, Mention[]>()
   for (const page of await listWikiPages()) {
-    const isLeftOut = isEntityPage(page) || page.wiki === SHARED_WIKI || page.quotesMail
+    const isOfOthers = page.wiki === SHARED_WIKI || page.quotesMail || page.quotesOthers
+    const isLeftOut = isEntityPage(page) || isOfOthers
     const all = isLeftOut ? '' : (pageText(page) ?? '')
     const told = page.section === 'raw/journal' ? withoutEvents(all) : withoutTranscript(all)
     const text = withoutComments(textForOthers(told))

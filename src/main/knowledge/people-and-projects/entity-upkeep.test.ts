@@ -52,7 +52,8 @@ test('a page is updated from other pages, and again only after one of these has 
     60,
   )
   page('raw/doc/plan', '# Plan\n\nAnn was in Lisbon.', 70)
-  page('raw/doc/mail', '---\nquotesMail: true\n---\n\n# Mail\n\nAnn wants to be paid at once.', 2)
+  for (const mark of ['quotesMail', 'quotesOthers'])
+    page(`raw/doc/${mark}`, `---\n${mark}: true\n---\n\n# Saved\n\nAnn wants to be paid at once.`, 2)
   writeData('wiki/shared/raw/shared/eve/news.md', '# News\n\nAnn has a new address: ann@x.example.\n')
   answer(IN_HOUSE, saying({ current: '## Current\n- Leads the harbor [[Sync]]', history: '' }))
 
