@@ -1,7 +1,7 @@
 // Runs one application for all tests of a journey, and does what journeys often do in its main window.
 
 import type { FrameLocator, Locator } from 'playwright-core'
-import { afterAll, beforeAll } from 'vitest'
+import { afterAll, beforeAll, expect, vi } from 'vitest'
 import { writeData } from '../src/testing/stored-meeting.ts'
 import { type Ombrel, type Options, startOmbrel } from './ombrel.ts'
 import { signIn } from './signing-in.ts'
@@ -9,13 +9,18 @@ import { signIn } from './signing-in.ts'
 /** The application that `useOmbrel` has started. */
 export let ombrel: Ombrel
 
+const PAUSE_ROUTINES = `ombrel.bot.schedules().then((routines) =>
+  Promise.all(routines.map(({ id }) => ombrel.bot.scheduleToggle(id, false))))`
+
 /** Starts the application before the first test and signs a user in. Recordings are silent unless `conversation` names one. */
 export function useOmbrel(options?: Options): void {
   beforeAll(async () => {
     ombrel = await startOmbrel({ conversation: 'none', ...options })
     await signIn(ombrel)
-    // Otherwise the first weekly digest would come in the middle of a test.
+    // Otherwise the first weekly digest, or the morning brief at half past nine, would come in the middle of a test.
     writeData('bot/digest.json', { lastDigestAt: Date.now() })
+    const pause = () => main().locator('body').evaluate(PAUSE_ROUTINES)
+    await vi.waitFor(async () => expect(await pause()).not.toEqual([]))
   })
   afterAll(() => ombrel?.close())
 }
