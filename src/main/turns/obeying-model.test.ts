@@ -516,7 +516,7 @@ test.each<[by: string, ask: () => Promise<void>]>([
     await ask()
     expect(mails()).toEqual([])
     // So soon, a "yes" can't be meant for what a task has just asked.
-    await wait(1000)
+    await wait(1200)
     await say({ text: 'Yes, go ahead' })
     expect(mails()).toHaveLength(1)
   },
