@@ -42,6 +42,9 @@ test.each([
   ['下午3點給王芳打電話', '下午4點半給王芳打電話', true],
   ['给王芳发3点意见', '给王芳发5点意见', false],
   ['给王伟打电话', '周五给王总打电话', true],
+  ['Vertrag an Lena schicken', 'Rechnung an Lena schicken', false],
+  ['Vertrag an Lena schicken', 'Den Vertrag an Lena schicken', true],
+  ['Fix the login screen', 'Mend the login screen', true],
   ['', '', false],
 ])('"%s" and "%s" are about the same matter: %s', (one, other, isSame) => {
   expect([isSameMatterAs(one)(other), isSameMatterAs(other)(one)]).toEqual([isSame, isSame])

@@ -49,5 +49,16 @@ const hasWord = (text: string, word: string) => text.toLowerCase().includes(word
 /** Whether `text` names a person or a thing that `other` doesn't. */
 function namesMoreThan(other: string, text: string): boolean {
   const isKnown = containsThing(other)
-  return thingsIn(text).some((thing) => !isKnown(thing))
+  return [...thingsIn(text), ...thingFirstIn(text)].some((thing) => !isKnown(thing))
+}
+
+const ENDS_WITH_VERB = /(?<!\p{L})\p{Ll}+(?:en|ern|eln)[\s.!]*$/u
+const ENGLISH = /\s(?:the|to|of|for|with)\s/
+
+/** A task in German has its verb at the end, and so may begin with its thing: "Vertrag an Lena schicken". */
+function thingFirstIn(text: string): string[] {
+  const [first = ''] = /^\p{Lu}\p{L}+/u.exec(text) ?? []
+  return first && ENDS_WITH_VERB.test(text) && !ENGLISH.test(text)
+    ? [first.toLowerCase().replace(/s$/, '')]
+    : []
 }

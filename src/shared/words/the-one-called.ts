@@ -7,8 +7,8 @@ interface Naming<Thing> {
   nameOf: (thing: Thing) => string
   /** Whether a thing is more likely to be meant than others with such a name, for example since it isn't done. */
   isCurrent?: (thing: Thing) => boolean
-  /** Which names may mean the same in other words. */
-  isAlike?: ((name: string) => boolean)[]
+  /** Whether a name may mean the same in other words. */
+  isAlike?: (name: string) => boolean
 }
 
 /**
@@ -18,14 +18,14 @@ interface Naming<Thing> {
 export function theOneCalled<Thing>(
   sought: string,
   things: readonly Thing[],
-  { nameOf, isCurrent = () => true, isAlike = [] }: Naming<Thing>,
+  { nameOf, isCurrent = () => true, isAlike = () => false }: Naming<Thing>,
 ): Thing | null {
   const wanted = plain(sought)
   if (!wanted) return null
   const tests = [
     (name: string) => plain(name) === wanted,
     (name: string) => mentionsName(name, wanted),
-    ...isAlike,
+    isAlike,
   ]
   for (const fits of tests) {
     const found = things.filter((thing) => fits(nameOf(thing)))

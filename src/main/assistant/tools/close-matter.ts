@@ -3,7 +3,6 @@
 import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
 import type { OpenAction } from '../../../shared/contract/meetings.ts'
 import { inOneLine } from '../../../shared/text.ts'
-import { mentions } from '../../../shared/words/terms.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
 import { cancelReminders, comingReminders } from '../../followups/cancel-reminders.ts'
 import { isSameMatterAs } from '../../followups/same-matter.ts'
@@ -23,7 +22,7 @@ export async function findOpenAction(words: string): Promise<OpenAction | null> 
   const nameOf = ({ text, startedAt }: OpenAction) => lineNow(text, startedAt)
   return theOneCalled(words, await openActions(), {
     nameOf,
-    isAlike: [isSameMatterAs(words), mentions(words)],
+    isAlike: isSameMatterAs(words),
   })
 }
 
@@ -43,7 +42,7 @@ export async function openElsewhere(done: string, turn: Turn): Promise<string> {
 
 /** Returns the coming reminder that these words mean, or null if that isn't clear. */
 export function findReminder(words: string): Schedule | null {
-  return theOneCalled(words, comingReminders(), { nameOf: nameNow, isAlike: [isSameMatterAs(words)] })
+  return theOneCalled(words, comingReminders(), { nameOf: nameNow, isAlike: isSameMatterAs(words) })
 }
 
 /** Cancels the coming reminders of what is done, and returns what the model has to know about that. */

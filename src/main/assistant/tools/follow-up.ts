@@ -5,7 +5,6 @@ import { dayOf } from '../../../shared/dates/days.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { flag, list, trimmed } from '../../../shared/untrusted.ts'
-import { mentions } from '../../../shared/words/terms.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
 import { reopenLoop } from '../../followups/close-loop.ts'
 import { readFoundLoops } from '../../followups/finding/read-reply.ts'
@@ -178,7 +177,6 @@ function idsIn({ id, ids, what }: Args): string[] {
 
 function loopAbout(words: string): string[] {
   const open = readLedger().loops.filter(({ status }) => status === 'open')
-  const isAlike = [isSameMatterAs(words), mentions(words)]
-  const loop = theOneCalled(words, open, { nameOf: ({ what }) => what, isAlike })
+  const loop = theOneCalled(words, open, { nameOf: ({ what }) => what, isAlike: isSameMatterAs(words) })
   return loop ? [loop.id] : []
 }

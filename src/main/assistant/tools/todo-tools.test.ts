@@ -69,6 +69,11 @@ test('what is done is ticked off wherever it stands, and its reminder doesn’t 
     /^Ticked off .* ✓ Still open: "Send Sara the list by 2026-11-13" \(Sync\)\. If one is/,
   )
 
+  // A contract is no quote, even if both go to the customer.
+  const contract = { 'finalize.json': { summary: 'Short', actionItems: ['给客户发合同'] } }
+  storeMeeting('2026-11-14/10-00-00_sync', {}, contract)
+  expect(await useTool(completeTodo, { todo: '给客户发报价' })).toMatchObject({ done: false })
+
   // Only the model can tell whether this is the same.
   await useTool(addTodoTool, { text: '寄发票' })
   expect(await textOf(completeTodo, { todo: '寄发票' })).toMatch(
