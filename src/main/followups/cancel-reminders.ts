@@ -5,21 +5,32 @@ import { taskNameNow, wordsToSay } from '../../shared/tasks/plain-reminder.ts'
 import { deleteSchedule, listSchedules } from '../tasks/schedules/schedules.ts'
 import { isSameMatterAs } from './same-matter.ts'
 
+const reminders = () =>
+  listSchedules().filter(({ spec, instruction }) => spec.kind === 'once' && wordsToSay(instruction) !== null)
+
 /** The reminders that are still to come. Routines are left out: what is done today may have to be done again. */
 export function comingReminders(): Schedule[] {
-  return listSchedules().filter(
-    ({ spec, enabled, instruction }) => spec.kind === 'once' && enabled && wordsToSay(instruction) !== null,
-  )
+  return reminders().filter(({ enabled }) => enabled)
 }
 
 /** Cancels the coming reminders of these matters, and returns them. */
 export function cancelReminders(settled: readonly string[]): Schedule[] {
   const tests = settled.map(isSameMatterAs)
-  const needless = comingReminders().filter(
+  const ofThese = reminders().filter(
     (reminder) =>
       settled.includes(taskNameNow(reminder, new Date())) ||
       tests.some((isSame) => isSame(wordsToSay(reminder.instruction)!)),
   )
+  const needless = ofThese.filter((reminder) => reminder.enabled && !ofThese.some(isBefore(reminder)))
   for (const { id } of needless) deleteSchedule(id)
   return needless
 }
+
+/**
+ * Whether another reminder was already set for an earlier time: who has taken the pill of the morning still has to take that of the
+ * evening. One that was set after the first has rung only puts that off.
+ */
+const isBefore =
+  ({ createdAt, nextRunAt }: Schedule) =>
+  (other: Schedule) =>
+    createdAt < other.nextRunAt && other.nextRunAt < nextRunAt

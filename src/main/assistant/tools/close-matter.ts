@@ -51,13 +51,18 @@ export function withoutReminders(done: readonly string[], turn: Turn): string {
   markStored(turn, cancelled)
   const told = cancelled.map((task) => ` Cancelled its reminder ${named(task)}.`)
   // Whether a matter in Chinese is the same as one in English, only the model can tell.
-  const isForeign = (task: Schedule) => done.some((matter) => textLang(matter) !== textLang(nameNow(task)))
+  const mayBeMeant = (task: Schedule) =>
+    done.some(
+      (matter) => textLang(matter) !== textLang(nameNow(task)) || isSameMatterAs(matter)(nameNow(task)),
+    )
   const isOwn = ({ quotesOthers, quotesMail }: Schedule) => !quotesOthers && !quotesMail
   const others = comingReminders()
-    .filter((task) => isOwn(task) && isForeign(task))
+    .filter((task) => isOwn(task) && mayBeMeant(task))
     .slice(0, MOST_OTHERS)
   if (others.length > 0) {
-    told.push(` Still set: ${others.map(named).join(', ')}. If one is about the same matter, cancel it, too.`)
+    told.push(
+      ` Still set: ${others.map(named).join(', ')}. If one is about the same matter, and not for another time, cancel it, too.`,
+    )
   }
   return told.join('')
 }

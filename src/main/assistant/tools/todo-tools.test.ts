@@ -6,6 +6,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { storeMeeting } from '../../../testing/stored-meeting.ts'
 import { useTool } from '../../../testing/turn.ts'
 import { getActionState } from '../../tasks/action-ticks.ts'
+import { changeSchedule } from '../../tasks/schedules/schedule-store.ts'
 import { listSchedules } from '../../tasks/schedules/schedules.ts'
 import { listTodos } from '../../tasks/todos.ts'
 import type { Args, Tool } from '../tool.ts'
@@ -78,6 +79,27 @@ test('what is done is ticked off wherever it stands, and its reminder doesn’t 
   await useTool(addTodoTool, { text: '寄发票' })
   expect(await textOf(completeTodo, { todo: '寄发票' })).toMatch(
     /^Ticked off "寄发票" ✓ Still set: "Send the invoice" \(once at [^)]+\)\. If one is about the same/,
+  )
+})
+
+test('who has taken the pill of the morning is still reminded of that of the evening', async () => {
+  const remind = (atLocal: string) =>
+    useTool(scheduleTask, {
+      title: 'Take the pill',
+      instruction: reminderOf('Take the pill'),
+      spec: { kind: 'once', atLocal },
+    })
+  await remind('2026-11-15 11:00')
+  await remind('2026-11-15 21:00')
+  vi.setSystemTime(new Date('2026-11-15T11:05'))
+  const [morning] = listSchedules()
+  changeSchedule(morning!.id, (task) => ({ ...task, enabled: false, endedAt: Date.now() }))
+  expect(await textOf(completeTodo, { todo: 'take the pill' })).toMatch(/ Still set: "Take the pill" \(/)
+  // What was put off is done as well.
+  await remind('2026-11-15 12:00')
+  await useTool(addTodoTool, { text: 'Take the pill' })
+  expect(await textOf(completeTodo, { todo: 'the pill' })).toMatch(
+    / Cancelled .* 12:00\)\. Still set: .* 21:00/,
   )
 })
 
