@@ -53,7 +53,11 @@ export async function explainEnd(recording: Recording, knownReason?: 'daemon_los
   else recordFailure(recording, reason || (healthOf(recording).record.daemonLost ? 'daemon_lost' : ''))
   queueSummary(id)
   // Who has asked for the end in the chat waits for the summary there.
-  if (recording.isEndedByAssistant) void postMeetingWrapUp(id, { staysHere: true })
+  if (recording.isEndedByAssistant) {
+    void tryOrLog(`[recording] ${id}: the chat doesn't show its summary`, () =>
+      postMeetingWrapUp(id, { staysHere: true }),
+    )
+  }
 }
 
 /**
