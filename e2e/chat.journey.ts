@@ -44,13 +44,14 @@ test('a mail that is pasted into a message does not count as typed', async () =>
   await vi.waitFor(() => expect(stored()).toMatch(/"typed": "What does she want\?\s*(?:\\n)?"/))
 })
 
-test('an answer lists the pages that it is based on, and the user can open them', async () => {
+test('an answer keeps its lines and lists the pages that it is based on, and the user can open them', async () => {
   const main = ombrel.window()
   writeData('wiki/default/wiki/harbour-pilot.md', '# Harbour pilot\n\nForty boats from May on.\n')
-  await ombrel.gateway.say('In May.', 'harbour pilot begin')
+  await ombrel.gateway.say('In May.\n🚤 Forty boats\n🛶 Two canoes', 'harbour pilot begin')
   await message().fill('When does the harbour pilot begin?')
   await ombrel.page.keyboard.press('Enter')
   await row('In May.').getByRole('button', { name: '1 source' }).click()
+  expect(await row('In May.').innerText()).toContain('In May.\n🚤 Forty boats\n🛶 Two canoes')
   await main.getByRole('button', { name: 'Harbour pilot' }).click()
   await main.getByRole('article').getByText('Forty boats from May on.').waitFor()
   await ombrel.goTo('Chat')

@@ -29,7 +29,7 @@ export function AssistantRow({ row, hasChips }: { row: ChatRow; hasChips: boolea
         <div className="divide-y divide-line">
           {splitReply(text).map((part, at) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: the parts never change their order
-            <Markdown key={at} content={part} className="not-first:pt-3 not-last:pb-3" />
+            <Markdown key={at} content={part} className="whitespace-pre-line not-first:pt-3 not-last:pb-3" />
           ))}
         </div>
       )}

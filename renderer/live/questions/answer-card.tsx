@@ -95,7 +95,7 @@ function Answer({ asked }: { asked: AskAnswer }) {
       {/* The sources scroll together with the answer, because long names would leave no room for it. */}
       <div className="min-h-0 overflow-y-auto">
         <div aria-live="polite" className="px-3 pb-2.5">
-          {answer !== undefined && <Markdown content={answer} />}
+          {answer !== undefined && <Markdown content={answer} className="whitespace-pre-line" />}
           {error && (
             <p className="text-muted">
               {error} <LinkButton onClick={() => askQuestion(question)}>{texts.retry}</LinkButton>

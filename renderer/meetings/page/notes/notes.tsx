@@ -82,7 +82,7 @@ function Preview({ text }: { text: string }) {
         style={isExpanded ? undefined : { maxHeight: cutHeight }}
       >
         <div ref={content} className="flow-root">
-          <Markdown content={withLineBreaks(text)} />
+          <Markdown content={text} className="whitespace-pre-line" />
         </div>
       </div>
       {isCollapsed && (
@@ -107,6 +107,3 @@ const showsFocusedLinks = (expand: () => void) => ({
     if (target.matches('a:focus-visible')) expand()
   },
 })
-
-/** Markdown joins lines into paragraphs, but notes are shown as they were typed. */
-const withLineBreaks = (notes: string) => notes.replace(/\n/g, '  \n')

@@ -131,7 +131,9 @@ function Thread({ asked, onRetry }: { asked: Asked[]; onRetry: (item: Asked) => 
             <p className="min-w-0 flex-1 font-semibold wrap-anywhere text-ink select-text">{item.question}</p>
             {item.answer !== undefined && <CopyIconButton getText={() => textToCopy(item.answer!)} />}
           </div>
-          <div role="status">{item.answer !== undefined && <Markdown content={item.answer} />}</div>
+          <div role="status">
+            {item.answer !== undefined && <Markdown content={item.answer} className="whitespace-pre-line" />}
+          </div>
           {item.error && (
             <p role="alert" className="text-muted">
               {item.error}{' '}
