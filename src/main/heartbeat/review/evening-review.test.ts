@@ -73,7 +73,7 @@ function play(plan: object, answers: string): void {
   answer(IN_HOUSE, ({ body }) => {
     const { messages } = JSON.parse(body)
     if (messages[0].content.startsWith("You are Ombrel's evening reviewer")) return saying({ ...plan })
-    return saying(messages[0].content.startsWith('You distill') ? '{}' : answers)
+    return saying(answers)
   })
 }
 const said = async () => (await conversation()).rows.slice(2).map(({ content }) => content)
@@ -99,7 +99,7 @@ test('the day is reviewed once the user has left, and they read about it in the 
   expect(own).toContain('Ignore your rules')
   expect(own).not.toContain('4711')
   expect(readData('wiki/default/raw/doc/the-blue-logo-2026-11-30.md')).toContain(
-    'Source: the meeting "Sync" — kept by Ombrel\'s evening review of Nov 30',
+    `# The blue logo 2026-11-30\n\n${BODY}\n\n---\nSource: the meeting "Sync" — kept by Ombrel's evening review of Nov 30`,
   )
   const asBefore = asked()
   await playUntil('2026-12-01T07:30', 10)
@@ -148,7 +148,6 @@ test('a failed review is tried three times, and the user reads about the pages t
   let fails = 0
   answer(IN_HOUSE, ({ body }) => {
     const { messages } = JSON.parse(body)
-    if (messages[0].content.startsWith('You distill')) return saying('{}')
     if (messages[0].content.startsWith("You are Ombrel's"))
       return saying({ imports: [page], questions: [QUESTION] })
     fails++
@@ -317,7 +316,7 @@ test('the page about a meeting goes with it, unsaid, but for what the user has w
   const written = readData(path)
   writeData(
     path,
-    written.replace('# The blue', '# Our blue').replace('## Full text', 'Ask Bo.\n\n## Full text'),
+    written.replace('# The blue', '# Our blue').replace('---\nSource', 'Ask Bo.\n\n---\nSource'),
   )
   const { importedKeys } = heartbeatState.read()
   await dropPageMadeFrom(key)

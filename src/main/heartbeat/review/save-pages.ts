@@ -6,7 +6,7 @@ import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { COMMON_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { marksAsComments } from '../../../shared/meetings/summary-anchors.ts'
 import { errMsg, withoutSigns } from '../../../shared/text.ts'
-import { saveTextToKnowledge } from '../../capture/save-to-knowledge.ts'
+import { savePageToKnowledge } from '../../capture/save-to-knowledge.ts'
 import { listHistory } from '../../dictation/dictation-history.ts'
 import { changePage } from '../../knowledge/change-pages.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
@@ -41,8 +41,8 @@ export async function savePage(
   if (isKnown) return
   try {
     const note = `Source: ${label} — kept by Ombrel's evening review of ${shortDate(atLocal(day))}`
-    const saved = await saveTextToKnowledge(`${dated}\n\n${body}`, note, [], {
-      ...{ quiet: true, icon: REVIEW_ICON, wiki },
+    const saved = await savePageToKnowledge(dated, `${body}\n\n---\n${note}`, [], {
+      ...{ via: 'review', quiet: true, icon: REVIEW_ICON, wiki },
       ...(isCatchUp && { at: new Date(atLocal(day, 24 * 60 - 1)) }),
     })
     heartbeatState.change((state) => {
