@@ -241,6 +241,7 @@ test('suggested answers can still be clicked after a reminder, and those with an
   const brief = [row('system', '⏰ Brief'), row('assistant', 'Two calls.', ['Which?'])]
   expect(rowsWithChips([question, ...reminder])).toEqual([question])
   expect(rowsWithChips([question, ...brief, ...reminder])).toEqual([brief[1]])
+  expect(rowsWithChips([question, { ...checkIn, answers: null }])).toEqual([question])
   expect(rowsWithChips([question, checkIn])).toEqual([checkIn])
 })
 

@@ -1,7 +1,7 @@
 // The messages of the conversation as the page has them, and the one that the user is writing.
 
 import type { ListedMessage } from '../../src/shared/contract/bot-chat.ts'
-import { isOfTask } from '../../src/shared/tasks/task-line.ts'
+import { isOfTask, isUnasked } from '../../src/shared/tasks/task-line.ts'
 
 export interface ChatRow extends ListedMessage {
   /** The pictures, if the message was written on this page. For others, the core has to be asked. */
@@ -51,13 +51,13 @@ const hasActions = ({ suggestions = [] }: ChatRow) =>
   suggestions.some((chip) => /^\[(?:act|loop)_/.test(chip))
 
 /**
- * Returns the rows whose suggested answers can be clicked. Those in plain words answer the newest row, or one above it if only
- * scheduled tasks have written since. What the user writes ends all of them.
+ * Returns the rows whose suggested answers can be clicked. Those in plain words answer the newest row, or one above it if
+ * Ombrel has only said something by itself since. What the user writes ends all of them.
  */
 export function rowsWithChips(rows: ChatRow[]): ChatRow[] {
   const since = rows.findLastIndex(({ role }) => role === 'user')
   const newest = rows.findLast(
-    (row, at) => (row.suggestions?.length ?? 0) > 0 || !isOfTask(row, rows[at - 1]),
+    (row, at) => (row.suggestions?.length ?? 0) > 0 || !isUnasked(row, rows[at - 1]),
   )
   return rows.filter((row, at) => row === newest || (at > since && hasActions(row)))
 }

@@ -95,6 +95,18 @@ test('a "yes" in the moment in which a task asks for something is not meant for 
 
 test.each<[what: string, since: () => void, approved: ToolCall[], expired: ToolCall[], after?: number]>([
   ['a reminder has rung', () => bring('Reminder: lunch'), [mail], []],
+  [
+    'the summary of a meeting was posted',
+    () => Object.assign(say('assistant', 'Open: who drives?'), { answers: null, meetingId: 'sync' }),
+    [mail],
+    [],
+  ],
+  [
+    'Ombrel has asked something else by itself',
+    () => Object.assign(say('assistant', 'The offer is due. Shall I draft it?'), { answers: null }),
+    [],
+    [mail],
+  ],
   ['a task has asked something', () => bring('Lunch is at noon. Shall I book a table?'), [], [mail]],
   ['a task has asked for another go-ahead', () => holdCalls([todo], bring(QUESTION)), [todo], [mail]],
   [

@@ -1,7 +1,7 @@
 // Recognises a go-ahead of the user, such as "yes" or "好的，发吧", and what it answers.
 
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
-import { isOfTask } from '../../../shared/tasks/task-line.ts'
+import { isUnasked } from '../../../shared/tasks/task-line.ts'
 
 const MOST_WORDS = 8
 
@@ -47,13 +47,15 @@ function cut(text: string): string[] {
 }
 
 /**
- * Returns the row that a go-ahead after these rows refers to. That is the newest row, but results of scheduled tasks that
- * ask nothing are skipped, and so are earlier go-aheads, which may have got no answer.
+ * Returns the row that a go-ahead after these rows refers to. That is the newest row, but what Ombrel has said by itself
+ * is skipped if it asks nothing, and so are earlier go-aheads, which may have got no answer.
  */
 export function rowToApprove(rows: readonly BotMessage[]): BotMessage | undefined {
-  const asks = ({ content, suggestions }: BotMessage) => Boolean(suggestions?.length) || /[?？]/.test(content)
+  // The open questions in the summary of a meeting aren't for the user.
+  const asks = ({ content, suggestions, meetingId }: BotMessage) =>
+    Boolean(suggestions?.length) || (!meetingId && /[?？]/.test(content))
   return rows.findLast((row, at) => {
     if (row.role === 'user') return !isGoAhead(row.content)
-    return row.role === 'assistant' && (asks(row) || !isOfTask(row, rows[at - 1]))
+    return row.role === 'assistant' && (asks(row) || !isUnasked(row, rows[at - 1]))
   })
 }
