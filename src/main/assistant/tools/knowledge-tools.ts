@@ -93,7 +93,7 @@ export const saveToKnowledge: Tool = {
     }
     // Each of the pages with a date in their title tells how things were on that day.
     const isOfItsOwn = trimmed(args.replaces) !== '' || /\d{4}-\d{2}-\d{2}$/.test(title)
-    const earlier = isOfItsOwn ? null : await savedPageLike(given)
+    const earlier = isOfItsOwn ? null : await savedPageLike(title, given)
     if (earlier) {
       return didNot(
         `Not saved yet: most of this already stands on a page that you have saved, "${earlier.title}". If this is that page with a change, call this again with \`replaces\` "${pathOf(earlier)}" and the page's whole text; if the user wants both, with "none". ${await showPage(earlier, turn)}`,

@@ -3,6 +3,7 @@
 import type { PagePlace, WikiPageMeta } from '../../../shared/contract/wiki.ts'
 import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { excerpt, lowerCase } from '../../../shared/text.ts'
+import { tellsApart } from '../../../shared/words/particulars.ts'
 import { likenessOf, terms } from '../../../shared/words/terms.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
 import { changePage } from '../../knowledge/change-pages.ts'
@@ -28,15 +29,16 @@ const MOSTLY_THE_SAME = 0.5
 const FEWEST_WORDS = 5
 
 /**
- * The page that says mostly the same as a text. The model may give a changed page another title. What others have written on a page would
- * keep the user's mails waiting, so such pages are left out.
+ * The page that says mostly the same as a text. The model may give a changed page another title, but the contacts of two people are two
+ * pages. What others have written on a page would keep the user's mails waiting, so such pages are left out.
  */
-export async function savedPageLike(given: string): Promise<WikiPageMeta | null> {
+export async function savedPageLike(title: string, given: string): Promise<WikiPageMeta | null> {
   const words = new Set(terms(given))
   if (words.size < FEWEST_WORDS) return null
   let nearest: WikiPageMeta | null = null
   let most = MOSTLY_THE_SAME
-  const pages = (await listWikiPages()).filter(isSavedInChat)
+  const isApart = tellsApart(title)
+  const pages = (await listWikiPages()).filter((page) => isSavedInChat(page) && !isApart(page.title))
   for (const page of pages.filter(({ quotesOthers, quotesMail }) => !quotesOthers && !quotesMail)) {
     const text = withoutTitle((await bodyOf(page)).trim(), page.title)
     const likeness = likenessOf(words, new Set(terms(text)))

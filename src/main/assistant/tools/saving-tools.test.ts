@@ -108,11 +108,14 @@ test('a changed page under another title is recognised, and the user can have bo
   usersWish.asks = true
   const replaced = await save({ ...changed, replaces: 'default/raw/doc/pilot-plan.md' })
   expect(replaced.text).toBe('Changed the page "Pilot plan", default/raw/doc/pilot-plan.md.')
+  const repairs = (who: string) => `Bikes: ask for ${who}, open from Monday to Friday, takes only cash`
   const other = { title: 'Lunch', content: 'Tom brings the soup.' }
   for (const args of [
     { title: 'Old plan', content, replaces: 'none' },
     { title: 'Plan 2026-11-16', content: `${content} Today.` },
     other,
+    { title: 'Contact at Rad & Tat', content: repairs('Kowalski, 030 5551234') },
+    { title: 'Contact at Velo Schmidt', content: repairs('Schmidt, 030 5559876') },
   ]) {
     expect(await call('save_to_knowledge', args)).toMatchObject({ done: true })
   }
