@@ -45,7 +45,12 @@ const ask = (...calls: ToolCall[]) => holdCalls(calls, say('assistant', QUESTION
 
 function answerWith(content: string, after?: number) {
   say('user', content, after)
-  return takeHeldCalls(rows)
+  return decideOn(rows)
+}
+
+function decideOn(conversation: BotMessage[]) {
+  const { rows: _, ...decision } = takeHeldCalls(conversation)
+  return decision
 }
 
 const NOTHING = { approved: [], expired: [], areGone: false }
@@ -150,7 +155,7 @@ test('a "yes" to calls that are no longer kept is recognised, unless the questio
   expect(answerWith('yes')).toEqual({ ...NOTHING, areGone: true })
   const impatient = say('user', 'yes')
   say('assistant', 'Done.')
-  expect(takeHeldCalls([...rows.filter((row) => row !== impatient), impatient])).toEqual(NOTHING)
+  expect(decideOn([...rows.filter((row) => row !== impatient), impatient])).toEqual(NOTHING)
 })
 
 test('two go-aheads before the answer comes count as one', () => {
@@ -168,7 +173,7 @@ test('what was asked about twice, since the user wrote meanwhile, is asked about
   say('user', 'List my meetings each morning')
   const { ts } = say('user', 'Not on Sundays')
   ask(first, todo)
-  expect(takeHeldCalls(rows.filter((row) => row.ts <= ts))).toEqual(NOTHING)
+  expect(decideOn(rows.filter((row) => row.ts <= ts))).toEqual(NOTHING)
   ask(second)
   expect(answerWith('Yes')).toEqual({ approved: [second], expired: [todo], areGone: false })
 })

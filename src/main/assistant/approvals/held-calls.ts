@@ -44,6 +44,8 @@ export interface Decision {
   expired: HeldCall[]
   /** Whether the user means calls that are no longer kept: Ombrel was closed since, or an earlier "yes" got no answer. */
   areGone: boolean
+  /** The conversation, in which the cards of all these calls say what came of them. */
+  rows: readonly BotMessage[]
 }
 
 /**
@@ -58,8 +60,7 @@ export function takeHeldCalls(rows: readonly BotMessage[], isYes = false): Decis
   const asked = waiting.filter(({ askedAt }) => seen.some(({ ts }) => ts === askedAt))
   waiting = waiting.filter(({ askedAt }) => askedAt > answer.ts)
   if (!isYes && !isGoAhead(answer.content)) {
-    void closeCards(seen, asked)
-    return { approved: [], expired: [], areGone: false }
+    return { approved: [], expired: [], areGone: false, rows: closeCards(rows, seen, asked) }
   }
 
   const meant = rowToApprove(seen)
@@ -71,7 +72,6 @@ export function takeHeldCalls(rows: readonly BotMessage[], isYes = false): Decis
   }
   // If the question was answered meanwhile, its action may have been done, although the user wrote before they saw that.
   const isUnanswered = meant === rowToApprove(rows.slice(0, -1))
-  void closeCards(seen, asked, isApproved)
   const approved: HeldCall[] = []
   const expired: HeldCall[] = []
   for (const question of asked) {
@@ -85,6 +85,7 @@ export function takeHeldCalls(rows: readonly BotMessage[], isYes = false): Decis
     // The user may have written while the first question was on its way, so the assistant has asked again.
     expired: expired.filter((call) => !approved.some((done) => isSameAction(done, call))),
     areGone: meant?.asksGoAhead === true && isUnanswered && !asked.some(isMeant),
+    rows: closeCards(rows, seen, asked, isApproved),
   }
 }
 
@@ -92,22 +93,30 @@ export function takeHeldCalls(rows: readonly BotMessage[], isYes = false): Decis
  * Has the cards of these calls say what came of them: they no longer wait, also if the user is asked again below. Those from before
  * the last start are found by their rows.
  */
-async function closeCards(
+function closeCards(
+  rows: readonly BotMessage[],
   seen: readonly BotMessage[],
   asked: readonly Question[],
   isApproved = (_: Question) => false,
-): Promise<void> {
+): readonly BotMessage[] {
   const lastWords = seen.findLast(({ role }) => role === 'user')?.ts ?? 0
-  const questionIn = ({ ts }: BotMessage) => asked.find(({ askedAt }) => askedAt === ts)
-  const cards = seen.filter((row) => questionIn(row) || (row.asksGoAhead && row.ts > lastWords))
-  if (cards.length === 0) return
+  const closed = seen.flatMap((row) => {
+    const question = asked.find(({ askedAt }) => askedAt === row.ts)
+    if (!question && !(row.asksGoAhead && row.ts > lastWords)) return []
+    const calls = question?.calls.map(({ call }) => call)
+    return [{ ...row, content: closedCard(row.content, calls, question && isApproved(question)) }]
+  })
+  if (closed.length === 0) return rows
+  void showClosed(closed)
+  return rows.map((row) => closed.find(({ ts }) => ts === row.ts) ?? row)
+}
+
+async function showClosed(cards: readonly BotMessage[]): Promise<void> {
   const chat = await conversation()
   for (const row of cards) {
-    const question = questionIn(row)
-    const calls = question?.calls.map(({ call }) => call)
-    const content = closedCard(row.content, calls, question && isApproved(question))
+    const { ts, content } = row
     chat.change(row, { content })
-    pushToAll('bot:edited', { ts: row.ts, content })
+    pushToAll('bot:edited', { ts, content })
   }
   chat.storeSoon()
 }

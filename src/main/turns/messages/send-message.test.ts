@@ -286,17 +286,22 @@ test.each([
   ['@codex what is new?', 'gws__run', '✋ Not sent'],
   ['Thanks', 'forget_memory', '✋ Not done'],
   ['Yes, go ahead', 'gws__run', '👍 You said yes'],
-])('after %j, the card of a call that has waited (%s) says %j', async (next, tool, heading) => {
-  const mail = { service: 'gmail', helper: '+send', flags: { to: 'eve@x.example' }, name: 'tea' }
-  answer(IN_HOUSE, calling(tool, mail), saying('Shall I?'), saying('Fine.'))
-  await say('Tell Eve that I am late')
-  await idle()
-  expect((await conversation()).rows.at(-1)!.content).toMatch(/^✋ Needs your OK/)
-  await say(next)
-  await idle()
-  const cards = (await conversation()).rows.filter(({ content }) => /^[✋👍]/u.test(content))
-  expect(cards).toMatchObject([{ content: expect.stringMatching(new RegExp(`^${heading}\n`)) }])
-})
+])(
+  'after %j, the card of a call that has waited (%s) says %j, to the model too',
+  async (next, tool, heading) => {
+    const mail = { service: 'gmail', helper: '+send', flags: { to: 'eve@x.example' }, name: 'tea' }
+    answer(IN_HOUSE, calling(tool, mail), saying('Shall I?'), saying('Fine.'))
+    await say('Tell Eve that I am late')
+    await idle()
+    expect((await conversation()).rows.at(-1)!.content).toMatch(/^✋ Needs your OK/)
+    await say(next)
+    await idle()
+    const cardsIn = (texts: string[]) => texts.filter((text) => /^[✋👍]/u.test(text))
+    const closed = [expect.stringMatching(new RegExp(`^${heading}\n`))]
+    expect(cardsIn((await conversation()).rows.map(({ content }) => content))).toEqual(closed)
+    expect(cardsIn(histories().at(-1)!)).toEqual(closed)
+  },
+)
 
 test('a typed yes to a card approves it without a turn of the model', async () => {
   const [prepared] = fileProposals([{ name: 'add_todo', args: { text: 'Call Ann' } }], 'schedule')
