@@ -17,6 +17,8 @@ test.each([
   ["Look at Ann's Greenfield slides", 'Ann slides', 'Ann slides', null],
   ['Take bus 9', 'Bus 7', 'Bus 7', 'Bus 7 — Take bus 9'],
   ['Ring Ann on 555 1234', 'Call Ann', 'Call Ann', 'Call Ann — Ring Ann on 555 1234'],
+  ['带上试点的合同', '带合同提醒', '带合同提醒', null],
+  ['给王芳打电话', '给王伟打电话', '给王伟打电话', '给王伟打电话 — 给王芳打电话'],
   [`Water ${'all '.repeat(30)}plants`, `Water ${'all '.repeat(30)}plants`.slice(0, 80), null, null],
 ])(
   'a list shows the name of the reminder "%s", and the reminder itself all of its words',

@@ -4,6 +4,7 @@
 import type { Schedule } from '../contract/bot-schedules.ts'
 import { retold } from '../dates/retold.ts'
 import { excerpt } from '../text.ts'
+import { EAST_ASIAN } from '../words/east-asian.ts'
 import { terms } from '../words/terms.ts'
 
 const OPENING = 'Remind me: '
@@ -54,13 +55,15 @@ export function taskNameNow(task: Pick<Schedule, 'title' | 'instruction' | 'spec
 }
 
 const SINGLE = /(?<![\p{L}\p{N}])\p{N}(?![\p{L}\p{N}])/gu
-/** The words of a text, and the "7" of "bus 7". */
-const partsOf = (text: string) => [...terms(text), ...(text.match(SINGLE) ?? [])]
+const CHARACTER = new RegExp(`[${EAST_ASIAN}]`, 'g')
+/** The words of a text, and the "7" of "bus 7". Of Chinese, it is each character: a short title leaves some of them out. */
+const partsOf = (text: string) => [...terms(text.replace(CHARACTER, '$& ')), ...(text.match(SINGLE) ?? [])]
 
 /** What a reminder shows: its words, after the title if they don't contain it. */
 export function reminderText({ title, instruction }: Pick<Schedule, 'title' | 'instruction'>): string {
   const words = wordsToSay(instruction) ?? ''
-  const said = new Set(partsOf(words))
+  // "喝水提醒" has nothing to add to a reminder of "喝水".
+  const said = new Set(partsOf(`Reminder 提醒 ${words}`))
   // The title may be cut off in the middle of a word.
   const isSaid = words.includes(title) || partsOf(title).every((part) => said.has(part))
   if (isSaid && words) return words
