@@ -51,6 +51,7 @@ test.each([
     'Offline mode comes first in Q4, and 王小明 does the testing.',
     ['产品周会'],
   ],
+  ['btw lena has the offer now, not tom', 'Noted: Lena has the offer.', []],
   ['Who parks where?', 'I can’t tell: the “Parking rules” only speak of visitors.', ['Parking rules']],
   [
     'what is the capital of Australia?',

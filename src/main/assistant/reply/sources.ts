@@ -36,7 +36,8 @@ export function sourcesOf(reply: string, { pages, userText, attempts, held }: Tu
  * words than the page, or in another language.
  */
 function pagesBehind(reply: string, userText: string, pages: Turn['pages']): PageRead[] {
-  const particulars = particularsLeftOut(reply, userText)
+  // People write "mei" for Mei.
+  const particulars = particularsLeftOut(reply, userText).filter((item) => !mentionsName(userText, item))
   if (particulars.length === 0) {
     const asked = new Set(terms(userText))
     const news = new Set(terms(reply).filter((term) => !asked.has(term)))
@@ -46,8 +47,8 @@ function pagesBehind(reply: string, userText: string, pages: Turn['pages']): Pag
   const known = pages.map((page) => {
     const lacking = new Set(particularsLeftOut(reply, page.text))
     // A reply that names a person or project isn't about their page.
-    const told = particularsLeftOut(reply, `${userText}\n${page.title}`)
-    return { page, items: told.filter((item) => !lacking.has(item)) }
+    const told = new Set(particularsLeftOut(reply, page.title))
+    return { page, items: particulars.filter((item) => told.has(item) && !lacking.has(item)) }
   })
   const explained = new Set<string>()
   return known
