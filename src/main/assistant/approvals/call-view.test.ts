@@ -44,9 +44,13 @@ test.each<[ToolCall, { en?: string[]; zh?: string[] }]>([
   [
     task({ kind: 'daily', hh: 9, mm: 5 }),
     {
-      en: ['Set a reminder: Stand-up', 'When: every day at 09:05', 'What: Say who is late.'],
-      zh: ['定一个提醒：Stand-up', '时间：每天 09:05', '内容：Say who is late.'],
+      en: ['Schedule a task: Stand-up', 'When: every day at 09:05', 'What: Say who is late.'],
+      zh: ['安排定时任务：Stand-up', '时间：每天 09:05', '内容：Say who is late.'],
     },
+  ],
+  [
+    task({ kind: 'daily', hh: 9 }, { instruction: 'Remind me: Stand up' }),
+    { en: ['Set a reminder: Stand-up', 'When: every day at 09:00', 'What: Remind me: Stand up'] },
   ],
   [
     google({ service: 'gmail', helper: '+send', flags: OFFER }),

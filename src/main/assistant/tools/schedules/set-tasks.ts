@@ -78,7 +78,12 @@ export const scheduleTask: Tool = {
   status: { en: 'Setting up the schedule…', zh: '正在安排定时任务…' },
   writes: true,
   onCard: ({ args }, language) => ({
-    title: [{ en: 'Set a reminder', zh: '定一个提醒' }, text(args.title)],
+    title: [
+      isPlainReminder(trimmed(args.instruction))
+        ? { en: 'Set a reminder', zh: '定一个提醒' }
+        : { en: 'Schedule a task', zh: '安排定时任务' },
+      text(args.title),
+    ],
     details: [
       whenIs(args.spec, language),
       [{ en: 'What', zh: '内容' }, text(args.instruction)],
