@@ -159,10 +159,10 @@ function givenName([first = '', second = '']: string[]): string {
 }
 
 const CHINESE_NUMBERS = ['一', '二', '三', '四', '五', '六', '七', '八', '九', '十', '十一', '十二']
-const CHINESE_MONTH = /(?<![\d一二三四五六七八九十个個])(1[0-2]|[1-9]|十[一二]?|[一二三四五六七八九])月/g
+const CHINESE_MONTH = /(?<![\d一二三四五六七八九十个個])(1[0-2]|[1-9]|十[一二]?|[一二三四五六七八九]) ?月/g
 /** Finds the separators in numbers such as "1,000". */
 const THOUSANDS = /(?<=\d)[.,](?=\d{3}(?!\d))/g
-const MONTH_OR_COUNT = /(?<!\d)\d+(?=月|个|個)/g
+const MONTH_OR_COUNT = /(?<!\d)\d+(?= ?[月个個])/g
 const ENGLISH_MONTH = new RegExp(`(?<!\\p{L})(${MONTH_NAME})(?!\\p{L})`, 'giu')
 
 function monthsIn(text: string): string[] {

@@ -84,9 +84,15 @@ test('a reply that only mentions a person has not drawn on their page', () => {
   expect(sourcesOf('Ann Keller: she looks after Greenfield.', turn)).toMatchObject([{ title: 'Ann Keller' }])
 })
 
-test('a page that only has a number in common with a long reply is no source of it', () => {
+test('a page that only has a number in common with a reply is no source of it', () => {
   const text = '# Greenfield pilot Forty sensors in two greenhouses. - Start: 9 November 2026'
   const page = { title: 'Greenfield pilot', wiki: 'work', relPath: 'wiki/greenfield.md', text }
+  const asked = newTurn({
+    userText: 'nadia的生日是22号',
+    pages: [page, { ...page, text: 'Send the agenda by 2026-12-05' }],
+  })
+  expect(sourcesOf('记下了，Nadia 的生日是 12 月 22 日。', asked)).toEqual([])
+  expect(sourcesOf('记下了，9 个人都来。', asked)).toEqual([])
   const reply =
     'Hi Ann, here are the prices: Basic €9 and Pro €14 per sensor, 10% off from 200 sensors, valid from January.'
   expect(sourcesOf(reply, newTurn({ userText: 'Draft the mail', pages: [page] }))).toEqual([])
