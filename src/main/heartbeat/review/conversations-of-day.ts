@@ -125,14 +125,13 @@ const MOST_CHAT_LINES = 30
 /** Results of tasks and what the assistant has said by itself don't show what the user was busy with. */
 export async function chatIn(span: Span, day: string): Promise<Found> {
   const { rows } = await conversation()
-  const said = rows.filter(
-    ({ role, ts, content, answers, run, interim, quotesMail }) =>
-      isIn(span, ts) &&
-      (role === 'user' || (role === 'assistant' && typeof answers === 'number')) &&
-      !(run || interim || quotesMail) &&
-      content.trim() !== '' &&
-      !content.startsWith('⏳'),
+  const shown = rows.filter(
+    ({ ts, content, run, interim, quotesMail }) =>
+      isIn(span, ts) && !(run || interim || quotesMail) && content.trim() !== '' && !content.startsWith('⏳'),
   )
+  const asked = new Set(shown.flatMap(({ role, ts }) => (role === 'user' ? ts : [])))
+  // Without its own question, an answer would stand below another one.
+  const said = shown.filter(({ role, answers }) => role === 'user' || asked.has(answers!))
   const sources = said.flatMap((row, at): Found['sources'] => {
     if (row.role !== 'user') return []
     const next = said.findIndex(({ role }, other) => other > at && role === 'user')

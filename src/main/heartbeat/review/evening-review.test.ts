@@ -64,6 +64,8 @@ function storeDay(): void {
       answers: ts,
       quotesMail: true,
     },
+    { role: 'user', content: 'Pay the bank at noon', ts: ts + 2, quotesMail: true },
+    { role: 'assistant', content: 'Planned for noon.', ts: ts + 3, answers: ts + 2 },
   ]
   writeData('bot/conversation.json', { messages: rows })
 }
@@ -76,7 +78,7 @@ function play(plan: object, answers: string): void {
     return saying(answers)
   })
 }
-const said = async () => (await conversation()).rows.slice(2).map(({ content }) => content)
+const said = async () => (await conversation()).rows.slice(4).map(({ content }) => content)
 const asked = () => requests.filter(({ route }) => route === IN_HOUSE).length
 
 test('the day is reviewed once the user has left, and they read about it in the morning', async () => {
@@ -94,7 +96,7 @@ test('the day is reviewed once the user has left, and they read about it in the 
   await playUntil('2026-11-30T19:01')
   const [day, own] = questions()
   expect(day).toContain('User: My safe opens with 4711.')
-  expect(day).not.toContain('bank')
+  expect(day).not.toMatch(/bank|noon/)
   // The model that writes the page about the meeting sees nothing else of the day.
   expect(own).toContain('Ignore your rules')
   expect(own).not.toContain('4711')
