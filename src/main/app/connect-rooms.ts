@@ -41,6 +41,7 @@ import { brokenOffFound, meetingDeleted, meetingRenamed } from '../meetings/meet
 import { actionsReworded } from '../meetings/rename-speaker.ts'
 import { forgetDictation, forgetMeeting } from '../memory/learning/forget-learnt.ts'
 import { recordReminderTime, recordSkillUsed } from '../memory/learning/habits.ts'
+import { renameOriginOfFacts } from '../memory/learning/meeting-facts.ts'
 import { memoriesChanged } from '../memory/memories.ts'
 import { scheduleVectorUpdate } from '../memory/memory-vectors.ts'
 import { followMovedClip } from '../phone/clip-folder.ts'
@@ -102,6 +103,7 @@ export function connectRooms(): void {
   meetingDeleted.on((id) => forgetAnswersAbout(id.slice(0, '2026-12-31'.length)))
   meetingDeleted.on((id) => forgetWork(`meeting:${id}`))
   meetingDeleted.on((id) => keepShareOfDeleted({ kind: 'meeting', id }))
+  meetingRenamed.on(renameOriginOfFacts)
   meetingRenamed.on(renameTodoOrigin)
   meetingRenamed.on(retitleMeetingLines)
   meetingRenamed.on(scheduleTodosPublish)

@@ -1,10 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { itemKey } from '../../shared/meetings/action-key.ts'
+import { aboutFromSource } from '../../shared/memory-source.ts'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { useLocalPrograms } from '../../testing/local-programs.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { getMeeting, setMeetingTitle } from '../meetings/meeting-store.ts'
+import { loadMemories } from '../memory/memories.ts'
 import { fileSummary } from '../summaries/afterwards/filing.ts'
 import { parseSummaryReply } from '../summaries/model/reply.ts'
 import { addActionTodo } from '../tasks/action-items.ts'
@@ -28,10 +30,11 @@ test('a renamed meeting has its new title wherever the old one was written down'
   ] as const) {
     const started_at = new Date(2026, 2, 2, hour).toISOString()
     storeMeeting(id, { title: 'Sync', participants: ['Ana'], started_at }, { 'finalize.json': summary })
-    const filed = { ...summary, summary: `Fine at ${hour}.`, entities }
+    const filed = { ...summary, summary: `Fine at ${hour}.`, entities, remember: [`Ana sails at ${hour}`] }
     await fileSummary((await getMeeting(id))!, '', parseSummaryReply(filed)!)
   }
   await addActionTodo(ID, itemKey('Call Tom'))
+  await vi.waitFor(async () => expect(await loadMemories()).toHaveLength(2))
 
   await setMeetingTitle(ID, 'Pilot')
   await vi.waitFor(() => {
@@ -42,6 +45,13 @@ test('a renamed meeting has its new title wherever the old one was written down'
   const journal = readData('wiki/default/raw/journal/2026-03-02.md')
   expect(journal.match(/🎙 .*/g)).toEqual(['🎙 Pilot — Fine at 9.', '🎙 Sync — Fine at 11.'])
   expect(listTodos()).toMatchObject([{ text: 'Call Tom', origin: 'Pilot' }])
+  await vi.waitFor(async () => {
+    const origins = (await loadMemories()).map(({ body, source = '' }) => [body, aboutFromSource(source)])
+    expect(Object.fromEntries(origins)).toMatchObject({
+      'Ana sails at 9': 'from the meeting "Pilot"',
+      'Ana sails at 11': 'from the meeting "Sync"',
+    })
+  })
 })
 
 test('links to the page of a renamed meeting lead there, unless another page has the old title, too', async () => {

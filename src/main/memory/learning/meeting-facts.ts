@@ -11,7 +11,8 @@ import { stateFile } from '../../foundation/state-file.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
 import { folderForId, hasSession } from '../../meetings/meeting-folders.ts'
-import { readMemory } from '../memories.ts'
+import { saveMemory } from '../change-memories.ts'
+import { loadMemories, readMemory } from '../memories.ts'
 import { saveOrMergeMemory } from '../save-or-merge.ts'
 import {
   distinctName,
@@ -116,6 +117,21 @@ function saveFact({ id, title, startedAt = '' }: MeetingWithFacts, filed: FiledF
 function isOfOtherOrigin(name: string, id: string): boolean {
   const memory = readMemory(name)
   return memory !== null && meetingOfSource(memory.source ?? '')?.id !== id
+}
+
+/** Gives the memories from a meeting its new title, also those that are just being saved. */
+export async function renameOriginOfFacts(id: string, _from: string, title: string): Promise<void> {
+  await inFlight.get(id)?.catch(() => {})
+  for (const memory of await loadMemories()) {
+    const origin = meetingOfSource(memory.source ?? '')
+    if (origin?.id !== id) continue
+    await saveMemory({
+      ...memory,
+      source: meetingSource(title, origin.date, id),
+      by: 'meeting',
+      date: 'keep',
+    })
+  }
 }
 
 /**
