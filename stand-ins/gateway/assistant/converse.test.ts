@@ -95,6 +95,7 @@ test.each<[string, string, Record<string, unknown>]>([
   ],
   ['农历八月十五是几号', 'lunar_calendar', { action: 'next', lunarMonth: 8, lunarDay: 15 }],
   ['What did I promise this week?', 'list_todos', {}],
+  ['What do I have tomorrow?', 'call_skill', { tool_name: 'list_upcoming' }],
   ['What do you know about me?', 'search_memory', {}],
   ['Remember that I take my coffee black', 'save_memory', { type: 'fact' }],
   ['call me nora', 'save_memory', { description: 'Call me nora' }],

@@ -268,7 +268,7 @@ const RULES: Rule[] = [
   },
   {
     asks: [
-      /\b(?:calendar|schedule|agenda)\b|\bdo i have (?:anything|something|time)\b|\bam i (?:free|busy)\b|\bwhat(?:'s| is) (?:on )?(?:today|tomorrow)\b/i,
+      /\b(?:calendar|schedule|agenda)\b|\bdo i have (?:anything|something|time|today|tomorrow)\b|\bam i (?:free|busy)\b|\bwhat(?:'s| is) (?:on )?(?:today|tomorrow)\b/i,
       /日历|日程|[今明后]天有什么(?:会|安排)/,
     ],
     move: whatIsOn,
