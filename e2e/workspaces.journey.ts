@@ -2,6 +2,7 @@
 
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { tellAgent } from '../stand-ins/testing.ts'
 import { ombrel, say, useOmbrel } from './journey.ts'
@@ -60,10 +61,16 @@ test('the form for a new workspace waits for the user, and after Escape in it, E
   const { page, home } = ombrel
   const main = ombrel.window()
   await ombrel.goTo('Workspaces')
+  // On a slow disk, whoever is quick still gets the folder that they have typed.
+  await page.route(/folder\?path=.*code/, async (route) => {
+    await wait(500)
+    await route.continue()
+  })
   await main.getByRole('button', { name: 'New workspace' }).press('Enter')
   await page.getByRole('textbox').fill(join(home, 'code'))
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: 'Use this folder' }).click()
+  await main.getByTitle(join(home, 'code')).waitFor()
   const name = main.getByRole('textbox', { name: 'Name' })
   await name.fill('Harbour')
   await ombrel.goTo('Home')

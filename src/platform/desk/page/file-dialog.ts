@@ -24,6 +24,8 @@ export function createFileDialog(
   const extensions = (view.filters ?? []).flatMap((filter) => filter.extensions)
   const takesAll = extensions.length === 0 || extensions.includes('*')
   let folder: FolderView | null = null
+  /** Ends when the folder that was opened last is shown. */
+  let shown = Promise.resolve()
 
   const list = createFileList({
     mayTakeMany: view.kind === 'open' && view.multiple === true,
@@ -41,6 +43,8 @@ export function createFileDialog(
     className: 'path',
     ariaLabel: say({ en: 'Folder', zh: '文件夹' }),
     spellcheck: false,
+    // The first folder would replace what the user types before it is here.
+    disabled: true,
   })
   const enclosing = say({ en: 'Enclosing folder', zh: '上一级文件夹' })
   const up = element(
@@ -51,7 +55,7 @@ export function createFileDialog(
   const note = element('p', { className: 'note', role: 'status' })
   const choose = element('button', { className: 'primary', onclick: finish })
   const cancel = element('button', { onclick: () => answer(null) }, say({ en: 'Cancel', zh: '取消' }))
-  const newFolder = element('button', { hidden: !mayCreateFolder, onclick: askFolderName }, say(NEW_FOLDER))
+  const newFolder = element('button', { hidden: true, onclick: askFolderName }, say(NEW_FOLDER))
   const folderName = element('input', {
     className: 'folder-name',
     ariaLabel: say({ en: 'Name of the new folder', zh: '新文件夹的名称' }),
@@ -64,7 +68,7 @@ export function createFileDialog(
   name.onkeydown = onEnter(finish)
   path.onkeydown = onEnter(() => show(openFolder(path.value)))
   folderName.onkeydown = onEnter(() => show(createFolder(folder!.path, folderName.value)))
-  void show(openFolder((isSaving && view.folder) || ''))
+  show(openFolder((isSaving && view.folder) || ''))
 
   return element(
     'dialog',
@@ -85,12 +89,18 @@ export function createFileDialog(
     ),
   )
 
-  async function show(opening: Promise<FolderView>): Promise<void> {
+  function show(opening: Promise<FolderView>): void {
+    shown = draw(opening)
+  }
+
+  async function draw(opening: Promise<FolderView>): Promise<void> {
     try {
       folder = await opening
     } catch (error) {
       note.textContent = (error as Error).message
       return
+    } finally {
+      path.disabled = false
     }
     path.value = folder.path
     up.disabled = folder.parent === null
@@ -102,11 +112,11 @@ export function createFileDialog(
   }
 
   function enter(entry: FolderEntry): void {
-    void show(openFolder(pathIn(folder!, entry.name)))
+    show(openFolder(pathIn(folder!, entry.name)))
   }
 
   function goUp(): void {
-    if (folder?.parent) void show(openFolder(folder.parent))
+    if (folder?.parent) show(openFolder(folder.parent))
   }
 
   function askFolderName(): void {
@@ -158,10 +168,11 @@ export function createFileDialog(
     return takesAll || isOfKind(wanted) ? wanted : `${wanted}.${extensions[0]}`
   }
 
-  function finish(): void {
+  async function finish(): Promise<void> {
+    await shown
     if (!folder || choose.disabled) return
     // The user may have typed another path without opening it. Then that folder is opened first, so that they see it.
-    if (path.value !== folder.path) return void show(openFolder(path.value))
+    if (path.value !== folder.path) return show(openFolder(path.value))
     const chosen = list.chosen()
     const fitting = chosen.filter((entry) => entry.isFolder === wantsFolders)
     if (isSaving) answer(pathIn(folder, fileName()))
