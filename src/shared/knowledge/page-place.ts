@@ -1,12 +1,16 @@
 // Where knowledge pages lie: in which wiki, and where in its folder.
 
-import type { PagePlace } from '../contract/wiki.ts'
+import type { PagePlace, WikiPageMeta } from '../contract/wiki.ts'
 import { type InterfaceLanguage, textIn } from '../interface-language.ts'
 
 /** The wiki with the pages that belong to all others too: every search includes it. */
 export const COMMON_WIKI = 'default'
 /** The wiki with the pages that other people share with the user. */
 export const SHARED_WIKI = 'shared'
+
+/** Whether a page may hold the words of somebody who wants to mislead a model. What the user has imported is theirs. */
+export const isFromOthers = (page: Pick<WikiPageMeta, 'wiki' | 'quotesMail' | 'quotesOthers'>): boolean =>
+  page.wiki === SHARED_WIKI || page.quotesMail === true || page.quotesOthers === true
 
 /** What people read as the name of a wiki. */
 export function spaceName(wiki: string, language: InterfaceLanguage): string {

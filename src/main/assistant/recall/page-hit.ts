@@ -11,10 +11,6 @@ export const dayOfHit = (hit: WikiSearchHit) => sourceDay(hit.relPath, hit.title
 
 export const isShared = ({ wiki }: WikiSearchHit) => wiki === SHARED_WIKI
 
-/** Whether a page may hold the words of somebody who wants to mislead the model. What the user has imported is theirs. */
-export const isFromOthers = (hit: WikiSearchHit) =>
-  isShared(hit) || hit.quotesMail === true || hit.quotesOthers === true
-
 /** Whether the words that were found were said or shown in a meeting, and not written in its summary. */
 export async function isFromRecord(hit: WikiSearchHit): Promise<boolean> {
   if (!isRecordOfMeeting(hit.relPath)) return false

@@ -20,10 +20,7 @@ const openActions = () => listOpenActions(MEETINGS, Number.POSITIVE_INFINITY, { 
 /** Returns the open action item that these words mean, or null if that isn't clear. */
 export async function findOpenAction(words: string): Promise<OpenAction | null> {
   const nameOf = ({ text, startedAt }: OpenAction) => lineNow(text, startedAt)
-  return theOneCalled(words, await openActions(), {
-    nameOf,
-    isAlike: isSameMatterAs(words),
-  })
+  return theOneCalled(words, await openActions(), { nameOf, isAlike: isSameMatterAs(words) })
 }
 
 /**

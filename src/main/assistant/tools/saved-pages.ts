@@ -2,6 +2,7 @@
 
 import type { PagePlace, WikiPageMeta } from '../../../shared/contract/wiki.ts'
 import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
+import { isFromOthers } from '../../../shared/knowledge/page-place.ts'
 import { excerpt, lowerCase } from '../../../shared/text.ts'
 import { tellsApart } from '../../../shared/words/particulars.ts'
 import { likenessOf, terms } from '../../../shared/words/terms.ts'
@@ -38,8 +39,8 @@ export async function savedPageLike(title: string, given: string): Promise<WikiP
   let nearest: WikiPageMeta | null = null
   let most = MOSTLY_THE_SAME
   const isApart = tellsApart(title)
-  const pages = (await listWikiPages()).filter((page) => isSavedInChat(page) && !isApart(page.title))
-  for (const page of pages.filter(({ quotesOthers, quotesMail }) => !quotesOthers && !quotesMail)) {
+  for (const page of await listWikiPages()) {
+    if (!isSavedInChat(page) || isFromOthers(page) || isApart(page.title)) continue
     const text = withoutTitle((await bodyOf(page)).trim(), page.title)
     const likeness = likenessOf(words, new Set(terms(text)))
     if (likeness >= most) [nearest, most] = [page, likeness]

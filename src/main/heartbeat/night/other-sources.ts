@@ -2,6 +2,7 @@
 // routines that may repeat a mail are left out: nothing may be learned from a stranger's words.
 
 import { dayOf } from '../../../shared/dates/days.ts'
+import { isFromOthers } from '../../../shared/knowledge/page-place.ts'
 import { todoNow } from '../../../shared/tasks/todo-now.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
 import { describeSpec } from '../../assistant/tools/schedules/schedule-timing.ts'
@@ -73,7 +74,7 @@ async function entityPages(): Promise<string> {
 
 async function importedDocuments(): Promise<string> {
   const documents = (await listWikiPages())
-    .filter((page) => page.section === 'raw/doc' && !page.quotesMail && !page.quotesOthers)
+    .filter((page) => page.section === 'raw/doc' && !isFromOthers(page))
     .sort((one, other) => other.mtime - one.mtime)
   return linesOf(
     documents

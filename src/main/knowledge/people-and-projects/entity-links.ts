@@ -2,7 +2,7 @@
 
 import type { KnowledgeEntity, KnowledgeGraph, WikiPageMeta } from '../../../shared/contract/wiki.ts'
 import { stripFrontmatter } from '../../../shared/knowledge/front-matter.ts'
-import { pageKey, SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
+import { isFromOthers, pageKey } from '../../../shared/knowledge/page-place.ts'
 import { withoutComments, withoutTranscript } from '../../../shared/knowledge/shown-text.ts'
 import { textForOthers } from '../../../shared/meetings/own-notes.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
@@ -51,8 +51,7 @@ export async function latestMentions(limit: number): Promise<Map<KnowledgeEntity
   const giveWay = givingWay()
   const mentions = new Map<KnowledgeEntity, Mention[]>()
   for (const page of await listWikiPages()) {
-    const isOfOthers = page.wiki === SHARED_WIKI || page.quotesMail || page.quotesOthers
-    const isLeftOut = isEntityPage(page) || isOfOthers
+    const isLeftOut = isEntityPage(page) || isFromOthers(page)
     const all = isLeftOut ? '' : (pageText(page) ?? '')
     const told = page.section === 'raw/journal' ? withoutEvents(all) : withoutTranscript(all)
     const text = withoutComments(textForOthers(told))

@@ -4,11 +4,12 @@
 import type { BotMessage } from '../../../../shared/contract/bot-chat.ts'
 import type { WikiSearchHit } from '../../../../shared/contract/wiki.ts'
 import { withoutDays } from '../../../../shared/dates/date-window.ts'
+import { isFromOthers } from '../../../../shared/knowledge/page-place.ts'
 import { withoutMarkers } from '../../../../shared/knowledge/shown-text.ts'
 import { clip, excerpt, inOneLine } from '../../../../shared/text.ts'
 import { isSmallTalk } from '../../../memory/prompt/small-talk.ts'
 import { searchWikiPages } from '../../../search/wiki-search.ts'
-import { dayOfHit, isFromOthers, isFromRecord } from '../../recall/page-hit.ts'
+import { dayOfHit, isFromRecord } from '../../recall/page-hit.ts'
 import type { PageRead } from '../../turn.ts'
 
 export interface FoundPages {
