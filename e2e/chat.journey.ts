@@ -12,6 +12,12 @@ useOmbrel()
 const message = () => ombrel.window().getByRole('textbox', { name: 'Message' })
 /** Waits until the message field has the focus, so that the user can type at once. */
 const messageHasFocus = () => message().and(ombrel.window().locator(':focus')).waitFor()
+/** Waits until the model has got this text. */
+const modelHas = (text: string) =>
+  vi.waitFor(async () => {
+    const requests = await ombrel.gateway.asked('/v1/')
+    expect(requests.some(({ body }) => body.includes(text))).toBe(true)
+  })
 
 test('a message that was begun is still there, with its files, after a look at another screen', async () => {
   const main = ombrel.window()
@@ -65,6 +71,7 @@ test('the text stays in its place while the user writes, while an answer arrives
     await message().fill(question)
     await ombrel.page.keyboard.press('Enter')
     await main.getByRole('button', { name: 'Cancel' }).waitFor()
+    await modelHas(question)
   }
   await ask('Which boats are there?', `${'A boat.\n\n'.repeat(60)}The last boat.`)
   await ombrel.gateway.reset()
@@ -110,7 +117,7 @@ test('a second message waits until the first is answered or cancelled, and a can
   }
   await gateway.next({ path: '/v1/', having: 'Count all boats', held: true })
   await send('Count all boats')
-  await main.getByRole('button', { name: 'Cancel' }).waitFor()
+  await modelHas('Count all boats')
   await send('Who counts them?')
   await main.getByText('Still on the last one (Count all boats) — this message is queued…').waitFor()
 
@@ -118,6 +125,7 @@ test('a second message waits until the first is answered or cancelled, and a can
   await main.getByRole('button', { name: 'Cancel' }).click()
   await main.getByText('Cancelled.').waitFor()
   await main.getByText('this message is queued').waitFor({ state: 'detached' })
+  await modelHas('Who counts them')
   await main.getByRole('button', { name: 'Cancel' }).click()
   const retry = main.getByRole('button', { name: 'Retry last message' })
   await retry.waitFor()
@@ -135,6 +143,7 @@ test('the assistant adds to the notes of a meeting while the user is writing in 
   await main.getByRole('button', { name: 'Start meeting notes' }).first().click()
   await main.getByRole('button', { name: 'Start meeting', exact: true }).click()
   await ombrel.window('consent').getByRole('button', { name: 'told them' }).click()
+  await main.getByText('Recording now').waitFor()
   const notes = ombrel.window('live').getByRole('textbox', { name: 'Notes' })
   await notes.fill('Ask\nBudget')
 

@@ -220,6 +220,10 @@ test('a toast covers no part of a dialog or a drawer, and its button works while
 
 test('a button that is busy keeps the focus, and neither keys, clicks nor its form press it again', async () => {
   const { keyboard } = ombrel.page
+  const expectOneRequest = async () => {
+    const requests = await ombrel.gateway.asked('/v1/org')
+    expect(requests.filter(({ method }) => method === 'POST')).toHaveLength(1)
+  }
   await ombrel.gateway.next({ path: '/v1/org', method: 'POST', does: 'pass', held: true, times: 0 })
   await button('Settings').click()
   await button('Create a team').click()
@@ -228,11 +232,11 @@ test('a button that is busy keeps the focus, and neither keys, clicks nor its fo
   await keyboard.press('Enter')
   const create = main().getByRole('button', { name: 'Creating', disabled: true })
   await create.and(main().locator(':focus')).waitFor()
+  await vi.waitFor(expectOneRequest)
   for (const key of ['Enter', 'Space']) await keyboard.press(key)
   await create.click({ force: true })
   await main().getByRole('textbox', { name: 'Team name' }).press('Enter')
-  const requests = await ombrel.gateway.asked('/v1/org')
-  expect(requests.filter(({ method }) => method === 'POST')).toHaveLength(1)
+  await expectOneRequest()
   await ombrel.gateway.reset()
   await main().getByRole('heading', { name: 'Northpine' }).waitFor()
   await button('Meetings').click()

@@ -19,7 +19,6 @@ import { rowsToDraw, sumOf } from './rows-to-draw.ts'
 
 /** The rows are chosen again after this much scrolling. This has to be less than `BEYOND_VIEW_PX` in `rows-to-draw.ts`. */
 const REDRAW_AFTER_PX = 100
-const EVERY_ROW = { has: () => true }
 
 export interface LongListHandle {
   /** Scrolls to a row, even if it isn't drawn yet. */
@@ -71,7 +70,12 @@ export function LongList<Item>({
   }, [items, keyOf, rowHeight, measured])
   const [isWhole, setWhole] = useState(false)
   const held = useMemo(() => placesOf(view.held, items, keyOf), [view.held, items, keyOf])
-  const { rows, gap } = rowsToDraw(heights, view, isWhole ? EVERY_ROW : held)
+  // Rows that turn out taller than expected push others away from the view. These stay until it moves, since it may follow them,
+  // and screen readers would read them out again.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new view begins with none
+  const drawn = useMemo(() => new Set<number>(), [view])
+  const stays = { has: (index: number) => isWhole || held.has(index) || drawn.has(index) }
+  const { rows, gap } = rowsToDraw(heights, view, stays)
 
   useEffect(() => {
     const area = scroller.current!
@@ -111,6 +115,7 @@ export function LongList<Item>({
     let hasChanged = false
     for (const [position, row] of rowsIn(list.current!).entries()) {
       const { index } = rows[position]!
+      if (!isWhole) drawn.add(index)
       const height = Math.ceil(row.getBoundingClientRect().height)
       if (height <= 0) continue
       measured.set(row.dataset.row!, height)
