@@ -41,7 +41,11 @@ test('when there is no field to type in, the text is copied to the clipboard', a
   await page.keyboard.press('Control')
   await ombrel.localService().dictate('See you at noon')
   await page.keyboard.press('Control')
-  await pill('Copied to clipboard').waitFor()
+  // The browser lets a page copy only just after a key, and on a busy machine the words come later.
+  await vi.waitFor(async () => {
+    await page.keyboard.press('Shift')
+    expect(await pill('Copied to clipboard').isVisible()).toBe(true)
+  })
   expect(await page.evaluate('navigator.clipboard.readText()')).toBe('See you at noon')
   await pill('Copied to clipboard').waitFor({ state: 'detached' })
 })

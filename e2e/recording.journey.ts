@@ -55,6 +55,7 @@ test('a recording starts from Home, from Meetings and with Control+M, the first 
   await begin.click()
   await liveWindow.waitFor()
   const live = ombrel.window('live')
+  await live.getByRole('heading', { name: 'Untitled meeting' }).waitFor()
   await live.getByRole('button', { name: 'End', exact: true }).click()
   await live.getByRole('button', { name: 'Save & close' }).waitFor()
   await ombrel.localService().answerTool('start_session', { error: 'No space is left on this disk.' })

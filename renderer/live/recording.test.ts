@@ -164,10 +164,14 @@ test('when ending the recording fails, the user is told and it can be tried agai
   expect(state()).toMatchObject({ endedId: sync.id, liveError: null })
 })
 
-test('the button "End" closes the window when nothing is recorded', async () => {
+test('the button "End" closes the window when nothing is recorded, but not while a recording starts', async () => {
   recording.followRecording()
+  core.answers['recording:starting'] = () => ({ title: 'Sync' })
   await recording.endMeeting()
-  expect(core.asked.at(-1)).toBe('live:close')
+  expect(closings).toBe(0)
+  core.answers['recording:starting'] = () => null
+  await recording.endMeeting()
+  expect(closings).toBe(1)
   expect(stopped).toEqual([])
 })
 

@@ -67,13 +67,16 @@ export function followRecording(): () => void {
   )
 }
 
-/** Asks for the current state. The core pushes only changes, and a page may be loaded during a meeting. */
+/**
+ * Asks for the current state. The core pushes only changes, and a page may be loaded during a meeting, or while one starts: the
+ * local service is busy then, and can take a while to say what it is recording.
+ */
 async function stateNow(): Promise<RecordingUpdate | null> {
-  const session = await ombrel.recording.active().catch(() => null)
   const starting = await ombrel.recording.starting().catch(() => null)
+  if (starting) return { state: { recording: false, starting }, segments: [] }
+  const session = await ombrel.recording.active().catch(() => null)
   const meeting = session && (await ombrel.meetings.get(session.id).catch(() => null))
   if (session) return { state: { recording: true, session }, segments: meeting?.segments ?? [] }
-  if (starting) return { state: { recording: false, starting }, segments: [] }
   // Without a state, the window looks as if a recording were starting. That is right only for a hidden window, which waits for
   // the next meeting.
   return document.visibilityState === 'visible' ? { state: { recording: false }, segments: [] } : null
@@ -164,10 +167,11 @@ async function stop(): Promise<Partial<Live>> {
         liveError: FAILURES[languageNow()].notes,
       }
   }
-  const session =
-    useLive.getState().live?.state.session ?? (await ombrel.recording.active().catch(() => null))
+  const { live } = useLive.getState()
+  const { session, starting } = (live?.state.session ? live : await stateNow())?.state ?? {}
   if (!session) {
-    closeWindow()
+    // What is only starting can't be ended yet, and without the window it would go on unseen.
+    if (!starting) closeWindow()
     return {}
   }
   try {

@@ -2,9 +2,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { useLocalPrograms } from '../../testing/local-programs.ts'
+import { openMainWindow } from '../../testing/main-window.ts'
 import { talk } from '../../testing/models.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { conversation } from '../chat/conversation.ts'
+import { setRunningWork } from '../foundation/running-work.ts'
 import { clearWrapUpOfDeleted, postMeetingWrapUp, refreshMeetingWrapUp, wrapUpCard } from './wrap-up-card.ts'
 
 const pushed: [event: string, payload: unknown][] = []
@@ -90,6 +92,18 @@ test.each([
     expect(edits()).toBe(1)
   },
 )
+
+test('the chat opens with the card, unless the user is in the next meeting', async () => {
+  const { received } = (await openMainWindow()).page
+  const opened = () => received.splice(0).filter(([event]) => event === 'open-chat').length
+  for (const isRecording of [true, false]) {
+    const id = `2026-10-05/09-00-00_next-${isRecording}`
+    store(id, { summary: 'Fine.' })
+    setRunningWork({ isRecording })
+    await postMeetingWrapUp(id)
+    expect(opened()).toBe(isRecording ? 0 : 1)
+  }
+})
 
 test('a card that promises a summary gets it even if Ombrel was restarted meanwhile', async () => {
   const id = '2026-10-05/09-00-00_restart'

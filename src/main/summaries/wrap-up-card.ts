@@ -13,6 +13,7 @@ import { languageOfText } from '../../shared/words/language-of-text.ts'
 import { type Conversation, conversation } from '../chat/conversation.ts'
 import { escapeMarkdown } from '../chat/escape-markdown.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
+import { runningWork } from '../foundation/running-work.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { sendToMainWindow } from '../windows/main-window.ts'
@@ -68,7 +69,7 @@ const posted = new Set<string>()
 
 /**
  * Posts the summary of a meeting in the chat, once, and opens the chat unless the user has chosen to stay where they
- * are.
+ * are or is in the next meeting.
  */
 export async function postMeetingWrapUp(id: string, { staysHere = false } = {}): Promise<void> {
   if (!id || posted.has(id)) return
@@ -79,7 +80,8 @@ export async function postMeetingWrapUp(id: string, { staysHere = false } = {}):
   if (!meeting) return
   const isSoon = Date.now() - askedAt < SOON_MS
   await postWrapUpCard(meeting, reason)
-  if (isSoon && !staysHere) sendToMainWindow('open-chat')
+  const isNextMeetingOn = runningWork.isRecording || runningWork.isStartInFlight
+  if (isSoon && !staysHere && !isNextMeetingOn) sendToMainWindow('open-chat')
 }
 
 async function postWrapUpCard(meeting: MeetingRecord, failure?: ModelFailure): Promise<void> {
