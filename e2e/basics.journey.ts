@@ -159,8 +159,7 @@ test('a second account sees none of the first one’s meetings, settings and dra
   await teamName.fill('Northpine')
 
   await logOut()
-  await signInAs(ombrel, { name: 'Jonas Weber', email: 'jonas@northpine.example' })
-  await main.getByText('jonas@northpine.example').first().waitFor()
+  await comeBack(ombrel, { name: 'Jonas Weber', email: 'jonas@northpine.example' })
   await openMeetings()
   await main.getByText('No meetings yet.').waitFor()
   await openTeamForm()

@@ -34,9 +34,11 @@ process.on('SIGUSR2', () => {
   collectGarbage()
   // The hook hears of collected resources a moment later.
   setTimeout(() => {
+    const files = readdirSync(homedir(), { recursive: true }) as string[]
     const counts: Record<string, number> = {
       'open files': readdirSync('/dev/fd').length,
-      'files on the disk': readdirSync(homedir(), { recursive: true }).length,
+      // The model for searches is downloaded once, a while after the start.
+      'files on the disk': files.filter((path) => !path.includes('.ombrel/models')).length,
     }
     for (const kind of open.values()) counts[kind] = (counts[kind] ?? 0) + 1
     writeFileSync(join(homedir(), 'open.json'), JSON.stringify(counts))

@@ -28,7 +28,7 @@ export async function signIn(ombrel: Ombrel): Promise<void> {
     .waitFor()
 }
 
-/** Signs in somebody whose data is already on this machine. Ombrel restarts to open it, and this waits for that. */
+/** Signs somebody in after a log-out. Ombrel restarts to open their data, and this waits for that. */
 export async function comeBack(ombrel: Ombrel, person: typeof MAYA): Promise<void> {
   const { page } = ombrel
   await ombrel.window().getByRole('button', { name: 'Sign in with browser' }).waitFor()

@@ -28,7 +28,8 @@ test('nothing on Home moves while it loads, and an open Home tells the numbers o
   await main().getByText('Call the plumber').waitFor()
   expect(await main().locator('body').evaluate('window.moves')).toEqual([])
 
-  await ombrel.gateway.next({ path: '/v1/usage', json: { providers: { 'ombrel-note': { used: 2 } } } })
+  const json = { providers: { 'ombrel-note': { used: 2 } } }
+  await ombrel.gateway.next({ path: '/v1/usage', json, times: 0 })
   await page.clock.fastForward('01:00:00')
   await main().getByText('This month: 0 transcription hours · 2 meetings').waitFor()
 })
@@ -48,8 +49,9 @@ test('the notes of a meeting stay where they are when a reminder appears and goe
 test('while an answer is open, only the newest suggestion takes room from it', async () => {
   const live = ombrel.window('live')
   const suggestions = live.getByRole('list', { name: 'Suggestions' }).getByRole('listitem')
-  const promises = ["I'll send Helen the floor plan tomorrow.", "I'll call the plumber on Monday at ten."]
-  for (const promise of promises) await ombrel.localService().say(promise, 'mic')
+  await ombrel.localService().say("I'll send Helen the floor plan tomorrow.", 'mic')
+  await suggestions.first().waitFor()
+  await ombrel.localService().say("I'll call the plumber on Monday at ten.", 'mic')
   await suggestions.nth(1).waitFor()
   await live.getByRole('textbox', { name: 'Ask Ombrel' }).fill('Where is the floor plan?')
   await ombrel.page.keyboard.press('Enter')

@@ -3,7 +3,7 @@
 import { expect, test } from 'vitest'
 import { MAYA, tokenOf } from '../stand-ins/testing.ts'
 import { ombrel, useOmbrel } from './journey.ts'
-import { comeBack, signInAs } from './signing-in.ts'
+import { comeBack } from './signing-in.ts'
 
 const JONAS = { name: 'Jonas Weber', email: 'jonas@company.example' }
 
@@ -46,8 +46,7 @@ test('an invited person joins with the link in the email, after Ombrel has shown
   await mail.close()
 
   await logOut()
-  await signInAs(ombrel, JONAS)
-  await ombrel.window().getByText(JONAS.email).first().waitFor()
+  await comeBack(ombrel, JONAS)
   await ombrel.goTo('Settings')
   await teamCard().getByRole('button', { name: 'I have an invite link' }).click()
   await teamCard().getByLabel('Invite link').fill(link!)
