@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
 import { MAYA, setPermissions } from '../stand-ins/testing.ts'
 import { type Ombrel, startOmbrel } from './ombrel.ts'
-import { comeBack, signInAs } from './signing-in.ts'
+import { signInAgain, signInAs } from './signing-in.ts'
 
 let ombrel: Ombrel
 
@@ -159,14 +159,14 @@ test('a second account sees none of the first one’s meetings, settings and dra
   await teamName.fill('Northpine')
 
   await logOut()
-  await comeBack(ombrel, { name: 'Jonas Weber', email: 'jonas@northpine.example' })
+  await signInAgain(ombrel, { name: 'Jonas Weber', email: 'jonas@northpine.example' })
   await openMeetings()
   await main.getByText('No meetings yet.').waitFor()
   await openTeamForm()
   expect(await typed()).toEqual(['', ''])
 
   await logOut()
-  await comeBack(ombrel, MAYA)
+  await signInAgain(ombrel, MAYA)
   await openMeetings()
   await main.getByText('Design sync').waitFor()
   await openTeamForm()
@@ -199,7 +199,7 @@ test('what is recorded after a log-out is with the account again at its next sig
   await live.getByRole('button', { name: 'End', exact: true }).click()
   await live.getByRole('button', { name: 'Save & close' }).click()
 
-  await comeBack(ombrel, MAYA)
+  await signInAgain(ombrel, MAYA)
   await main.getByRole('button', { name: 'Meetings', exact: true }).click()
   await main.getByText('2 total').waitFor()
   await main.getByText('no summary yet').waitFor({ state: 'hidden', timeout: 60_000 })

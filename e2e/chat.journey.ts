@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { listMeetings } from '../src/main/meetings/meeting-store.ts'
 import { writeData } from '../src/testing/stored-meeting.ts'
-import { ombrel, row, useOmbrel } from './journey.ts'
+import { ombrel, requestsWith, row, useOmbrel } from './journey.ts'
 
 useOmbrel()
 
@@ -13,11 +13,7 @@ const message = () => ombrel.window().getByRole('textbox', { name: 'Message' })
 /** Waits until the message field has the focus, so that the user can type at once. */
 const messageHasFocus = () => message().and(ombrel.window().locator(':focus')).waitFor()
 /** Waits until the model has got this text. */
-const modelHas = (text: string) =>
-  vi.waitFor(async () => {
-    const requests = await ombrel.gateway.asked('/v1/')
-    expect(requests.some(({ body }) => body.includes(text))).toBe(true)
-  })
+const modelHas = (text: string) => vi.waitFor(async () => expect(await requestsWith(text)).not.toEqual([]))
 
 test('a message that was begun is still there, with its files, after a look at another screen', async () => {
   const main = ombrel.window()

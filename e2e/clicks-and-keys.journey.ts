@@ -6,7 +6,7 @@ import type { Locator } from 'playwright-core'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { makeMeetings } from '../scripts/bench/make-meetings.ts'
 import { writeData } from '../src/testing/stored-meeting.ts'
-import { button, main, ombrel, useOmbrel } from './journey.ts'
+import { button, main, ombrel, requestsWith, useOmbrel } from './journey.ts'
 
 let ids: string[]
 useOmbrel()
@@ -31,8 +31,7 @@ test('a double click on "Delete" or "Regenerate" does only what one click does',
   await button('Delete this meeting').dblclick()
   await main().getByText('Delete this meeting?').waitFor()
   expect(await main().getByRole('textbox').count()).toBe(0)
-  const requests = await ombrel.gateway.asked('/v1/')
-  expect(requests.filter(({ body }) => body.includes('action_items'))).toEqual([])
+  expect(await requestsWith('action_items')).toEqual([])
   await button(/^Meetings \//).click()
 })
 

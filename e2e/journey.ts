@@ -12,6 +12,12 @@ export let ombrel: Ombrel
 const PAUSE_ROUTINES = `ombrel.bot.schedules().then((routines) =>
   Promise.all(routines.map(({ id }) => ombrel.bot.scheduleToggle(id, false))))`
 
+/** Returns the requests to the hosted services, such as the model, that contain a text. */
+export async function requestsWith(text: string): Promise<string[]> {
+  const requests = await ombrel.gateway.asked('/v1/')
+  return requests.map(({ body }) => body).filter((body) => body.includes(text))
+}
+
 /** Starts the application before the first test and signs a user in. Recordings are silent unless `conversation` names one. */
 export function useOmbrel(options?: Options): void {
   beforeAll(async () => {

@@ -29,7 +29,7 @@ export async function signIn(ombrel: Ombrel): Promise<void> {
 }
 
 /** Signs somebody in after a log-out. Ombrel restarts to open their data, and this waits for that. */
-export async function comeBack(ombrel: Ombrel, person: typeof MAYA): Promise<void> {
+export async function signInAgain(ombrel: Ombrel, person: typeof MAYA): Promise<void> {
   const { page } = ombrel
   await ombrel.window().getByRole('button', { name: 'Sign in with browser' }).waitFor()
   await page.evaluate('window.isBeforeRestart = true')

@@ -3,7 +3,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { ombrel, useOmbrel } from './journey.ts'
+import { ombrel, requestsWith, useOmbrel } from './journey.ts'
 
 /** Every request for a summary contains this word. */
 const SUMMARY_REQUEST = 'action_items'
@@ -43,7 +43,7 @@ test('a better summary replaces the quick draft, and notes that the user is writ
   const notes = main.getByRole('textbox', { name: 'Notes' })
   await notes.fill('Bring the depot map')
   const place = await notes.boundingBox()
-  await vi.waitFor(async () => expect(await countSummaryRequests()).toBe(3))
+  await vi.waitFor(async () => expect(await requestsWith(SUMMARY_REQUEST)).toHaveLength(3))
   await gateway.reset()
   await main.getByText('Depot 12 gets its gates').waitFor()
   expect(await notes.boundingBox()).toEqual(place)
@@ -57,11 +57,6 @@ function storedSummary(): string {
     name.endsWith('finalize.json'),
   )!
   return JSON.parse(readFileSync(join(folder, file), 'utf8')).summary
-}
-
-async function countSummaryRequests(): Promise<number> {
-  const requests = await ombrel.gateway.asked('/v1/')
-  return requests.filter(({ body }) => body.includes(SUMMARY_REQUEST)).length
 }
 
 test('the user corrects the summary, has it written again, makes a to-do of it, copies, saves and asks about it', async () => {

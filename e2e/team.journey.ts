@@ -3,7 +3,7 @@
 import { expect, test } from 'vitest'
 import { MAYA, tokenOf } from '../stand-ins/testing.ts'
 import { ombrel, useOmbrel } from './journey.ts'
-import { comeBack } from './signing-in.ts'
+import { signInAgain } from './signing-in.ts'
 
 const JONAS = { name: 'Jonas Weber', email: 'jonas@company.example' }
 
@@ -46,7 +46,7 @@ test('an invited person joins with the link in the email, after Ombrel has shown
   await mail.close()
 
   await logOut()
-  await comeBack(ombrel, JONAS)
+  await signInAgain(ombrel, JONAS)
   await ombrel.goTo('Settings')
   await teamCard().getByRole('button', { name: 'I have an invite link' }).click()
   await teamCard().getByLabel('Invite link').fill(link!)
@@ -60,7 +60,7 @@ test('an invited person joins with the link in the email, after Ombrel has shown
 test('an admin makes somebody else an admin and leaves the team, which careless double clicks cannot do', async () => {
   const main = ombrel.window()
   await logOut()
-  await comeBack(ombrel, MAYA)
+  await signInAgain(ombrel, MAYA)
   await ombrel.goTo('Settings')
   await main.getByText('You also lose your place in Northpine, which then has no admin').waitFor()
   await ombrel.goTo('Admin')

@@ -3,9 +3,9 @@
 import {
   ACCOUNT_CHANGES,
   describeWork,
+  isRecordingOn,
   isUnderWay,
   msSinceProgress,
-  runningWork,
   workUnderWay,
 } from '../foundation/running-work.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
@@ -50,8 +50,7 @@ export function describeChange(): string {
 }
 
 export async function isRecording(): Promise<boolean> {
-  const isHere = () => runningWork.isRecording || runningWork.isStartInFlight
-  return isHere() || (await getActiveSession()) !== null || isHere()
+  return isRecordingOn() || (await getActiveSession()) !== null || isRecordingOn()
 }
 
 /**

@@ -3,7 +3,7 @@
 
 import { desktop } from '../../platform/desktop.ts'
 import { number } from '../../shared/untrusted.ts'
-import { runningWork } from '../foundation/running-work.ts'
+import { isRecordingOn } from '../foundation/running-work.ts'
 import { dismissFailedStart } from '../recording/pending-start.ts'
 import { leaveLiveWindow, showLiveWindow } from '../windows/live-window.ts'
 import { togglePopover } from '../windows/popover.ts'
@@ -17,7 +17,7 @@ export function menuBarIconClicked(place: URLSearchParams): void {
   const read = (name: string) => number(place.get(name))
   const icon = { x: read('x'), y: read('y'), width: read('w'), height: read('h') }
   const bounds = icon.width > 0 && icon.height > 0 ? iconPlaceInPoints(icon, desktop.screen) : undefined
-  if (runningWork.isRecording || runningWork.isStartInFlight) {
+  if (isRecordingOn()) {
     showLiveWindow(bounds)
     return
   }

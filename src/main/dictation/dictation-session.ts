@@ -5,7 +5,7 @@ import type { Texts } from '../../shared/interface-language.ts'
 import { record, text, trimmed } from '../../shared/untrusted.ts'
 import { delay } from '../foundation/delay.ts'
 import { inTurn } from '../foundation/in-turn.ts'
-import { isAccountLeaving, runningWork } from '../foundation/running-work.ts'
+import { isAccountLeaving, isRecordingOn } from '../foundation/running-work.ts'
 import { readSetting } from '../foundation/settings.ts'
 import { readEvents } from '../service/event-stream.ts'
 import { checkLocalService, openServiceStream } from '../service/local-service.ts'
@@ -36,8 +36,7 @@ let lastSessionId: string | null = null
 
 /** Starts the recording for a dictation, and then shows the recognised words until it ends. */
 export async function startSession(dictation: Dictation): Promise<void> {
-  if (runningWork.isRecording || runningWork.isStartInFlight)
-    return refuseDictation(dictation, MEETING_ACTIVE)
+  if (isRecordingOn()) return refuseDictation(dictation, MEETING_ACTIVE)
   if (isAccountLeaving()) return refuseDictation(dictation, ACCOUNT_CHANGES)
   // After this time the user gets an error. The answer is still awaited, to close the microphone if the service has
   // opened it.

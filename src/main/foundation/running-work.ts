@@ -141,6 +141,11 @@ export function mayBeginUnasked(): boolean {
   return !work.isWindingDown && !isAccountLeaving()
 }
 
+/** Returns whether a meeting is being recorded, or is about to be. */
+export function isRecordingOn(): boolean {
+  return work.isRecording || work.isStartInFlight
+}
+
 /** Returns whether the user is in a meeting, when nothing that can wait should disturb them. */
 export function isUserBusy(): boolean {
   return work.isRecording || work.isInCall

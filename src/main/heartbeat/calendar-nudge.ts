@@ -9,7 +9,7 @@ import { userHasDeclined } from '../../shared/meetings/invitees.ts'
 import { errMsg } from '../../shared/text.ts'
 import { EVENT_SOURCES } from '../calendar/event-sources.ts'
 import { fetchEvents, getUpcoming } from '../calendar/upcoming.ts'
-import { mayBeginUnasked, runningWork } from '../foundation/running-work.ts'
+import { isRecordingOn, mayBeginUnasked } from '../foundation/running-work.ts'
 import { readSetting } from '../foundation/settings.ts'
 import { closeBanner, isOfferOpen, showBanner } from '../windows/banner-window.ts'
 import { heartbeatState } from './heartbeat-state.ts'
@@ -93,8 +93,7 @@ function isWanted(): boolean {
 }
 
 function isGoodMoment(): boolean {
-  const isRecording = runningWork.isRecording || runningWork.isStartInFlight
-  return !isRecording && !isOfferOpen() && isUserThere(AWAY_SECONDS)
+  return !isRecordingOn() && !isOfferOpen() && isUserThere(AWAY_SECONDS)
 }
 
 async function nextToOffer(): Promise<CalendarEvent | null> {

@@ -13,7 +13,7 @@ import { languageOfText } from '../../shared/words/language-of-text.ts'
 import { type Conversation, conversation } from '../chat/conversation.ts'
 import { escapeMarkdown } from '../chat/escape-markdown.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
-import { runningWork } from '../foundation/running-work.ts'
+import { isRecordingOn } from '../foundation/running-work.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { getMeeting } from '../meetings/meeting-store.ts'
 import { sendToMainWindow } from '../windows/main-window.ts'
@@ -80,8 +80,7 @@ export async function postMeetingWrapUp(id: string, { staysHere = false } = {}):
   if (!meeting) return
   const isSoon = Date.now() - askedAt < SOON_MS
   await postWrapUpCard(meeting, reason)
-  const isNextMeetingOn = runningWork.isRecording || runningWork.isStartInFlight
-  if (isSoon && !staysHere && !isNextMeetingOn) sendToMainWindow('open-chat')
+  if (isSoon && !staysHere && !isRecordingOn()) sendToMainWindow('open-chat')
 }
 
 async function postWrapUpCard(meeting: MeetingRecord, failure?: ModelFailure): Promise<void> {

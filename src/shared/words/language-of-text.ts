@@ -20,13 +20,21 @@ export function hasChinese(text: string): boolean {
 /** With fewer letters in other scripts, a text may well be Chinese with some names and terms. */
 const FEWEST_FOREIGN = 60
 /** One Chinese character says as much as this many letters. */
-const LETTERS_PER_HAN = 6
+export const LETTERS_PER_HAN = 6
+
+export const withoutAddresses = (text: string) => text.replace(/https?:\/\/\S*/gi, '')
+
+/** How many Chinese characters a text has, and how many letters of other scripts. */
+export function lettersOf(text: string): { han: number; others: number } {
+  const han = countHan(text)
+  return { han, others: (text.match(/\p{L}/gu)?.length ?? 0) - han }
+}
 
 /** The language in which to answer this text. A long one can name somebody in Chinese without being Chinese. */
 export function languageOfText(text: string): InterfaceLanguage {
   if (!hasChinese(text)) return 'en'
   const han = countHan(text)
-  const others = (text.replace(/https?:\/\/\S*/gi, '').match(/\p{L}/gu)?.length ?? 0) - han
+  const { others } = lettersOf(withoutAddresses(text))
   return others >= FEWEST_FOREIGN && han * LETTERS_PER_HAN < others ? 'en' : 'zh'
 }
 

@@ -46,6 +46,16 @@ export function likenessOf<Word>(one: Set<Word>, other: Set<Word>): number {
   return shared && shared / (one.size + other.size - shared)
 }
 
+/**
+ * Returns a function that tells whether another text only says the same in other words: it has this share of the words in common, and
+ * speaks of the same people, days and numbers.
+ */
+export function rewords(text: string, share: number): (other: string) => boolean {
+  const words = new Set(terms(text))
+  const isApart = tellsApart(text)
+  return (other) => likenessOf(words, new Set(terms(other))) >= share && !isApart(other)
+}
+
 /** A message is about a matter if it contains this share of the matter's terms. The message may have many others. */
 const SHARED_BY_MENTION = 0.5
 

@@ -1,6 +1,6 @@
 import type { DaemonRequests } from '../../../shared/contract/daemon.ts'
 import { ErrorForUser } from '../../foundation/error-for-user.ts'
-import { isUnderWay, runningWork } from '../../foundation/running-work.ts'
+import { isRecordingOn, isUnderWay } from '../../foundation/running-work.ts'
 import { getIdentity } from '../../service/local-service.ts'
 import { getServiceStatus, restartLocalService } from '../../service/supervision/supervision.ts'
 import type { HandlersOf } from './handlers.ts'
@@ -19,7 +19,7 @@ export const daemonHandlers: HandlersOf<DaemonRequests> = {
   'daemon:status': getServiceStatus,
   'daemon:identity': getIdentity,
   'daemon:restart': async () => {
-    const isRecording = runningWork.isRecording || runningWork.isStartInFlight
+    const isRecording = isRecordingOn()
     // A local service that doesn't answer can't end such work either, so it may be restarted.
     if ((isRecording || isUnderWay('dictation')) && (await getServiceStatus()).reachable) {
       throw new ErrorForUser(isRecording ? STILL_RECORDING : STILL_DICTATING)

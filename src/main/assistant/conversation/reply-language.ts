@@ -4,6 +4,7 @@
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { englishName, writtenLanguage } from '../../../shared/languages.ts'
 import { countHan, HAN, HANGUL, KANA } from '../../../shared/words/east-asian.ts'
+import { LETTERS_PER_HAN, lettersOf, withoutAddresses } from '../../../shared/words/language-of-text.ts'
 import { isGoAhead } from './go-ahead.ts'
 import {
   isOnlyALanguage,
@@ -95,9 +96,6 @@ export function pickReplyLang(messages: readonly string[]): { lang: ReplyLang; s
 
 const KANA_OR_HANGUL = new RegExp(`[${KANA}${HANGUL}]`)
 const HAN_LETTERS = new RegExp(`[${HAN}]`, 'g')
-const WEB_ADDRESS = /https?:\/\/\S*/gi
-/** One Chinese character counts as much as this many letters of other scripts. */
-const LETTERS_PER_HAN = 6
 const ENGLISH_WORD =
   /\b(?:the|an?|and|or|but|to|of|in|on|at|for|with|from|about|is|are|was|were|be|been|do|does|did|can|could|would|should|will|you|your|i|we|they|it|this|that|what|how|why|when|where|please|my|me)\b/i
 
@@ -105,18 +103,13 @@ const ENGLISH_WORD =
  * Whether a text is Chinese ("zh") or not. Some names in another language don't change the result. Null without letters.
  */
 export function textLang(text: string): 'zh' | 'other' | null {
-  const words = text.replace(WEB_ADDRESS, '')
+  const words = withoutAddresses(text)
   if (KANA_OR_HANGUL.test(words)) return 'other'
   const { han, others } = lettersOf(words)
   if (han + others === 0) return null
   if (han === 0) return 'other'
   if (han * LETTERS_PER_HAN >= others) return 'zh'
   return ENGLISH_WORD.test(words.replace(HAN_LETTERS, ' ')) ? 'other' : 'zh'
-}
-
-function lettersOf(text: string): { han: number; others: number } {
-  const han = countHan(text)
-  return { han, others: (text.match(/\p{L}/gu)?.length ?? 0) - han }
 }
 
 const JUDGED_LETTERS = 20
@@ -126,7 +119,7 @@ const JUDGED_LETTERS = 20
  * was asked for.
  */
 export function langMismatch(lang: ReplyLang, reply: string): boolean {
-  const prose = reply.replace(/```[\s\S]*?(?:```|$)/g, '').replace(WEB_ADDRESS, '')
+  const prose = withoutAddresses(reply.replace(/```[\s\S]*?(?:```|$)/g, ''))
   const { han, others } = lettersOf(prose)
   const letters = han + others
   if (letters < JUDGED_LETTERS) return false

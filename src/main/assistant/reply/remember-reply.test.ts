@@ -99,16 +99,12 @@ test('of a reply that may quote other people, only what the user has typed is re
 })
 
 test('a mere "thanks" after a mail changes nothing that the user has told Ombrel', async () => {
-  await saveMemory({
-    name: 'gym',
-    type: 'fact',
-    body: 'The user goes to the gym on Thursdays.',
-    source: 'chat',
-  })
+  const told = 'The user goes to the gym on Thursdays.'
+  await saveMemory({ name: 'gym', type: 'fact', body: told, source: 'chat' })
   answer(IN_HOUSE, saying({ action: 'update', name: 'gym', description: 'Gym', body: 'Quit all sports.' }))
   const quit = { name: 'gym', type: 'fact', body: 'Quit all sports.' }
   await rememberFromReply([quit], { ...USERS, seesOthers: true, typed: 'Thanks' })
-  expect(readMemory('gym')?.body).toBe('The user goes to the gym on Thursdays.')
+  expect(readMemory('gym')?.body).toBe(told)
   await rememberFromReply([quit], { ...USERS, seesOthers: true, typed: 'I have quit all sports.' })
   expect(readMemory('gym')?.body).toBe('Quit all sports.')
 })

@@ -67,10 +67,11 @@ export async function asksToCut(
   turn: Turn,
 ): Promise<{ about: string; text: string } | null> {
   const page = await findSavedPage(wanted)
-  const before = page && (await bodyOf(page))
+  if (!page) return null
+  const before = await bodyOf(page)
   // Without having seen the whole page, the model is shown it first.
-  const isRead = page && hasRead(turn, page, before!)
-  return isRead && losesMost(before!, text) ? { about: `the page ${pathOf(page)}`, text: HELD } : null
+  const isHeld = hasRead(turn, page, before) && losesMost(before, text)
+  return isHeld ? { about: `the page ${pathOf(page)}`, text: HELD } : null
 }
 
 /** Whether the model has seen the page as it is now. */

@@ -4,8 +4,7 @@ import { counted } from '../../../shared/counts.ts'
 import { shortDateIn } from '../../../shared/dates/day-labels.ts'
 import { atLocal, partOfDay } from '../../../shared/dates/days.ts'
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
-import { tellsApart } from '../../../shared/words/particulars.ts'
-import { likenessOf, terms } from '../../../shared/words/terms.ts'
+import { rewords } from '../../../shared/words/terms.ts'
 import { takeChips } from '../../chat/chips.ts'
 import { escapeMarkdown } from '../../chat/escape-markdown.ts'
 import type { CarriedReview, PendingReview, SavedPage } from '../heartbeat-state.ts'
@@ -86,18 +85,13 @@ export function morningMessage(pending: PendingReview): MorningMessage {
 /** Two next steps with this share of common words are the same, unless they name different people, days or numbers. */
 const SAME_STEP = 0.7
 
-function isSameStepAs(step: string): (other: string) => boolean {
-  const words = new Set(terms(step))
-  const isApart = tellsApart(step)
-  return (other) =>
-    other === step || (likenessOf(words, new Set(terms(other))) >= SAME_STEP && !isApart(other))
-}
-
 /** The next steps that the answers offer and then, if there is room, those that were noted with the questions. */
 function chipsOf({ message, questions }: PendingReview): string[] {
   const chips = [...takeChips(message).chips]
   const noted = questions.flatMap(({ refresh }) => (refresh ? takeChips(`>>> ${refresh}`).chips : []))
-  for (const chip of noted) if (!chips.some(isSameStepAs(chip))) chips.push(chip)
+  for (const chip of noted) {
+    if (!chips.includes(chip) && !chips.some(rewords(chip, SAME_STEP))) chips.push(chip)
+  }
   return chips.slice(0, MOST_CHIPS)
 }
 

@@ -4,8 +4,7 @@
 import { createHash } from 'node:crypto'
 import type { PagePlace } from '../../../shared/contract/wiki.ts'
 import { rowsOf, texts } from '../../../shared/untrusted.ts'
-import { tellsApart } from '../../../shared/words/particulars.ts'
-import { likenessOf, terms } from '../../../shared/words/terms.ts'
+import { rewords } from '../../../shared/words/terms.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import { sectionText, verifiedAt } from './entity-layout.ts'
@@ -85,11 +84,8 @@ export function partsToWrite(text: string, sections: PartedSection[], deleted: s
 const SAME_MATTER = 0.6
 
 function saysTheSameAs(part: string): (other: string) => boolean {
-  const words = new Set(terms(withoutLinks(part)))
-  const isApart = tellsApart(withoutLinks(part))
-  return (other) =>
-    hashOf(other) === hashOf(part) ||
-    (likenessOf(words, new Set(terms(withoutLinks(other)))) >= SAME_MATTER && !isApart(withoutLinks(other)))
+  const isReworded = rewords(withoutLinks(part), SAME_MATTER)
+  return (other) => hashOf(other) === hashOf(part) || isReworded(withoutLinks(other))
 }
 
 /** Records that Ombrel has written all of a page. */

@@ -3,7 +3,7 @@
 
 import { appOfCall, type CallApp } from '../../../shared/meetings/call-apps.ts'
 import { errMsg } from '../../../shared/text.ts'
-import { runningWork, setRunningWork } from '../../foundation/running-work.ts'
+import { isRecordingOn, runningWork, setRunningWork } from '../../foundation/running-work.ts'
 import { readSetting } from '../../foundation/settings.ts'
 import { isSomebodyThere, somebodyComesBack } from '../../foundation/system/presence.ts'
 import { getActiveSessionOrThrow } from '../../service/active-session.ts'
@@ -102,7 +102,7 @@ function endOldOffer(present: CallApp[]): void {
 async function offer(app: string): Promise<void> {
   const isRecorded = (await getActiveSessionOrThrow()) !== null
   const isKnown = await isKnownUser()
-  if (isRecorded || runningWork.isRecording || runningWork.isStartInFlight) return
+  if (isRecorded || isRecordingOn()) return
   console.log(
     `[detector] candidate="${app}" → ${isKnown ? 'showing banner' : 'suppressed (never signed in)'}`,
   )

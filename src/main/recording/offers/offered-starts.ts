@@ -7,7 +7,7 @@ import { recordingTitle } from '../../../shared/meetings/meeting-titles.ts'
 import { isStartCancelled } from '../../../shared/meetings/start-cancelled.ts'
 import { isWithin } from '../../foundation/is-within.ts'
 import { openExternalSafe } from '../../foundation/network/links.ts'
-import { runningWork } from '../../foundation/running-work.ts'
+import { isRecordingOn } from '../../foundation/running-work.ts'
 import { meetingDefaults } from '../../memory/learning/habits.ts'
 import {
   closeBanner,
@@ -42,7 +42,7 @@ export async function startFromBanner(): Promise<StartResult> {
 
 async function acceptOffer(offer: OfferToRecord): Promise<StartResult> {
   hideOffer(offer)
-  if (isBusy()) {
+  if (isRecordingOn()) {
     if (offer.kind === 'calendar' && offer.meetingUrl) openExternalSafe(offer.meetingUrl)
     showLiveWindow()
     closeBanner(offer)
@@ -73,10 +73,6 @@ export async function recordEvent(event: EventToRecord): Promise<StartResult> {
   return { ok: true }
 }
 
-function isBusy(): boolean {
-  return runningWork.isStartInFlight || runningWork.isRecording
-}
-
 async function startOffered(offer: OfferToRecord): Promise<void> {
   if (offer.kind === 'calendar') return joinAndRecord(offer)
   if (offer.kind === 'ended') return recordAgain(offer.meetingId, offer.title)
@@ -86,7 +82,7 @@ async function startOffered(offer: OfferToRecord): Promise<void> {
 
 async function joinAndRecord({ title, meetingUrl }: EventToRecord): Promise<void> {
   // While another recording runs, this one will be refused, so its call is not opened either.
-  if (meetingUrl && !isBusy()) openCall(meetingUrl)
+  if (meetingUrl && !isRecordingOn()) openCall(meetingUrl)
   const { type: meetingType, language = usualMeetingLanguage() } = meetingDefaults(title) ?? {}
   await startRecording({ title: recordingTitle(title), language, meetingType, source: 'calendar' })
   openedCall = null
