@@ -81,11 +81,14 @@ const items = (value: unknown) => (Array.isArray(value) ? value : []) as Fields[
 const section = (heading: string, lines: string[]) =>
   lines.length > 0 ? `## ${heading}\n\n${lines.map((line) => `- ${line}`).join('\n')}` : ''
 
-const pointOf = ({ head, text, sub }: Fields) =>
-  [`- ${head ? `**${head}** ` : ''}${text}`, ...items(sub).map((line) => `  - ${line}`)].join('\n')
+const pointOf = ({ head, text, sub }: Fields) => {
+  const line = `- ${head ? `**${head}** ` : ''}${lineOf(text)}`
+  return [line, ...items(sub).map((item) => `  - ${lineOf(item)}`)].join('\n')
+}
 
 function lineOf(item: unknown): string {
-  if (typeof item !== 'object' || item === null) return String(item)
+  // A text such as "1. Go" would begin a list of its own.
+  if (typeof item !== 'object' || item === null) return String(item).replace(/^\d*(?=[.)#>+-])/, '$&\\')
   const { owner, task } = item as Fields
   return owner ? `**${owner}** ${task}` : String(task)
 }

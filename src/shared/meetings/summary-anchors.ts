@@ -20,14 +20,14 @@ export function privateMark(text: string): string | undefined {
 }
 
 /** Matches a line that begins an item, a heading, a quote or a row of a table. */
-const BEGINS = /^\s*(?:(?:[-*+]|\d{1,9}[.)]|#{1,6})\s|[>|•])/
+export const POINT_START = /^\s*(?:(?:[-*+]|\d{1,9}[.)]|#{1,6})\s|[>|•])/
 
 /** Splits a text at its points. A point can have several lines, and its mark is at the end of the last one. */
 export function pointsOf(markdown: string): string[] {
   const points: string[][] = []
   let isOpen = false
   for (const line of markdown.split('\n')) {
-    if (isOpen && line.trim() && !BEGINS.test(line)) points.at(-1)!.push(line)
+    if (isOpen && line.trim() && !POINT_START.test(line)) points.at(-1)!.push(line)
     else points.push([line])
     isOpen = line.trim() !== '' && !/^\s*(?:#{1,6}\s|\|)/.test(line)
   }

@@ -4,7 +4,7 @@
 import { objectIn } from '../../gateway/reply-json.ts'
 import type { NotesEmail } from './notes-email.ts'
 
-/** The texts to translate. The lists are flat: each point is followed by the points below it. */
+/** The texts to translate. The lists are flat: each point is followed by the points below it. A heading has no text of its own. */
 export interface NotesWords {
   title: string
   summary: string[]
@@ -26,7 +26,7 @@ export function translatableWords(email: NotesEmail, title: string): NotesWords 
   const people = by_person.flatMap(({ items }) => items)
   return {
     title,
-    summary: summary.flatMap(({ text, sub = [] }) => [text, ...sub]),
+    summary: summary.flatMap(({ text, sub = [] }) => [text, ...sub]).filter((text) => text),
     decisions: email.decisions,
     tasks: email.actions.map(({ task }) => task),
     follow_ups: email.follow_ups,
@@ -90,7 +90,7 @@ export function withTranslation(email: NotesEmail, words: NotesWords): NotesEmai
     ...(email.recap && { recap: words.recap }),
     summary: email.summary.map(({ head, text, sub }, at) => ({
       ...(head && { head: words.heads?.[at] ?? head }),
-      text: next(summary, text),
+      text: text && next(summary, text),
       ...(sub && { sub: sub.map((item) => next(summary, item)) }),
     })),
     ...(email.by_person && {
