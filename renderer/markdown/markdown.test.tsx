@@ -117,6 +117,15 @@ test('shows tasks with a checkbox and footnotes with a number', () => {
   )
 })
 
+test.each([
+  ['5. a\n6. b', '<ol start="5"><li>a</li><li>b</li></ol>'],
+  ['1. a\n1. b', '<ol><li>a</li><li>b</li></ol>'],
+  ['5. a\n7. b', '<ol start="5"><li>a</li><li value="7">b</li></ol>'],
+  ['3. a\n2. b\n1. c', '<ol start="3"><li>a</li><li value="2">b</li><li value="1">c</li></ol>'],
+])('the items of %j have the numbers that were written', (content, expected) => {
+  expect(render(content)).toBe(expected)
+})
+
 test.each(['- ', '> ', '1. > '])('loses no text in or after many nested "%s"', (mark) => {
   const shown = render(`${mark.repeat(200)}*deep*\n\nafter`)
   expect(shown).toContain('*deep*')
