@@ -112,6 +112,28 @@ test('a link to a heading of the same page leads there', async () => {
   }
 })
 
+test('a word is found in the middle of a long document, whose text is shown as it was given', async () => {
+  const main = ombrel.window()
+  const lease = `5. Rent\n7. Notice\n[Ann]: Hi${'\n'.repeat(200)}The zebra may stay.${'\n'.repeat(900)}End`
+  write(
+    '.ombrel/wiki/default/raw/doc/lease.md',
+    `---\ntitle: Lease\nsource: lease.txt\nvia: file\n---\n\n## Full text\n\n${lease}\n`,
+  )
+  await ombrel.goTo('Home')
+  await ombrel.goTo('Knowledge')
+  const search = main.getByPlaceholder('Search pages & content')
+  await search.fill('zebra')
+  await main.getByRole('region', { name: 'Search results' }).getByRole('button', { name: 'Lease' }).click()
+  const place = `[...(CSS.highlights.get('located') ?? [])][0]?.getBoundingClientRect().top`
+  await vi.waitFor(async () => {
+    const top = await main.locator('body').evaluate(place)
+    expect(top).toBeGreaterThan(300)
+    expect(top).toBeLessThan(600)
+  })
+  expect(await main.getByRole('article').innerText()).toContain('5. Rent\n7. Notice\n[Ann]: Hi\n')
+  await search.fill('')
+})
+
 test('unsaved text of a page survives a crash, and is merged with what another program has written there', async () => {
   const { page } = ombrel
   const main = ombrel.window()

@@ -3,7 +3,7 @@ import { testReadingTime } from '../src/testing/hostile-texts.ts'
 import { friendlyError } from './app/error-text.ts'
 import { splitReply } from './chat/conversation/split-reply.ts'
 import { fuzzyScore } from './knowledge/jump/jump-targets.ts'
-import { readerBody, readPage, withCodeShown } from './knowledge/page/page-text.ts'
+import { readerBody, readPage } from './knowledge/page/page-text.ts'
 import { isQuestionLine } from './live/question-line.ts'
 import { tailOfQuestion, withRefs } from './live/questions/answer-refs.ts'
 import { boldFigures } from './markdown/bold-figures.ts'
@@ -13,6 +13,7 @@ import { autoLinkEntities, linkCitations } from './markdown/links/add-links.ts'
 import { besidePage, readLink, remoteAddress } from './markdown/links/link-target.ts'
 import { piecesOf } from './markdown/long-text-pieces.ts'
 import { readMarkdown } from './markdown/read-markdown.ts'
+import { readPlainText } from './markdown/read-plain-text.ts'
 import { snippetText } from './markdown/snippet-text.ts'
 import { linesOf, markdownOf } from './meetings/page/editing/summary-lines.ts'
 import { screenTextBody, screenTextPreview } from './meetings/page/transcript/on-screen-text.ts'
@@ -41,6 +42,7 @@ testReadingTime({
   'a summary': (text) => boldFigures(readMarkdown(`> - ${linkCitations(text)}`)),
   'a summary in its editor': (text) => [text, `- **${text}`].map((written) => markdownOf(linesOf(written))),
   'a text with links': (text) => autoLinkEntities(text, [ann]),
+  'a text that is no Markdown': readPlainText,
   'a link': (text) => [readLink(text, assetBase), remoteAddress(text), besidePage(assetBase, text)],
   'the preview of a page': (text) => {
     answers['wiki:read'] = () => ({ content: text })
@@ -50,7 +52,6 @@ testReadingTime({
   'a page in the reader': (text) => [
     readPage(`---\n${text}\n---\n`),
     readerBody(text, { title: text }, true),
-    withCodeShown(`## Full text\n\n${text}`, { source: 'a.py' }),
     fuzzyScore(text, 'ab ('),
   ],
   'what a search found': snippetText,

@@ -9,7 +9,8 @@ interface LongMarkdownProps extends ComponentProps<typeof Markdown> {
 
 /** Draws a long text piece by piece, so that its beginning can be read at once. */
 export function LongMarkdown({ content, onDrawn, ...props }: LongMarkdownProps) {
-  const pieces = useMemo(() => piecesOf(content), [content])
+  const { isPlain } = props
+  const pieces = useMemo(() => (isPlain ? [content] : piecesOf(content)), [content, isPlain])
   const [drawn, setDrawn] = useState(1)
 
   useEffect(() => {

@@ -1,4 +1,4 @@
-// Shows Markdown that people and models have written.
+// Shows Markdown that people and models have written, and texts that aren't Markdown.
 
 import { memo, type ReactNode, useContext } from 'react'
 import { languageOfText } from '../../src/shared/words/language-of-text.ts'
@@ -9,25 +9,35 @@ import { CopyablePre, CopyValue } from './code-block.tsx'
 import { Link } from './links/link.tsx'
 import { notedText } from './noted-text.tsx'
 import { type Attributes, type Content, readMarkdown } from './read-markdown.ts'
+import { readPlainText } from './read-plain-text.ts'
 import { TextContext } from './text-context.ts'
 import { WikiImage } from './wiki-image.tsx'
 
 interface MarkdownProps extends Partial<TextContext> {
   content: string
+  /** The text isn't Markdown, and is shown as it is. */
+  isPlain?: boolean
   className?: string
 }
 
 export const Markdown = memo(function Markdown({
   content,
+  isPlain = false,
   className,
   lang = languageOfText(content),
   boldFigures: isSummary = false,
   ...context
 }: MarkdownProps) {
-  const text = readMarkdown(content)
+  const text = isPlain ? readPlainText(content) : readMarkdown(content)
   return (
     <TextContext value={{ lang, boldFigures: isSummary, ...context }}>
-      <div className={classes('text-read wrap-anywhere select-text *:first:mt-0 *:last:mb-0', className)}>
+      <div
+        className={classes(
+          'text-read wrap-anywhere select-text *:first:mt-0 *:last:mb-0',
+          isPlain && 'whitespace-pre-wrap',
+          className,
+        )}
+      >
         {drawn(isSummary ? boldFigures(text) : text)}
       </div>
     </TextContext>

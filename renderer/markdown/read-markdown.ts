@@ -51,6 +51,18 @@ export function readMarkdown(markdown: string): Content[] {
   return notes.length > 0 ? [...text, part('h2', ['Footnotes']), part('ol', notes)] : text
 }
 
+/** Returns the text with its addresses as links. */
+export function withAddresses(text: string): Content[] {
+  const contents: Content[] = []
+  let end = 0
+  for (const { index, lastIndex, url } of reader.linkify.match(text) ?? []) {
+    if (!reader.validateLink(url)) continue
+    contents.push(text.slice(end, index), part('a', [text.slice(index, lastIndex)], { href: url }))
+    end = lastIndex
+  }
+  return [...contents, text.slice(end)]
+}
+
 /** Finds addresses that stand in a text without being marked as links. */
 function bareLinks({ linkify }: Reader): void {
   linkify

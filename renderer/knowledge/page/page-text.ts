@@ -1,7 +1,5 @@
 // Reads the parts of a page's file that the page view shows.
 
-import { fenceFor } from '../../../src/shared/code-fence.ts'
-import { extOf, formatOf } from '../../../src/shared/documents.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { splitFrontmatter, tagsIn } from '../../../src/shared/knowledge/front-matter.ts'
 import { propertiesIn, textOf } from '../../../src/shared/knowledge/front-properties.ts'
@@ -10,6 +8,7 @@ import { withoutTranscript } from '../../../src/shared/knowledge/shown-text.ts'
 import type { Category } from '../page-kinds.ts'
 
 export interface PageParts {
+  front: string
   body: string
   tags: string[]
   /** The properties that have a value, without quotes. */
@@ -22,11 +21,11 @@ export function readPage(text: string): PageParts {
     .map(({ key, value }) => [key, textOf(value)] as const)
     .filter(([, text]) => text)
   const meta = Object.fromEntries(properties)
-  return { body, tags: tagsIn(front), meta }
+  return { front, body, tags: tagsIn(front), meta }
 }
 
 /**
- * Whether the line breaks of a page are kept, as for the text of a letter or a spreadsheet. In Markdown, lines without a blank line
+ * Whether the line breaks in the Markdown of a page are kept, as in what somebody has pasted. In Markdown, lines without a blank line
  * between them are one paragraph.
  */
 export function hasOwnLines({ section }: { section: string }, { source = '', converter }: PageParts['meta']) {
@@ -43,20 +42,6 @@ export function readerBody(written: string, { title }: { title: string }, isMeet
   const isTitle = text.trim().toLowerCase() === title.trim().toLowerCase()
   const shown = isTitle ? body.slice(heading.length) : body
   return isMeeting ? withoutTranscript(shown) : shown
-}
-
-/** The full text of a document, with what stands above it: the heading, and perhaps a link to the original. */
-const FULL_TEXT = /^(## Full text\n\n(?:\[[^[\]\n]*\]\(assets\/[^()\n]*\)\n\n)?)([\s\S]*)/m
-
-/** Shows the text of a file with program code or data as it is. As Markdown, its comments would be headings. */
-export function withCodeShown(body: string, { source = '' }: PageParts['meta']): string {
-  if (formatOf(source)?.written !== 'code') return body
-  return body.replace(FULL_TEXT, (whole, above: string, code: string) => {
-    // Earlier versions stored it as a code block.
-    if (code.startsWith('```')) return whole
-    const fence = fenceFor(code)
-    return `${above}${fence}${extOf(source)}\n${code.trimEnd()}\n${fence}\n`
-  })
 }
 
 type Translation = [written: RegExp, chinese: string]

@@ -1,14 +1,16 @@
 import { useMemo, useRef } from 'react'
 import type { WikiPageMeta } from '../../../src/shared/contract/wiki.ts'
+import { partsOfPage } from '../../../src/shared/knowledge/page-parts.ts'
 import { pageKey } from '../../../src/shared/knowledge/page-place.ts'
 import { asSearched } from '../../../src/shared/words/searchable.ts'
+import { CopyablePre } from '../../markdown/code-block.tsx'
 import { autoLinkEntities, linkCitations } from '../../markdown/links/add-links.ts'
 import { LongMarkdown } from '../../markdown/long-markdown.tsx'
 import { classes } from '../../ui/classes.ts'
 import { useLanguage } from '../../ui/language.ts'
 import { categoryOf } from '../page-kinds.ts'
 import { useOpenPage } from './page-state.ts'
-import { hasOwnLines, readerBody, readPage, withCodeShown, withOwnHeadings } from './page-text.ts'
+import { hasOwnLines, readerBody, readPage, withOwnHeadings } from './page-text.ts'
 
 interface ReaderTextProps {
   page: WikiPageMeta
@@ -22,12 +24,17 @@ export function ReaderText({ page, text, locate }: ReaderTextProps) {
   const category = categoryOf(page)
   const language = useLanguage()
   const { wiki, relPath, title } = page
-  const { body, meta } = useMemo(() => readPage(text), [text])
-  const content = useMemo(() => {
+  const { front, body, meta } = useMemo(() => readPage(text), [text])
+  const parts = useMemo(() => {
+    const linked = new Set([pageKey({ wiki, relPath })])
+    const withPeople = (shown: string) => autoLinkEntities(shown, entities, linked)
     const read = readerBody(body, { title }, category === 'Meetings')
-    const shown = withOwnHeadings(withCodeShown(read, meta), category, language)
-    return linkCitations(autoLinkEntities(shown, entities, pageKey({ wiki, relPath })))
-  }, [body, meta, title, category, language, entities, wiki, relPath])
+    return partsOfPage(front, read).map(({ text, written }) => {
+      if (written === 'code') return { written, content: text.trimEnd() }
+      if (written === 'plain') return { written, content: withPeople(text) }
+      return { written, content: linkCitations(withPeople(withOwnHeadings(text, category, language))) }
+    })
+  }, [front, body, title, category, language, entities, wiki, relPath])
   const assetBase = useMemo(() => ({ wiki, dir: relPath.replace(/\/?[^/]*$/, '') }), [wiki, relPath])
 
   const reader = useRef<HTMLDivElement>(null)
@@ -37,10 +44,15 @@ export function ReaderText({ page, text, locate }: ReaderTextProps) {
     return () => {
       if (isSought && flashWord(reader.current!, locate!)) isSought = false
     }
-  }, [locate, content])
+  }, [locate, parts])
   return (
     <div ref={reader} className={classes(hasOwnLines(page, meta) && 'whitespace-pre-wrap')}>
-      <LongMarkdown content={content} assetBase={assetBase} onDrawn={findWord} />
+      {parts.map(({ written, content }, at) => {
+        if (written === 'code') return <CopyablePre key={written} text={content} />
+        const isPlain = written === 'plain'
+        // biome-ignore lint/suspicious/noArrayIndexKey: a part of a page has no key but its position
+        return <LongMarkdown key={at} {...{ content, isPlain, assetBase }} onDrawn={findWord} />
+      })}
     </div>
   )
 }
@@ -52,17 +64,24 @@ function flashWord(text: HTMLElement, word: string): boolean {
   const sought = asSearched(word)
   const runs = document.createTreeWalker(text, NodeFilter.SHOW_TEXT)
   for (let run = runs.nextNode(); run; run = runs.nextNode()) {
-    const { data, length, parentElement } = run as Text
+    const { data, length } = run as Text
     const at = asSearched(data).indexOf(sought)
     if (at < 0) continue
-    parentElement!.scrollIntoView({ block: 'center' })
     const place = new Range()
     place.setStart(run, Math.min(at, length))
     place.setEnd(run, Math.min(at + word.length, length))
+    // The whole text of a document may be one element, so the word itself is brought to the middle.
+    const pane = text.closest('article')!.parentElement!
+    pane.scrollBy(0, middleOf(place) - middleOf(pane))
     const mark = new Highlight(place)
     CSS.highlights.set('located', mark)
     setTimeout(() => CSS.highlights.get('located') === mark && CSS.highlights.delete('located'), SHOWN_MS)
     return true
   }
   return false
+}
+
+function middleOf(shown: Range | Element): number {
+  const { top, height } = shown.getBoundingClientRect()
+  return top + height / 2
 }

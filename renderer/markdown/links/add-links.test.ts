@@ -22,7 +22,7 @@ test.each([
   ['Read X and the Blog', null],
 ])('links mentions in %j', (text, linked) => {
   const entities = [entity('Ann', 'Ann Lee'), entity('李华'), entity('X'), entity('Blog')]
-  expect(autoLinkEntities(text, entities, 'default/people/blog.md')).toBe(linked ?? text)
+  expect(autoLinkEntities(text, entities, new Set(['default/people/blog.md']))).toBe(linked ?? text)
 })
 
 test('links a name, but not the everyday word that is written like it', () => {
@@ -43,7 +43,7 @@ test('does not take a part of a longer name for somebody else', () => {
   const [text, people] = ['Ann Lee called. Ann Lee met Ann.', [entity('Ann'), entity('Ann Lee')]]
   const met = `called. Ann Lee met ${toPage('Ann', 'ann')}.`
   expect(autoLinkEntities(text, people)).toBe(`[Ann Lee](#entity=default%2Fpeople%2Fann%20lee.md) ${met}`)
-  expect(autoLinkEntities(text, people, 'default/people/ann lee.md')).toBe(`Ann Lee ${met}`)
+  expect(autoLinkEntities(text, people, new Set(['default/people/ann lee.md']))).toBe(`Ann Lee ${met}`)
 })
 
 test('finds names with capitals although they are filed in small letters', () => {

@@ -9,8 +9,12 @@ import { isEverydayWord } from '../../../src/shared/words/everyday-names.ts'
 import { nameCase } from '../../../src/shared/words/name-case.ts'
 import { nameFinder } from '../../../src/shared/words/names-in-text.ts'
 
-/** Links the first mention of each entity to its page. `selfId` is the page being read, to which nothing is linked. */
-export function autoLinkEntities(markdown: string, entities: KnowledgeEntity[], selfId?: string): string {
+/** Links the first mention of each entity to its page, unless its page is in `linked`, to which it adds the others. */
+export function autoLinkEntities(
+  markdown: string,
+  entities: KnowledgeEntity[],
+  linked = new Set<string>(),
+): string {
   // There can be thousands of entities. Only those that the text mentions are looked for in each piece of prose.
   const find = nameFinder(entities)
   const forms = [...find(markdown).keys()]
@@ -20,7 +24,6 @@ export function autoLinkEntities(markdown: string, entities: KnowledgeEntity[], 
     )
     .filter(({ form }) => form.length >= 2)
     .sort((a, b) => b.form.length - a.form.length)
-  const linked = new Set([selfId])
   const nameOrLink = (id: string, form: string) => {
     if (linked.has(id)) return form
     linked.add(id)
@@ -88,6 +91,8 @@ export function linkCitations(markdown: string): string {
 function link(text: string, kind: 'entity' | 'wikisearch', target: string): string {
   return `[${text}](#${kind}=${encoded(target)})`
 }
+
+export const linkToSearch = (title: string) => `#wikisearch=${encoded(title)}`
 
 function encoded(target: string): string {
   // A text that was cut can end with half an emoji, which can't be encoded. A parenthesis would end the link.

@@ -3,8 +3,10 @@
 import type { PagePlace } from '../../../src/shared/contract/wiki.ts'
 import { fieldIn, splitFrontmatter } from '../../../src/shared/knowledge/front-matter.ts'
 import { linkedPages, titleInLink } from '../../../src/shared/knowledge/linked-pages.ts'
+import { partsOfPage } from '../../../src/shared/knowledge/page-parts.ts'
 import { shownTitle } from '../../../src/shared/knowledge/page-title.ts'
 import { stripAnchors } from '../../../src/shared/meetings/summary-anchors.ts'
+import { inOneLine } from '../../../src/shared/text.ts'
 import { ombrel } from '../../ombrel.ts'
 import type { LinkTarget } from './link-target.ts'
 
@@ -48,17 +50,19 @@ async function findPreview(target: LinkTarget): Promise<PagePreview | null> {
 async function readPreview({ wiki, relPath }: PagePlace): Promise<PagePreview> {
   const { content } = await ombrel.wiki.read({ wiki, relPath })
   const { front, body } = splitFrontmatter(content)
-  return { title: shownTitle(relPath, fieldIn(front, 'title'), body), text: previewText(body) }
+  const parts = partsOfPage(front, body)
+  const text = parts.map((part) => (part.written === 'markdown' ? withoutMarks(part.text) : part.text))
+  return {
+    title: shownTitle(relPath, fieldIn(front, 'title'), body),
+    text: inOneLine(text.join('\n')).slice(0, PREVIEW_LENGTH),
+  }
 }
 
-function previewText(markdown: string): string {
+function withoutMarks(markdown: string): string {
   return stripAnchors(markdown)
     .replace(/^#{1,6}[ \t].*$/gm, '')
     .replace(/!\[[^[\]]*\]\([^)\n]*\)?/g, '')
     .replace(/\[\[([^[\]|\\]+)(?:\\?\|[^[\]]*)?\]\]/g, '$1')
     .replace(/\[([^[\]]*)\]\([^)\n]*\)?/g, '$1')
     .replace(/[*_>`]/g, '')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .slice(0, PREVIEW_LENGTH)
 }

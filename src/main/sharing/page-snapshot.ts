@@ -2,10 +2,12 @@ import { readFile, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { PagePlace } from '../../shared/contract/wiki.ts'
 import { extOf } from '../../shared/documents.ts'
-import { stripFrontmatter } from '../../shared/knowledge/front-matter.ts'
+import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
+import { type PagePart, partsOfPage } from '../../shared/knowledge/page-parts.ts'
 import { isMeetingPage, SHARED_WIKI, samePage } from '../../shared/knowledge/page-place.ts'
 import { withoutHidden, withoutTranscript } from '../../shared/knowledge/shown-text.ts'
 import { textForOthers } from '../../shared/meetings/own-notes.ts'
+import { marksFromComments } from '../../shared/meetings/summary-anchors.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { freeName } from '../foundation/file-name.ts'
 import { listWikiPages } from '../knowledge/page-list.ts'
@@ -15,6 +17,7 @@ import { meetingOfPage } from '../meetings/meeting-page.ts'
 import { withMarksOfMeeting } from '../meetings/summary/keep-marks.ts'
 import { imagesIn, renameImages } from './linked-images.ts'
 import { imageTypeOf, isPlainName, isTooLong, roomForImages } from './share-limits.ts'
+import { codeBlock, textAsMarkdown } from './text-as-markdown.ts'
 
 /** The copy that other people get: what the page or meeting shows when it is shared. */
 export interface Snapshot {
@@ -58,11 +61,17 @@ export async function pageSnapshot(wiki: string, relPath: string): Promise<Snaps
 /** Returns the text of a page without what the page doesn't show. */
 async function shownText(page: PagePlace): Promise<string> {
   const { content } = await readWikiPage(page.wiki, page.relPath)
-  const body = stripFrontmatter(content)
-  if (!isMeetingPage(page)) return textForOthers(withoutHidden(body))
+  const { front, body } = splitFrontmatter(content)
+  if (!isMeetingPage(page)) return partsOfPage(front, body).map(partForOthers).join('')
   const id = meetingOfPage(page)
   const copied = withoutTranscript(body)
   return textForOthers(withoutHidden(id ? withMarksOfMeeting(id, copied) : copied))
+}
+
+function partForOthers({ text, written }: PagePart): string {
+  if (written === 'markdown') return textForOthers(withoutHidden(text))
+  const given = textForOthers(marksFromComments(text))
+  return written === 'code' ? codeBlock(given) : textAsMarkdown(given)
 }
 
 /**

@@ -3,8 +3,10 @@ import { imagesIn } from './linked-images.ts'
 import { notesEmail } from './notes/notes-email.ts'
 import { notesParts } from './notes/notes-parts.ts'
 import { pageFileContent, pathForPage, readSharedPage } from './received/shared-page.ts'
+import { textAsMarkdown } from './text-as-markdown.ts'
 
 testReadingTime({
+  'a document that is shared': textAsMarkdown,
   'a page that somebody shares': (text) => {
     const markdown = `# ${text}\n${text}`
     const sent = { owner_email: text, title: text, kind: text, shared_at: text, updated_at: text, markdown }

@@ -45,6 +45,21 @@ test('a page has the title of its front matter, its heading or its file, and one
   await expect(pageSnapshot('shared', 'raw/shared/a.md')).rejects.toThrow('ask its owner to share it on')
 })
 
+test('the copy of a document shows its text as it was given, and a program as code', async () => {
+  write(
+    'lease.md',
+    '---\nsource: "lease.txt"\nvia: file\n---\n\n## Full text\n\n5. Rent\n7. Notice <!-- 3 -->\n',
+  )
+  write('gate.md', '---\nsource: "gate.py"\nvia: file\n---\n\n## Full text\n\n# Seats\nx = 1\n')
+  const copies = await Promise.all(
+    ['lease', 'gate'].map((name) => pageSnapshot('default', `raw/doc/${name}.md`)),
+  )
+  expect(copies.map(({ markdown }) => markdown)).toEqual([
+    '## Full text\n\n5\\. Rent  \n7\\. Notice \\<\\!-- 3 --\\>\n',
+    '## Full text\n\n```\n# Seats\nx = 1\n```\n',
+  ])
+})
+
 const ID = '2026-12-01/10-00-00_pricing'
 
 test('a recap contains the summary without its marks, and the notes and the transcript only on request', async () => {
