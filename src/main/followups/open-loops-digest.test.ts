@@ -30,31 +30,13 @@ test('each open loop is listed with what it is, when it is due and whether to me
   ])
 })
 
-test('"tomorrow" in a loop is the day that was meant when it was said, or to which its to-do was moved', () => {
-  const what = 'Call Bo tomorrow'
+test('"tomorrow" in a to-do is the day to which it was moved', () => {
   const evidence = [{ key: 'todo:t1', label: 'your to-do list', at: at('2026-11-05T15:00') }]
-  const loops = [
-    loopOf('aaaaaaaa', { what, due: '2026-11-11' }),
-    loopOf('bbbbbbbb', { what, due: '2026-11-10', evidence, links: { todoId: 't1' } }),
-  ]
-  expect(
-    digestLines(loops, context)
-      .map((line) => /: ([^·]+) ·/.exec(line)![1])
-      .sort(),
-  ).toEqual(['Call Bo on Nov 6', 'Call Bo today'])
-})
-
-test('"by Thursday", promised on a Thursday, is the day on which it is due', () => {
-  const what = 'Call Bo by Thursday'
-  const said = { evidence: [{ key: 'meeting:m', label: 'the meeting "Sync"', at: at('2026-11-05T15:00') }] }
-  const loops = [
-    loopOf('aaaaaaaa', { what, due: '2026-11-12', ...said }),
-    loopOf('bbbbbbbb', { what, due: '2026-11-05', ...said }),
-  ]
-  expect(digestLines(loops, context).map((line) => /: ([^·]+) ·/.exec(line)![1])).toEqual([
-    'Call Bo by Nov 5',
-    'Call Bo by Thursday',
-  ])
+  const loop = loopOf('aaaaaaaa', {
+    ...{ what: 'Call Bo tomorrow', due: '2026-11-10' },
+    ...{ evidence, links: { todoId: 't1' } },
+  })
+  expect(digestLines([loop], context)[0]).toContain(': Call Bo today · due 2026-11-10 ·')
 })
 
 test('only eight loops are listed, and of those that are due together the most important first', () => {

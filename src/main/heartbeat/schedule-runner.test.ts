@@ -272,7 +272,7 @@ describe('when Ombrel was not running', () => {
     [2, 'Leave in 10 minutes', 'Late reminder, due today 09:01: Leave in 10 minutes'],
     [24, '给妈妈打电话', '迟到的提醒，原定昨天 09:01：给妈妈打电话'],
     [24, 'Call Lena tomorrow', 'Late reminder, due yesterday 09:01: Call Lena today'],
-    [72, 'Call Lena tomorrow at 3pm', 'Late reminder, due Thu, Oct 1, 09:01: Call Lena on Oct 2 at 3pm'],
+    [72, 'Call Lena tomorrow at 3pm', 'Late reminder, due Thu, Oct 1, 09:01: Call Lena Oct 2 at 3pm'],
     [24, '今晚吃药', '迟到的提醒，原定昨天 09:01：10月1日晚吃药'],
   ])('a reminder that is %i hours late says when it was due: %s', async (hours, note, expected) => {
     const reminder = once(note, MINUTE)

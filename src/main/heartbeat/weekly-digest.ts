@@ -28,7 +28,7 @@ import { isOnlineQuick } from '../gateway/online.ts'
 import { mayMeetingQuoteMail } from '../meetings/mail-mark.ts'
 import { resolveSummary } from '../meetings/summary/summary-source.ts'
 import { getIdentity } from '../service/local-service.ts'
-import { lineNow } from '../tasks/action-items.ts'
+import { titleAndDay } from '../tasks/action-items.ts'
 import { listOpenTodos } from '../tasks/todos.ts'
 import { wasRefused } from '../turns/turn-failure.ts'
 import { sendToMainWindow } from '../windows/main-window.ts'
@@ -108,8 +108,8 @@ function latestDue(now: Date): number {
   return due <= now.getTime() ? due : atLocal(shiftDay(monday, -7), MORNING)
 }
 
-const actionLine = ({ meetingTitle, text, startedAt }: OpenAction) =>
-  `- [${inOneLine(meetingTitle)}] ${lineNow(inOneLine(text), startedAt)}`
+const promiseLine = (title: string, startedAt: string | undefined, text: string) =>
+  `- [${titleAndDay(inOneLine(title), startedAt)}] ${inOneLine(text)}`
 
 /** What others have promised the user in the meetings of the week and not done yet, as far as the user has said. */
 function waitingOn({ meetings }: Week): string[] {
@@ -118,9 +118,7 @@ function waitingOn({ meetings }: Week): string[] {
     .flatMap(({ id, wiki, title, startedAt }) => {
       const isClosed = closedLinesOf(id)
       const open = resolveSummary(id, wiki).waitingOn.filter((item) => !isClosed(item))
-      return open.map(
-        (item) => `- [${inOneLine(title)}] ${lineNow(inOneLine(stripAnchors(item)), startedAt)}`,
-      )
+      return open.map((item) => promiseLine(title, startedAt, stripAnchors(item)))
     })
     .slice(0, MOST_WAITING)
 }
@@ -148,7 +146,10 @@ async function dataOf(week: Week, open: OpenAction[]): Promise<string> {
     `MEETINGS (${meetings.length}): ${titles || '(none)'}`,
     `DICTATIONS: ${dictations}`,
     section('JOURNAL ENTRIES', sample, journal.length),
-    section('OPEN ACTION ITEMS', open.map(actionLine)),
+    section(
+      'OPEN ACTION ITEMS',
+      open.map(({ meetingTitle, startedAt, text }) => promiseLine(meetingTitle, startedAt, text)),
+    ),
     section('WAITING ON OTHERS', waitingOn(week)),
     `OTHER OPEN TO-DOS AND FOLLOW-UPS: ${await countOthers(open.length)}`,
   ].join('\n\n')

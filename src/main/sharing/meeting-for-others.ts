@@ -1,6 +1,4 @@
 import type { MeetingRecord } from '../../shared/contract/meetings.ts'
-import { dayOf } from '../../shared/dates/days.ts'
-import { withDates } from '../../shared/dates/retold.ts'
 import { withoutHidden } from '../../shared/knowledge/shown-text.ts'
 import { within } from '../../shared/meetings/moments.ts'
 import { notesWithoutImages } from '../../shared/meetings/note-images.ts'
@@ -28,20 +26,13 @@ export async function meetingForOthers(
     segments: stored.segments.filter(({ time = '' }) => !isInternal(time.split(' ')[0]!)),
   }
   const notes = readNotes(id)
-  if (!includeNotes) return { meeting: onLaterDay(withoutOwnNotes(meeting, notes)), notes: '' }
+  if (!includeNotes) return { meeting: withoutOwnNotes(meeting, notes), notes: '' }
   // The summary marks what comes from the user's notes. Readers who get the notes don't need these marks.
   const withNotes = reworded(meeting, (text) => text.replaceAll(NOTED, '').trimEnd())
   return {
-    meeting: onLaterDay(withoutOwnNotes(withNotes, '')),
+    meeting: withoutOwnNotes(withNotes, ''),
     notes: notesWithoutImages(withoutHidden(withoutRevisions(notes)), { inPlace: '' }).trim(),
   }
-}
-
-/** In a meeting that is shared on a later day, puts dates in place of "today" and "tomorrow". */
-function onLaterDay(meeting: MeetingRecord): MeetingRecord {
-  const start = new Date(meeting.startedAt)
-  if (Number.isNaN(start.getTime()) || dayOf(start.getTime()) === dayOf(Date.now())) return meeting
-  return reworded(meeting, (text) => withDates(text, start))
 }
 
 /** The meeting with a change in its summary and in each item. */

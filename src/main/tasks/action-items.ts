@@ -4,10 +4,11 @@
 import { randomUUID } from 'node:crypto'
 import type { ActionPicks, MeetingListItem, OpenAction, PickedTodo } from '../../shared/contract/meetings.ts'
 import type { Todo } from '../../shared/contract/todos.ts'
-import { retold } from '../../shared/dates/retold.ts'
+import { eventLocalDate } from '../../shared/dates/event-times.ts'
 import { itemKey } from '../../shared/meetings/action-key.ts'
 import { isLive } from '../../shared/meetings/meeting-status.ts'
 import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'
+import { localDateStamp } from '../../shared/text.ts'
 import { readSetting, tryChangeSettings } from '../foundation/settings.ts'
 import { folderForId, readSession } from '../meetings/meeting-folders.ts'
 import { listMeetings, readListItem } from '../meetings/meeting-store.ts'
@@ -51,13 +52,10 @@ export async function listOpenActions(
   return open
 }
 
-/**
- * Words what is to be done after a meeting for today: in it, "tomorrow" is the day after the meeting. Who promises something "by
- * Friday" on a Friday means the next one.
- */
-export function lineNow(line: string, meetingStart = '', now = new Date()): string {
-  const start = new Date(meetingStart)
-  return Number.isNaN(start.getTime()) ? line : retold(line, start, now, 'nextWeek')
+/** The title of a meeting and its day, from which "tomorrow" and "by Friday" count in its action items. */
+export function titleAndDay(title: string, startedAt = ''): string {
+  const start = eventLocalDate(startedAt)
+  return start ? `${title}, ${localDateStamp(start)}` : title
 }
 
 async function* actionItems(limitMeetings: number): AsyncGenerator<ActionItemRow> {

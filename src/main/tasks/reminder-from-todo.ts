@@ -1,7 +1,6 @@
 import { atLocal, minutesOf } from '../../shared/dates/days.ts'
-import { wordedOn } from '../../shared/dates/due-dates.ts'
-import { retold } from '../../shared/dates/retold.ts'
 import { reminderOf } from '../../shared/tasks/plain-reminder.ts'
+import { todoNow } from '../../shared/tasks/todo-now.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { BY_USER, updateSchedule } from './schedules/schedule-changes.ts'
 import { readSchedules } from './schedules/schedule-store.ts'
@@ -23,7 +22,7 @@ export function remindOfTodo(id: string): number {
   const at = atLocal(todo.dueDate, minutes)
   if (at <= Date.now()) throw new ErrorForUser(PASSED)
 
-  const words = retold(todo.text, wordedOn(todo.text, todo.createdAt, todo.dueDate), new Date(at))
+  const words = todoNow(todo, new Date(at))
   const reminder = { title: words, instruction: reminderOf(words), spec: { kind: 'once', at } }
   const marks = { quotesOthers: todoQuotesOthers(todo), quotesMail: todo.quotesMail }
   if (existing) updateSchedule(id, reminder, { ...BY_USER, ...marks })

@@ -7,7 +7,7 @@ import { theOneCalled } from '../../../shared/words/the-one-called.ts'
 import { cancelReminders, comingReminders } from '../../followups/cancel-reminders.ts'
 import { isSameMatterAs } from '../../followups/same-matter.ts'
 import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
-import { lineNow, listOpenActions } from '../../tasks/action-items.ts'
+import { listOpenActions, titleAndDay } from '../../tasks/action-items.ts'
 import { textLang } from '../conversation/reply-language.ts'
 import { markMail, markStored } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
@@ -19,8 +19,10 @@ const openActions = () => listOpenActions(MEETINGS, Number.POSITIVE_INFINITY, { 
 
 /** Returns the open action item that these words mean, or null if that isn't clear. */
 export async function findOpenAction(words: string): Promise<OpenAction | null> {
-  const nameOf = ({ text, startedAt }: OpenAction) => lineNow(text, startedAt)
-  return theOneCalled(words, await openActions(), { nameOf, isAlike: isSameMatterAs(words) })
+  return theOneCalled(words, await openActions(), {
+    nameOf: ({ text }) => text,
+    isAlike: isSameMatterAs(words),
+  })
 }
 
 /**
@@ -29,11 +31,12 @@ export async function findOpenAction(words: string): Promise<OpenAction | null> 
  */
 export async function openElsewhere(done: string, turn: Turn): Promise<string> {
   const isSame = isSameMatterAs(done)
-  const isAlike = ({ text, startedAt }: OpenAction) => isSame(lineNow(text, startedAt))
-  const alike = (await openActions()).filter(isAlike).slice(0, MOST_OTHERS)
+  const alike = (await openActions()).filter(({ text }) => isSame(text)).slice(0, MOST_OTHERS)
   if (alike.length === 0) return ''
   if (alike.some(({ meetingId }) => mayMeetingQuoteMail(meetingId))) markMail(turn)
-  const items = alike.map(({ text, meetingTitle }) => `"${text}" (${inOneLine(meetingTitle)})`)
+  const items = alike.map(
+    ({ text, meetingTitle, startedAt }) => `"${text}" (${titleAndDay(inOneLine(meetingTitle), startedAt)})`,
+  )
   return ` Still open: ${items.join(', ')}. If one is the very same, tick it off, too.`
 }
 

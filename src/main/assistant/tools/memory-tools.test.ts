@@ -120,7 +120,7 @@ test('after a mail, what the user wants to have remembered is kept in their own 
   expect(readMemory('nuts')).toMatchObject({ source: 'chat', body: said })
   const flight = { name: 'flight', type: 'event', body: 'Flight to Berlin' }
   await call('save_memory', flight, '', newTurn({ userText: '记住，我明天九点飞柏林', recalled }))
-  expect(readMemory('flight')?.body).toBe('记住，我10月30日九点飞柏林')
+  expect(readMemory('flight')?.body).toBe('记住，我明天九点飞柏林')
 })
 
 test('memories are found by their text, and private ones only when the question is about health or money', async () => {

@@ -67,7 +67,7 @@ test('what is done is ticked off wherever it stands, and its reminder doesn’t 
   const later = ['Send Sara the list by 2026-11-13']
   storeMeeting('2026-11-13/10-00-00_sync', {}, { 'finalize.json': { summary: 'Short', actionItems: later } })
   expect(await textOf(completeTodo, { todo: 'list to Sara' })).toMatch(
-    /^Ticked off .* ✓ Still open: "Send Sara the list by 2026-11-13" \(Sync\)\. If one is/,
+    /^Ticked off .* ✓ Still open: "Send Sara the list by 2026-11-13" \(Sync, 2026-09-16\)\. If one is/,
   )
 
   // A contract is no quote, even if both go to the customer.
@@ -104,9 +104,12 @@ test('who has taken the pill of the morning is still reminded of that of the eve
 })
 
 test('on the next day, a to-do for "tomorrow" is listed as one for today, and found by either word', async () => {
+  await useTool(addTodoTool, { text: "Write that today's customers expect an app" })
   await useTool(addTodoTool, { text: '明天上午给王总发进度' })
   vi.setSystemTime(new Date('2026-11-16T10:00'))
-  expect(await textOf(listTodosTool)).toMatch(/^- 今天上午给王总发进度 \(for 2026-11-16\)/)
+  expect(await textOf(listTodosTool)).toMatch(
+    /- Write that today's customers expect an app \(for 2026-11-15\).*\n- 今天上午给王总发进度 \(for 2026-11-16\)/,
+  )
   for (const todo of ['今天上午给王总发进度', '明天上午给王总发进度'])
     expect(await textOf(completeTodo, { todo })).toBe('Ticked off "今天上午给王总发进度" ✓')
 })

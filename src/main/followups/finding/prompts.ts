@@ -27,7 +27,7 @@ NOT LOOPS
 - A matter that is already under OPEN LOOPS. When the text adds a date or a detail to it, return it with "same_as" set to its id, never as a new loop.
 
 THE FIELDS OF EACH LOOP
-- "what": one line of at most 90 characters, in the language of the material, specific enough to act on alone. Never write "the user" in it.
+- "what": one line of at most 90 characters, in the language of the material, specific enough to act on alone. Never write "the user" in it. Leave out "today", "tomorrow" and "明天", which mean another day when the line is read: the day belongs in "due".
 - "kind": one of the five kinds.
 - "who": the other people that it hangs on, [] when there are none. For "waiting", whoever owes it.
 - "due": YYYY-MM-DD, only when a date was given or is clearly implied, else null. Never guess one. Work out relative words (a weekday, "next Wednesday", the end of the month, "the 12th") from the day on which they were said, not from TODAY. The line MEETING or THE DAY gives it, unless a line says itself on which day it was said.

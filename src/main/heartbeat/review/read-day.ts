@@ -14,7 +14,7 @@ import { journalLinesSince } from '../../knowledge/journal.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { listMemories } from '../../memory/memories.ts'
 import { isSensitive } from '../../memory/private-topics.ts'
-import { lineNow } from '../../tasks/action-items.ts'
+import { titleAndDay } from '../../tasks/action-items.ts'
 import { readSchedules } from '../../tasks/schedules/schedule-store.ts'
 import { dueSuffix, listOpenTodos } from '../../tasks/todos.ts'
 import { unaskedLanguage } from '../unasked-turn.ts'
@@ -58,7 +58,7 @@ export async function readDay(day: string, span: Span): Promise<Day> {
     ? ''
     : dayText({
         MEETINGS: meetings.lines,
-        'OPEN ACTIONS (all recent meetings)': await orElse([], () => openActions(day)),
+        'OPEN ACTIONS (all recent meetings)': await orElse([], openActions),
         'JOURNAL (day page timeline)': journal,
         CHAT: chat.lines,
         DICTATIONS: dictations.lines,
@@ -98,11 +98,11 @@ function journalLine(entry: string): string {
   return line(entry, 200) + (SAVED_BY_REVIEW.test(entry) ? '  (already saved by an earlier review)' : '')
 }
 
-async function openActions(day: string): Promise<string[]> {
+async function openActions(): Promise<string[]> {
   const actions = await listUnansweredActions()
   return actions.map(
     ({ meetingTitle, text, startedAt }) =>
-      `- [${line(meetingTitle, 40)}] ${line(lineNow(text, startedAt, new Date(atLocal(day))), 140)}`,
+      `- [${titleAndDay(line(meetingTitle, 40), startedAt)}] ${line(text, 140)}`,
   )
 }
 

@@ -74,9 +74,11 @@ EXISTING CURRENT:
 EXISTING HISTORY:
 (none)
 
+The page is read much later: in place of "tomorrow", "this week" and the like, write the date, counted from that of their line.
+
 EVIDENCE (newest first):
 - [${day}] [[Plan]]: # Plan Ann was in Lisbon.
-- [2026-02-20] [[Sync]]: # Sync Greenfield wants 60 sensors instead of 40, and Ann leads the harbor. She will order more of them from Suzhou by Feb 21, as soon as the price is settled. ## Decisions - Ann sails.`)
+- [2026-02-20] [[Sync]]: # Sync Greenfield wants 60 sensors instead of 40, and Ann leads the harbor. She will order more of them from Suzhou by tomorrow, as soon as the price is settled. ## Decisions - Ann sails.`)
 
   // Changes to pages of people, such as Bea's page that mentions Ann, are no reason to update Ann's page again.
   vi.setSystemTime(now + 3_600_000)

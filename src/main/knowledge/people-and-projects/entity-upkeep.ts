@@ -5,7 +5,6 @@
 import { existsSync } from 'node:fs'
 import type { KnowledgeEntity } from '../../../shared/contract/wiki.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
-import { withDates } from '../../../shared/dates/retold.ts'
 import { pageTime, sourceTime } from '../../../shared/dates/source-day.ts'
 import { SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { inOneLine } from '../../../shared/text.ts'
@@ -179,7 +178,7 @@ function questionAbout(
   const sources = evidence
     .map(({ page, text }) => ({ page, text, at: sourceTime(page.relPath, page.title, pageTime(page)) }))
     .sort((one, other) => other.at - one.at)
-    .map(({ page, text, at }) => `- [${dayOf(at)}] [[${page.title}]]: ${withDates(text, new Date(at))}`)
+    .map(({ page, text, at }) => `- [${dayOf(at)}] [[${page.title}]]: ${text}`)
   const users = sections.map((section) => textOf(section.users)).filter((text) => text)
   return [
     `ENTITY: ${name} (${kind})`,
@@ -204,6 +203,8 @@ function questionAbout(
           ...told.map(({ text, at }) => `- [${dayOf(at)}] ${inOneLine(text)}`),
         ]
       : []),
+    '',
+    'The page is read much later: in place of "tomorrow", "this week" and the like, write the date, counted from that of their line.',
     '',
     'EVIDENCE (newest first):',
     ...sources,

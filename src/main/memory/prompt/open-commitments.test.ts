@@ -18,7 +18,7 @@ function storeSummarisedMeeting(id: string, title: string, startedAt: string, ac
   storeMeeting(id, { title, started_at: startedAt }, { 'transcript.md': 'x', 'finalize.json': summaryFile })
 }
 
-test('lists what is still to be done from meetings, worded for today, and what fits the question first', async () => {
+test('lists what is still to be done from meetings, with their day, and what fits the question first', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 8, 9) })
   expect(await digest('')).toBe('')
 
@@ -29,7 +29,7 @@ test('lists what is still to be done from meetings, worded for today, and what f
   const head = "Open commitments from the user's meetings"
   expect((await digest('What is left to do?')).split('\n')).toEqual([
     `${head} (unticked action items; read_meeting has the context):`,
-    `- Call Bo by Dec 1 (${'B'.repeat(40)}, 2026-11-30)`,
+    `- Call Bo by Tuesday (${'B'.repeat(40)}, 2026-11-30)`,
     `- ${'x'.repeat(120)} (${'B'.repeat(40)}, 2026-11-30)`,
   ])
 
@@ -38,7 +38,7 @@ test('lists what is still to be done from meetings, worded for today, and what f
   const [heading, ...lines] = (await digest('What did I promise Ann?')).split('\n')
   expect(heading).toContain(`${head} (6 of 8, those that fit the question first; unticked`)
   expect(lines).toHaveLength(6)
-  expect(lines[0]).toBe('- Send Ann Lee the price list the week of Nov 16 (Sync, 2026-11-19)')
+  expect(lines[0]).toBe('- Send Ann Lee the price list this week (Sync, 2026-11-19)')
 
   // The words of a brief fit everything, so it gets what is due.
   const brief = await digest('List my commitments: the price list, my sync', {
@@ -46,7 +46,7 @@ test('lists what is still to be done from meetings, worded for today, and what f
   })
   expect(brief.split('\n').slice(0, 2)).toEqual([
     `${head} (6 of 8, the most urgent first; unticked action items; read_meeting has the context):`,
-    `- Call Bo by Dec 1 (${'B'.repeat(40)}, 2026-11-30)`,
+    `- Call Bo by Tuesday (${'B'.repeat(40)}, 2026-11-30)`,
   ])
   vi.useRealTimers()
 })

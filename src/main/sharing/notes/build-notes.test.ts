@@ -92,7 +92,7 @@ test('the notes of a meeting become an email and a page that opens from its link
       { text: 'The start is in January' },
     ],
     by_person: [{ name: 'Tomas Berg', items: ['Sends the offer [@14:00]'] }],
-    decisions: ['We start on Oct 12 [@15:00]'],
+    decisions: ['We start on Monday [@15:00]'],
     open_questions: ['Who looks after weekends?'],
     actions: [
       { owner: 'Maya', task: 'Write the plan' },
@@ -124,7 +124,7 @@ We settled the **pilot**.
 
 ## 決定事項 / Decisions：
 
-- We start on Oct 12
+- We start on Monday
 
 ## Open Questions
 
