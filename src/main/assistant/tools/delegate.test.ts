@@ -3,9 +3,10 @@ import { agentsEnvironment } from '../../../../stand-ins/testing.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer as reply, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
-import { IN_HOUSE, saying } from '../../../testing/models.ts'
+import { calling, IN_HOUSE, saying } from '../../../testing/models.ts'
 import { useTool } from '../../../testing/turn.ts'
 import { detectAgents } from '../../agents/find-agents.ts'
+import { createSchedule } from '../../tasks/schedules/schedules.ts'
 import { listTodos } from '../../tasks/todos.ts'
 import { answer } from '../answer.ts'
 import { createTurn, type Turn } from '../turn.ts'
@@ -13,13 +14,14 @@ import { delegateToAgent } from './delegate.ts'
 
 useFreshHome()
 useLocalPrograms()
-useBareDesktop({ power: { isOnline: () => true } })
+useBareDesktop({ windows: { all: () => [] }, power: { isOnline: () => true } })
 beforeEach(async () => {
   for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
   for (const [name, value] of Object.entries(agentsEnvironment)) vi.stubEnv(name, value)
   await detectAgents(true)
 })
 
+const NEWS = { title: 'News', instruction: 'Tell me the news', origin: 'user' as const, quotesOthers: false }
 const call = (name: string, args: object) => ({ function: { name, arguments: JSON.stringify(args) } })
 const asked = { role: 'user' as const, content: 'What is in the news today?', ts: 1 }
 const inTurn = { signal: new AbortController().signal, setStatus() {}, occasion: 'message' as const }
@@ -34,6 +36,26 @@ test('when an agent takes over, the turn ends without an answer and without othe
   })
   expect(listTodos()).toEqual([])
   expect(requests.filter(({ route }) => route === IN_HOUSE)).toHaveLength(1)
+})
+
+test.each([
+  ['has done something', calling('add_todo', { text: 'Read the news' }), /^It is on your list\.$/],
+  [
+    'waits for a go-ahead',
+    calling('cancel_scheduled_task', { task: 'News' }),
+    /^✋[\s\S]*It is on your list\./,
+  ],
+])('once the assistant %s, it answers the message itself', async (_, first, expected) => {
+  createSchedule({ ...NEWS, spec: { kind: 'daily', hh: 9, mm: 0 } })
+  reply(IN_HOUSE, first, calling('delegate_to_agent'), saying('It is on your list.'))
+  const { content, handOff, lacksAgent } = await answer([asked], { ...inTurn, mayHandOff: true })
+  expect(content).toMatch(expected)
+  expect([handOff, lacksAgent]).toEqual([null, false])
+})
+
+test('an agent can still take over after the assistant has looked something up', async () => {
+  reply(IN_HOUSE, calling('list_todos'), calling('delegate_to_agent'))
+  expect(await answer([asked], { ...inTurn, mayHandOff: true })).toMatchObject({ handOff: { agent: null } })
 })
 
 test('when no agent can take over, the assistant answers', async () => {

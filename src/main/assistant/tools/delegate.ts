@@ -53,6 +53,9 @@ export const delegateToAgent: Tool = {
   mayEndTurn: true,
   run(args, turn) {
     if (turn.occasion !== 'message') return didNot(NOT_IN_TASK)
+    // An agent gets the whole message, and so does the assistant if the agent fails: either would do the same things again.
+    if (turn.held.size > 0) return didNot(WAITS)
+    if (turn.attempts.size > 0) return didNot(HAS_ACTED)
     if (!turn.mayHandOff) {
       turn.lacksAgent = true
       return didNot(NOBODY)
@@ -70,6 +73,10 @@ const NOT_IN_TASK =
   "Delegation is not available in this turn — answer directly yourself, in the language of the user's latest message."
 const NOBODY =
   "This turn is yours — no teammate takes it (the user already knows why, where it matters). Answer the request yourself as far as the message allows, as the user's assistant: do not mention teammates, hand-offs, calls, CLIs, or anything that could not run — just the answer, in the language of the user's latest message."
+const HAS_ACTED =
+  'NOT handed over: you have already done something in this turn, and an agent would get the whole message again. Do yourself what else you can. Then tell the user what is done and what is still open, and end your reply with the line ">>> <what is still open, as a short request that can be understood by itself>": one tap on it has an agent begin.'
+const WAITS =
+  'NOT handed over: something in this turn waits for the user, and an agent would get the whole message again. Ask for their go-ahead first, and say in one short clause that the rest comes after it.'
 
 function agentIn({ agent }: Args): AgentId | null {
   return isAgentId(agent) ? agent : null
