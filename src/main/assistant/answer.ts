@@ -66,6 +66,8 @@ export interface Answer {
   lacksAgent: boolean
   /** Whether the turn has changed something, or has tried to. */
   hasActed: boolean
+  /** Whether the turn has told somebody else something, or would have. */
+  tellsOthers: boolean
   /** The knowledge pages that the answer is based on. */
   sources: ChatSource[]
   /** Calls that the user will be asked about on a card. */
@@ -133,6 +135,7 @@ async function composeAnswer(
     handOff: turn.handOff,
     lacksAgent: turn.lacksAgent,
     hasActed: mayHaveDoneSomething(turn),
+    tellsOthers: turn.tellsOthers,
     sources: sourcesOf(text, turn),
     prepared: turn.prepared,
     held: hasWords ? [...turn.held.values()] : [],

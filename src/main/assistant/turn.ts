@@ -99,6 +99,8 @@ export interface Turn extends Speaking {
   readonly held: Map<string, HeldCall>
   /** Calls that have reached other people without a go-ahead. */
   readonly sent: HeldCall[]
+  /** Whether a call has told others something, or would have. Once the model has read words of others, that waits for the user. */
+  tellsOthers: boolean
   /** The knowledge pages that the model has read in this turn. */
   readonly pages: PageRead[]
   /** What the model has read about meetings in this turn, with the marks of what only the user's notes say. */
@@ -149,6 +151,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     prepared: [],
     held: new Map(),
     sent: [],
+    tellsOthers: false,
     pages: [],
     othersWords: false,
     recalled: [],

@@ -139,6 +139,7 @@ async function reasonToAsk(
   reached: Reach,
 ): Promise<string | null> {
   const isForOthers = !Array.isArray(reached) || reached.length > 0
+  if (isForOthers || calledServer(call)) turn.tellsOthers = true
   if (!isForOthers && (typeof tool.adds === 'function' ? tool.adds(call.args, turn) : tool.adds)) return null
   if (isForOthers && quotesOthers(turn, calledServer(call))) return HELD
   const to = wordsAbout(reached, turn)

@@ -18,6 +18,7 @@ test.each([
   ['Here it is.\n\n```progress\ndone: A\nleft: B\n```', 'Here it is.', 'done: A\nleft: B'],
   ['Done.\n```progress\nA\n```  \n>>> Next week', 'Done.\n>>> Next week', 'A'],
   ['```progress v2\r\nA\r\n```\r\nDone.', 'Done.', 'A'],
+  ['Done.\n``` Progress\nA\n```', 'Done.', 'A'],
   ['One\n```progress\nold\n```\n```progress\nnew\n```\nTwo', 'One\nTwo', 'new'],
   ['Done.\n```progress\nuse ```x``` here, and', 'Done.', 'use ```x``` here, and'],
   ['Done.\n```progress\n```', 'Done.', ''],
