@@ -16,6 +16,7 @@ export const delegateToAgent: Tool = {
 - Call it at once, with that agent, whenever the user names one of their agents for the job ("用 Claude 吧", "claude 看一下 gmail", "ask Codex to…"), even when a skill covers it. A short line such as "你用claude 吧" hands over the request just before it.
 - The agent begins NOW. What is to be done later, or again and again ("明天九点让 claude…", "have Codex check every Friday"), is schedule_task, with that agent.
 - Call it INSTEAD OF APOLOGISING whenever the question needs live or current data (stock prices, market moves, news, web lookups), deep research, data analysis or code work beyond your tools.
+- It ends your turn, and no other call of the same reply runs. What the message also wants from you, such as a mail or a to-do, comes first.
 - Not for anything that a connected skill covers (Drive, Calendar, Notion, Slack, Docs, Sheets): use call_skill.
 - DEFAULT: one agent, NO subtasks. Split only when it is clearly necessary: 2-3 pieces that are fully independent and each substantial enough to be its own job. Never split one coherent task; when in doubt, do not split.`,
   parameters: {
