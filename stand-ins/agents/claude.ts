@@ -64,6 +64,11 @@ export async function claude(args: string[]): Promise<number> {
     return stop('API Error: 400 version 2.9.0 or newer is required to use this model. Run `claude update`.')
   }
   if (fault === 'hangs' || fault === 'hangs on') return hang(fault === 'hangs on')
+  // The real program holds its answer back until its helpers have ended, or it has to end itself.
+  if (fault === 'uses helpers' && !process.env.CLAUDE_CODE_DISABLE_BACKGROUND_TASKS) {
+    process.once('SIGTERM', () => process.exit(succeed('My helpers are at work.')))
+    return hang(false)
+  }
   while (fault === 'floods') {
     print(called({ tool: 'command', on: 'ls -R' }, 'toolu_1'))
     if (!process.stdout.write('')) await new Promise((ready) => process.stdout.once('drain', ready))

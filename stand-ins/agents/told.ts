@@ -24,6 +24,8 @@ export type AgentFault =
   | 'floods'
   /** Only for Antigravity: tries what it may not do, which ends it. */
   | 'denied'
+  /** Only for Claude Code: a helper in the background is to do the work, and never comes to an end. */
+  | 'uses helpers'
   /** Leaves a program running that goes on writing into the folder. */
   | 'leaves programs'
 

@@ -250,10 +250,13 @@ test('an agent is stopped after its time limit, and its output so far is the ans
   expect(await run('cursor', { timeoutMs: 1000 })).toBe('Half of it')
   await install('gemini', `echo '{"status":"SUCCESS","response":"All of it"}'; sleep 30`)
   expect(await run('gemini', { timeoutMs: 1000 })).toBe('All of it')
+  const timeout = expect.objectContaining({ reason: { kind: 'timeout', minutes: 1 } })
+  // Claude Code calls its work done when it has to end while its helpers are still at work.
+  const done = `echo '{"type":"result","result":"My helpers are at work"}'`
+  await install('claude', `trap '${done.replaceAll("'", `'"'"'`)}; exit' TERM; while :; do sleep 0.1; done`)
+  expect(await run('claude', { timeoutMs: 1000 })).toEqual(timeout)
   await install('cursor', 'sleep 30')
-  expect(await run('cursor', { timeoutMs: 30 })).toEqual(
-    expect.objectContaining({ reason: { kind: 'timeout', minutes: 1 } }),
-  )
+  expect(await run('cursor', { timeoutMs: 30 })).toEqual(timeout)
 })
 
 test('only silence ends an agent without a time limit, however long it works', async () => {

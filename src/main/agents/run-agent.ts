@@ -35,8 +35,8 @@ interface AgentRunOptions {
    * Called when the usage limit of the user's Claude account is reached, with the time when it ends, if that is known.
    */
   onQuota?: (resetsAt: number | null) => void
-  /** Called at the end if the agent wanted to change files, and no change was made. It still brings its answer. */
-  onNoChange?: () => void
+  /** Called at the end if the agent has brought an answer, but hasn't done all that it wanted to. */
+  onShortfall?: (shortfall: Shortfall) => void
   /** A limit on the whole run. By default only silence is limited, since a large task may take hours. */
   timeoutMs?: number
   /** Switches off the protection of `limits/fence.ts`, for systems that refuse it. */
@@ -44,6 +44,9 @@ interface AgentRunOptions {
   /** Runs the agent without tools, workspace and log. See `reader-agent.ts`. */
   asReader?: boolean
 }
+
+/** None of the changes that the agent wanted to make to files was made, or it was stopped before it had ended. */
+export type Shortfall = 'no change' | 'cut off'
 
 interface AgentRunHandle {
   /** Resolves to the answer, which may be empty. Rejects with an `AgentFailure` if the agent has brought none. */
@@ -67,6 +70,12 @@ const ERRORS_CHARS = 4000
  */
 const LOGIN_WALL_MS = 20_000
 const LOGIN_WALL_CHARS = 2048
+
+/**
+ * Otherwise, Claude Code leaves work to helpers in the background, or to a later time, and then prints nothing until that is done: Ombrel
+ * would end it in the middle.
+ */
+const CLAUDE_AT_ONCE = { CLAUDE_CODE_DISABLE_BACKGROUND_TASKS: '1', CLAUDE_CODE_DISABLE_CRON: '1' }
 
 /** Starts an agent on a task. */
 export async function runAgent(
@@ -98,16 +107,22 @@ export async function runAgent(
         },
         onSignedOut: () => stop('login'),
       })
-    : textOutput(() => group.stop(), usesAntigravity ? undefined : options.onText)
+    : textOutput(() => stop('full'), usesAntigravity ? undefined : options.onText)
   let errors = ''
   let stopReason: StopReason | undefined
   let limit: FailureReason | undefined
 
   const group = startGroup(launch.program, launch.args, {
     folder: launch.folder,
-    env: { ...inheritedVariables(), PATH: pathBeside(executable) },
+    env: {
+      ...inheritedVariables(),
+      PATH: pathBeside(executable),
+      ...(id === 'claude' && CLAUDE_AT_ONCE),
+    },
     input: task,
     onOutput(chunk) {
+      // Claude Code calls its work done when it is ended, whatever its helpers still had to do.
+      if (stopReason) return
       showLife()
       output.take(chunk)
       if (output.printed > MOST_OUTPUT_CHARS && !stopReason) stop('flood')
@@ -157,7 +172,8 @@ export async function runAgent(
     const ending = endingOf(run)
     if (logPath) await writeRunLog(logPath, { ...launch, run, ending, task, executable, startedAt })
     if ('failure' in ending) throw ending.failure
-    if (output.result?.madeNoChange) options.onNoChange?.()
+    if (ending.isCutOff) options.onShortfall?.('cut off')
+    else if (output.result?.madeNoChange) options.onShortfall?.('no change')
     return ending.answer
   }
 

@@ -16,7 +16,8 @@ const RETIRED_GEMINI = /IneligibleTier|no longer supported for Gemini|migrate to
 const FENCE_REFUSED_EXIT = 65
 const SIGNED_OUT: FailureReason = { kind: 'login', hasExpired: false }
 
-export type StopReason = 'timeout' | 'cancel' | 'login' | 'quota' | 'flood'
+/** "full" is a longer answer than Ombrel reads, and "flood" more output than work could have. */
+export type StopReason = 'timeout' | 'cancel' | 'login' | 'quota' | 'full' | 'flood'
 
 export interface EndedRun {
   id: AgentId
@@ -38,7 +39,10 @@ export interface EndedRun {
 }
 
 /** `outcome` is a short description for the log of the run. */
-export type Ending = { outcome: string } & ({ answer: string } | { failure: AgentFailure })
+export type Ending = { outcome: string } & (
+  | { answer: string /** The agent may have had more to do. */; isCutOff?: boolean }
+  | { failure: AgentFailure }
+)
 
 export function endingOf(run: EndedRun): Ending {
   const ending = run.stopReason ? stopped(run, run.stopReason) : ended(run)
@@ -72,7 +76,7 @@ function timeoutOf({ tookMs }: EndedRun): FailureReason & { kind: 'timeout' } {
 }
 
 function stopped(run: EndedRun, reason: StopReason): Ending {
-  const { id, limit } = run
+  const { id, limit, output } = run
   if (reason === 'cancel') return failed('cancelled', { kind: 'other' })
   if (reason === 'login') return failed('stopped: the CLI asked for a sign-in', SIGNED_OUT)
   if (reason === 'quota') return failed('stopped: the CLI waits for its usage limit to end', limit!)
@@ -81,7 +85,13 @@ function stopped(run: EndedRun, reason: StopReason): Ending {
   const { text } = answerOf(run)
   if (!text) return failed('timed out', limit ?? timeout)
   console.warn(`[agents] ${id} was stopped after ${timeout.minutes} min with output in hand — using it`)
-  return { outcome: 'timed out with partial output', answer: text }
+  // An answer in an event or in JSON is whole. Of other words, nobody knows whether they were the last.
+  const isCutOff = text === output.plain.trim()
+  return {
+    outcome: `${reason === 'full' ? 'stopped' : 'timed out'} with partial output`,
+    answer: text,
+    isCutOff,
+  }
 }
 
 function answerOf({ id, output, usesAntigravity }: EndedRun): AgentResult {

@@ -62,6 +62,12 @@ test('a link in the folder leads an agent nowhere else', async () => {
   expect(existsSync(join(homedir(), 'notes.md'))).toBe(false)
 })
 
+test('Claude Code leaves no work to helpers in the background, for which nobody waits', async () => {
+  tellAgent('claude', { fault: 'uses helpers' })
+  await run('claude', 'edit', 'Write notes.md')
+  expect(readdirSync(folder())).toEqual(['a.txt', 'notes.md'])
+})
+
 test('a test can say what an agent does', async () => {
   tellAgent('codex', { script: 'rm a.txt; echo new > b.txt', answer: 'All new.' })
   expect(await run('codex', 'edit', 'Go')).toBe('All new.')

@@ -7,7 +7,7 @@ import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { recordFailure, recordQuota, recordRunOk } from '../../agents/agent-health.ts'
 import { AgentFailure, type Wanted } from '../../agents/output/agent-failure.ts'
 import { stepLabel } from '../../agents/output/step-labels.ts'
-import { runAgent } from '../../agents/run-agent.ts'
+import { runAgent, type Shortfall } from '../../agents/run-agent.ts'
 import { agentLogFolder } from '../../agents/run-log.ts'
 import { antigravityRulesPresent, ensureAntigravityPermissions } from '../../ai-apps/allow-rules.ts'
 import { updateRun } from '../../chat/run-cards.ts'
@@ -20,8 +20,8 @@ interface Question {
   prompt: string
   /** The card that shows the run. */
   run?: AgentRun
-  /** Called if the agent wanted to change files, and no change was made. */
-  onNoChange: () => void
+  /** Called if the agent has brought an answer, but hasn't done all that it wanted to. */
+  onShortfall: (shortfall: Shortfall) => void
 }
 
 /** Returns the agent's answer, which may be empty. `legFailure` describes what it throws. */
@@ -78,14 +78,14 @@ function afterDenial(wanted: Wanted, workspace: Workspace | null): string {
 
 async function attempt(
   turn: AgentTurn,
-  { agent, prompt, run, onNoChange }: Question,
+  { agent, prompt, run, onShortfall }: Question,
   options: { workspace?: Workspace; files: string[]; logPath: string; withoutFence?: boolean },
 ): Promise<string> {
   turn.signal.throwIfAborted()
   const steps = run && stepsFor(run.id)
   const { done, cancel } = await runAgent(agent, prompt, {
     ...options,
-    onNoChange,
+    onShortfall,
     onStep(tool, detail) {
       const label = stepLabel(tool, detail, turn.say)
       if (label && steps) steps.add(label)

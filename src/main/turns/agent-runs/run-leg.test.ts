@@ -9,7 +9,7 @@ import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { agentTurn, siteFolder, useAgents } from '../../../testing/agent-turn.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { writeProgram } from '../../../testing/mac.ts'
 import { IN_HOUSE, saying } from '../../../testing/models.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
@@ -107,6 +107,15 @@ test('a run isn’t done if none of the changes that the agent wanted was possib
   const { reply, card } = await run('claude')
   expect(reply).toBe('Written up.')
   expect(card).toMatchObject({ state: 'failed', error: expect.stringContaining('none of its changes') })
+})
+
+test('a run that was stopped in its middle isn’t shown as done, and who writes the reply knows', async () => {
+  tellAgent('cursor-agent', { fault: 'floods' })
+  const { reply, card } = await run('cursor')
+  expect(reply).toBe('Written up.')
+  const why = 'It was stopped before it had ended, so this may not be all'
+  expect(card).toMatchObject({ state: 'failed', error: why })
+  expect(requests.at(-1)?.body.includes(why)).toBe(true)
 })
 
 test('what an agent has changed before its quota ended is undone together with the work of the next one', async () => {

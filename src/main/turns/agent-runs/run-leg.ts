@@ -3,7 +3,9 @@
 import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
+import type { Texts } from '../../../shared/interface-language.ts'
 import { excerpt } from '../../../shared/text.ts'
+import type { Shortfall } from '../../agents/run-agent.ts'
 import { cardOf, updateRun } from '../../chat/run-cards.ts'
 import { refuseReason } from '../../workspaces/allowed-folder.ts'
 import { isCopy } from '../../workspaces/private-copies.ts'
@@ -35,9 +37,15 @@ const NOTHING_SAID = {
   en: 'The background agent finished without saying anything — try once more, maybe worded differently.',
   zh: '后台 agent 跑完了但什么也没返回——换个说法再试一次。',
 }
-const NO_CHANGE = {
-  en: 'It wanted to change files, but none of its changes was possible',
-  zh: '它想改文件，但一处也没能改成',
+const SHORTFALLS: Record<Shortfall, Texts> = {
+  'no change': {
+    en: 'It wanted to change files, but none of its changes was possible',
+    zh: '它想改文件，但一处也没能改成',
+  },
+  'cut off': {
+    en: 'It was stopped before it had ended, so this may not be all',
+    zh: '它还没结束就被停了，所以可能没做完',
+  },
 }
 
 interface SingleLeg extends Leg {
@@ -92,17 +100,20 @@ async function runLeg(turn: AgentTurn, leg: Leg): Promise<string> {
     throw new FolderProblem(folderMissing(chosen.name))
   }
   const prompt = await agentTask(leg.task, agent, { ...turn, workspace, isPart })
-  let madeNoChange = false
-  const onNoChange = () => {
-    madeNoChange = true
+  let shortfall: Shortfall | undefined
+  const onShortfall = (what: Shortfall) => {
+    shortfall = what
   }
-  const work = () => askAgent({ ...turn, workspace }, { agent, prompt, run, onNoChange })
-  if (!workspace) return work()
-  const findings = await workInFolder(turn, { agent, workspace, run, mends }, work)
+  const work = () => askAgent({ ...turn, workspace }, { agent, prompt, run, onShortfall })
+  const findings = workspace ? await workInFolder(turn, { agent, workspace, run, mends }, work) : await work()
+  if (!shortfall) return findings
   // An agent may also change files by its commands.
   const hasChanged = run && (await cardOf(run.id))?.changes?.length
-  if (run && madeNoChange && !hasChanged) await updateRun(run.id, { error: turn.say(NO_CHANGE) })
-  return findings
+  if (shortfall === 'no change' && (!workspace || hasChanged)) return findings
+  const why = turn.say(SHORTFALLS[shortfall])
+  if (run) await updateRun(run.id, { error: why })
+  // Who goes on with it has to know. Only the beginning of a long report is read.
+  return shortfall === 'cut off' ? `[${why}]\n\n${findings}` : findings
 }
 
 /** Since the user has chosen the folder, a link to another one may have taken its place. */
