@@ -99,7 +99,7 @@ export async function claude(args: string[]): Promise<number> {
       onStep: (step) => {
         const id = `toolu_${randomUUID()}`
         print(called(step, id))
-        print(succeeded(id))
+        print(ended(step, id))
       },
     })
     if (fault === 'leaves programs') leaveProgram(folder)
@@ -117,8 +117,10 @@ function called({ tool, on }: Step, id: string): object {
   return { type: 'assistant', message: { type: 'message', role: 'assistant', content } }
 }
 
-function succeeded(id: string): object {
-  const content = [{ type: 'tool_result', tool_use_id: id, content: 'Done.' }]
+function ended({ output = '', exitCode = 0 }: Step, id: string): object {
+  const result =
+    exitCode === 0 ? { content: output || 'Done.' } : { content: `Exit code ${exitCode}\n${output}` }
+  const content = [{ type: 'tool_result', tool_use_id: id, is_error: exitCode !== 0, ...result }]
   return { type: 'user', message: { role: 'user', content } }
 }
 

@@ -141,7 +141,8 @@ function eventTeller(folder: string): Teller {
         type: 'item.started',
         item: { id, ...fields, aggregated_output: '', exit_code: null, status: 'in_progress' },
       })
-      item({ ...fields, aggregated_output: output, exit_code: exitCode, status: 'completed' })
+      const status = exitCode === 0 ? 'completed' : 'failed'
+      item({ ...fields, aggregated_output: output, exit_code: exitCode, status })
     },
     failed(message) {
       print({ type: 'error', message })

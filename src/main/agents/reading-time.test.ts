@@ -21,13 +21,13 @@ testReadingTime({
   'a command of Codex': (text) =>
     codexEvents()(
       JSON.stringify({
-        type: 'item.started',
+        type: 'item.completed',
         item: { type: 'command_execution', command: `sh -c ${text}` },
       }),
     ),
   "an agent's step": (text) => [
     parseClaudeStreamLine(text),
-    stepLabel('WebFetch', text, ({ en }) => en),
-    stepLabel(text, text, ({ en }) => en),
+    stepLabel({ tool: 'WebFetch', detail: text }, ({ en }) => en),
+    stepLabel({ tool: text, detail: text }, ({ en }) => en),
   ],
 })

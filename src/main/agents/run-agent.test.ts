@@ -77,12 +77,12 @@ test('Claude Code reports its steps while it works, and its answer at the end', 
   await install('claude', `printf '%s' '${lines.join('\n')}'`)
   const told: unknown[] = []
   const answer = await run('claude', {
-    onStep: (...step) => told.push(step),
+    onStep: (step) => told.push(step),
     onQuota: (resetsAt) => told.push(resetsAt),
   })
   expect({ answer, told }).toEqual({
     answer: 'Done — 完成',
-    told: [['Read', 'a.ts'], 7000],
+    told: [{ tool: 'Read', detail: 'a.ts' }, 7000],
   })
 })
 

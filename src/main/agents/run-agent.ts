@@ -13,7 +13,7 @@ import { detectAgents } from './find-agents.ts'
 import { SANDBOX_EXEC, withFence } from './limits/fence.ts'
 import { expectPlaceholders } from './limits/sandbox-placeholders.ts'
 import { type FailureReason, LOGIN_WALL } from './output/agent-failure.ts'
-import type { AgentEvent } from './output/agent-output.ts'
+import type { AgentEvent, AgentStep } from './output/agent-output.ts'
 import { claudeEvents } from './output/claude-events.ts'
 import { codexEvents } from './output/codex-events.ts'
 import { eventOutput, textOutput } from './output/run-output.ts'
@@ -28,7 +28,8 @@ interface AgentRunOptions {
   /** Files outside of the workspace that the agent may read. */
   files?: readonly string[]
   logPath?: string
-  onStep?: (tool: string, detail: string) => void
+  /** Called with each call of a tool that has ended. */
+  onStep?: (step: AgentStep) => void
   /** Called with each piece of what the agent writes. Antigravity prints its answer at the end, as JSON. */
   onText?: (piece: string) => void
   /**
@@ -95,7 +96,7 @@ export async function runAgent(
   const removePlaceholders = launch.workspace ? expectPlaceholders(id, launch.workspace.path) : () => {}
   const startedAt = Date.now()
   const usesAntigravity = id === 'gemini' && isAntigravity(executable)
-  const parseLine = eventReader(id, options)
+  const parseLine = eventReader(id)
   const output = parseLine
     ? eventOutput(parseLine, {
         onStep: options.onStep,
@@ -181,11 +182,8 @@ export async function runAgent(
 }
 
 /** Returns null for an agent that reports no events while it works. */
-function eventReader(
-  id: AgentId,
-  { workspace }: AgentRunOptions,
-): ((line: string) => AgentEvent | null) | null {
-  if (id === 'claude') return claudeEvents(workspace?.level === 'run')
+function eventReader(id: AgentId): ((line: string) => AgentEvent | null) | null {
+  if (id === 'claude') return claudeEvents()
   return id === 'codex' ? codexEvents() : null
 }
 

@@ -38,9 +38,9 @@ export interface EndedRun {
   isSignedOut: boolean
 }
 
-/** `outcome` is a short description for the log of the run. */
+/** `outcome` is a short description for the log of the run. If the answer `isCutOff`, the agent may have had more to do. */
 export type Ending = { outcome: string } & (
-  | { answer: string /** The agent may have had more to do. */; isCutOff?: boolean }
+  | { answer: string; isCutOff?: boolean }
   | { failure: AgentFailure }
 )
 

@@ -31,32 +31,44 @@ test.each([
   expect(parseClaudeStreamLine(line)).toEqual(steps ? { kind: 'steps', steps } : null)
 })
 
-test('what Claude Code may be refused is only told once it has succeeded', () => {
+test('a call of a tool is only told once it has ended, with what has become of it', () => {
   const step = (id: string, name: string) => calls({ ...call(name, { path: id }), id })
-  const ended = (id: string, is_error?: boolean) =>
+  const ended = (id: string, error?: string) =>
     JSON.stringify({
       type: 'user',
-      message: { content: [{ type: 'tool_result', tool_use_id: id, is_error }] },
+      message: {
+        content: [
+          { type: 'tool_result', tool_use_id: id, is_error: error !== undefined, content: error ?? 'ok' },
+        ],
+      },
     })
-  const lines = [
-    ...[step('a', 'Write'), step('b', 'Edit'), step('c', 'Read'), step('d', 'Bash')],
-    ...[step('e', 'mcp__ombrel__wiki__search'), step('f', 'mcp__notes__read')],
-    ...[ended('a'), ended('b', true), ended('c'), ended('d', true), ended('e', true), ended('f')],
+  const claude = [
+    ...[step('a', 'Write'), step('b', 'Edit'), step('c', 'Bash'), step('d', 'Bash'), step('e', 'Bash')],
+    ...[ended('b', 'File has not been read yet.'), ended('a'), ended('c')],
+    ...[ended('d', 'Exit code 3\n5'), ended('e', 'rm in /app/src needs approval.')],
+    step('f', 'Bash'),
   ]
-  const told = (mayRunCommands: boolean) =>
-    lines.map(claudeEvents(mayRunCommands)).flatMap((event) => {
+  const run = { type: 'command_execution', command: '/bin/bash -lc x' }
+  const codex = [
+    item('item.started', { ...run, status: 'in_progress' }),
+    item('item.completed', { ...run, status: 'completed', exit_code: 0 }),
+    item('item.completed', { ...run, status: 'failed', exit_code: 1 }),
+    item('item.completed', { ...run, status: 'declined', exit_code: -1 }),
+  ]
+  const told = (lines: string[], parse: ReturnType<typeof codexEvents>) =>
+    lines.map(parse).flatMap((event) => {
       expect(event?.kind ?? 'steps').toBe('steps')
-      return event?.kind === 'steps' ? event.steps.map(({ detail }) => detail) : []
+      return event?.kind === 'steps'
+        ? event.steps.map(({ detail, fault = 'done' }) => `${detail} ${fault}`)
+        : []
     })
-  expect([told(false), told(true)]).toEqual([
-    ['c', 'a', 'f'],
-    ['c', 'd', 'a', 'f'],
-  ])
+  expect(told(claude, claudeEvents())).toEqual(['b not run', 'a done', 'c done', 'd failed', 'e not run'])
+  expect(told(codex, codexEvents())).toEqual(['x done', 'x failed', 'x not run'])
 })
 
 test('an agent whose changes have all failed says so at the end', () => {
   const claude = (...areErrors: boolean[]) => [
-    claudeEvents(false),
+    claudeEvents(),
     ...areErrors.flatMap((is_error, id) => [
       calls({ ...call('Edit', { path: 'a.ts' }), id: `${id}` }),
       JSON.stringify({
@@ -131,7 +143,7 @@ test('the steps of Codex and its last message are read from its events', () => {
     item('item.started', command),
     item('item.completed', command),
     item('item.completed', { type: 'file_change', changes: [{ path: '/app/a.ts', kind: 'update' }] }),
-    item('item.started', { type: 'mcp_tool_call', server: 'ombrel', tool: 'wiki__search' }),
+    item('item.completed', { type: 'mcp_tool_call', server: 'ombrel', tool: 'wiki__search' }),
     // Codex tries again after this error.
     '{"type":"error","message":"Reconnecting... 1/5"}',
     item('item.completed', { type: 'agent_message', text: 'They pass.' }),

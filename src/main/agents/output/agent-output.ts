@@ -11,15 +11,20 @@ export interface AgentStep {
   detail: string
   /** The name by which the agent reports later what has become of the call. */
   id?: string
+  /** Set if the call hasn't succeeded. */
+  fault?: StepFault
 }
+
+/** A command has ended with an error, or it was refused or couldn't begin. */
+export type StepFault = 'failed' | 'not run'
 
 /** What an agent reports while it works. */
 export type AgentEvent =
   | { kind: 'steps'; steps: AgentStep[] }
   /** A piece of a message that the agent is writing. */
   | { kind: 'text'; text: string }
-  /** These calls have succeeded. */
-  | { kind: 'succeeded'; ids: string[] }
+  /** These calls have ended. */
+  | { kind: 'ended'; calls: { id: string; fault?: StepFault }[] }
   /**
    * The usage limit of the account is reached. `resetsAt` is null if the agent doesn't know when it ends. If it `isWaiting`, it prints
    * nothing more until then.

@@ -6,35 +6,36 @@ import {
   type AgentResult,
   type AgentStep,
   embeddedObject,
+  type StepFault,
   stepDetail,
 } from './agent-output.ts'
 
 const CHANGES = new Set(['Edit', 'MultiEdit', 'Write', 'NotebookEdit'])
 
 /**
- * Returns a function that reads one event of Claude Code after the other. A change of a file is only reported once it is made, and so are
- * a command that the agent may not run and a call of a tool server: otherwise the user would read of an edit in a folder that is read-only.
+ * Returns a function that reads one event of Claude Code after the other. Calls of tools are only reported once they have ended:
+ * otherwise the user would read of an edit in a folder that is read-only, and of commands that were refused.
  */
-export function claudeEvents(mayRunCommands: boolean): (line: string) => AgentEvent | null {
+export function claudeEvents(): (line: string) => AgentEvent | null {
   const begun = new Map<string, AgentStep>()
-  const isChange = ({ tool }: AgentStep) => CHANGES.has(tool)
-  const mayBeRefused = (step: AgentStep) =>
-    isChange(step) || step.tool.startsWith('mcp__') || (step.tool === 'Bash' && !mayRunCommands)
-  let hasChanged = false
+  const changes = { made: 0, failed: 0 }
   return (line) => {
     const event = parseClaudeStreamLine(line)
     if (event?.kind === 'steps') {
-      for (const step of event.steps) if (step.id && mayBeRefused(step)) begun.set(step.id, step)
-      return { kind: 'steps', steps: event.steps.filter(({ id }) => !id || !begun.has(id)) }
+      for (const step of event.steps) if (step.id) begun.set(step.id, step)
+      return { kind: 'steps', steps: event.steps.filter(({ id }) => !id) }
     }
     if (event?.kind === 'result') {
-      const madeNoChange = !hasChanged && [...begun.values()].some(isChange)
+      const madeNoChange = changes.failed > 0 && changes.made === 0
       return madeNoChange ? { kind: 'result', result: { ...event.result, madeNoChange } } : event
     }
-    if (event?.kind !== 'succeeded') return event
-    const steps = event.ids.flatMap((id) => begun.get(id) ?? [])
-    for (const id of event.ids) begun.delete(id)
-    hasChanged ||= steps.some(isChange)
+    if (event?.kind !== 'ended') return event
+    const steps = event.calls.flatMap(({ id, fault }) => {
+      const step = begun.get(id)
+      begun.delete(id)
+      return step ? [{ ...step, fault }] : []
+    })
+    for (const { tool, fault } of steps) if (CHANGES.has(tool)) changes[fault ? 'failed' : 'made']++
     return { kind: 'steps', steps }
   }
 }
@@ -46,7 +47,7 @@ export function parseClaudeStreamLine(line: string): AgentEvent | null {
   if (event.type === 'rate_limit_event') return quotaEvent(record(event.rate_limit_info))
   if (event.type === 'stream_event') return textEvent(event)
   if (event.type === 'assistant') return stepsEvent(record(event.message))
-  if (event.type === 'user') return succeededEvent(record(event.message))
+  if (event.type === 'user') return endedEvent(record(event.message))
   if (event.subtype === 'api_retry') return retryEvent(event)
   // The events of older versions have no type.
   const isUntypedResult =
@@ -98,12 +99,18 @@ function stepsEvent(message: Record<string, unknown>): AgentEvent | null {
   return steps.length > 0 ? { kind: 'steps', steps } : null
 }
 
-function succeededEvent(message: Record<string, unknown>): AgentEvent | null {
-  const ids = list(message.content)
+function endedEvent(message: Record<string, unknown>): AgentEvent | null {
+  const calls = list(message.content)
     .map(record)
-    .filter(({ type, is_error }) => type === 'tool_result' && is_error !== true)
-    .flatMap(({ tool_use_id }) => onlyText(tool_use_id) ?? [])
-  return ids.length > 0 ? { kind: 'succeeded', ids } : null
+    .filter(({ type, tool_use_id }) => type === 'tool_result' && typeof tool_use_id === 'string')
+    .map((result) => ({ id: String(result.tool_use_id), fault: faultOf(result) }))
+  return calls.length > 0 ? { kind: 'ended', calls } : null
+}
+
+/** Only a command that was run has an exit code. */
+function faultOf({ is_error, content }: Record<string, unknown>): StepFault | undefined {
+  if (is_error !== true) return undefined
+  return /^Exit code \d/.test(trimmed(content)) ? 'failed' : 'not run'
 }
 
 /** The inputs of a tool that say most about a call, the best first. */

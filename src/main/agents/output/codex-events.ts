@@ -2,7 +2,7 @@
 // the error output, whose words could then be taken for a message about the sign-in.
 
 import { list, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
-import { type AgentEvent, type AgentStep, stepDetail } from './agent-output.ts'
+import { type AgentEvent, type AgentStep, type StepFault, stepDetail } from './agent-output.ts'
 
 /** Returns a function that reads one line after the other. It returns null for a line that tells nothing of interest. */
 export function codexEvents(): (line: string) => AgentEvent | null {
@@ -15,19 +15,17 @@ export function codexEvents(): (line: string) => AgentEvent | null {
       lastMessage = trimmed(item.text)
       return { kind: 'text', text: `${lastMessage}\n` }
     }
-    if (item.type !== 'file_change') return null
-    const isMade = item.status !== 'failed' && item.status !== 'declined'
-    changes[isMade ? 'made' : 'failed']++
-    return isMade ? stepsEvent(item) : null
+    const fault = faultOf(item)
+    if (item.type === 'file_change') changes[fault ? 'failed' : 'made']++
+    const steps = stepsOf(item).map((step) => ({ ...step, detail: stepDetail(step.detail), fault }))
+    return steps.length > 0 ? { kind: 'steps', steps } : null
   }
 
   return (line) => {
     const event = record(parsedJson(line))
     const item = record(event.item)
     switch (event.type) {
-      case 'item.started':
-        // Changes of files are only reported once they are made.
-        return item.type === 'file_change' ? null : stepsEvent(item)
+      // What has only begun may still be refused.
       case 'item.completed':
         return completed(item)
       case 'turn.completed': {
@@ -44,12 +42,12 @@ export function codexEvents(): (line: string) => AgentEvent | null {
   }
 }
 
-/** Names the steps like those of Claude Code, so that `step-labels.ts` describes both. */
-function stepsEvent(item: Record<string, unknown>): AgentEvent | null {
-  const steps = stepsOf(item).map(({ tool, detail }) => ({ tool, detail: stepDetail(detail) }))
-  return steps.length > 0 ? { kind: 'steps', steps } : null
+function faultOf({ status, exit_code }: Record<string, unknown>): StepFault | undefined {
+  if (status !== 'failed' && status !== 'declined') return undefined
+  return status === 'failed' && typeof exit_code === 'number' ? 'failed' : 'not run'
 }
 
+/** Names the steps like those of Claude Code, so that `step-labels.ts` describes both. */
 function stepsOf(item: Record<string, unknown>): AgentStep[] {
   switch (item.type) {
     case 'command_execution':

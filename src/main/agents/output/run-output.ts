@@ -1,6 +1,6 @@
 // Collects the output of a running agent, up to a limit, and reports its steps while it works.
 
-import type { AgentEvent, AgentResult } from './agent-output.ts'
+import type { AgentEvent, AgentResult, AgentStep } from './agent-output.ts'
 
 export interface RunOutput {
   take(chunk: string): void
@@ -25,7 +25,7 @@ const PIECE = '{"type":"stream_event"'
 export function eventOutput(
   parseLine: (line: string) => AgentEvent | null,
   listeners: {
-    onStep?: (tool: string, detail: string) => void
+    onStep?: (step: AgentStep) => void
     onText?: (piece: string) => void
     onQuota?: (resetsAt: number | null, isWaiting?: boolean) => void
     onSignedOut: () => void
@@ -43,7 +43,7 @@ export function eventOutput(
     }
     output.hasEvents = true
     const event = parseLine(text)
-    if (event?.kind === 'steps') for (const { tool, detail } of event.steps) listeners.onStep?.(tool, detail)
+    if (event?.kind === 'steps') for (const step of event.steps) listeners.onStep?.(step)
     if (event?.kind === 'text') listeners.onText?.(event.text)
     if (event?.kind === 'quota') listeners.onQuota?.(event.resetsAt, event.isWaiting)
     if (event?.kind === 'signedOut') listeners.onSignedOut()

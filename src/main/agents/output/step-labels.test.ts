@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import type { StepFault } from './agent-output.ts'
 import { stepLabel } from './step-labels.ts'
 
-test.each([
+test.each<[tool: string, detail: string, english: string | null, chinese: string | null, fault?: StepFault]>([
   ['WebSearch', 'release notes 2026', 'Searched "release notes 2026"', '搜索「release notes 2026」'],
   ['WebSearch', ' ', 'Searched the web', '搜了一下'],
   [
@@ -16,7 +17,10 @@ test.each([
   ['LS', '', 'Looked through files', '翻了一下文件'],
   ['Bash', 'npm test', 'Ran npm test', '运行了 npm test'],
   ['Bash', 'x'.repeat(200), `Ran ${'x'.repeat(69)}…`, `运行了 ${'x'.repeat(69)}…`],
+  ['Bash', 'npm test', 'Ran npm test, which failed', '运行了 npm test，没有成功', 'failed'],
+  ['Bash', 'rm -rf src', "Couldn't run rm -rf src", '没能运行 rm -rf src', 'not run'],
   ['Write', 'docs/plan.md', 'Edited plan.md', '改了 plan.md'],
+  ['Write', 'docs/plan.md', null, null, 'not run'],
   ['SomethingNew', 'x', 'SomethingNew: x', 'SomethingNew: x'],
   ['SomethingNew', '', 'SomethingNew', 'SomethingNew'],
   ['mcp__ombrel__ombrel__discover', 'x', 'Used an Ombrel tool', '用了 Ombrel 的工具'],
@@ -33,10 +37,8 @@ test.each([
   ['Agent', 'Find the tests', null, null],
 ])(
   'the step %s with the input "%s" is described in English and Chinese',
-  (tool, detail, english, chinese) => {
-    expect([stepLabel(tool, detail, ({ en }) => en), stepLabel(tool, detail, ({ zh }) => zh)]).toEqual([
-      english,
-      chinese,
-    ])
+  (tool, detail, english, chinese, fault) => {
+    const step = { tool, detail, fault }
+    expect([stepLabel(step, ({ en }) => en), stepLabel(step, ({ zh }) => zh)]).toEqual([english, chinese])
   },
 )

@@ -2,14 +2,15 @@
 
 import type { Texts } from '../../../shared/interface-language.ts'
 import { clip, inOneLine } from '../../../shared/text.ts'
+import type { AgentStep, StepFault } from './agent-output.ts'
 
 /** Tools that agents use to organise their own work, which mean nothing to the user. */
 const HIDDEN =
   /^(?:ToolSearch|Todo(?:Write|Read)|Task(?:Create|Get|Update|List|Output|Stop)?|Agent|EnterPlanMode|ExitPlanMode|AskUserQuestion|Monitor)$/
 
-/** Returns null for a step that isn't shown. */
-export function stepLabel(tool: string, detail: string, say: (texts: Texts) => string): string | null {
-  if (HIDDEN.test(tool)) return null
+/** Returns null for a step that isn't shown. Of those that have failed, only commands are. */
+export function stepLabel({ tool, detail, fault }: AgentStep, say: (texts: Texts) => string): string | null {
+  if (HIDDEN.test(tool) || (fault && tool !== 'Bash')) return null
   if (tool.startsWith('mcp__')) return serverToolLabel(tool, say)
 
   const what = detail.trim()
@@ -36,7 +37,7 @@ export function stepLabel(tool: string, detail: string, say: (texts: Texts) => s
         : say({ en: 'Looked through files', zh: '翻了一下文件' })
     }
     case 'Bash':
-      return say({ en: `Ran ${short(what, 70)}`, zh: `运行了 ${short(what, 70)}` })
+      return say(commandLabel(short(what, 70), fault))
     case 'Edit':
     case 'MultiEdit':
     case 'Write':
@@ -45,6 +46,12 @@ export function stepLabel(tool: string, detail: string, say: (texts: Texts) => s
     default:
       return what ? `${tool}: ${short(what, 60)}` : tool
   }
+}
+
+function commandLabel(command: string, fault?: StepFault): Texts {
+  if (fault === 'not run') return { en: `Couldn't run ${command}`, zh: `没能运行 ${command}` }
+  if (fault) return { en: `Ran ${command}, which failed`, zh: `运行了 ${command}，没有成功` }
+  return { en: `Ran ${command}`, zh: `运行了 ${command}` }
 }
 
 /**

@@ -86,8 +86,8 @@ async function attempt(
   const { done, cancel } = await runAgent(agent, prompt, {
     ...options,
     onShortfall,
-    onStep(tool, detail) {
-      const label = stepLabel(tool, detail, turn.say)
+    onStep(step) {
+      const label = stepLabel(step, turn.say)
       if (label && steps) steps.add(label)
       else if (label) turn.showOutput?.(`\n${label}\n`)
     },

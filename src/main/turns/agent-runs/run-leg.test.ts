@@ -109,6 +109,13 @@ test('a run isn’t done if none of the changes that the agent wanted was possib
   expect(card).toMatchObject({ state: 'failed', error: expect.stringContaining('none of its changes') })
 })
 
+test('a command that has failed isn’t shown as if it had done its work', async () => {
+  for (const agent of ['claude', 'codex'] as const) {
+    tellAgent(agent, { script: 'cat nothing.txt' })
+    expect((await run(agent)).card.steps.at(-1)).toBe('Ran cat nothing.txt, which failed')
+  }
+})
+
 test('a run that was stopped in its middle isn’t shown as done, and who writes the reply knows', async () => {
   tellAgent('cursor-agent', { fault: 'floods' })
   const { reply, card } = await run('cursor')
