@@ -54,8 +54,12 @@ const READ_CHARS = 600
 
 const BACK = /\b(?:resets?(?: at| in)?|try again (?:at|in)) ([^.\n]{1,30})/i
 const OUTDATED = /version (\d+\.\d+\.\d+) or newer is required|requires a newer version/i
-const SIGNED_OUT =
-  /oauth session expired|could not be refreshed|please run \/login|not logged in|not authenticated|invalid api key/i
+const EXPIRED =
+  '(?:token|session|login) (?:(?:has|is|was) )?(?:been )?(?:expired|revoked)(?: and could not be refreshed)?'
+const SIGNED_OUT = new RegExp(
+  `${EXPIRED}|could not be refreshed|please run /login|not logged in|not authenticated|invalid api key`,
+  'i',
+)
 /** Cursor Agent doesn't work in a folder that it doesn't know, and may end as if that were its answer. */
 const UNTRUSTED = /workspace trust required/i
 
@@ -71,12 +75,26 @@ export function problemIn(failure: string): FailureReason | null {
 }
 
 const NOTICE =
-  /^[^\p{L}\p{N}]{0,20}(?:error[: ]{1,3})?(?:you(?:['’]ve| have) (?:hit|reached|exceeded)|(?:claude (?:ai )?)?(?:(?:session|usage|rate|weekly|\d{1,2}-hour)[ -]?)?limit (?:hit|reached|exceeded)|too many requests|out of (?:credits|quota)|quota exceeded|oauth (?:session|token has) expired|(?:api error: \d{3} [^\n]{0,300})?please run \/login|not logged in|not authenticated|invalid api key|workspace trust required|[^\n]{0,40}version [\d.]{1,20} or newer is required)/iu
+  /^[^\p{L}\p{N}]{0,20}(?:error[: ]{1,3})?(?:you(?:['’]ve| have) (?:hit|reached|exceeded)|(?:claude (?:ai )?)?(?:(?:session|usage|rate|weekly|\d{1,2}-hour)[ -]?)?limit (?:hit|reached|exceeded)|too many requests|out of (?:credits|quota)|quota exceeded|workspace trust required|[^\n]{0,40}version [\d.]{1,20} or newer is required)/iu
+
+const CANT_SIGN_IN = [
+  `(?:(?:your|provided|oauth|access|authentication) ){0,3}${EXPIRED}`,
+  'your (?:access token|authentication session) could not be refreshed[^\\n.]{0,80}',
+  'please run /login|not logged in|not authenticated|invalid api key',
+].join('|')
+const ASKS_FOR_IT = '(?:please (?:obtain|run|log|sign|try)|run /login|log in again)\\b[^\\n]{0,200}'
+/** Such a message says nothing else: "Not logged in users see the new page" is an answer. */
+const SIGN_IN_NOTICE = new RegExp(
+  `^[^\\p{L}\\p{N}]{0,20}(?:error[: ]{1,3})?(?:failed to authenticate[.:] )?(?:api error: \\d{3} (?:\\{[^·\\n]{0,300}· )?)?(?:${CANT_SIGN_IN})(?:[ .·]{1,3}${ASKS_FOR_IT})?\\.?$`,
+  'iu',
+)
 
 /**
  * Reads what an agent has printed as its answer. Only a text that begins as such a message does counts:
  * an answer may well be about the rate limits of some service.
  */
 export function problemInPlaceOfAnswer(answer: string): FailureReason | null {
-  return answer.length < MOST_CHARS && NOTICE.test(answer) ? problemIn(answer) : null
+  if (answer.length >= MOST_CHARS) return null
+  if (SIGN_IN_NOTICE.test(answer.trim())) return { kind: 'login', hasExpired: true }
+  return NOTICE.test(answer) ? problemIn(answer) : null
 }
