@@ -9,7 +9,14 @@ import { fail, say } from './output.ts'
 import { told } from './told.ts'
 import { OutOfQuota, work } from './work.ts'
 
-const OPTIONS: Options = { '-p': 1, '--output-format': 1, '--add-dir': 1, '--mode': 1, '--log-file': 1 }
+const OPTIONS: Options = {
+  '-p': 1,
+  '--output-format': 1,
+  '--print-timeout': 1,
+  '--add-dir': 1,
+  '--mode': 1,
+  '--log-file': 1,
+}
 
 export async function antigravity(args: string[]): Promise<number> {
   const { fault } = told('agy')

@@ -20,7 +20,7 @@ const CODEX = [
   ...['-c', 'sandbox_workspace_write.writable_roots=[]'],
 ]
 
-const AS_JSON = ['--output-format', 'json']
+const AS_JSON = ['--output-format', 'json', '--print-timeout', '3h']
 const CURSOR = ['-p', '--trust', '--output-format', 'text']
 
 test.each<[AgentId, string, WorkspaceAccess | undefined, string | undefined, string[]]>([

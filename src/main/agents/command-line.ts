@@ -86,6 +86,9 @@ function antigravityArgs({ workspace, files = [], logPath }: Work): string[] {
     // Without "-p", which would want the task as its value.
     '--output-format',
     'json',
+    // Otherwise, it ends after five minutes, finished or not. `runAgent` has limits of its own, and none is longer.
+    '--print-timeout',
+    '3h',
     ...(workspace ? ['--add-dir', workspace.path, ...ANTIGRAVITY_MODES[workspace.level]] : []),
     // Before it reads anywhere else, it may have to ask, which nobody could answer.
     ...foldersOf(files).flatMap((folder) => ['--add-dir', folder]),

@@ -203,6 +203,7 @@ test('the result of a run depends on the output, the exit code and the error out
     ['cursor', 'echo "⚠ Workspace Trust Required"', { kind: 'other' }],
     ['cursor', 'echo "⚠ Workspace Trust Required" >&2', { kind: 'other' }],
     ['cursor', `echo "error: unknown option '--trust'" >&2; exit 1`, { kind: 'outdated', needs: '' }],
+    ['gemini', 'echo "unknown flag: --print-timeout" >&2; exit 2', { kind: 'outdated', needs: '' }],
     ['codex', 'echo "Usage limit reached. Resets soon"', { kind: 'quota', back: 'soon', resetsAt: null }],
     ['claude', `echo '{"type":"result","result":"Please run /login"}'`, { kind: 'login', hasExpired: true }],
     ['claude', `echo '{"type":"system"}'`, ''],

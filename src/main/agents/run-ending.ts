@@ -116,7 +116,11 @@ function failedSilently(run: EndedRun): Ending {
     console.warn(`[agents] the fence profile was refused: ${lastLines(errors, 2)}`)
     return failed('sandbox-exec refused the fence profile', { kind: 'fence' })
   }
-  if (/^error: (?:unexpected argument|unknown option)/m.test(errors)) {
+  if (
+    /^(?:error: )?(?:unexpected argument|unknown (?:option|flag)|flags? provided but not defined)/im.test(
+      errors,
+    )
+  ) {
     return failed('the CLI does not know an argument', { kind: 'outdated', needs: '' })
   }
   if (LOGIN_WALL.test(errors)) return failed('the CLI is signed out (stderr)', SIGNED_OUT)

@@ -23,6 +23,11 @@ test.each<[FailureReason, note: string, cardLine: string]>([
     'Out of quota — back at 17:30',
   ],
   [
+    { kind: 'outdated', needs: '' },
+    "Codex CLI needs an update first — run `npm install -g @openai/codex` in a terminal, then send this again. Here's my own take meanwhile:",
+    'Too old — update it',
+  ],
+  [
     { kind: 'login', hasExpired: false },
     'One small step first 🙂 Codex CLI needs a sign-in — run `codex login` in a terminal on this Mac, then send me the task again. Everyday questions I can keep answering right away in the meantime.',
     'Needs sign-in — run codex once in a terminal',

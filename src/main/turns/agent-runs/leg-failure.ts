@@ -61,7 +61,7 @@ const MEANWHILE: Texts = { en: " Here's my own take meanwhile:", zh: '这次我�
 
 function reasonOf(error: unknown, agent: AgentId, workspace: Workspace | null): Reason {
   if (error instanceof FolderProblem) return { reason: error.texts, handOver: MEANWHILE }
-  const { name, command, login } = AGENT_PROFILES[agent]
+  const { name, install, login } = AGENT_PROFILES[agent]
   const failure: FailureReason = error instanceof AgentFailure ? error.reason : { kind: 'other' }
   switch (failure.kind) {
     case 'quota': {
@@ -77,7 +77,8 @@ function reasonOf(error: unknown, agent: AgentId, workspace: Workspace | null): 
       }
     }
     case 'outdated': {
-      const update = `${command} update`
+      // The older versions of the others can't update themselves.
+      const update = agent === 'claude' ? 'claude update' : install
       const { needs } = failure
       return {
         reason: {
