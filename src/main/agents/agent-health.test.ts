@@ -1,4 +1,4 @@
-import { rmSync, symlinkSync } from 'node:fs'
+import { mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -7,6 +7,7 @@ import { agentsEnvironment, tellAgent } from '../../../stand-ins/testing.ts'
 import type { AgentCondition, AgentId } from '../../shared/agent-profiles.ts'
 import type { AgentHealth } from '../../shared/contract/bot-agents.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
+import { writeProgram } from '../../testing/mac.ts'
 import {
   agentReadyNow,
   agentsChanged,
@@ -17,6 +18,7 @@ import {
   recordQuota,
   recordRunOk,
 } from './agent-health.ts'
+import { detectAgents } from './find-agents.ts'
 import { parseQuotaText } from './output/quota-text.ts'
 
 useFreshHome()
@@ -100,6 +102,28 @@ test('a user who has signed in is noticed before the next task', async () => {
   tellAgent('codex')
   expect((await agentReadyNow('codex')).state).toBe('needs_login')
   expect((await agentReadyNow('codex', -1)).state).toBe('ready')
+})
+
+test('who has signed in or updated an agent as told can use it a minute later', async () => {
+  // With a model server of the user's own, Codex doesn't say whether somebody is signed in. Antigravity never does.
+  mkdirSync(join(homedir(), '.codex'))
+  writeFileSync(join(homedir(), '.codex/config.toml'), 'model_provider = "own"')
+  await agentsWithHealth(true)
+  vi.useFakeTimers({ toFake: ['Date'] })
+  for (const id of ['gemini', 'codex'] as const) recordFailure(id, { kind: 'login', hasExpired: false })
+  recordFailure('cursor', { kind: 'outdated', needs: '' })
+  const after = async (ms: number) => {
+    vi.setSystemTime(Date.now() + ms)
+    return states(await agentsWithHealth())
+  }
+  const signedOut = { gemini: 'needs_login', codex: 'needs_login' }
+  expect(await after(0.9 * MINUTE)).toMatchObject({ ...signedOut, cursor: 'unsupported' })
+  expect(await after(0.2 * MINUTE)).toMatchObject({ gemini: 'ready', codex: 'ready', cursor: 'unsupported' })
+  const agents = join(homedir(), 'agents')
+  writeProgram(join(agents, 'cursor-agent'), 'echo 0.0.1')
+  vi.stubEnv('OMBREL_AGENTS', agents)
+  await detectAgents(true)
+  expect(await after(1.1 * MINUTE)).toMatchObject({ cursor: 'ready' })
 })
 
 const now = Date.parse('2026-10-28T12:00:00Z')

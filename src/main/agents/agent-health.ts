@@ -21,6 +21,8 @@ interface Quota {
 interface Problem {
   state: 'needs_login' | 'unsupported'
   noticedAt: number
+  /** That of the program that was too old. */
+  version?: string
 }
 
 interface Known {
@@ -33,8 +35,8 @@ interface Known {
 const FIRST_CHECK_MS = 15_000
 const CHECK_MS = 6 * 60 * 60_000
 /**
- * After this time, an agent is asked again if it could not say whether it works, or if the user may have signed in
- * meanwhile.
+ * After this time, an agent is asked again if it could not say whether it works, or if the user may have signed in or
+ * updated it meanwhile.
  */
 const RECHECK_MS = 60_000
 const QUOTA_WITHOUT_END_MS = 60 * 60_000
@@ -93,7 +95,7 @@ export function recordFailure(id: AgentId, reason: FailureReason): void {
   if (reason.kind === 'quota') recordQuota(id, reason.resetsAt)
   if (reason.kind !== 'login' && reason.kind !== 'outdated') return
   const state = reason.kind === 'login' ? 'needs_login' : 'unsupported'
-  known[id].problem = { state, noticedAt: Date.now() }
+  known[id].problem = { state, noticedAt: Date.now(), version: known[id].probe?.version }
   tellChange()
 }
 
@@ -126,8 +128,8 @@ function isDue({ probe, problem }: Known): boolean {
   if (!probe) return true
   const age = Date.now() - probe.at
   const isUnclear = probe.why === 'broken' || (!probe.version && !probe.why)
-  const mayHaveSignedIn = problem?.state === 'needs_login' && Date.now() - problem.noticedAt > RECHECK_MS
-  return age > CHECK_MS || (age > RECHECK_MS && (isUnclear || mayHaveSignedIn))
+  const mayBeSolved = problem !== undefined && Date.now() - problem.noticedAt > RECHECK_MS
+  return age > CHECK_MS || (age > RECHECK_MS && (isUnclear || mayBeSolved))
 }
 
 async function probeOne({ id, path }: AgentInfo): Promise<void> {
@@ -136,9 +138,15 @@ async function probeOne({ id, path }: AgentInfo): Promise<void> {
   known[id].probe = { ...probe, at: Date.now() }
   const { problem } = known[id]
   // What a run has noticed in the meantime is newer.
-  if (probe.isSignedIn && problem?.state === 'needs_login' && problem.noticedAt <= begunAt) {
-    known[id].problem = undefined
-  }
+  if (!problem || problem.noticedAt > begunAt || !isSolved(problem, probe)) return
+  known[id].problem = undefined
+  tellChange()
+}
+
+/** If a program can't say whether somebody is signed in, only another run can find out. */
+function isSolved({ state, noticedAt, version }: Problem, probe: AgentProbe): boolean {
+  if (state === 'unsupported') return probe.version !== undefined && probe.version !== version
+  return probe.isSignedIn ?? Date.now() - noticedAt > RECHECK_MS
 }
 
 function healthOf(agent: AgentInfo): AgentHealth {
