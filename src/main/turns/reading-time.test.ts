@@ -10,7 +10,7 @@ import { fixNameTypos } from './routing/words/agent-names.ts'
 import { ordersWork } from './routing/words/agent-work.ts'
 import { isWriteAsk } from './routing/words/ask-words.ts'
 import { namedAgents } from './routing/words/asked-agents.ts'
-import { isForLater, isScheduleAsk } from './routing/words/schedule-ask.ts'
+import { isScheduleAsk, timingOf } from './routing/words/schedule-ask.ts'
 
 testReadingTime({
   'what an agent prints': scrubAgentInternals,
@@ -20,7 +20,7 @@ testReadingTime({
     parseMentions(text),
     stripBareLead(`让 claude ${text}`),
     isWriteAsk(text),
-    isForLater(text),
+    timingOf(text),
     isScheduleAsk(text),
     isScheduleAsk(`每天 ${text} every day`),
     ordersWork(text),

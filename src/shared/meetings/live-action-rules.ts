@@ -1,14 +1,12 @@
 // Judges the words of lines and suggestions in a running meeting, for the core and for the live window.
 
 import type { LiveActionSuggestion } from '../contract/live-actions.ts'
-import { daysToComeIn } from '../dates/calendar-words.ts'
 import { readTimes, type TimePhrase } from '../dates/read-times.ts'
-import { LANGS } from '../languages.ts'
 import { localDateStamp } from '../text.ts'
+import { namesDayInOtherLanguage } from '../words/days-in-other-languages.ts'
 import { CHINESE_CHARACTER, HAN } from '../words/east-asian.ts'
 import { tellsApart, withoutDates } from '../words/particulars.ts'
 import { likenessOf, pairsIn } from '../words/terms.ts'
-import { WORD_CHARACTER } from '../words/word-edges.ts'
 
 const LEAST_CHARS = 6
 const MOST_CHARS = 400
@@ -24,22 +22,6 @@ export function mayHoldAction(line: string): boolean {
   const { length } = line.trim()
   if (length < LEAST_CHARS || length > MOST_CHARS) return false
   return TRIGGER.test(line) || readTimes(line).some(isNotOver) || namesDayInOtherLanguage(line)
-}
-
-/** Is made when it is first needed, since the names of so many languages take longer to load than all other code here. */
-let otherDays: RegExp | undefined
-
-/**
- * Whether a line names a day to come in one of the languages that `readTimes` doesn't know, such as "morgen" or "la semaine
- * prochaine". Only a model can tell more about such a line.
- */
-export function namesDayInOtherLanguage(line: string): boolean {
-  otherDays ??= new RegExp(`(?<!${WORD_CHARACTER})(?:${daysToCome().join('|')})(?!${WORD_CHARACTER})`, 'iv')
-  return otherDays.test(line)
-}
-
-function daysToCome(): string[] {
-  return LANGS.filter((code) => !['en', 'zh', 'yue'].includes(code)).flatMap(daysToComeIn)
 }
 
 /** What is promised for today is the most urgent. "By 5pm" names no day, and means today too. */

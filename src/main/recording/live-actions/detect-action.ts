@@ -2,12 +2,9 @@
 // the same thing is suggested only once: too many cards would disturb the user in the middle of a conversation.
 
 import type { LiveActionInput, LiveActionSuggestion } from '../../../shared/contract/live-actions.ts'
-import {
-  isSameMatter,
-  mayHoldAction,
-  namesDayInOtherLanguage,
-} from '../../../shared/meetings/live-action-rules.ts'
+import { isSameMatter, mayHoldAction } from '../../../shared/meetings/live-action-rules.ts'
 import { inOneLine } from '../../../shared/text.ts'
+import { namesDayInOtherLanguage } from '../../../shared/words/days-in-other-languages.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { modelFailure } from '../../gateway/model-failure.ts'
 import { vocabularyPromptBlock } from '../../knowledge/personal-vocabulary.ts'

@@ -137,6 +137,13 @@ test.each<[expected: string, text: string, given?: Case]>([
   ['assistant > usual', '让 @claude 看看周报', { taskTitles: ['周报'] }],
   ['assistant > usual', 'Morgen um 9 soll Codex aufräumen', { verdict: planned('later') }],
   ['assistant > usual', 'tomorrow at 9, delete temp.txt', inAgentMode],
+  ['assistant > usual', 'delete temp.txt in 2 hours', { ...inAgentMode, verdict: planned('later') }],
+  ['assistant > usual', '@codex lösche temp.txt in einer Stunde, also morgen', { verdict: planned('later') }],
+  // A model knows better than rules, which do without it.
+  ['codex', '@codex change the title to Tomorrow', { verdict: planned('single', 'codex') }],
+  ['codex', '@codex change the title to Tomorrow'],
+  ['codex', '@codex write the agenda for the talk tomorrow', { verdict: planned('single', 'codex') }],
+  ['assistant > usual', '@codex write the agenda for the talk tomorrow'],
   // One agent can't work.
   ['claude', '@codex why is it slow?', { noQuota: 'codex' }],
   ['assistant', '@codex why is it slow?', { noQuota: 'codex', settings: { quotaPolicy: 'wait' } }],

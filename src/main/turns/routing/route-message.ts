@@ -1,8 +1,9 @@
 // Decides who answers a message. The first of these that fits:
 //
 // 1. The assistant, if the message has pictures, is for later, or is about a scheduled task.
-// 2. Whoever is asked. One "@" is enough for that. A model plans the work of several agents, and finds out what a name without an "@" means
-//    (`plan/`). Agents that the user hasn't asked never work for its plan. If it doesn't answer in time, rules read the message.
+// 2. Whoever is asked. One "@" is enough for that. A model plans the work of several agents, and finds out what a name without an "@" means,
+//    and whether "… on Friday" is for later (`plan/`). Agents that the user hasn't asked never work for its plan. If it doesn't answer in
+//    time, rules read the message.
 // 3. The agent that the user has chosen beside the message.
 // 4. The usual agent, if there are files that the assistant can't read, or the message is an order for work that agents do (`words/agent-work.ts`).
 // 5. The assistant, which can hand the message over.
@@ -27,7 +28,7 @@ import { fixNameTypos } from './words/agent-names.ts'
 import { looksAgentish, ordersWork } from './words/agent-work.ts'
 import { speaksOfEarlier } from './words/ask-words.ts'
 import { bareAsk, namedAgents, plannerNeeded } from './words/asked-agents.ts'
-import { isForLater, isScheduleAsk } from './words/schedule-ask.ts'
+import { isScheduleAsk, timingOf } from './words/schedule-ask.ts'
 
 export interface Reading {
   /** What the user has typed, with the names of agents spelt right. */
@@ -37,9 +38,11 @@ export interface Reading {
   /** What is to be done, without the words that speak to agents. */
   task: string
   isForLater: boolean
+  /** Rules take it for that, unless a model has found out more. */
+  seemsForLater: boolean
   /** The message consists of "@" names alone, and it is open what the agents are to do. */
   asksNothing: boolean
-  /** A model has to find out who does what. */
+  /** A model has to find out who does what, and when. */
   needsPlanner: boolean
 }
 
@@ -48,18 +51,22 @@ export function readMessage(
 ): Reading {
   const { hasImages, files, chosen } = facts
   const [text, own] = [facts.text, facts.typed].map(fixNameTypos) as [string, string]
-  const isLater = isForLater(own) || (chosen.mode !== 'agent' && isScheduleAsk(own, facts.taskTitles))
+  const { isForLater: seemsForLater, isSure } = timingOf(own)
+  const isLater =
+    (seemsForLater && isSure) || (chosen.mode !== 'agent' && isScheduleAsk(own, facts.taskTitles))
   const readsNames = facts.settings.agentTeam && !hasImages && !isLater
   const tags = readsNames ? parseMentions(own).agents : []
   const hasWords = /[\p{L}\p{N}]/u.test(parseMentions(text).stripped)
   const asksNothing = tags.length > 0 && !hasWords && files.length === 0
+  const isOpenWhen = !isSure && (tags.length > 0 || chosen.mode === 'agent')
   return {
     own,
     tags,
     task: taskIn(text),
     isForLater: isLater,
+    seemsForLater,
     asksNothing,
-    needsPlanner: readsNames && !asksNothing && plannerNeeded(own, tags),
+    needsPlanner: readsNames && !asksNothing && (isOpenWhen || plannerNeeded(own, tags)),
   }
 }
 
@@ -82,7 +89,7 @@ function choose(facts: Facts, reading: Reading, verdict: PlanVerdict | null): Ro
     mayDelegate: usual || facts.isSearching ? 'usual' : null,
   }
   if (facts.hasImages) return own
-  if (reading.isForLater) return { ...own, isForLater: true }
+  if (reading.isForLater || (reading.seemsForLater && !verdict?.ok)) return { ...own, isForLater: true }
   if (reading.asksNothing) return question(reading.tags)
   const plan = planFor(facts, reading, verdict)
   if (plan && plan.mode !== 'none') return { ...own, ...plannedRoute(plan, facts, reading) }

@@ -1,5 +1,5 @@
-import { expect, test, vi } from 'vitest'
-import { isForLater, isScheduleAsk } from './schedule-ask.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { isScheduleAsk, timingOf } from './schedule-ask.ts'
 
 test('finds requests for scheduled tasks', () => {
   const asks = [
@@ -55,30 +55,69 @@ test('the title of a scheduled task is enough, unless it is very short', () => {
   expect(isScheduleAsk('让 claude 看看 ab 测试的结果', ['ab'])).toBe(false)
 })
 
-test('what is wanted at a coming time is for later', () => {
+/** What rules make of a message. With "?", a model is asked first. */
+function timing(text: string): string {
+  const { isForLater, isSure } = timingOf(text)
+  return (isForLater ? 'later' : 'now') + (isSure ? '' : '?')
+}
+
+test('a coming time at the beginning says when the work is to be done, and of any other one only a model is sure', () => {
   vi.useFakeTimers({ now: new Date(2026, 9, 5, 14) })
-  const later = [
-    '明天上午九点让 claude 删除 临时.txt',
-    'Tomorrow at 9am have claude delete temp.txt',
-    '@codex delete temp.txt tomorrow at 9',
-    '@codex delete temp.txt tomorrow',
-    '@codex delete temp.txt in 10 minutes',
-    '@codex delete temp.txt at 18:00',
-    '@claude 明天早上九点删掉 temp.txt',
-    '让 claude 10 分钟后删掉 temp.txt',
-    '@claude next Monday, update the dependencies',
-  ]
-  const now = [
-    '@claude what is the weather tomorrow?',
-    '@claude prepare the slides for Friday',
-    "@claude tomorrow's slides need a title",
-    '@claude 明天上午 10 点的演示稿帮我改一下',
-    '@claude yesterday at 9 the build failed, why?',
-    '@claude sum up the meeting at 1pm',
-    'Reply to Tom at 10:15 and let @claude check the draft',
-    '@codex why does the job of 18:00 fail?',
-  ]
-  expect(later.filter((text) => !isForLater(text))).toEqual([])
-  expect(now.filter(isForLater)).toEqual([])
-  vi.useRealTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const messages: Record<string, string[]> = {
+    later: [
+      'Tomorrow at 9am have claude delete temp.txt',
+      'Tonight, @codex delete the old logs',
+      '@claude next Monday, update the dependencies',
+      '明天上午九点让 @claude 删除 临时.txt',
+      '@claude 明天早上九点删掉 temp.txt',
+      '让 @claude 10 分钟后删掉 temp.txt',
+      '今晚让 @codex 跑一下测试',
+    ],
+    'later?': [
+      '@codex delete temp.txt tomorrow at 9',
+      '@codex delete temp.txt tomorrow',
+      '@codex delete temp.txt in 10 minutes',
+      '@codex delete temp.txt at 18:00',
+      '@codex delete temp.txt tonight!',
+      '@codex 删掉 temp.txt，明天上午九点',
+    ],
+    'now?': [
+      // For now.
+      '@codex change the deadline in plan.md to Friday',
+      '@claude move the release in CHANGELOG.md to next Tuesday',
+      '@codex set the time of the job in cron.yaml to 18:00',
+      '@codex change the date in plan.md from Friday to Sunday',
+      '@claude fix the typo in the invitation for tomorrow',
+      '@claude what is the weather tomorrow?',
+      '@claude prepare the slides for Friday',
+      "@claude tomorrow's slides need a title",
+      '@codex why does the job of 18:00 fail?',
+      '@codex 把 plan.md 里的截止日期改到周五',
+      '@codex 把截止日期改成明天',
+      '@claude 把发布日期推迟到下周二',
+      '@claude 明天上午 10 点的演示稿帮我改一下',
+      '@claude 帮我看看明天的天气',
+      '@codex ändere die Frist in plan.md auf Freitag',
+      '@claude wie wird das Wetter am Samstag?',
+      // For later.
+      '@claude check the logs tomorrow',
+      '@codex delete temp.txt tomorrow, please',
+      '@codex lösche temp.txt morgen um 9',
+      'Morgen um 9 soll @codex temp.txt löschen',
+      '@codex supprime temp.txt demain',
+    ],
+    now: [
+      '@codex fix the header',
+      '@claude yesterday at 9 the build failed, why?',
+      '@claude sum up the meeting at 1pm',
+      'Reply to Tom at 10:15 and let @claude check the draft',
+      '@claude warum schlägt der Test fehl?',
+      '@claude what came in this morning?',
+    ],
+  }
+  const wrong = Object.entries(messages).flatMap(([when, texts]) =>
+    texts.filter((text) => timing(text) !== when),
+  )
+  expect(wrong).toEqual([])
 })

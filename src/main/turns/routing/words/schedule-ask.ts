@@ -4,7 +4,8 @@
 import { dayOf, minuteOfDay, timeOfMinutes } from '../../../../shared/dates/days.ts'
 import { readTimes, type TimePhrase } from '../../../../shared/dates/read-times.ts'
 import { lowerCase } from '../../../../shared/text.ts'
-import { taskIn } from './agent-mentions.ts'
+import { namesDayInOtherLanguage } from '../../../../shared/words/days-in-other-languages.ts'
+import { stripBareLead, taskIn } from './agent-mentions.ts'
 import { coverOthersWords } from './agent-names.ts'
 import { isWriteAsk } from './ask-words.ts'
 
@@ -62,29 +63,46 @@ export function isScheduleAsk(text: string, titles: readonly string[] = []): boo
   )
 }
 
+/** When a message wants its work to be done, as far as rules can tell. */
+export interface Timing {
+  isForLater: boolean
+  /** Otherwise, only a model can tell "change it on Friday" from "change it to Friday". */
+  isSure: boolean
+}
+
 const WORDS = /[\p{L}\p{N}]/u
 /** "Tomorrow's slides", 明天的演示稿. */
 const TELLS_WHICH = /^(?:['’]s\b|的)/
+/** Before a time to which something is changed, or for which it is meant. */
+const OBJECT_NEXT = /(?:\b(?:to|for|from|until|till)|[到成为至])\s*$/i
 
 /**
- * Whether a message wants something done once at a coming time, as with "Tomorrow at 9, …" and "… in ten minutes". A time in the middle,
- * as in "the job of 9 o'clock fails", belongs to the matter, and so may a day alone at the end: "the weather tomorrow". But no file is
+ * A message that begins with a coming time, as "Tomorrow at 9, …" does, is for later. Any other time may belong to the matter: "the
+ * weather tomorrow". Without a model that tells more, one at the end counts if a clock or a change of files is named, so that no file is
  * changed a day too early.
  */
-export function isForLater(text: string): boolean {
+export function timingOf(text: string): Timing {
   const now = new Date()
-  const own = coverOthersWords(taskIn(text))
-  return readTimes(own, now).some((phrase) => {
-    const { index, words, time } = phrase
-    const after = own.slice(index + words.length)
-    const isFirst = !WORDS.test(own.slice(0, index)) && !TELLS_WHICH.test(after)
-    const isLast = !WORDS.test(after)
-    return liesAhead(phrase, now) && (isFirst || (isLast && (time !== undefined || isWriteAsk(own))))
-  })
+  const own = coverOthersWords(taskIn(stripBareLead(text)))
+  const before = ({ index }: TimePhrase) => own.slice(0, index)
+  const after = ({ index, words }: TimePhrase) => own.slice(index + words.length)
+  const coming = readTimes(own, now).filter((phrase) => liesAhead(phrase, now))
+  if (coming.some((phrase) => !WORDS.test(before(phrase)) && !TELLS_WHICH.test(after(phrase)))) {
+    return { isForLater: true, isSure: true }
+  }
+  const last = coming.find((phrase) => !WORDS.test(after(phrase)) && !OBJECT_NEXT.test(before(phrase)))
+  return {
+    isForLater: last !== undefined && (last.time !== undefined || isWriteAsk(own)),
+    isSure: coming.length === 0 && !namesDayInOtherLanguage(own),
+  }
 }
 
-function liesAhead({ from, time }: TimePhrase, now: Date): boolean {
+/** When the parts of a day begin, as far as people put something off until then. */
+const BEGINS: Partial<Record<string, string>> = { noon: '12:00', afternoon: '12:00', evening: '18:00' }
+
+function liesAhead({ from, time, said }: TimePhrase, now: Date): boolean {
   const today = dayOf(now.getTime())
   const day = from ?? today
-  return day > today || (day === today && time !== undefined && time > timeOfMinutes(minuteOfDay(now)))
+  const begins = time ?? BEGINS[said.part ?? '']
+  return day > today || (day === today && begins !== undefined && begins > timeOfMinutes(minuteOfDay(now)))
 }
