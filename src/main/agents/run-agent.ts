@@ -46,7 +46,7 @@ interface AgentRunOptions {
   asReader?: boolean
 }
 
-/** None of the changes that the agent wanted to make to files was made, or it was stopped before it had ended. */
+/** None of the changes that the agent wanted to make to files was made, or it has ended in the middle of its work. */
 export type Shortfall = 'no change' | 'cut off'
 
 interface AgentRunHandle {

@@ -62,7 +62,7 @@ function ended(run: EndedRun): Ending {
     if (wanted) console.warn(`[agents] ${error}`)
     return failed(error, wanted ? { kind: 'permission', wanted } : reasonIn(error, run))
   }
-  if (text) return { outcome: 'finished', answer: text }
+  if (text) return { outcome: 'finished', answer: text, isCutOff: run.exitCode !== 0 && !isWhole(text, run) }
   return run.exitCode === 0 ? endedSilently(run) : failedSilently(run)
 }
 
@@ -76,7 +76,7 @@ function timeoutOf({ tookMs }: EndedRun): FailureReason & { kind: 'timeout' } {
 }
 
 function stopped(run: EndedRun, reason: StopReason): Ending {
-  const { id, limit, output } = run
+  const { id, limit } = run
   if (reason === 'cancel') return failed('cancelled', { kind: 'other' })
   if (reason === 'login') return failed('stopped: the CLI asked for a sign-in', SIGNED_OUT)
   if (reason === 'quota') return failed('stopped: the CLI waits for its usage limit to end', limit!)
@@ -85,14 +85,12 @@ function stopped(run: EndedRun, reason: StopReason): Ending {
   const { text } = answerOf(run)
   if (!text) return failed('timed out', limit ?? timeout)
   console.warn(`[agents] ${id} was stopped after ${timeout.minutes} min with output in hand — using it`)
-  // An answer in an event or in JSON is whole. Of other words, nobody knows whether they were the last.
-  const isCutOff = text === output.plain.trim()
-  return {
-    outcome: `${reason === 'full' ? 'stopped' : 'timed out'} with partial output`,
-    answer: text,
-    isCutOff,
-  }
+  const outcome = `${reason === 'full' ? 'stopped' : 'timed out'} with partial output`
+  return { outcome, answer: text, isCutOff: !isWhole(text, run) }
 }
+
+/** An answer comes as a whole in an event or in JSON. Of other words, nobody knows whether they were the last. */
+const isWhole = (answer: string, { output }: EndedRun) => answer !== output.plain.trim()
 
 function answerOf({ id, output, usesAntigravity }: EndedRun): AgentResult {
   const text = output.plain.trim()

@@ -116,11 +116,17 @@ test('a command that has failed isn’t shown as if it had done its work', async
   }
 })
 
-test('a run that was stopped in its middle isn’t shown as done, and who writes the reply knows', async () => {
-  tellAgent('cursor-agent', { fault: 'floods' })
+test.each([
+  ['was stopped', 'head -c 600000 /dev/zero | tr "\\0" x; sleep 30'],
+  ['has crashed', 'echo "I have begun."; exit 139'],
+])('a run that %s in its middle isn’t shown as done, and who writes the reply knows', async (_, script) => {
+  const agents = join(homedir(), 'agents')
+  writeProgram(join(agents, 'cursor-agent'), script)
+  vi.stubEnv('OMBREL_AGENTS', agents)
+  await detectAgents(true)
   const { reply, card } = await run('cursor')
   expect(reply).toBe('Written up.')
-  const why = 'It was stopped before it had ended, so this may not be all'
+  const why = 'It ended too early, so this may not be all'
   expect(card).toMatchObject({ state: 'failed', error: why })
   expect(requests.at(-1)?.body.includes(why)).toBe(true)
 })

@@ -43,8 +43,8 @@ const SHORTFALLS: Record<Shortfall, Texts> = {
     zh: '它想改文件，但一处也没能改成',
   },
   'cut off': {
-    en: 'It was stopped before it had ended, so this may not be all',
-    zh: '它还没结束就被停了，所以可能没做完',
+    en: 'It ended too early, so this may not be all',
+    zh: '它提前结束了，所以可能没做完',
   },
 }
 
