@@ -2,7 +2,7 @@
 // merges memories, this makes sure that nothing is lost.
 
 import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
-import { particularsLeftOut } from '../../shared/words/particulars.ts'
+import { mostCorrected, particularsLeftOut } from '../../shared/words/particulars.ts'
 import { terms } from '../../shared/words/terms.ts'
 
 export type MemoryText = Pick<MemoryEntry, 'description' | 'body'>
@@ -14,22 +14,42 @@ export const statementOf = ({ description, body }: MemoryText) => body || descri
 /** Whether one text has every word of the other that carries meaning. */
 export function saysAllOf(one: MemoryText, other: MemoryText): boolean {
   const words = tellingWords(textOf(other))
-  return words.length > 0 && partKept(textOf(one), words) === 1
+  return words.length > 0 && partKept(words, new Set(tellingWords(textOf(one)))) === 1
 }
 
 /** Whether a memory says in other words what somebody has said: it has no other names or numbers, and half of its words. */
 export function retells(memory: MemoryText, said: string): boolean {
-  const statement = statementOf(memory)
-  return (
-    particularsLeftOut(statement, said).length === 0 &&
-    partKept(said, singleWords(statement), singleWords) >= 0.5
-  )
+  return tellerOf(said)(statementOf(memory), 0.5)
 }
 
-/** Returns the share of these words that a text has, from 0 to 1. */
-function partKept(text: string, words: string[], wordsIn = tellingWords): number {
-  const present = new Set(wordsIn(text))
+/** Returns a function that tells whether a text has this share of the words of a statement, and all its names and numbers. */
+function tellerOf(text: string): (statement: string, share: number) => boolean {
+  const present = new Set(singleWords(text))
+  return (statement, share) =>
+    partKept(singleWords(statement), present) >= share && particularsLeftOut(statement, text).length === 0
+}
+
+/** Returns the share of these words that are present, from 0 to 1. */
+function partKept(words: string[], present: Set<string>): number {
   return words.length === 0 ? 1 : words.filter((word) => present.has(word)).length / words.length
+}
+
+/** A statement is still there if a text has this share of its words. */
+const KEPT = 0.7
+/** Finds the end of a statement, such as one price in a list. */
+const STATEMENT_END = /[.,;:!?](?=\s|$)|[。，；、：！？\n]/
+const statementsIn = (text: string) => text.split(STATEMENT_END).filter((part) => part.trim())
+
+/**
+ * Whether a text that corrects a memory still says the rest of it. After "Paula has a new phone number", she still runs the reception.
+ * `said` is what the user has said of it.
+ */
+export function keepsTheRest(text: string, memory: MemoryText, said = text): boolean {
+  const before = statementOf(memory)
+  const tellers = statementsIn(text).map(tellerOf)
+  const isKept = (statement: string) => tellers.some((tells) => tells(statement, KEPT))
+  const changed = statementsIn(before).filter((statement) => !isKept(statement))
+  return changed.length <= mostCorrected(text, before, said) || tellerOf(text)(before, KEPT)
 }
 
 /** Whether a text that a model has rewritten still has the names, the numbers and most of the words of the original. */

@@ -2,7 +2,7 @@ import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
 import { testReadingTime } from '../../testing/hostile-texts.ts'
 import { agentHaving } from './agent-skills-text.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
-import { saysAllOf } from './kept-words.ts'
+import { keepsTheRest, saysAllOf } from './kept-words.ts'
 import { fileMeetingFacts } from './learning/fact-labels.ts'
 import { nameOfFile, normalizeName, parseMemoryFile, writtenMemory } from './memory-file.ts'
 import { sensitiveQuery } from './private-topics.ts'
@@ -13,7 +13,10 @@ const memory = (body: string) =>
   ({ name: 'a', type: 'fact', description: '', updatedAt: 0, body }) satisfies MemoryEntry
 
 testReadingTime({
-  'two memories': (text) => saysAllOf(memory(text), memory(text)),
+  'two memories': (text) => [
+    saysAllOf(memory(text), memory(text)),
+    keepsTheRest(`a, ${text}`, memory(text), text),
+  ],
   'a memory': (text) => [
     parseMemoryFile('a', `---\na:\n${text}\n---\n${text}`, NOW),
     writtenMemory(memory(text), `---\na: ${text}\n---\n${text}`),

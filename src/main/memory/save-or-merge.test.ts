@@ -202,8 +202,21 @@ test.each([
   },
 )
 
+test('a correction of one price replaces that one alone', async () => {
+  const prices = { name: 'prices', description: 'Prices', body: 'Massage €60, home visits €95, taping €20.' }
+  const now = { name: 'home-visits', description: '', body: 'Home visits are €85.' }
+  await store({ ...prices, source: 'you' }, now, 0.9)
+  answer(IN_HOUSE, update(now.body, prices.name), update(prices.body.replace('95', '85'), prices.name))
+  const bodies = async () => (await loadMemories()).map(({ body }) => body).sort()
+  expect(await saveOrMergeMemory({ ...now, source: 'chat' })).toMatchObject({ action: 'add' })
+  expect(await bodies()).toEqual([now.body, prices.body])
+  await deleteMemory(now.name, 'gardener')
+  await saveOrMergeMemory({ ...now, source: 'chat' })
+  expect(await bodies()).toEqual([prices.body.replace('95', '85')])
+})
+
 test("the user's correction of what was said in a meeting is their own word, and decides what is outdated", async () => {
-  const price = { name: 'pro-price', description: 'Pro costs €15', body: 'Pro costs €15 from January on.' }
+  const price = { name: 'pro-price', description: 'Pro costs €15', body: 'Pro costs €15.' }
   const now = { name: 'pro-tier', description: '', body: 'Pro stays at €14.' }
   await store({ ...price, source: 'meeting: Pricing' }, now, 0.9)
   answer(IN_HOUSE, update(now.body, price.name))

@@ -9,7 +9,7 @@ import { activeEmbedModel } from '../search/meaning/embed.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 import { isWriteBlocked, type MemorySaveInput, memoryFrom, saveMemory } from './change-memories.ts'
 import { recordEvidence } from './evidence.ts'
-import { type MemoryText, saysAllOf, textOf } from './kept-words.ts'
+import { keepsTheRest, type MemoryText, saysAllOf, textOf } from './kept-words.ts'
 import { readMemory } from './memories.ts'
 import { isIsoDate, normalizeName } from './memory-file.ts'
 import { decideMerge, type MergeDecision } from './merge-decision.ts'
@@ -69,7 +69,7 @@ async function compareAndSave(options: SaveOrMergeInput): Promise<SavedMemory> {
   const proposed = await proposalFor(candidate, neighbours, { decide, said })
   // Another memory was saved during the wait and may say the same, so compare again. Nothing below waits before saving.
   if (saves !== savesBefore) return compareAndSave(options)
-  const decision = safeDecision(proposed, candidate, input.by ?? 'chat')
+  const decision = safeDecision(proposed, candidate, { by: input.by ?? 'chat', said })
   log(candidate, decision, neighbours[0])
   if (decision.action === 'add') {
     return add(
@@ -170,7 +170,12 @@ type Decision =
  * Follows a proposal only if nothing gets lost by that, and adds the candidate as a new memory otherwise. A duplicate
  * does little harm, since the memories are tidied at night.
  */
-function safeDecision(proposed: MergeDecision, candidate: MemoryEntry, by: string): Decision {
+function safeDecision(
+  proposed: MergeDecision,
+  candidate: MemoryEntry,
+  from: { by: string; said?: string },
+): Decision {
+  const { by, said = '' } = from
   if (proposed.action === 'add') return proposed
   const { target } = proposed
   // The memory may have changed while the model was thinking.
@@ -190,10 +195,11 @@ function safeDecision(proposed: MergeDecision, candidate: MemoryEntry, by: strin
   // What others say may be newer, but it doesn't replace what the user has said.
   if (isUsersOwnSource(target.source) && !isUsersOwnSource(candidate.source)) return { action: 'add' }
   const { merged } = proposed
-  if (merged?.body === target.body) return safeDecision({ action: 'noop', target }, candidate, by)
-  // A correction leaves out what it corrects, and only the newer memory can be one.
+  if (merged?.body === target.body) return safeDecision({ action: 'noop', target }, candidate, from)
+  // A correction leaves out what it corrects and nothing else, and only the newer memory can be one.
   const isNewer = candidate.updatedAt >= target.updatedAt
-  if (merged && (isNewer || saysAllOf(merged, target))) return { action: 'update', target, text: merged }
+  const corrects = merged && isNewer && keepsTheRest(merged.body, target, `${textOf(candidate)}\n${said}`)
+  if (merged && (corrects || saysAllOf(merged, target))) return { action: 'update', target, text: merged }
   return saysAllOf(candidate, target) ? { action: 'update', target, text: candidate } : { action: 'add' }
 }
 

@@ -43,12 +43,49 @@ export function tellsApart(one: string): (other: string) => boolean {
 /** The names, numbers, months and days in `text` that `other` doesn't mention. */
 export function particularsLeftOut(text: string, other: string): string[] {
   const [own, theirs] = [particularsIn(text), particularsIn(other)]
-  return KINDS.flatMap((kind) => [...own[kind]].filter((item) => !isAmong(item, theirs[kind])))
+  return KINDS.flatMap((kind) => [...missing(own[kind], theirs[kind])])
 }
 
-function lacksSome(items: Set<string>, others: Set<string>): boolean {
-  return [...items].some((item) => !isAmong(item, others))
+/**
+ * Returns how many statements of `before` a text may correct; 0 if one of its particulars goes for nothing. Each needs another one of its
+ * kind, unless `said` speaks of it: "Home visits are €85" corrects one price, and not three. What ends without anything new may have had
+ * a day and a number, but names stay.
+ */
+export function mostCorrected(after: string, before: string, said: string): number {
+  const come = leftOut(after, before)
+  const gone = leftOut(before, `${after}\n${said}`)
+  const news = come.reduce((sum, count) => sum + count)
+  if (news === 0) return gone[0] === 0 ? 1 : 0
+  // At the beginning of a sentence, a name such as "Jonas" can't be told from a word such as "Likes".
+  const first = (before.match(CAPITALISED) ?? []).filter((word) => !NOT_NAMES.has(word.toLowerCase()))
+  const isReplaced = leftOut(before, after).some(Boolean) || first.some((word) => !after.includes(word))
+  return isReplaced && gone.every((count, kind) => count <= come[kind]!) ? news : 0
 }
+
+/** How many names, numbers, months and days another text doesn't mention. */
+function leftOut(text: string, other: string): number[] {
+  const [own, theirs] = [text, other].map((one) => particularsIn(withBareNumbers(one))) as [
+    Particulars,
+    Particulars,
+  ]
+  const words = other.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
+  const heard = { ...theirs, names: new Set([...theirs.names, ...words]) }
+  return KINDS.map((kind) => missing(own[kind], heard[kind]).size)
+}
+
+const BESIDE_NUMBER = /(?<!\p{L})(?:(?<=\d )\p{Lu}\p{L}+|\p{Lu}\p{L}+(?=:? \d))/gu
+
+/** Makes each number one word, without what it counts or is the number of: "0171 23 45", "850 Euro", "Zimmer 12". */
+function withBareNumbers(text: string): string {
+  const joined = text.replace(/(?<=\d)[ /-](?=\d)/g, '')
+  return joined.replace(BESIDE_NUMBER, (word) => (IS_MONTH.test(word) ? word : ''))
+}
+
+function missing(items: Set<string>, others: Set<string>): Set<string> {
+  return new Set([...items].filter((item) => !isAmong(item, others)))
+}
+
+const lacksSome = (items: Set<string>, others: Set<string>) => missing(items, others).size > 0
 
 /** Whether `others` contains an item. A Chinese name may be shorter or longer there: 王 can be 王伟, but 王芳 can't. */
 function isAmong(item: string, others: Set<string>): boolean {
@@ -112,7 +149,9 @@ const SAYS_OF_SOMEBODY =
   /^(?: ?\p{Script=Han}|(?:['’]s)? (?:is|was|has|had|will|can|and|\p{Ll}+[^s\P{Ll}]s|\p{Ll}+ed)(?!\p{L}))/u
 const NOT_NAMES = new Set(
   `i the a an my our your his her its their this that these those user users and but or if when after before then also
-  ${WEEKDAY_NAMES.join(' ').toLowerCase()}`.split(/\s+/),
+  ${WEEKDAY_NAMES.map((day) => `${day} ${day}s`)
+    .join(' ')
+    .toLowerCase()}`.split(/\s+/),
 )
 
 function latinNames(text: string): string[] {
@@ -174,11 +213,11 @@ function monthsIn(text: string): string[] {
   ].map(String)
 }
 
-const ENGLISH_DAY = new RegExp(`(?<!\\p{L})(${WEEKDAY_NAMES.join('|')})(?!\\p{L})`, 'giu')
+const ENGLISH_DAY = new RegExp(`(?<!\\p{L})(${WEEKDAY_NAMES.join('|')})s?(?!\\p{L})`, 'giu')
 
 function daysIn(text: string): string[] {
-  const english = [...text.matchAll(ENGLISH_DAY)].map(([day]) =>
-    WEEKDAY_NAMES.findIndex((name) => name.toLowerCase() === day.toLowerCase()),
+  const english = [...text.matchAll(ENGLISH_DAY)].map(([, day]) =>
+    WEEKDAY_NAMES.findIndex((name) => name.toLowerCase() === day!.toLowerCase()),
   )
   const chinese = [...text.matchAll(new RegExp(CHINESE_WEEKDAY, 'g'))].map(([, day]) => chineseWeekday(day!))
   return [...english, ...chinese].map(String)
