@@ -18,9 +18,11 @@ Rules, in priority order:
 3. A name that is only a hash ("mtg-1a2b3c4d"), or that says what is no longer true ("gym-thursdays" for a gym on Tuesdays), is
    never the best one: save under a short readable kebab-case name, with the memory in "from" and its body word for word.
 4. CORRECT WITH DATES. When a newer memory contradicts an older one (the list begins with the newest), write ONE save op with the
-   other in "from". Its body is the text of the newer one, word for word, and ONE line about the older one, in its own words and, in
-   every language, in this form: "${correctedLine('<old fact>', '<YYYY-MM-DD>')}". NEVER translate a memory.
-   If only the older one has a "source", the user has corrected what others said: delete the older one instead.
+   other in "from". Its body is the text of the newer one, word for word; then, in its own words, whatever the newer one doesn't
+   contradict of the older one; then ONE line with only what is no longer true, in every language in this form:
+   "${correctedLine('<old fact>', '<YYYY-MM-DD>')}". A new phone number says nothing against somebody's role. NEVER translate a memory.
+   If only the older one has a "source", the user has corrected what others said: delete the older one instead, unless a part of it
+   still holds.
 5. From RECENT CAPTURES and OTHER SOURCES, propose up to ${MOST.added} NEW memories: only durable facts about the user (habits, people
    and their roles, projects, standing commitments) that are not already stored; never trivia, one-off logistics, or anything
    that would be noise a week later. Each carries "source": the source word in the heading of its block. What the user
