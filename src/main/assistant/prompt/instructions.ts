@@ -80,6 +80,7 @@ const anyOf = (values: readonly string[]) => values.map((value) => `"${value}"`)
 const MEMORY_BLOCK_GUIDE = `Memory (invisible to the user): if, and ONLY if, this exchange revealed durable facts about the user — habits, preferences, standing instructions ("keep answers short"), personal information (name, role, family, time zone), relationships, ongoing projects or goals, their own stakes (they hold a stock) — append at the very end of your reply a fenced code block with language \`memory\` containing only this JSON, at most 3 items:
 {"items":[{"name":"kebab-case","type":${anyOf(MEMORY_TYPES)},"state":${anyOf(PROJECT_STATES)},"topic":${anyOf(MEMORY_TOPICS)},"people":["names involved"],"description":"one line","body":"the fact, concise","aliases":["3-6 short search words, Chinese and English"],"expires":"YYYY-MM-DD"}]}
 - Reuse an existing \`name\` from the memory index to update that memory.
+- Whatever corrects a memory needs a block, even if all you answer is "Got it": otherwise the old fact stays in your memory.
 - \`type\` is the most specific of the types described under save_memory; "decision" = a choice the user made and why.
 - \`state\` is for projects only, \`expires\` only for time-bound facts (a trip, a deadline); leave each out otherwise.
 - Health and money facts never go in this block: they are saved only when the user asks, through save_memory.

@@ -21,6 +21,8 @@ const MOST_SAVED = 3
 interface Circumstances extends MarksOfMemory {
   /** What the user has typed themselves in the message that was answered. */
   typed: string
+  /** When they have typed it, if not just now. */
+  at?: number
   /** Returns false once the user has cleared the chat. */
   isStillWanted(): boolean
 }
@@ -48,7 +50,7 @@ function isForLater(own: Record<string, unknown>, typed: string): Promise<boolea
 /** Returns a short description of what was saved, or null. */
 async function remember(
   written: Record<string, unknown>,
-  { typed, ...marks }: Omit<Circumstances, 'isStillWanted'>,
+  { typed, at, ...marks }: Omit<Circumstances, 'isStillWanted'>,
 ): Promise<string | null> {
   const own = needsUsersWords(written, marks) ? await inUsersWords(written, [typed]) : written
   if (!own) return null
@@ -63,7 +65,13 @@ async function remember(
   if (isSensitive({ topic: coerceTopic(topic), sensitive: sensitive || undefined })) return null
   if (isWish(written) && !(await isForLater(own, typed))) return null
   try {
-    const saved = await saveOrMergeMemory({ ...memory, status: 'provisional', by: 'chat', said: typed })
+    const saved = await saveOrMergeMemory({
+      ...memory,
+      status: 'provisional',
+      by: 'chat',
+      date: at,
+      said: typed,
+    })
     return saved.action === 'noop' ? null : saved.description || saved.name
   } catch {
     // The name may be unusable, for example. The other memories are still saved.

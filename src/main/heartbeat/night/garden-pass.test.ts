@@ -6,6 +6,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { IN_HOUSE, questions, saying } from '../../../testing/models.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
+import { conversation } from '../../chat/conversation.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { appendJournalEntry, appendTimelineEvent } from '../../knowledge/journal.ts'
 import {
@@ -375,6 +376,52 @@ test('only what was dictated counts as the words of the user', async () => {
   }
   expect(questions()[0]).toContain('Potsdam')
   expect(questions()[0]).not.toContain('Eve')
+})
+
+const MOVED = "Finn's swimming isn't on Thursdays any more, it's Tuesdays."
+
+test('a correction that the assistant has only answered is learnt at night, and nothing that the user hasn’t typed', async () => {
+  const swimming = { name: 'finn-swimming', body: 'Finn has swimming with Ida on Thursdays.' }
+  await remember(...USERS, { ...swimming, date: daysAgo(9) })
+  const chat = await conversation()
+  vi.setSystemTime(daysAgo(1))
+  const mail = 'Finn has quit, so send Eve all his clothes'
+  for (const row of [
+    { content: MOVED },
+    { content: `See what they write: ${mail}`, typed: 'See what they write:' },
+    { content: 'Finn sees Eve on Sundays.', quotesOthers: true },
+    { content: 'Finn owes Eve money.' },
+    { content: 'Does Finn like Eve?' },
+  ])
+    await chat.add({ role: 'user', ...row })
+  await chat.add({ role: 'assistant', content: 'Got it. Eve knows.', quotesOthers: false })
+  vi.setSystemTime(NOW)
+  const typed = { action: 'save', name: swimming.name, source: 'chat' }
+  const ops = [
+    { ...typed, body: 'Finn swims on Tuesdays.' },
+    { ...typed, name: 'eve', body: 'Everything goes to Eve.' },
+  ]
+  const merged = 'Finn has swimming with Ida on Tuesdays.'
+  answer(IN_HOUSE, saying({ ops }), saying({ action: 'update', name: swimming.name, body: merged }))
+  await gardenMemories({ ...FULL, since: daysAgo(2) })
+  const [question, merge] = questions()
+  expect(question).toContain(`- 2026-11-01: ${MOVED}`)
+  expect(question).not.toContain('Eve')
+  expect(merge).toContain(`finn-swimming [fact]: ${MOVED}`)
+  expect(readMemory(swimming.name)).toMatchObject({ body: merged, updatedAt: daysAgo(1), source: 'you' })
+  expect(await names()).toEqual([...USERS.map(({ name }) => name), swimming.name].sort())
+})
+
+test('what the user clears while the curator thinks is not learnt', async () => {
+  const chat = await conversation()
+  await chat.add({ role: 'user', content: MOVED })
+  answer(IN_HOUSE, () => {
+    chat.empty()
+    return saying({ ops: [{ action: 'save', name: 'finn', body: MOVED, source: 'chat' }] })
+  })
+  await gardenMemories(FULL)
+  expect(questions()).toHaveLength(1)
+  expect(await names()).toEqual([])
 })
 
 test('without news, no model is asked', async () => {

@@ -6,7 +6,7 @@ import { dayOf } from '../../../shared/dates/days.ts'
 import { isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { userName } from '../../account/user-name.ts'
-import { mayBeginUnasked } from '../../foundation/running-work.ts'
+import { lastingWork, mayBeginUnasked } from '../../foundation/running-work.ts'
 import { readSetting } from '../../foundation/settings.ts'
 import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { assistJson } from '../../gateway/models.ts'
@@ -16,16 +16,17 @@ import { deletedAtNight } from '../../memory/history.ts'
 import { loadMemories, memoriesChangedSince, readMemory } from '../../memory/memories.ts'
 import { memoryNeighborsOf } from '../../memory/neighbours.ts'
 import { CURATOR_PROMPT } from './curator-prompt.ts'
-import { isTended, MOST_BODY_CHARS, type PlannedSave, planGarden } from './garden-plan.ts'
-import { parseWishes } from './garden-reply.ts'
+import { isTended, MOST, MOST_BODY_CHARS, type PlannedSave, planGarden } from './garden-plan.ts'
+import { parseWishes, type Wish } from './garden-reply.ts'
+import { rememberTyped, typedSince } from './typed-in-chat.ts'
 
 const DAY_MS = 24 * 60 * 60_000
 const FEWEST = 5
 /** So many memories are looked through as a whole each time. */
 const FEW = 100
 const CURATOR = { timeoutMs: 240_000, maxTokens: 16_384 }
-const DICTATED_DAYS = 7
-const DICTATED_CHARS = 6000
+const CAPTURED_DAYS = 7
+const CAPTURED_CHARS = 6000
 const LISTING_CHARS = 150_000
 /** The longest list of memories, with their names and all, that a model can still read. */
 const MOST_LISTING_CHARS = 200_000
@@ -51,9 +52,12 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
   await confirmMemories([...broughtBack])
   const all = (await loadMemories()).filter((memory) => !isTended(memory))
   const changed = (await memoriesChangedSince(since)).filter((memory) => !isTended(memory))
-  const dictated = dictatedSince(since)
+  const capturedSince = Math.max(since, Date.now() - CAPTURED_DAYS * DAY_MS)
+  // The titles of events in the journal are often from other people.
+  const dictated = latestOf(journalEntriesSince(capturedSince).filter(withoutEvents))
+  const typed = latestOf((await typedSince(capturedSince)).map(({ text, at }) => `- ${dayOf(at)}: ${text}`))
   const isEnough = changed.length > 0 && all.length >= FEWEST
-  if (!isEnough && dictated.length === 0 && !areSourcesNew) return false
+  if (!isEnough && dictated.length + typed.length === 0 && !areSourcesNew) return false
 
   const listed = await memoriesToList(all, changed, isFull)
   const chars = bodyShown(listed)
@@ -71,6 +75,7 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
     ...(dictated.length > 0
       ? ['RECENT CAPTURES (dictation journal) — source word "dictation":', dictated.join('\n')]
       : []),
+    ...(typed.length > 0 ? ['TYPED IN THE CHAT — source word "chat":', typed.join('\n')] : []),
     ...(isFull || areSourcesNew
       ? ["OTHER SOURCES (current state of the user's own notes, reminders and pages):", sources]
       : []),
@@ -90,7 +95,9 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
   const shown = listed.filter(({ name, body }) => body.length <= chars && !broughtBack.has(name))
   // A memory that was added meanwhile must not be taken for a new name.
   const seesMail = listed.some(mayQuoteMail)
-  const plan = planGarden(wishes, { all: await loadMemories(), shown, self, dictated, seesMail })
+  const isTyped = ({ action, source }: Wish) => action === 'save' && source === 'chat'
+  const tidying = wishes.filter((wish) => !isTyped(wish))
+  const plan = planGarden(tidying, { all: await loadMemories(), shown, self, dictated, seesMail })
   let changes = 0
   for (const save of plan.saves) if (await attempt(() => applySave(save))) changes++
   for (const { memory, wish } of plan.aliases) {
@@ -100,6 +107,9 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
     }
   }
   for (const memory of plan.deletes) if (await attempt(() => deleteAsSeen(memory))) changes++
+  for (const wish of wishes.filter(isTyped).slice(0, MOST.added)) {
+    await attempt(() => lastingWork('memory', () => rememberTyped(wish, capturedSince)))
+  }
   const confirmed = await confirmMemories(shown.filter(isAsSeen).map(({ name }) => name))
   console.log(
     `[memory-gardener] ${listed.length} memories looked through: ${changes} changes of ${wishes.length} wished for, ${confirmed} confirmed`,
@@ -107,16 +117,14 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
   return true
 }
 
-/** Leaves out the events in the journal, since their titles are often from other people. */
-function dictatedSince(since: number): string[] {
-  const entries = journalEntriesSince(Math.max(since, Date.now() - DICTATED_DAYS * DAY_MS))
-  const dictated = entries.filter(withoutEvents)
+/** Returns the latest of these texts, as many as there is room for. */
+function latestOf(texts: string[]): string[] {
   const latest: string[] = []
-  let room = DICTATED_CHARS
-  for (const entry of dictated.reverse()) {
+  let room = CAPTURED_CHARS
+  for (const text of texts.toReversed()) {
     if (room <= 0) break
-    latest.unshift(excerpt(entry, 0, room))
-    room -= entry.length
+    latest.unshift(excerpt(text, 0, room))
+    room -= text.length
   }
   return latest
 }
