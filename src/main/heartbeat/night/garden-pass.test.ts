@@ -171,9 +171,27 @@ test.each([
   await gardenMemories(FULL)
   expect(await names()).not.toContain('gym-day')
   expect(readMemory('gym')).toMatchObject({
-    ...{ description: 'Gym on Tuesdays at 19:00', updatedAt: daysAgo(1) },
+    description: expect.stringMatching(/^Gym on Tuesdays at 19:00 · .*with Ann[^P]*$/i),
+    updatedAt: daysAgo(1),
     body: expect.stringMatching(kept),
   })
+})
+
+test('one price is corrected in the words of the curator, who sums up all of them', async () => {
+  const prices = 'In the practice, massages cost €60, home visits €95 and taping €20.'
+  const now = 'Home visits in the practice are €85.'
+  await remember(
+    ...USERS,
+    { name: 'prices', body: prices, date: daysAgo(2) },
+    { name: 'visits', body: now, date: daysAgo(1) },
+  )
+  const body = `${now}\nMassages cost €60 and taping €20.\nPreviously: home visits €95 (until 2026-11-01)`
+  for (const description of ['Prices: one massage €60', 'Massages €60, home visits €85, taping €20']) {
+    const op = { action: 'save', name: 'prices', body, description, from: ['visits'] }
+    answer(IN_HOUSE, saying({ ops: [op] }))
+    await gardenMemories(FULL)
+    expect(readMemory('prices')).toMatchObject({ body, description: expect.stringMatching(/60.*€20/) })
+  }
 })
 
 test.each([
@@ -216,7 +234,8 @@ test('duplicates become one memory with the words of both, and the other can be 
   await gardenMemories(FULL)
   expect(await names()).not.toContain('tea-too')
   expect(readMemory('tea')).toMatchObject({
-    ...{ type: 'preference', description: 'Afternoon tea', aliases: ['茶'], updatedAt: daysAgo(18) },
+    ...{ type: 'preference', aliases: ['茶'], updatedAt: daysAgo(18) },
+    description: expect.stringMatching(/^Afternoon tea · Earlier/),
     body: expect.stringMatching(
       /^Oolong tea .*no sugar\.\n\nEarlier \(2026-10-14\):\nPrefers oolong tea [^\n]*$/,
     ),

@@ -9,7 +9,7 @@ import {
 } from '../../../shared/contract/bot-memory.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { isReadFromCalendar, isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
-import { inOneLine } from '../../../shared/text.ts'
+import { clip, inOneLine } from '../../../shared/text.ts'
 import { mentionsName } from '../../../shared/words/mentions.ts'
 import type { MemorySaveInput } from '../../memory/change-memories.ts'
 import { keepsTheRest, type MemoryText, retells, saysAllOf, textOf } from '../../memory/kept-words.ts'
@@ -167,14 +167,13 @@ function mayJoin(base: MemoryEntry, one: MemoryEntry): boolean {
 
 function joinedMemory(wish: Wish, parts: MemoryEntry[], view: GardenView): PlannedSave['input'] {
   const [base] = parts as Parts
-  const [newest] = newestFirst(parts)
-  const { description, body } = mayReword(wish, parts) ? wish : { description: '', body: allTexts(parts) }
+  const isReworded = mayReword(wish, parts)
+  const body = isReworded ? wish.body : allTexts(parts)
   const ends = parts.map(({ expires = '' }) => expires)
   const end = ends.includes('') ? undefined : ends.sort().at(-1)
   const { topic, people } = fitting(wish, base, view)
   return {
-    // A misled curator may take the older fact for the current one.
-    ...{ name: wish.name, description: (parts.length === 1 && description) || newest.description, body },
+    ...{ name: wish.name, description: descriptionOf(isReworded ? wish.description : '', parts, body), body },
     type: typeFor(wish, base),
     source: base.source,
     expires: futureDay(wish.expires) ?? end,
@@ -188,6 +187,20 @@ function joinedMemory(wish: Wish, parts: MemoryEntry[], view: GardenView): Plann
     by: 'gardener',
     date: dateOf(parts, body),
   }
+}
+
+const DESCRIPTION_CHARS = 200
+
+/**
+ * Most prompts show nothing else of a memory, so its description has to tell all that still holds. That of the curator is only taken if it
+ * has the words of the newest memory and of the text: a misled one may take the older fact for the current one.
+ */
+function descriptionOf(description: string, parts: MemoryEntry[], body: string): string {
+  const [newest] = newestFirst(parts)
+  const [now = ''] = body.split(PREVIOUSLY)
+  if (saysAllOf({ ...newest, body: `${newest.body}\n${now}` }, { description, body: '' })) return description
+  const rest = inOneLine(now).slice(inOneLine(newest.body).length).trim()
+  return clip([newest.description, rest].filter(Boolean).join(' · '), DESCRIPTION_CHARS)
 }
 
 /** Whether a name has only words of the memories. The curator may have read others somewhere else. */
@@ -210,7 +223,7 @@ function dateOf(parts: MemoryEntry[], body: string): MemorySaveInput['date'] {
  */
 function mayReword(wish: Wish, parts: MemoryEntry[]): boolean {
   const known = { description: '', body: [...parts.map(textOf), correctedLine('', '')].join('\n') }
-  const said = { ...wish, body: wish.body.replace(/\b\d{4}-\d\d-\d\d\b/g, '') }
+  const said = { description: '', body: wish.body.replace(/\b\d{4}-\d\d-\d\d\b/g, '') }
   const isTold = ({ source, type }: MemoryEntry) =>
     isUsersOwnSource(source) && source !== 'dictation' && type !== 'instruction'
   const isNewestFirst = inOneLine(wish.body).startsWith(inOneLine(newestFirst(parts)[0].body))
