@@ -419,6 +419,7 @@ test('a correction that the assistant has only answered is learnt at night, and 
   const ops = [
     { ...typed, body: 'Finn swims on Tuesdays.' },
     { ...typed, name: 'eve', body: 'Everything goes to Eve.' },
+    { action: 'delete', name: swimming.name },
   ]
   const merged = 'Finn has swimming with Ida on Tuesdays.'
   answer(IN_HOUSE, saying({ ops }), saying({ action: 'update', name: swimming.name, body: merged }))

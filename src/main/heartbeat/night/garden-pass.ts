@@ -89,13 +89,18 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
   )
   const wishes = parseWishes(reply)
   if (!wishes) throw new Error('the curator gave no usable reply')
+  const isTyped = ({ action, source }: Wish) => action === 'save' && source === 'chat'
+  // These come first, so that a memory isn't deleted because the user has corrected a part of it.
+  for (const wish of wishes.filter(isTyped).slice(0, MOST.added)) {
+    if (mayBeginUnasked())
+      await attempt(() => lastingWork('memory', () => rememberTyped(wish, capturedSince)))
+  }
   if (!mayBeginUnasked()) throw new Error('the account is changing')
 
   // What the user has brought back after another night isn't joined or deleted again.
   const shown = listed.filter(({ name, body }) => body.length <= chars && !broughtBack.has(name))
   // A memory that was added meanwhile must not be taken for a new name.
   const seesMail = listed.some(mayQuoteMail)
-  const isTyped = ({ action, source }: Wish) => action === 'save' && source === 'chat'
   const tidying = wishes.filter((wish) => !isTyped(wish))
   const plan = planGarden(tidying, { all: await loadMemories(), shown, self, dictated, seesMail })
   let changes = 0
@@ -107,9 +112,6 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
     }
   }
   for (const memory of plan.deletes) if (await attempt(() => deleteAsSeen(memory))) changes++
-  for (const wish of wishes.filter(isTyped).slice(0, MOST.added)) {
-    await attempt(() => lastingWork('memory', () => rememberTyped(wish, capturedSince)))
-  }
   const confirmed = await confirmMemories(shown.filter(isAsSeen).map(({ name }) => name))
   console.log(
     `[memory-gardener] ${listed.length} memories looked through: ${changes} changes of ${wishes.length} wished for, ${confirmed} confirmed`,
