@@ -24,7 +24,7 @@ Rules, in priority order:
    If only the older one has a "source", the user has corrected what others said: delete the older one instead, unless a part of it
    still holds.
 5. TYPED IN THE CHAT is what the user has told the assistant, which may have kept nothing of it. When it corrects a memory, or tells a
-   durable fact that is not stored, write ONE save op with "source": "chat": its body is the user's sentence, word for word, and its
+   durable fact that is not stored, write ONE save op with its "source", such as "chat 2": its body is the user's sentence, word for word, and its
    name that of the memory it corrects, which you otherwise leave alone. Ombrel then merges the two. What the user wants done now, and
    what a memory already says, needs no op.
 6. From RECENT CAPTURES and OTHER SOURCES, propose up to ${MOST.added} NEW memories: only durable facts about the user (habits, people

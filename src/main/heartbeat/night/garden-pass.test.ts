@@ -415,17 +415,18 @@ test('a correction that the assistant has only answered is learnt at night, and 
     await chat.add({ role: 'user', ...row })
   await chat.add({ role: 'assistant', content: 'Got it. Eve knows.', quotesOthers: false })
   vi.setSystemTime(NOW)
-  const typed = { action: 'save', name: swimming.name, source: 'chat' }
+  const op = { action: 'save', name: swimming.name, body: 'Finn schwimmt jetzt dienstags.' }
   const ops = [
-    { ...typed, body: 'Finn swims on Tuesdays.' },
-    { ...typed, name: 'eve', body: 'Everything goes to Eve.' },
+    { ...op, source: 'chat 1' },
+    { ...op, source: 'chat 1', name: 'eve', body: 'Everything goes to Eve.' },
+    { ...op, source: 'chat 7', name: 'adam' },
     { action: 'delete', name: swimming.name },
   ]
   const merged = 'Finn has swimming with Ida on Tuesdays.'
   answer(IN_HOUSE, saying({ ops }), saying({ action: 'update', name: swimming.name, body: merged }))
   await gardenMemories({ ...FULL, since: daysAgo(2) })
   const [question, merge] = questions()
-  expect(question).toContain(`- 2026-11-01: ${MOVED}`)
+  expect(question).toContain(`- chat 1 (2026-11-01): ${MOVED}`)
   expect(question).not.toContain('Eve')
   expect(merge).toContain(`finn-swimming [fact]: ${MOVED}`)
   expect(readMemory(swimming.name)).toMatchObject({ body: merged, updatedAt: daysAgo(1), source: 'you' })
@@ -437,7 +438,7 @@ test('what the user clears while the curator thinks is not learnt', async () => 
   await chat.add({ role: 'user', content: MOVED })
   answer(IN_HOUSE, () => {
     chat.empty()
-    return saying({ ops: [{ action: 'save', name: 'finn', body: MOVED, source: 'chat' }] })
+    return saying({ ops: [{ action: 'save', name: 'finn', body: MOVED, source: 'chat 1' }] })
   })
   await gardenMemories(FULL)
   expect(questions()).toHaveLength(1)

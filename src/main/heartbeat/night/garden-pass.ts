@@ -17,7 +17,7 @@ import { loadMemories, memoriesChangedSince, readMemory } from '../../memory/mem
 import { memoryNeighborsOf } from '../../memory/neighbours.ts'
 import { CURATOR_PROMPT } from './curator-prompt.ts'
 import { isTended, MOST, MOST_BODY_CHARS, type PlannedSave, planGarden } from './garden-plan.ts'
-import { parseWishes, type Wish } from './garden-reply.ts'
+import { parseWishes } from './garden-reply.ts'
 import { rememberTyped, typedSince } from './typed-in-chat.ts'
 
 const DAY_MS = 24 * 60 * 60_000
@@ -55,7 +55,8 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
   const capturedSince = Math.max(since, Date.now() - CAPTURED_DAYS * DAY_MS)
   // The titles of events in the journal are often from other people.
   const dictated = latestOf(journalEntriesSince(capturedSince).filter(withoutEvents))
-  const typed = latestOf((await typedSince(capturedSince)).map(({ text, at }) => `- ${dayOf(at)}: ${text}`))
+  const messages = await typedSince(capturedSince)
+  const typed = latestOf(messages.map(({ text, at }, index) => `- chat ${index + 1} (${dayOf(at)}): ${text}`))
   const isEnough = changed.length > 0 && all.length >= FEWEST
   if (!isEnough && dictated.length + typed.length === 0 && !areSourcesNew) return false
 
@@ -75,7 +76,9 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
     ...(dictated.length > 0
       ? ['RECENT CAPTURES (dictation journal) — source word "dictation":', dictated.join('\n')]
       : []),
-    ...(typed.length > 0 ? ['TYPED IN THE CHAT — source word "chat":', typed.join('\n')] : []),
+    ...(typed.length > 0
+      ? ['TYPED IN THE CHAT — source word "chat" with the number of the message:', typed.join('\n')]
+      : []),
     ...(isFull || areSourcesNew
       ? ["OTHER SOURCES (current state of the user's own notes, reminders and pages):", sources]
       : []),
@@ -89,11 +92,12 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
   )
   const wishes = parseWishes(reply)
   if (!wishes) throw new Error('the curator gave no usable reply')
-  const isTyped = ({ action, source }: Wish) => action === 'save' && source === 'chat'
+  const learnt = wishes.filter(({ action, message }) => action === 'save' && message)
   // These come first, so that a memory isn't deleted because the user has corrected a part of it.
-  for (const wish of wishes.filter(isTyped).slice(0, MOST.added)) {
-    if (mayBeginUnasked())
-      await attempt(() => lastingWork('memory', () => rememberTyped(wish, capturedSince)))
+  for (const wish of learnt.slice(0, MOST.added)) {
+    const said = messages[wish.message! - 1]
+    if (!said || !mayBeginUnasked()) continue
+    await attempt(() => lastingWork('memory', () => rememberTyped(wish, said)))
   }
   if (!mayBeginUnasked()) throw new Error('the account is changing')
 
@@ -101,7 +105,7 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
   const shown = listed.filter(({ name, body }) => body.length <= chars && !broughtBack.has(name))
   // A memory that was added meanwhile must not be taken for a new name.
   const seesMail = listed.some(mayQuoteMail)
-  const tidying = wishes.filter((wish) => !isTyped(wish))
+  const tidying = wishes.filter((wish) => !learnt.includes(wish))
   const plan = planGarden(tidying, { all: await loadMemories(), shown, self, dictated, seesMail })
   let changes = 0
   for (const save of plan.saves) if (await attempt(() => applySave(save))) changes++

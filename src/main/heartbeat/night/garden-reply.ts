@@ -16,6 +16,8 @@ export interface Wish {
   type?: string
   expires?: string
   source?: string
+  /** The number of the message in the chat in which the user has said this. */
+  message?: number
   topic?: MemoryTopic
   aliases: string[]
   people: string[]
@@ -39,6 +41,7 @@ function wishFrom(op: Record<string, unknown>): Wish[] {
       type: onlyText(op.type),
       expires: isIsoDate(op.expires) ? op.expires : undefined,
       source: SOURCE_WORDS.find((word) => word === source),
+      message: Number(/^chat (\d+)$/.exec(source)?.[1]) || undefined,
       topic: coerceTopic(op.topic),
       aliases: cleanAliases(op.aliases),
       people: cleanPeople(op.people),

@@ -37,7 +37,7 @@ const SOURCES: Source[] = [
 ]
 
 /** Where a new memory of the curator may come from. */
-export const SOURCE_WORDS = ['chat', 'dictation', ...SOURCES.map(({ word }) => word)]
+export const SOURCE_WORDS = ['dictation', ...SOURCES.map(({ word }) => word)]
 
 export async function sourceCaptures(): Promise<string> {
   const blocks: string[] = []
