@@ -2,7 +2,7 @@
 // merges memories, this makes sure that nothing is lost.
 
 import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
-import { mostCorrected, particularsLeftOut } from '../../shared/words/particulars.ts'
+import { correctsParticulars, particularsLeftOut } from '../../shared/words/particulars.ts'
 import { terms } from '../../shared/words/terms.ts'
 
 export type MemoryText = Pick<MemoryEntry, 'description' | 'body'>
@@ -49,7 +49,8 @@ export function keepsTheRest(text: string, memory: MemoryText, said = text): boo
   const tellers = statementsIn(text).map(tellerOf)
   const isKept = (statement: string) => tellers.some((tells) => tells(statement, KEPT))
   const changed = statementsIn(before).filter((statement) => !isKept(statement))
-  return changed.length <= mostCorrected(text, before, said) || tellerOf(text)(before, KEPT)
+  if (changed.length === 0 || tellerOf(text)(before, KEPT)) return true
+  return correctsParticulars({ before, after: text, changed, said })
 }
 
 /** Whether a text that a model has rewritten still has the names, the numbers and most of the words of the original. */

@@ -46,20 +46,30 @@ export function particularsLeftOut(text: string, other: string): string[] {
   return KINDS.flatMap((kind) => [...missing(own[kind], theirs[kind])])
 }
 
+interface Correction {
+  before: string
+  after: string
+  /** The statements of `before` that are not in `after`. */
+  changed: string[]
+  /** What the user has said of it. */
+  said: string
+}
+
 /**
- * Returns how many statements of `before` a text may correct; 0 if one of its particulars goes for nothing. Each needs another one of its
- * kind, unless `said` speaks of it: "Home visits are €85" corrects one price, and not three. What ends without anything new may have had
- * a day and a number, but names stay.
+ * Whether a text leaves out nothing but what it corrects. Each particular that goes needs another one of its kind in its place, unless the
+ * user speaks of it: "Home visits are €85" corrects one price, and not three. What ends without anything new may have had a day and a
+ * number, but names stay.
  */
-export function mostCorrected(after: string, before: string, said: string): number {
+export function correctsParticulars({ before, after, changed, said }: Correction): boolean {
+  // Of several statements, a correction only means those from which something goes.
+  if (changed.length > 1 && !changed.every((one) => leftOut(one, after).some(Boolean))) return false
   const come = leftOut(after, before)
   const gone = leftOut(before, `${after}\n${said}`)
-  const news = come.reduce((sum, count) => sum + count)
-  if (news === 0) return gone[0] === 0 ? 1 : 0
+  if (!come.some(Boolean)) return gone[0] === 0
   // At the beginning of a sentence, a name such as "Jonas" can't be told from a word such as "Likes".
   const first = (before.match(CAPITALISED) ?? []).filter((word) => !NOT_NAMES.has(word.toLowerCase()))
   const isReplaced = leftOut(before, after).some(Boolean) || first.some((word) => !after.includes(word))
-  return isReplaced && gone.every((count, kind) => count <= come[kind]!) ? news : 0
+  return isReplaced && gone.every((count, kind) => count <= come[kind]!)
 }
 
 /** How many names, numbers, months and days another text doesn't mention. */
