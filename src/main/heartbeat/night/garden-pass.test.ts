@@ -213,6 +213,20 @@ test.each([
   expect(told.join('\n')).toContain(now)
 })
 
+test('in a later night, the curator can still tidy what it has only joined', async () => {
+  const now = "Paula's phone number is 0160 555."
+  const joined = `${now}\n\nEarlier (2026-10-30):\nPaula runs the reception, phone 0171 234.`
+  await remember(...USERS, { name: 'paula', description: 'New number · Earlier', body: joined })
+  const wished = [now, `${now}\nPreviously: 0171 234 (until 2026-11-01)`]
+  const tidy = `${now}\nPaula runs the reception.\nPreviously: phone 0171 234 (until 2026-11-01)`
+  for (const body of [...wished, tidy]) {
+    answer(IN_HOUSE, saying({ ops: [{ action: 'save', name: 'paula', body }] }))
+    await gardenMemories(FULL)
+    expect(readMemory('paula')?.body).toBe(body === tidy ? tidy : joined)
+  }
+  expect(readMemory('paula')?.description).toBe('New number · Paula runs the reception.')
+})
+
 test('a reply that isn’t a list changes nothing', async () => {
   await remember(...USERS)
   const before = await loadMemories()
