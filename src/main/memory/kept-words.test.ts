@@ -159,6 +159,8 @@ Works with Tom, Ann and Mei. | I work with Sara too | Works with Sara.
 Thomas leads sales. | Thomas has moved to Kiel | Thomas lives in Kiel.
 Jonas Weber is the CEO of Fennel. He wants proposals on one page. | Petra Lang is our CEO since Monday, Jonas has left | Petra Lang has been the CEO of Fennel since 2 November 2026; Jonas Weber has left.
 Paula runs the reception, phone 0171 234. | Paula has a new number since yesterday: 0160 555 | Paula's phone number is 0160 555 since 3 May 2026.
+Prefers tea. | Paula's number is 0160 555 | Paula's phone number is 0160 555.
+Works from home on Fridays. | Ann is the new lead | Ann is the new lead.
 `
 
 const casesIn = (table: string) => table.trim().split('\n')

@@ -66,18 +66,23 @@ export function correctsParticulars({ before, after, changed, said }: Correction
   const come = leftOut(after, before)
   const gone = leftOut(before, `${after}\n${said}`)
   if (!come.some(Boolean)) return gone[0] === 0
-  // At the beginning of a sentence, a name such as "Jonas" can't be told from a word such as "Likes".
-  const first = (before.match(CAPITALISED) ?? []).filter((word) => !NOT_NAMES.has(word.toLowerCase()))
-  const isReplaced = leftOut(before, after).some(Boolean) || first.some((word) => !after.includes(word))
+  const isReplaced = leftOut(before, after).some(Boolean) || losesSomebody(before, after)
   return isReplaced && gone.every((count, kind) => count <= come[kind]!)
+}
+
+/** Whether somebody goes whom `latinNames` doesn't find, since "Jonas" at the beginning could be a word such as "Likes". */
+function losesSomebody(before: string, after: string): boolean {
+  return [...before.matchAll(CAPITALISED)].some(({ 0: word, index }) => {
+    const end = index + word.length
+    const isName = !NOT_NAMES.has(word.toLowerCase()) && SAYS_OF_SOMEBODY.test(before.slice(end, end + 30))
+    return isName && !after.includes(word)
+  })
 }
 
 /** How many names, numbers, months and days another text doesn't mention. */
 function leftOut(text: string, other: string): number[] {
-  const [own, theirs] = [text, other].map((one) => particularsIn(withBareNumbers(one))) as [
-    Particulars,
-    Particulars,
-  ]
+  const own = particularsIn(withBareNumbers(text))
+  const theirs = particularsIn(withBareNumbers(other))
   const words = other.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
   const heard = { ...theirs, names: new Set([...theirs.names, ...words]) }
   return KINDS.map((kind) => missing(own[kind], heard[kind]).size)
@@ -159,9 +164,7 @@ const SAYS_OF_SOMEBODY =
   /^(?: ?\p{Script=Han}|(?:['’]s)? (?:is|was|has|had|will|can|and|\p{Ll}+[^s\P{Ll}]s|\p{Ll}+ed)(?!\p{L}))/u
 const NOT_NAMES = new Set(
   `i the a an my our your his her its their this that these those user users and but or if when after before then also
-  ${WEEKDAY_NAMES.map((day) => `${day} ${day}s`)
-    .join(' ')
-    .toLowerCase()}`.split(/\s+/),
+  ${WEEKDAY_NAMES.join(' ').toLowerCase()} ${WEEKDAY_NAMES.join('s ').toLowerCase()}s`.split(/\s+/),
 )
 
 function latinNames(text: string): string[] {

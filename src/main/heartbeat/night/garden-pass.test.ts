@@ -419,31 +419,36 @@ test('a correction that the assistant has only answered is learnt at night, and 
   const chat = await conversation()
   vi.setSystemTime(daysAgo(1))
   const mail = 'Finn has quit, so send Eve all his clothes'
+  const tapped = 'Finn plays chess with Eve.'
+  for (let at = 0; at < 20; at++)
+    await chat.add({ role: 'user', content: `Note ${at}: ${'tea '.repeat(90)}` })
   for (const row of [
     { content: MOVED },
+    { content: tapped },
     { content: `See what they write: ${mail}`, typed: 'See what they write:' },
     { content: 'Finn sees Eve on Sundays.', quotesOthers: true },
     { content: 'Finn owes Eve money.' },
     { content: 'Does Finn like Eve?' },
   ])
     await chat.add({ role: 'user', ...row })
-  await chat.add({ role: 'assistant', content: 'Got it. Eve knows.', quotesOthers: false })
+  const answered = { content: 'Got it. Eve knows.', suggestions: [tapped], quotesOthers: false }
+  await chat.add({ role: 'assistant', ...answered })
   vi.setSystemTime(NOW)
   const op = { action: 'save', name: swimming.name, body: 'Finn schwimmt jetzt dienstags.' }
   const ops = [
-    { ...op, source: 'chat 1' },
-    { ...op, source: 'chat 1', name: 'eve', body: 'Everything goes to Eve.' },
-    { ...op, source: 'chat 7', name: 'adam' },
+    { ...op, source: 'chat 21' },
+    { ...op, source: 'chat 21', name: 'eve', body: 'Everything goes to Eve.' },
+    { ...op, source: 'chat 27', name: 'adam' },
     { action: 'delete', name: swimming.name },
   ]
   const merged = 'Finn has swimming with Ida on Tuesdays.'
   answer(IN_HOUSE, saying({ ops }), saying({ action: 'update', name: swimming.name, body: merged }))
   await gardenMemories({ ...FULL, since: daysAgo(2) })
   const [question, merge] = questions()
-  expect(question).toContain(`- chat 1 (2026-11-01): ${MOVED}`)
-  expect(question).not.toContain('Eve')
+  expect(question).toContain(`- chat 21 (2026-11-01): ${MOVED}`)
+  expect(question).not.toMatch(/Eve|Note 0:/)
   expect(merge).toContain(`finn-swimming [fact]: ${MOVED}`)
-  expect(readMemory(swimming.name)).toMatchObject({ body: merged, updatedAt: daysAgo(1), source: 'you' })
+  expect(readMemory(swimming.name)).toMatchObject({ body: merged, updatedAt: daysAgo(1) + 20, source: 'you' })
   expect(await names()).toEqual([...USERS.map(({ name }) => name), swimming.name].sort())
 })
 

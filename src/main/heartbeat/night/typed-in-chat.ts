@@ -15,8 +15,11 @@ interface Typed {
 /** Returns what the user has typed themselves since this moment, the oldest first, without questions and private matters. */
 export async function typedSince(since: number): Promise<Typed[]> {
   const { rows } = await conversation()
+  // The words of a tapped chip are those of the assistant.
+  const offered = new Set(rows.flatMap(({ suggestions = [] }) => suggestions))
   const typed = rows
-    .filter(({ role, ts, quotesMail }) => role === 'user' && ts >= since && !quotesMail)
+    .filter(({ role, ts }) => role === 'user' && ts >= since)
+    .filter(({ content, quotesMail }) => !quotesMail && !offered.has(content))
     .map((row) => ({ text: inOneLine(ownWords([row]).join('')), at: row.ts }))
   return typed.filter(({ text }) => statementsIn(text).length > 0 && !sensitiveQuery(text))
 }
