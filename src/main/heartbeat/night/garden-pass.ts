@@ -94,7 +94,8 @@ export async function gardenMemories({ since, isFull, sources, areSourcesNew }: 
   if (!wishes) throw new Error('the curator gave no usable reply')
   const learnt = wishes.filter(({ action, message }) => action === 'save' && message)
   // These come first, so that a memory isn't deleted because the user has corrected a part of it.
-  for (const wish of learnt.slice(0, MOST.added)) {
+  const inOrder = learnt.toSorted((one, other) => one.message! - other.message!)
+  for (const wish of inOrder.slice(0, MOST.added)) {
     const said = messages[wish.message! - 1]
     if (!said || !mayBeginUnasked()) continue
     await attempt(() => lastingWork('memory', () => rememberTyped(wish, said)))
