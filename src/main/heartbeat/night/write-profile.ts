@@ -1,6 +1,7 @@
 // Has a model sum up the memories, in the profile that each prompt has and in answers to frequent questions.
 
 import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
+import { dayOf } from '../../../shared/dates/days.ts'
 import { aboutFromSource, isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { languageDecisionLine } from '../../../shared/words/dominant-language.ts'
@@ -86,10 +87,11 @@ export async function toldByUser(): Promise<{ text: string; at: number }[]> {
 
 function linesOf(memories: MemoryEntry[], chars: number): string {
   return memories
-    .map(({ type, state, description, source, body }) => {
+    .map(({ type, state, description, source, body, updatedAt }) => {
       const origin = isUsersOwnSource(source) ? '' : ` (${aboutFromSource(source!)})`
       const kind = state && state !== 'active' ? `${type}, ${state}` : type
-      return `- [${kind}] ${description}${origin}\n  ${excerpt(body, 0, chars)}`
+      // "Tomorrow" is the day after the one on which the user said it.
+      return `- [${kind}, ${dayOf(updatedAt)}] ${description}${origin}\n  ${excerpt(body, 0, chars)}`
     })
     .join('\n')
 }
