@@ -16,6 +16,7 @@ import {
   closeTickedLoop,
   dropDeletedMeeting,
   dropLoopsFrom,
+  renameInLoops,
   updateActionKeysOfLoops,
 } from '../followups/sync-with-meetings.ts'
 import { syncLoopsWithTodosSoon } from '../followups/sync-with-todos.ts'
@@ -38,7 +39,7 @@ import { followMovedParts } from '../knowledge/people-and-projects/written-parts
 import { dropTermsOfMeeting } from '../knowledge/vocabulary.ts'
 import { pagesOfMeeting } from '../meetings/meeting-page.ts'
 import { brokenOffFound, meetingDeleted, meetingRenamed } from '../meetings/meeting-store.ts'
-import { actionsReworded } from '../meetings/rename-speaker.ts'
+import { actionsReworded, speakerRenamed } from '../meetings/rename-speaker.ts'
 import { forgetDictation, forgetMeeting } from '../memory/learning/forget-learnt.ts'
 import { recordReminderTime, recordSkillUsed } from '../memory/learning/habits.ts'
 import { renameOriginOfFacts } from '../memory/learning/meeting-facts.ts'
@@ -65,7 +66,7 @@ import { deleteMeetingNudges } from '../tasks/commitment-nudges.ts'
 import { schedulesChanged } from '../tasks/schedules/schedule-store.ts'
 import { reminderSet, runWanted } from '../tasks/schedules/schedules.ts'
 import { todosChanged } from '../tasks/todo-store.ts'
-import { renameTodoOrigin } from '../tasks/todos.ts'
+import { renameInTodos, renameTodoOrigin } from '../tasks/todos.ts'
 import { forgetWork, workQueued } from '../tasks/work-queue.ts'
 import { assistantFree, beginNextTurn } from '../turns/turn-slot.ts'
 import { showBanner } from '../windows/banner-window.ts'
@@ -133,6 +134,8 @@ export function connectRooms(): void {
   runWanted.on(runNow)
   schedulesChanged.on(checkTasksSoon)
   skillUsed.on(recordSkillUsed)
+  speakerRenamed.on(renameInLoops)
+  speakerRenamed.on(renameInTodos)
   summaryReady.on(refreshMeetingWrapUp)
   summaryReady.on(offerNotes)
   summaryReady.on(scheduleTodosPublish)

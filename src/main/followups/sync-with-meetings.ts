@@ -34,6 +34,18 @@ export function updateActionKeysOfLoops(meetingId: string, keys: Map<string, str
   })
 }
 
+/** Corrects a name in the loops that were found in a meeting. */
+export function renameInLoops(meetingId: string, rename: (text: string) => string): void {
+  changeLedger(({ loops }) => {
+    for (const loop of loops) {
+      // The first source has worded the loop.
+      if (loop.evidence[0]?.key !== `meeting:${meetingId}`) continue
+      loop.what = rename(loop.what)
+      if (loop.who) loop.who = loop.who.map(rename)
+    }
+  })
+}
+
 /**
  * Deletes the loops that come from this source alone, such as "dictation:…", and removes the source from all others. A day without a
  * source in it doesn't count, since its text also lists what is open from meetings.

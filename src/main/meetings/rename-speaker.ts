@@ -40,6 +40,9 @@ const NAME_CHARS = 60
 /** Called when a new name has changed the words of a meeting's action items. Each old key comes with the new one. */
 export const actionsReworded = createHook<[id: string, keys: Map<string, string>]>()
 
+/** Called when somebody in a meeting has got another name. `rename` corrects a text that was made from its summary. */
+export const speakerRenamed = createHook<[id: string, rename: Rename]>()
+
 export async function renameSpeaker(id: string, from: string, to: string): Promise<RenameSpeakerResult> {
   const heard = from.trim()
   const name = to.trim().slice(0, NAME_CHARS)
@@ -80,7 +83,7 @@ async function renameEverywhere(id: string, change: NameChange): Promise<RenameS
   const rename = renamingOf(id, change)
   if (!rename) return NOT_IN_TEXTS
 
-  const isInSummary = renameInSummary(id, recordingLines(rename, to, change.lines))
+  const isInSummary = renameInTexts(id, recordingLines(rename, to, change.lines))
   if (!isOne) return { isOnlyInTranscript: false, isInSummary, isEverywhere: false }
   // If the wrong spelling stayed in the vocabulary, transcripts would still be corrected to it.
   quietly(() => removeVocabularyTerm(from))
@@ -118,7 +121,7 @@ async function takeBack(id: string, change: NameChange): Promise<RenameSpeakerRe
   const hadName = change.lines.some(([, before]) => replaceName(before, to, '', [from]) !== before)
   const isOfOthers = hadName || isCalled(id, to)
   const rename = linesBefore(change, isOfOthers ? (line) => line : renaming(id, to, from))
-  const isInSummary = renameInSummary(id, rename)
+  const isInSummary = renameInTexts(id, rename)
   if (page) await quietly(() => restorePersonPage(page))
   // A summary that was written since then takes the two people for one.
   if (isOfOthers && !isInSummary) return NOT_IN_TEXTS
@@ -149,6 +152,13 @@ function isOtherName(from: string, to: string): boolean {
 function renaming(id: string, from: string, to: string): Rename {
   const others = longerNames(id, from)
   return (text) => replaceName(text, from, to, others)
+}
+
+/** Replaces names in the summary and in what was made from it. Returns true if the summary has changed. */
+function renameInTexts(id: string, rename: Rename): boolean {
+  const isInSummary = renameInSummary(id, rename)
+  speakerRenamed.emit(id, rename)
+  return isInSummary
 }
 
 /** Replaces names in the stored summary and on the meeting's page. Returns true if the summary has changed. */

@@ -217,6 +217,15 @@ export function updateTodoKeys(meetingId: string, keys: Map<string, string>): vo
   if (moved.length > 0) storeTodos(todos)
 }
 
+/** Corrects a name in the to-dos from a meeting. What the user has written stays. */
+export function renameInTodos(meetingId: string, rename: (text: string) => string): void {
+  const todos = readTodos()
+  const texts = todos.map(({ text }) => text)
+  const made = todos.filter((todo) => todo.meetingId === meetingId && todoQuotesOthers(todo))
+  for (const todo of made) todo.text = cut(rename(todo.text))
+  if (todos.some(({ text }, at) => text !== texts[at])) storeTodos(todos)
+}
+
 /** Gives the to-dos that were made in a meeting its new title. */
 export function renameTodoOrigin(meetingId: string, _from: string, title: string): void {
   const todos = readTodos()
