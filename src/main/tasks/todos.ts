@@ -49,7 +49,9 @@ function deleteOldOnes(kept: Todo[]): void {
 }
 
 /** Who wrote a to-do: the user ("manual"), or the assistant, which says whether it may contain other people's words. */
-type Writer = 'manual' | { quotesOthers: boolean; quotesMail?: boolean; origin?: string }
+type Writer =
+  | 'manual'
+  | { quotesOthers: boolean; quotesMail?: boolean; origin?: string; meetingId?: string; actionKey?: string }
 
 /** Adds a to-do. If there is already an open one with the same text, returns that instead. */
 export function addTodo(words: string, by: Writer): Todo {

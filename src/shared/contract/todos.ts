@@ -21,7 +21,10 @@ export interface Todo {
   doneAt?: number
   /** When the user last changed, ticked or reopened it. Older changes that come from the phone no longer count. */
   changedAt?: number
-  /** The action item of a meeting that the to-do was made from. Both fields are present, or neither. */
+  /**
+   * The action item of a meeting that the to-do was made from. Both fields are present, or neither. One that was pinned during the
+   * meeting has the key of its own words until the summary says the same.
+   */
   meetingId?: string
   actionKey?: string
   /** The id on the phone, if the phone has made the same to-do. */

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { LiveActionSuggestion } from '../../../shared/contract/live-actions.ts'
+import { itemKey } from '../../../shared/meetings/action-key.ts'
 import { reminderText } from '../../../shared/tasks/plain-reminder.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -110,8 +111,9 @@ test.each([{ type: 'todo' as const }, { whenISO: null }])(
   async (changes) => {
     expect(await run(changes)).toEqual({ ok: true, message: 'Pinned to your pad 📌' })
     expect([todos(), reminders()]).toEqual([['Send Ines the plan (Pilot)'], []])
-    // The words of this to-do come from a transcript.
-    expect(listTodos()[0]!.quotesOthers).toBe(true)
+    // The words of this to-do come from a transcript, and the summary of the meeting may have them, too.
+    const actionKey = itemKey('Send Ines the plan')
+    expect(listTodos()).toMatchObject([{ quotesOthers: true, meetingId: 'a', actionKey }])
   },
 )
 

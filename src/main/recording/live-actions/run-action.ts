@@ -2,10 +2,12 @@
 
 import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
 import type { LiveActionResult, LiveActionSuggestion } from '../../../shared/contract/live-actions.ts'
+import type { ActiveSession } from '../../../shared/contract/recording.ts'
 import { chineseDate, dayAndTime, shortWeekday, timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { atLocal, dayOf, momentOf, shiftDay } from '../../../shared/dates/days.ts'
 import { retold } from '../../../shared/dates/retold.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
+import { itemKey } from '../../../shared/meetings/action-key.ts'
 import { reminderOf } from '../../../shared/tasks/plain-reminder.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { languageOfText } from '../../../shared/words/language-of-text.ts'
@@ -98,7 +100,7 @@ async function carryOut(suggestion: LiveActionSuggestion, texts: Phrases): Promi
   if (owner === 'other') return followUp(suggestion, at, texts)
   if (type === 'todo' || !whenISO) {
     const session = await recorder.running()
-    addTodo(title, { origin: session?.title, quotesOthers: true })
+    addTodo(title, { origin: session?.title, quotesOthers: true, ...linkTo(session, title) })
     return { ok: true, message: texts.pinned }
   }
   if (!at || at < Date.now() - LATE_MS) return { ok: false, message: texts.badTime }
@@ -109,9 +111,14 @@ async function carryOut(suggestion: LiveActionSuggestion, texts: Phrases): Promi
   const invite = texts.invite(title)
   // The to-do is added before the reminder: when the reminder fails and the user tries again, an equal to-do is not
   // added twice.
-  addTodo(invite, { quotesOthers: true })
+  addTodo(invite, { quotesOthers: true, ...linkTo(await recorder.running(), invite) })
   const copied = remindOf(title, at, texts.sendInvite) ? await copyToReminders(invite, whenISO, texts) : ''
   return { ok: true, message: texts.meetingSet(whenWords(at, texts), copied) }
+}
+
+/** The summary will probably list the same, and must find it among the to-dos. */
+function linkTo(meeting: ActiveSession | null, words: string) {
+  return meeting && { meetingId: meeting.id, actionKey: itemKey(words) }
 }
 
 /** Reminds the user to ask for something that somebody else has promised. */
