@@ -8,6 +8,7 @@ import type { StartResult } from '../../src/shared/contract/calendar.ts'
 import { messageTime, timeLeft, timeOfDay } from '../../src/shared/dates/day-labels.ts'
 import { dayOf } from '../../src/shared/dates/days.ts'
 import type { retold } from '../../src/shared/dates/retold.ts'
+import { mayGoOn } from '../../src/shared/meetings/meeting-status.ts'
 import { shownTitle } from '../../src/shared/meetings/shown-title.ts'
 import { followState } from '../app/late-answers.ts'
 import { BotAvatar } from '../avatar/bot-avatar.tsx'
@@ -125,7 +126,7 @@ function BannerCard({ payload }: { payload: BannerPayload }): ReactElement {
     case 'silence':
       return <SilenceCard {...payload} keepGoing={start} />
     case 'ended':
-      return <EndedCard title={payload.title} {...{ starting, startError, start }} />
+      return <EndedCard {...payload} {...{ starting, startError, start }} />
     case 'reminder':
       return <ReminderCard {...payload} />
     case 'meeting':
@@ -255,8 +256,10 @@ function SilenceCard({ title, endsAt, keepGoing }: { title: string; endsAt: numb
   )
 }
 
-function EndedCard({ title, starting, startError, start }: { title: string } & Start) {
+function EndedCard({ title, endedAt, starting, startError, start }: Ended & Start) {
   const texts = TEXTS[useLanguage()]
+  // Right after the computer has woken up, the card must already know how late it is.
+  const goesOn = mayGoOn({ endedAt }, useNow(SECOND_MS).getTime())
   return (
     <Card
       badge={<Badge className="bg-success text-surface" glyph={<Check size={11} aria-hidden />} />}
@@ -265,11 +268,13 @@ function EndedCard({ title, starting, startError, start }: { title: string } & S
       closeLabel={texts.isOver}
     >
       <Button variant="accent" icon={<Mic size={14} aria-hidden />} busy={starting} onClick={start}>
-        {starting ? texts.starting : texts.recordOn}
+        {starting ? texts.starting : goesOn ? texts.recordOn : texts.record}
       </Button>
     </Card>
   )
 }
+
+type Ended = Pick<Extract<BannerPayload, { kind: 'ended' }>, 'title' | 'endedAt'>
 
 /**
  * A card may stay overnight. Returns whether it was written on another day, and a function that corrects words such as "tomorrow"

@@ -37,7 +37,7 @@ const ENDED = {
 
 export function tellSilentEnd({ id: meetingId, title }: Recording): void {
   sendToMainWindowQuiet('recording:notice', { text: ENDED[resolveUiLanguage()], meetingId })
-  showBanner({ kind: 'ended', meetingId, title })
+  showBanner({ kind: 'ended', meetingId, title, endedAt: Date.now() })
 }
 
 /**

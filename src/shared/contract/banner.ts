@@ -6,8 +6,8 @@ import type { StartResult } from './calendar.ts'
 export type OfferToRecord =
   | { kind: 'meeting'; app: string }
   | { kind: 'calendar'; title: string; participants: string[]; meetingUrl?: string; startsAt: number }
-  /** The recording has ended by itself. */
-  | { kind: 'ended'; meetingId: string; title: string }
+  /** The recording has ended by itself. The card stays while the user is away. */
+  | { kind: 'ended'; meetingId: string; title: string; endedAt: number }
 
 export type BannerPayload =
   | OfferToRecord

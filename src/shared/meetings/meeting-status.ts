@@ -3,6 +3,14 @@
 /** After the end of a meeting, the recorder needs up to this long to finish its files. */
 export const SETTLE_MS = 1500
 
+/** After a longer break, the next recording is another meeting. */
+const LONGEST_BREAK_MS = 60 * 60_000
+
+/** Whether a meeting may go on whose recording has ended by itself. */
+export function mayGoOn({ endedAt }: { endedAt: number }, now = Date.now()): boolean {
+  return now - endedAt < LONGEST_BREAK_MS
+}
+
 /** Whether a status means that the recording is running. If the end time is known too, use `isLive`. */
 export function isLiveStatus(status?: string): boolean {
   return status === 'recording' || status === 'starting'

@@ -60,6 +60,17 @@ test('the recording of a call that was offered is named after its application, a
   expect(getBannerPayload()).toEqual({ kind: 'meeting', app: '' })
 })
 
+test.each([
+  [50, { title: 'Pilot', language: 'fr' }],
+  [120, { title: 'Meeting', language: 'de' }],
+])('%i minutes after a recording ended by itself, the next one begins as %o', async (minutes, begun) => {
+  const meetingId = '2026-10-02/08-00-00_pilot'
+  storeMeeting(meetingId, { title: 'Pilot', language: 'fr' })
+  showBanner({ kind: 'ended', meetingId, title: 'Pilot', endedAt: Date.now() - minutes * 60_000 })
+  expect(await startFromBanner()).toEqual({ ok: true })
+  expect(starts()).toMatchObject([begun])
+})
+
 test('a click that arrives after a reminder has covered the offer starts nothing', async () => {
   showBanner(event)
   showBanner({ kind: 'reminder', title: 'Tea', text: 'Reminder: Tea', at: 0 })

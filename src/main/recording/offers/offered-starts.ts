@@ -3,6 +3,7 @@
 
 import type { OfferToRecord } from '../../../shared/contract/banner.ts'
 import type { StartResult } from '../../../shared/contract/calendar.ts'
+import { mayGoOn } from '../../../shared/meetings/meeting-status.ts'
 import { recordingTitle } from '../../../shared/meetings/meeting-titles.ts'
 import { isStartCancelled } from '../../../shared/meetings/start-cancelled.ts'
 import { isWithin } from '../../foundation/is-within.ts'
@@ -75,8 +76,8 @@ export async function recordEvent(event: EventToRecord): Promise<StartResult> {
 
 async function startOffered(offer: OfferToRecord): Promise<void> {
   if (offer.kind === 'calendar') return joinAndRecord(offer)
-  if (offer.kind === 'ended') return recordAgain(offer.meetingId, offer.title)
-  const title = offer.app ? `${offer.app} meeting` : 'Meeting'
+  if (offer.kind === 'ended' && mayGoOn(offer)) return recordAgain(offer.meetingId, offer.title)
+  const title = offer.kind === 'meeting' && offer.app ? `${offer.app} meeting` : 'Meeting'
   await startRecording({ title, language: usualMeetingLanguage(), source: 'banner' })
 }
 
