@@ -132,7 +132,7 @@ const UNTITLED = 'Untitled meeting'
 
 test.each<[string, events: (typeof CLIENT)[], recorded: Recorded[], titles: string[]]>([
   ['it begins early', [CLIENT], [{ from: -10, until: 25 }], ['Client']],
-  ['it is held early', [CLIENT], [{ from: -12, until: -1, people: ['Bo'] }], ['Client']],
+  ['it is held early', [CLIENT], [{ from: -12, until: -1, people: ['Bo', 'Cy'] }], ['Client']],
   [
     'the recorder is tried out before it',
     [CLIENT],
@@ -176,7 +176,7 @@ test.each<[string, events: (typeof CLIENT)[], recorded: Recorded[], titles: stri
       { from: -8, until: -1, people: ['Bo'] },
       { from: 0, until: 30 },
     ],
-    ['Client', 'Client'],
+    [UNTITLED, 'Client'],
   ],
   [
     'another one follows',
@@ -229,10 +229,11 @@ test.each<[string, events: (typeof CLIENT)[], recorded: Recorded[], titles: stri
   const tenOClock = new Date().setHours(10, 0, 0, 0)
   const at = (minutes: number) => new Date(tenOClock + minutes * MINUTE_MS).toISOString()
   vi.setSystemTime(at(-30))
+  const guests = [bo, { display_name: 'Cy', email: 'cy@a.example' }]
   const listed = events.map(({ title, from, until }) => ({
     ...{ uid: title, title, start_date: at(from), end_date: at(until) },
   }))
-  playCalendar(listed, Object.fromEntries(events.map(({ title }) => [title, [bo]])))
+  playCalendar(listed, Object.fromEntries(events.map(({ title }) => [title, guests])))
   await getUpcoming(true)
 
   const ids = recorded.map((_, position) => `${localDateStamp()}/10-00-0${position}_call`)
