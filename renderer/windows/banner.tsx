@@ -259,7 +259,7 @@ function SilenceCard({ title, endsAt, keepGoing }: { title: string; endsAt: numb
 function EndedCard({ title, endedAt, starting, startError, start }: Ended & Start) {
   const texts = TEXTS[useLanguage()]
   // Right after the computer has woken up, the card must already know how late it is.
-  const goesOn = mayGoOn({ endedAt }, useNow(SECOND_MS).getTime())
+  const goesOn = mayGoOn(endedAt, useNow(SECOND_MS).getTime())
   return (
     <Card
       badge={<Badge className="bg-success text-surface" glyph={<Check size={11} aria-hidden />} />}

@@ -41,7 +41,7 @@ export function renameInLoops(meetingId: string, rename: (text: string) => strin
       // The first source has worded the loop.
       if (loop.evidence[0]?.key !== `meeting:${meetingId}`) continue
       loop.what = rename(loop.what)
-      if (loop.who) loop.who = loop.who.map(rename)
+      if (loop.who) loop.who = [...new Set(loop.who.map(rename))]
     }
   })
 }

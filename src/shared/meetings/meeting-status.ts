@@ -7,7 +7,7 @@ export const SETTLE_MS = 1500
 const LONGEST_BREAK_MS = 60 * 60_000
 
 /** Whether a meeting may go on whose recording has ended by itself. */
-export function mayGoOn({ endedAt }: { endedAt: number }, now = Date.now()): boolean {
+export function mayGoOn(endedAt: number, now = Date.now()): boolean {
   return now - endedAt < LONGEST_BREAK_MS
 }
 

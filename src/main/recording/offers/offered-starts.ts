@@ -76,7 +76,7 @@ export async function recordEvent(event: EventToRecord): Promise<StartResult> {
 
 async function startOffered(offer: OfferToRecord): Promise<void> {
   if (offer.kind === 'calendar') return joinAndRecord(offer)
-  if (offer.kind === 'ended' && mayGoOn(offer)) return recordAgain(offer.meetingId, offer.title)
+  if (offer.kind === 'ended' && mayGoOn(offer.endedAt)) return recordAgain(offer.meetingId, offer.title)
   const title = offer.kind === 'meeting' && offer.app ? `${offer.app} meeting` : 'Meeting'
   await startRecording({ title, language: usualMeetingLanguage(), source: 'banner' })
 }
