@@ -301,5 +301,6 @@ test('there is no fence without a workspace, for Codex, or if the caller or the 
   expect(withFence('claude', at('edit'), '/opt/agent', ['-p'], true)).toEqual(open)
   vi.stubEnv('OMBREL_NO_FENCE', '1')
   expect(withFence('claude', at('edit'), '/opt/agent', ['-p'])).toEqual(open)
+  expect(() => withFence('gemini', at('read'), '/opt/agent', ['-p'])).toThrow('there is no fence')
   vi.unstubAllEnvs()
 })

@@ -39,8 +39,11 @@ test.each<[AgentId, mayEdit: boolean]>([
   // Cursor Agent can only write if it may also run commands.
   ['cursor', false],
 ])('%s changes files only if the level of the workspace allows it', async (id, mayEdit) => {
+  const reading = run(id, 'read', 'Write notes.md')
   // Nothing but the fence, which only macOS has, keeps Antigravity from that.
-  if (id !== 'gemini' || existsSync(SANDBOX_EXEC)) await run(id, 'read', 'Write notes.md')
+  if (id === 'gemini' && !existsSync(SANDBOX_EXEC)) {
+    await expect(reading).rejects.toMatchObject({ reason: { kind: 'unfenced' } })
+  } else await reading
   expect(readdirSync(folder())).toEqual(['a.txt'])
   await run(id, 'edit', 'Write notes.md')
   expect(readdirSync(folder())).toEqual(mayEdit ? ['a.txt', 'notes.md'] : ['a.txt'])
@@ -88,7 +91,7 @@ test.each<[AgentId, Parameters<typeof tellAgent>[0]]>([
   expect(await why('out of quota')).toBe('quota')
   expect(await why('outdated')).toBe('outdated')
   tellAgent(program)
-  expect(await run(id, 'read', 'Explain “Not logged in. Please run /login”')).toMatch(
+  expect(await run(id, 'edit', 'Explain “Not logged in. Please run /login”')).toMatch(
     /^I found one file here\..*\n\n.*only a stand-in for /,
   )
 })

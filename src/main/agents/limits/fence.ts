@@ -1,5 +1,5 @@
 // The fence keeps an agent that works in one of the user's folders (a workspace) from writing anywhere else. It uses
-// the sandbox of macOS. On other systems there is no fence.
+// the sandbox of macOS. On other systems there is no fence, and an agent that only the fence could hold isn't started.
 
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { WorkspaceAccess } from '../../../shared/contract/workspaces.ts'
 import { escapeRe } from '../../../shared/text.ts'
+import { AgentFailure } from '../output/agent-failure.ts'
 import { pathForms } from './path-forms.ts'
 
 export const SANDBOX_EXEC = '/usr/bin/sandbox-exec'
@@ -18,7 +19,7 @@ interface CommandLine {
 
 /**
  * Returns the command that starts an agent behind the fence. Codex doesn't need it, since it has its own sandbox. An
- * agent without a workspace has none either.
+ * agent without a workspace has none either. Throws if nothing else would keep the agent from changing what it may only read.
  */
 export function withFence(
   id: AgentId,
@@ -28,7 +29,13 @@ export function withFence(
   withoutFence = false,
 ): CommandLine {
   const isUnfenced = !workspace || withoutFence || id === 'codex' || process.env.OMBREL_NO_FENCE === '1'
-  if (isUnfenced || !existsSync(SANDBOX_EXEC)) return { program, args }
+  if (isUnfenced || !existsSync(SANDBOX_EXEC)) {
+    // The other agents have permissions or a sandbox of their own. Antigravity changes files in any folder that it is given.
+    if (id === 'gemini' && workspace?.level === 'read') {
+      throw new AgentFailure({ kind: 'unfenced' }, 'it may only read, and there is no fence')
+    }
+    return { program, args }
+  }
   return { program: SANDBOX_EXEC, args: ['-p', fenceProfile(workspace), program, ...args] }
 }
 

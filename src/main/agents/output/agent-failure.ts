@@ -13,6 +13,8 @@ export type FailureReason =
   | { kind: 'retired' }
   /** The system has refused the fence (see `agents/limits/fence.ts`). The caller can run the agent again without it. */
   | { kind: 'fence' }
+  /** The agent wasn't started: it may only read the folder, and nothing but the fence could hold it to that. */
+  | { kind: 'unfenced' }
   /**
    * Claude Code may run commands, but only in a sandbox for which programs are missing (see
    * `agents/limits/claude-confinement.ts`).

@@ -39,9 +39,7 @@ export async function askAgent(turn: AgentTurn, question: Question): Promise<str
   } catch (error) {
     turn.signal.throwIfAborted()
     const reason = error instanceof AgentFailure && error.reason
-    // Without the fence, nothing would keep Antigravity from changing files that it may only read.
-    const needsFence = agent === 'gemini' && workspace?.level === 'read'
-    if (reason && reason.kind === 'fence' && !needsFence) {
+    if (reason && reason.kind === 'fence') {
       console.warn('[bot] the sandbox fence could not start — running this one without it')
       const secondLog = logPath.replace(/\.log$/, '-2.log')
       return attempt(turn, question, { ...options, logPath: secondLog, withoutFence: true })

@@ -43,6 +43,11 @@ test.each<[FailureReason, note: string, cardLine: string]>([
     'Codex CLI can only run commands here with the programs bubblewrap and socat, which keep it inside its folder — install them, or set the workspace to "can edit files"',
   ],
   [
+    { kind: 'unfenced' },
+    "Nothing on this computer would keep Codex CLI from changing files, so it can't do what may only read them — ask another teammate. Here's my own take meanwhile:",
+    expect.stringMatching(/ask another teammate$/),
+  ],
+  [
     { kind: 'permission', wanted: 'command' },
     'Codex CLI wanted to run a command, which the background mode can\'t approve, so it stopped. Workspace "Site" does not allow commands: set it to "can edit and run commands" on the Workspaces page if it needs them. Here\'s my own take meanwhile:',
     expect.stringMatching(/if it needs them$/),

@@ -99,7 +99,7 @@ test.each([
   'the assistant answers in the place of an agent that fails, and says so (%s)',
   async (name, program, fault, words) => {
     tellAgent(program, { fault })
-    const workspaceId = createWorkspace({ path: siteFolder(), level: 'read' }).id
+    const workspaceId = createWorkspace({ path: siteFolder(), level: 'edit' }).id
     const [card, reply] = await say(`@${name} why is it slow?`, { workspaceId })
     expect(card!.run).toMatchObject({ state: 'failed' })
     expect(reply).toMatchObject({ backend: 'deepseek', content: expect.stringMatching(words) })

@@ -112,23 +112,23 @@ test('a review that fails leaves the work of the writer', async () => {
 test('the steps of a chain get the results that they need, and those that change the folder take turns', async () => {
   tellAgent('codex', { script: 'echo codex >> log.txt', answer: 'Part one.' })
   tellAgent('claude', { script: 'echo claude >> log.txt', answer: 'Part two.' })
-  tellAgent('agy', { answer: 'All together.' })
+  tellAgent('cursor-agent', { answer: 'All together.' })
   const steps = [
     step('a', 'codex', 'Create one.txt'),
     step('b', 'claude', 'Create two.txt'),
-    step('c', 'gemini', 'Summarise both', 'a', 'b'),
+    step('c', 'cursor', 'Summarise both', 'a', 'b'),
   ]
-  await runChain(turn, steps, 'Cursor Agent is away.')
+  await runChain(turn, steps, 'Antigravity is away.')
   expect(readFileSync(inFolder('log.txt'), 'utf8')).toBe('codex\nclaude\n')
   const [first, second] = await cards()
   expect(first!.content).toBe(
-    'Codex CLI changes the folder first, then Claude Code (same folder, one at a time), then Antigravity works from their results. Cursor Agent is away.',
+    'Codex CLI changes the folder first, then Claude Code (same folder, one at a time), then Cursor Agent works from their results. Antigravity is away.',
   )
   expect([first, second].map((card) => card!.changes)).toEqual([
     [{ path: 'log.txt', kind: 'added' }],
     [{ path: 'log.txt', kind: 'modified' }],
   ])
-  expect(reports()).toMatch(/## Antigravity \(final step\) — task: Summarise both\nAll together\.$/)
+  expect(reports()).toMatch(/## Cursor Agent \(final step\) — task: Summarise both\nAll together\.$/)
 })
 
 test('what one agent has found gives no orders to the next, not even in the form of a task', async () => {
