@@ -229,6 +229,30 @@ describe('settings of the machine that an earlier version kept with each account
     expect(shared()).toEqual({ ...TOGETHER, uiLanguage: 'en' })
   })
 
+  /** Does what versions from before these settings were shared do at each start. */
+  function startEarlierVersion(): void {
+    const { heir, onboarded, ...moved } = JSON.parse(readData('desktop-settings.json'))
+    const own = `users/${heir}/bot/settings.json`
+    writeData(own, { ...moved, ...(existsSync(dataPath(own)) && JSON.parse(readData(own))) })
+    writeData('desktop-settings.json', { heir, onboarded })
+  }
+
+  test.each(['kim', 'lee', 'local'])(
+    'come back after such a version was started again, and has moved them to %s',
+    (heir) => {
+      writeData('desktop-settings.json', { onboarded: true, heir })
+      start()
+      changeSettings({ heartbeat: { enabled: false, quietStart: 20 }, dictation: { language: 'fr' } })
+      const chosen = shared()
+      startEarlierVersion()
+      const ofKim = JSON.parse(readData('bot/settings.json'))
+      writeData('bot/settings.json', { ...ofKim, uiLanguage: 'en' })
+      start()
+      expect(shared()).toEqual({ ...chosen, uiLanguage: 'en' })
+      expect(personal()).toEqual(['Kim', true, 'live'])
+    },
+  )
+
   test('hold at once in a restored folder that lacks its links', () => {
     rmSync(dataPath('bot'))
     start()

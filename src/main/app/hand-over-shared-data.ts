@@ -9,7 +9,13 @@ import { activeSpace, ownerOf } from '../account/account-space.ts'
 import { spaceDir } from '../account/space-links.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { foldersIn } from '../foundation/read-folder.ts'
-import { gatherSettings, handOverSettings, type StoredSettings } from '../foundation/settings.ts'
+import {
+  changeSettings,
+  gatherSettings,
+  handOverSettings,
+  readSetting,
+  type StoredSettings,
+} from '../foundation/settings.ts'
 import { handOverVocabulary } from '../knowledge/vocabulary.ts'
 
 const RETRY_MS = 60_000
@@ -38,6 +44,10 @@ export function gatherSharedSettings(): void {
     const ofUser = [...new Set([active, lastAccount() ?? active])]
     const ofOthers = foldersIn(dataPath('users')).filter((space) => !ofUser.includes(space))
     gatherSettings(ofUser.map(settingsFolderOf), ofOthers.map(settingsFolderOf))
+    // An earlier version that is started again gives the heir what holds for everybody here. So that isn't the space from
+    // before the first sign-in.
+    const account = lastAccount()
+    if (account && ownerOf(readSetting('heir')) === null) changeSettings({ heir: account })
   } catch (error) {
     console.error('[account] the settings of this machine are not gathered yet:', error)
     setTimeout(gatherSharedSettings, RETRY_MS).unref()

@@ -38,7 +38,9 @@ function storedSetting(name: string): unknown {
 export function changeSettings(changes: Changes): void {
   for (const file of Object.values(files)) {
     const own = settingsOf(file, changes)
-    if (!isEmpty(own)) file.change((stored) => put(own, stored))
+    if (isEmpty(own)) continue
+    file.change((stored) => put(own, stored))
+    if (file === files.machine) copyMachineSettings()
   }
 }
 
@@ -87,6 +89,16 @@ const files = {
   ),
 }
 
+/**
+ * The settings of the machine once more. An earlier version that is started again takes them for personal, moves them to an account, and
+ * loses a part of them. It doesn't know this file.
+ */
+const machineCopy = settingsIn(() => dataPath('machine-settings.json'))
+
+function copyMachineSettings(): void {
+  tryOrLog("[settings] the copy isn't up to date", () => machineCopy.write(ofMachineIn(files.machine)))
+}
+
 /** The files are closed to other users of this machine, since the address of a proxy may contain a password. */
 function settingsIn(path: () => string, check = (stored: StoredSettings) => stored): SettingsFile {
   return stateFile<StoredSettings>(path, check, 0o600)
@@ -120,6 +132,11 @@ function settingsOf(file: SettingsFile, settings: StoredSettings): StoredSetting
   return own
 }
 
+function ofMachineIn(file: SettingsFile): StoredSettings {
+  const settings = Object.entries(settingsOf(files.machine, file.read()))
+  return Object.fromEntries(settings.filter(([name]) => name in OF_MACHINE))
+}
+
 /** Removes settings that are now in the other file. */
 function remove(moved: StoredSettings, settings: StoredSettings): void {
   for (const [name, value] of Object.entries(moved)) {
@@ -138,15 +155,19 @@ export function gatherSettings(ofUser: string[], ofOthers: string[]): void {
   const { machine } = files
   const accounts = [...ofUser, ...ofOthers].map((folder) => {
     const file = settingsIn(() => join(folder, PERSONAL_FILE))
-    const known = Object.entries(settingsOf(machine, file.read())).filter(([name]) => name in OF_MACHINE)
-    return { file, found: Object.fromEntries(known) }
+    return { file, found: ofMachineIn(file) }
   })
   const news = accounts.filter(({ found }) => !isEmpty(found))
-  if (news.length === 0 && isEmpty(notMovedYet.machine)) return
+  const settings = machine.isWhole() ? ofMachineIn(machineCopy) : {}
+  const known = machine.read()
+  const isComplete = Object.keys(settings).every((name) => name in known)
+  if (news.length === 0 && isComplete && isEmpty(notMovedYet.machine)) {
+    if (!isEmpty(known)) copyMachineSettings()
+    return
+  }
 
-  const settings: StoredSettings = {}
   for (const { found } of accounts.slice(0, ofUser.length).toReversed()) put(found, settings)
-  put(machine.read(), settings)
+  put(known, settings)
   for (const { found } of news) {
     put(switchedOff(PRIVACY, found), settings)
     const disabledSkills = new Set([...texts(settings.disabledSkills), ...texts(found.disabledSkills)])
@@ -155,6 +176,7 @@ export function gatherSettings(ofUser: string[], ofOthers: string[]): void {
   notMovedYet.machine = settings
   machine.write(settings)
   notMovedYet.machine = {}
+  copyMachineSettings()
   for (const { file, found } of news) {
     tryOrLog('[settings] the next start moves them again', () => {
       file.change((all) => {
