@@ -51,3 +51,30 @@ function halfOf(content: unknown): unknown {
   const whole = content as string | Uint8Array
   return whole.slice(0, whole.length / 2)
 }
+
+/** Does some synchronous work, and `deed` right before that changes the disk for the `moment`th time, as another program may. */
+export function meanwhileAt(moment: number, deed: () => void, work: () => void): void {
+  const originals = CHANGING.map((name) => [name, fs[name]] as const)
+  const release = () => {
+    Object.assign(fs, Object.fromEntries(originals))
+    syncBuiltinESMExports()
+  }
+  let changes = 0
+  for (const [name, original] of originals) {
+    Object.assign(fs, {
+      [name](...given: unknown[]) {
+        if (++changes === moment) {
+          release()
+          deed()
+        }
+        return (original as (...given: unknown[]) => unknown)(...given)
+      },
+    })
+  }
+  syncBuiltinESMExports()
+  try {
+    work()
+  } finally {
+    release()
+  }
+}

@@ -10,7 +10,7 @@ import { showActionToast, showFailure } from '../../app/toast.tsx'
 import { ombrel } from '../../ombrel.ts'
 import { useWorkspaces } from '../../workspaces/known-workspaces.ts'
 import { send } from '../composer/send-draft.ts'
-import { RUN_TEXTS } from './run-texts.ts'
+import { namedFiles, RUN_TEXTS } from './run-texts.ts'
 
 /** What has become of the action. With "asks", nothing was done yet, since files have changed since the run. */
 export type Outcome = 'done' | 'failed' | { asks: string[] }
@@ -30,11 +30,15 @@ export async function changeFolder(
   isForced: boolean,
   language: InterfaceLanguage,
 ): Promise<Outcome> {
-  const { someFailed, actions } = RUN_TEXTS[language]
+  const { someFailed, nothingAdopted, actions } = RUN_TEXTS[language]
   const texts = actions[action]
   try {
     const answer = await REQUESTS[action](runId, isForced)
     if ('needsConfirm' in answer) return { asks: answer.changedSince }
+    if ('inTheWay' in answer && answer.inTheWay) {
+      showActionToast(nothingAdopted(namedFiles(answer.inTheWay, language)), 'error')
+      return 'failed'
+    }
     const { failed } = answer
     const done = 'applied' in answer ? answer.applied : answer.restored
     if (failed > 0) showActionToast(texts.done(done) + someFailed(failed), 'warning')

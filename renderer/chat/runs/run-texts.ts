@@ -63,6 +63,7 @@ export const RUN_TEXTS = {
       },
     },
     someFailed: (count: number) => `, ${count} could not be`,
+    nothingAdopted: (files: string) => `Nothing was adopted, since this could not be replaced: ${files}`,
   },
   zh: {
     states: { running: '正在处理', done: '完成', cancelled: '已取消', failed: '没成功' },
@@ -120,6 +121,7 @@ export const RUN_TEXTS = {
       },
     },
     someFailed: (count: number) => `，${count} 个没成功`,
+    nothingAdopted: (files: string) => `什么都没采用，因为这些没能替换：${files}`,
   },
 }
 

@@ -47,12 +47,15 @@ test('an undo asks before it takes back what the user has changed, and says what
   const refuse = (message: string) => () => {
     throw new Error(`Error invoking remote method 'workspaces:adoptRun': Error: ${message}`)
   }
+  core.answers['workspaces:adoptRun'] = () => ({ applied: 0, failed: 1, inTheWay: ['a.ts'] })
+  expect(await changeFolder('adopt', 'r', true, 'en')).toBe('failed')
   core.answers['workspaces:adoptRun'] = refuse('run:copy_gone')
   expect(await changeFolder('adopt', 'r', false, 'zh')).toBe('failed')
   core.answers['workspaces:adoptRun'] = refuse("EACCES: permission denied, open '/Users/maya/a'")
   expect(await changeFolder('adopt', 'r', false, 'en')).toBe('failed')
   expect(core.toasts.map(({ text, tone }) => `${tone}: ${text}`)).toEqual([
     'warning: Put back 1 file, 2 could not be',
+    'error: Nothing was adopted, since this could not be replaced: a.ts',
     'error: 那份副本已经清理掉了（副本保留两天），没有可采用的了。',
     "error: Couldn't adopt that",
   ])

@@ -1,10 +1,11 @@
 // Undoing a run, taking the undo back, and adopting the changes of a private copy. Callers hold the workspace's lock.
 
-import type { AskFirst } from '../../shared/contract/workspaces.ts'
+import type { AdoptionAnswer, AskFirst } from '../../shared/contract/workspaces.ts'
 import { lastingWork } from '../foundation/running-work.ts'
+import type { SnapshotDiff } from './folder-thread/snapshot-diff.ts'
 import { undoRecord, undosOf } from './folder-thread/snapshots.ts'
 import type { Place, Replaced } from './folder-thread/undo-and-adopt.ts'
-import { isUnfinished } from './folder-thread/unfinished.ts'
+import { isFinished, isUnfinished } from './folder-thread/unfinished.ts'
 import { inThread, snapshotFolder } from './in-thread.ts'
 import { takeBack, takeBackInterruptedChanges } from './interrupted-changes.ts'
 import { newSnapshotId, type WorkFolder } from './snapshots.ts'
@@ -43,19 +44,30 @@ export function canRedo(workspaceId: string, snapshotId: string): boolean {
   return undosOf(snapshotFolder(workspaceId, snapshotId)).length > 0
 }
 
+/** Returns the id for the snapshot with which an adoption can be undone: that of an `earlier` attempt if it was finished. */
+export function adoptionId(workspaceId: string, earlier?: string): string {
+  return earlier && isFinished(snapshotFolder(workspaceId, earlier)) ? earlier : newSnapshotId()
+}
+
 /**
- * Brings what a run has changed in `copy` into the workspace. `snapshotId` is the run's snapshot, which was taken in
- * the copy. Asks first as `undoChanges` does.
+ * Brings what a run has changed in `copy` into the workspace, and returns what that has changed there. `snapshotId` is the run's snapshot,
+ * which was taken in the copy, and `newId` is from `adoptionId`. Asks first as `undoChanges` does. If a file can't be replaced, the
+ * workspace stays as it was.
  */
 export async function adoptChanges(
   folder: WorkFolder,
   copy: string,
-  snapshotId: string,
-  isForced = false,
-): Promise<{ applied: number; failed: number } | AskFirst> {
-  const adopt = (place: Place) => inThread('adoptRun', copy, place)
-  const result = await replaceFiles(adopt, folder, { snapshotId, isForced })
-  return 'done' in result ? { applied: result.done, failed: result.failed } : result
+  { snapshotId, newId, isForced = false }: { snapshotId: string; newId: string; isForced?: boolean },
+): Promise<Omit<SnapshotDiff, 'partial'> | AdoptionAnswer> {
+  const record = snapshotFolder(folder.id, newId)
+  if (!isFinished(record)) {
+    const adopt = (place: Place) => inThread('adoptRun', copy, place)
+    const result = await replaceFiles(adopt, folder, { snapshotId, isForced, record })
+    if ('needsConfirm' in result) return result
+    const { failed, inTheWay } = result
+    if (inTheWay) return { applied: 0, failed, inTheWay }
+  }
+  return inThread('snapshotOfAdoption', record)
 }
 
 /** `record` is the folder in which the replaced files are kept. */
@@ -67,16 +79,18 @@ async function replaceFiles(
     isForced,
     record = snapshotFolder(id, `${newSnapshotId()}-replaced`),
   }: { snapshotId: string; isForced: boolean; record?: string },
-): Promise<{ done: number; failed: number } | AskFirst> {
+): Promise<Extract<Replaced, { done: number }> | AskFirst> {
   await takeBackInterruptedChanges()
   const place = { root: path, snapshot: snapshotFolder(id, snapshotId), record, isForced }
   const replaced = await lastingWork('folder', async () => {
+    let told: string[] = []
     try {
-      return await replace(place)
-    } catch (error) {
-      // If the thread has ended on the way, for instance for lack of memory, everything is put back at once.
-      if (isUnfinished(record)) await takeBack(record, { isTold: true })
-      throw error
+      const result = await replace(place)
+      if ('done' in result && result.inTheWay) told = result.inTheWay
+      return result
+    } finally {
+      // The thread may also have ended on the way, for instance for lack of memory. Then everything is put back at once, too.
+      if (isUnfinished(record)) await takeBack(record, told)
     }
   })
   return 'done' in replaced ? replaced : { needsConfirm: true, changedSince: replaced.changedSince }

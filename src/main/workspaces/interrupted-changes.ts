@@ -34,18 +34,20 @@ export async function takeBackAllIn(folder: string): Promise<void> {
   }
 }
 
-/** With `isTold`, the user knows of the interruption, and only reads about files that could not be put back. */
-export async function takeBack(record: string, { isTold = false } = {}): Promise<void> {
+/** If `told` is given, the user knows of the interruption and of these files, and only reads about others that could not be put back. */
+export async function takeBack(record: string, told?: string[]): Promise<void> {
   const taken = await inThread('takeBackInterrupted', record)
+  if (!taken) return
+  const stuck = taken.left.filter((path) => !told?.includes(path))
   // An adoption that can simply be repeated is finished soon after the start, without the user.
-  if (!taken || ((isTold || taken.purpose === 'adoption') && taken.left.length === 0)) return
+  if ((told || taken.purpose === 'adoption') && stuck.length === 0) return
   const { again, redoAgain, left } = WORDS[resolveUiLanguage()]
   const folder = basename(taken.root)
-  const lines = taken.left.slice(0, MOST_NAMED).map((path) => `- \`${path}\``)
-  if (taken.left.length > MOST_NAMED) lines.push(`- … (+${taken.left.length - MOST_NAMED})`)
+  const lines = stuck.slice(0, MOST_NAMED).map((path) => `- \`${path}\``)
+  if (stuck.length > MOST_NAMED) lines.push(`- … (+${stuck.length - MOST_NAMED})`)
   const files = lines.join('\n')
-  const told = taken.purpose === 'redo' ? redoAgain(folder) : again(folder)
-  await postAssistantNotice(files ? left(folder, files, record) : told, { quotesOthers: true })
+  const unchanged = taken.purpose === 'redo' ? redoAgain(folder) : again(folder)
+  await postAssistantNotice(files ? left(folder, files, record) : unchanged, { quotesOthers: true })
 }
 
 const MOST_NAMED = 20
@@ -57,7 +59,7 @@ const WORDS = {
     redoAgain: (folder: string) =>
       `Ombrel closed while it was bringing changes back in “${folder}”. All files there are as they were before, so you can bring them back again.`,
     left: (folder: string, files: string, record: string) =>
-      `Ombrel was interrupted while it was changing files in “${folder}”. I couldn't put these back, since they have changed or can't be written:\n\n${files}\n\nTheir earlier versions are in \`${record}\`.`,
+      `Ombrel couldn't finish changing files in “${folder}”, and put them back. These stay as they are now, since they have changed or can't be written:\n\n${files}\n\nTheir earlier versions are in \`${record}\`.`,
   },
   zh: {
     again: (folder: string) =>
@@ -65,6 +67,6 @@ const WORDS = {
     redoAgain: (folder: string) =>
       `Ombrel 在「${folder}」里找回改动时被关闭了。那里的文件都和之前一样，可以重新找回。`,
     left: (folder: string, files: string, record: string) =>
-      `Ombrel 在「${folder}」里修改文件时被打断了。这些文件之后又有改动，或者写不进去，所以没有恢复：\n\n${files}\n\n它们之前的版本在 \`${record}\`。`,
+      `Ombrel 没能改完「${folder}」里的文件，已经把它们恢复了。下面这些之后又有改动，或者写不进去，所以保持现在的样子：\n\n${files}\n\n它们之前的版本在 \`${record}\`。`,
   },
 }

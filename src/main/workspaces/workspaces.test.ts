@@ -16,7 +16,8 @@ import { useFreshHome } from '../../testing/fresh-home.ts'
 import { killAt } from '../../testing/kill-at.ts'
 import { conversation } from '../chat/conversation.ts'
 import { refuseReason } from './allowed-folder.ts'
-import { adoptChanges, canRedo, redoChanges, undoChanges } from './apply-changes.ts'
+import { adoptChanges, adoptionId, canRedo, redoChanges, undoChanges } from './apply-changes.ts'
+import { takeBackInterrupted } from './folder-thread/replace-entries.ts'
 import { undoRun } from './folder-thread/undo-and-adopt.ts'
 import { writeArtifact } from './hand-off-file.ts'
 import { snapshotFolder } from './in-thread.ts'
@@ -147,33 +148,36 @@ test('a run can be seen, undone, and adopted from a private copy', async () => {
     '--- a.txt (modified)\n@@ -1,2 +1,2 @@\n one\n-two\n+three\n\n--- new (added)\n(binary file)',
   )
 
-  const own = await takeSnapshot(workspace, [id])
+  const own = { snapshotId: id, newId: adoptionId(workspace.id) }
   writeFileSync(file, 'mine')
   const question = { needsConfirm: true, changedSince: ['a.txt'] }
-  expect(await adoptChanges(workspace, copy, id)).toEqual(question)
-  expect(await adoptChanges(workspace, copy, id, true)).toEqual({ applied: 2, failed: 0 })
+  expect(await adoptChanges(workspace, copy, own)).toEqual(question)
+  expect(await adoptChanges(workspace, copy, { ...own, isForced: true })).toEqual({
+    changes,
+    count: 2,
+    truncated: false,
+  })
   expect(readFileSync(file, 'utf8')).toBe('one\nthree\n')
   await removeCopy(workspace.id, 'run')
   expect(copyExists(copy)).toBe(false)
 
-  await diffSnapshot(workspace, own.id)
-  expect(await undoChanges(workspace, own.id)).toEqual({ restored: 2, failed: 0 })
-  expect([readFileSync(file, 'utf8'), existsSync(join(workspace.path, 'new'))]).toEqual(['one\ntwo\n', false])
+  expect(await undoChanges(workspace, own.newId)).toEqual({ restored: 2, failed: 0 })
+  expect([readFileSync(file, 'utf8'), existsSync(join(workspace.path, 'new'))]).toEqual(['mine', false])
   writeFileSync(join(workspace.path, 'new'), 'made since')
-  expect(await redoChanges(workspace, own.id)).toEqual({ needsConfirm: true, changedSince: ['new'] })
-  expect(readFileSync(file, 'utf8')).toBe('one\ntwo\n')
+  expect(await redoChanges(workspace, own.newId)).toEqual({ needsConfirm: true, changedSince: ['new'] })
+  expect(readFileSync(file, 'utf8')).toBe('mine')
   rmSync(join(workspace.path, 'new'))
   // The records of later changes don't push out what a card can still bring back.
   for (let later = 0; later < 12; later++) {
     mkdirSync(snapshotFolder(workspace.id, `${newSnapshotId()}-replaced`))
   }
-  await takeSnapshot(workspace, [own.id])
-  expect(await redoChanges(workspace, own.id)).toEqual({ restored: 2, failed: 0 })
+  await takeSnapshot(workspace, [own.newId])
+  expect(await redoChanges(workspace, own.newId)).toEqual({ restored: 2, failed: 0 })
   expect([readFileSync(file, 'utf8'), readFileSync(join(workspace.path, 'new'), 'utf8')]).toEqual([
     'one\nthree\n',
     '\0',
   ])
-  expect(canRedo(workspace.id, own.id)).toBe(false)
+  expect(canRedo(workspace.id, own.newId)).toBe(false)
   await expect(undoChanges(workspace, '1-abc')).rejects.toThrow('The snapshot for that run is gone')
 })
 
@@ -200,9 +204,11 @@ test('after a crash, the next start puts half undone files back and tells the us
   /** Kills the undo as soon as it has changed the first of the two files. */
   const crash = (id: string) => {
     const record = snapshotFolder(workspace.id, `${id}-replaced`)
-    for (let moment = 1; readFileSync(path('a'), 'utf8') === 'by the agent'; moment++) {
-      rmSync(record, { recursive: true, force: true })
+    for (let moment = 1; ; moment++) {
       expect(killAt(moment, () => void undoRun({ ...place, record }))).toBe(true)
+      if (existsSync(path('a')) && readFileSync(path('a'), 'utf8') === 'before') return
+      takeBackInterrupted(record)
+      rmSync(record, { recursive: true, force: true })
     }
   }
 

@@ -116,7 +116,7 @@ interface RunCopy {
   path: string
   adopted?: boolean
   missing?: boolean
-  /** The snapshot of the folder from before the adoption, while that isn't finished. */
+  /** The snapshot with which the adoption can be undone, while that isn't finished. */
   adoptingSince?: string
 }
 

@@ -45,6 +45,9 @@ export interface AskFirst {
   changedSince: string[]
 }
 
+/** If files are `inTheWay`, nothing was adopted. */
+export type AdoptionAnswer = { applied: number; failed: number; inTheWay?: string[] } | AskFirst
+
 export interface WorkspaceRequests {
   'workspaces:list': () => { workspaces: ListedWorkspace[]; currentId: string | null }
   'workspaces:create': (input: { path: string; name?: string; level?: WorkspaceLevel }) => Workspace
@@ -58,5 +61,5 @@ export interface WorkspaceRequests {
   /** Takes an undo back. */
   'workspaces:redoRun': (runId: string, force?: boolean) => { restored: number; failed: number } | AskFirst
   'workspaces:runDiff': (runId: string) => RunFileDiff[]
-  'workspaces:adoptRun': (runId: string, force?: boolean) => { applied: number; failed: number } | AskFirst
+  'workspaces:adoptRun': (runId: string, force?: boolean) => AdoptionAnswer
 }

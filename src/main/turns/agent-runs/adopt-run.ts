@@ -2,22 +2,20 @@
 // which can be undone.
 
 import type { AgentRun } from '../../../shared/contract/bot-chat.ts'
-import type { AskFirst, Workspace } from '../../../shared/contract/workspaces.ts'
+import type { AdoptionAnswer, Workspace } from '../../../shared/contract/workspaces.ts'
 import { runError } from '../../../shared/run-errors.ts'
 import { cardOf, updateRun } from '../../chat/run-cards.ts'
-import { adoptChanges, undoChanges } from '../../workspaces/apply-changes.ts'
+import { adoptChanges, adoptionId } from '../../workspaces/apply-changes.ts'
 import { copyExists, removeCopy } from '../../workspaces/private-copies.ts'
-import { diffSnapshot, snapshotExists, takeSnapshot } from '../../workspaces/snapshots.ts'
+import { snapshotExists } from '../../workspaces/snapshots.ts'
 import { recordWorkspaceRun } from '../../workspaces/workspaces.ts'
 import { quietly } from '../quietly.ts'
 import { folderOf, lockForClick } from './undo-run.ts'
-import { undoableSnapshots } from './work-in-folder.ts'
 
-type Adopted = { applied: number; failed: number } | AskFirst
 type Copy = NonNullable<AgentRun['copy']>
 
 /** If the user would lose changes of their own, nothing happens unless `isForced`: their files are returned instead. */
-export async function adoptRun(runId: string, isForced = false): Promise<Adopted> {
+export async function adoptRun(runId: string, isForced = false): Promise<AdoptionAnswer> {
   const workspace = folderOf(await adoptableCard(runId))
   if (workspace.level === 'read') throw runError('read_only')
   const release = await lockForClick(workspace)
@@ -42,49 +40,35 @@ async function adopt(
   run: AgentRun & { copy: Copy },
   workspace: Workspace,
   isForced: boolean,
-): Promise<Adopted> {
+): Promise<AdoptionAnswer> {
   const { id, copy, snapshotId } = run
-  if (!copyExists(copy.path) || !snapshotId || !snapshotExists(workspace.id, snapshotId)) {
-    await updateRun(id, { copy: { ...copy, missing: true } })
-    throw runError('copy_gone')
-  }
+  const isThere = copyExists(copy.path) && snapshotId && snapshotExists(workspace.id, snapshotId)
+  if (!isThere) return refuse(runError('copy_gone'))
 
-  const before = await snapshotBefore(copy, workspace)
-  // If Ombrel ends in the middle, the next attempt still knows how the folder was before.
-  await updateRun(id, { copy: { ...copy, adoptingSince: before.id } })
-  const result = await adoptChanges(workspace, copy.path, snapshotId, isForced)
-  if ('needsConfirm' in result) {
+  const newId = adoptionId(workspace.id, copy.adoptingSince)
+  // If Ombrel ends in the middle, the next start finishes what was begun.
+  await updateRun(id, { copy: { ...copy, adoptingSince: newId } })
+  const result = await adoptChanges(workspace, copy.path, { snapshotId, newId, isForced }).catch(refuse)
+  if (!('changes' in result)) {
     await updateRun(id, { copy: { ...copy, adoptingSince: undefined } })
     return result
   }
-  if (result.failed > 0) {
-    // A folder with half of the changes would help nobody. The copy stays, so that the user can try again.
-    await undoChanges(workspace, before.id, true)
-    await updateRun(id, { copy: { ...copy, adoptingSince: undefined } })
-    return { applied: 0, failed: result.failed }
-  }
-
-  const { changes, count, truncated } = await diffSnapshot(workspace, before.id)
+  const { changes, count, truncated } = result
   await updateRun(id, {
     copy: { path: copy.path, adopted: true },
-    snapshotId: before.id,
-    noUndo: before.partial,
+    snapshotId: newId,
+    noUndo: false,
     changes,
     changesTruncated: truncated,
     undone: false,
   })
   quietly(() => recordWorkspaceRun(workspace.id, { agent: run.agent, changed: count }))
   void removeCopy(workspace.id, id)
-  return result
-}
+  return { applied: count, failed: 0 }
 
-/** Returns the snapshot with which the adoption can be undone. An earlier attempt may have taken it. */
-async function snapshotBefore(
-  { adoptingSince }: Copy,
-  workspace: Workspace,
-): Promise<{ id: string; partial: boolean }> {
-  if (adoptingSince && snapshotExists(workspace.id, adoptingSince)) {
-    return { id: adoptingSince, partial: false }
+  async function refuse(error: Error): Promise<never> {
+    const isGone = error.message === runError('copy_gone').message
+    await updateRun(id, { copy: { ...copy, adoptingSince: undefined, ...(isGone && { missing: true }) } })
+    throw error
   }
-  return takeSnapshot(workspace, await undoableSnapshots(workspace.id))
 }

@@ -98,7 +98,7 @@ async function snapshotFor(turn: AgentTurn, id: string, workspace: Workspace): P
 }
 
 /** Returns the ids of the snapshots with which the cards in the chat can still be undone, or an undo taken back. */
-export async function undoableSnapshots(workspaceId: string): Promise<Set<string>> {
+async function undoableSnapshots(workspaceId: string): Promise<Set<string>> {
   const { rows } = await conversation()
   const ids = rows.flatMap(({ run }) => {
     const isNeeded = run?.workspace?.id === workspaceId && !run.noUndo && (!run.undone || run.canRedo)

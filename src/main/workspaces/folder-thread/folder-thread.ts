@@ -1,6 +1,7 @@
 // The thread that reads and changes the folders of workspaces. They can have tens of thousands of files, which would block the core.
 
 import { answerCalls } from '../../foundation/thread-calls.ts'
+import { snapshotOfAdoption } from './adoption-snapshot.ts'
 import { deleteFolder } from './delete-folder.ts'
 import { upgradeSnapshot } from './earlier-snapshot.ts'
 import { fileDiffs } from './file-diffs.ts'
@@ -17,6 +18,7 @@ const calls = {
   undoRun,
   redoRun,
   adoptRun,
+  snapshotOfAdoption,
   takeBackInterrupted,
   fileDiffs,
   copyFolder,

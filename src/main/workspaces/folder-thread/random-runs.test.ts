@@ -1,9 +1,9 @@
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import fs, { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ignoringCase } from '../../../testing/ignore-case.ts'
-import { killAt } from '../../../testing/kill-at.ts'
+import { killAt, meanwhileAt } from '../../../testing/kill-at.ts'
 import { watchFlushes } from '../../../testing/power-cut.ts'
 import {
   attempt,
@@ -14,7 +14,9 @@ import {
   pathsIn,
   workIn,
 } from '../../../testing/random-folder.ts'
+import { snapshotOfAdoption } from './adoption-snapshot.ts'
 import { deleteFolder } from './delete-folder.ts'
+import { isReachable } from './entries.ts'
 import { copyFolder } from './private-copy.ts'
 import { takeBackInterrupted } from './replace-entries.ts'
 import { diffSnapshot } from './snapshot-diff.ts'
@@ -224,6 +226,79 @@ test('after a crash or a power cut at any moment of an undo, the next start puts
       if (!isFinished(redo.record)) expect([seed, moment, contentOf(root)]).toEqual([seed, moment, before])
     }
     expect([seed, contentOf(root)]).toEqual([seed, after])
+    deleteFolder(home)
+  }
+})
+
+const { writeFileSync: write, renameSync: rename, lstatSync: look } = fs
+
+test('what the user saves at any moment of an adoption, its taking back and its undo is still there, and nothing else is lost', () => {
+  for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
+    prepare()
+    const random = chance(seed)
+    fillFolder(root, outside, random)
+    const copy = join(home, 'copy')
+    copyFolder(root, copy)
+    const id = newId()
+    takeSnapshot(copy, { folder: snapshots(), id, mostFiles: 40_000, needed: new Set() })
+    workIn(copy, outside, random)
+    const { changes } = diffSnapshot(copy, join(snapshots(), id))
+    const before = contentOf(root)
+    const saved = new Map<string, string>()
+
+    const anyPath = () => random.of([...changes.map(({ path }) => path), ...before.keys(), 'mine.txt'])
+    function save(): void {
+      const path = anyPath()
+      const place = join(root, path)
+      const text = `saved by the user${'.'.repeat(saved.size)}`
+      attempt(() => {
+        const isOpen = ['file', undefined].includes(kindOf(place)) && isReachable(root, path)
+        if (!isOpen) return
+        if (random.below(2)) write(place, text)
+        else {
+          write(join(home, 'temporary'), text)
+          rename(join(home, 'temporary'), place)
+        }
+        saved.delete(path)
+        saved.set(path, text)
+      })
+    }
+    const kindOf = (place: string) => {
+      const stats = look(place, { throwIfNoEntry: false })
+      return stats && (stats.isFile() ? 'file' : 'other')
+    }
+    const expectSaved = (when: string) => {
+      const now = contentOf(root)
+      for (const [path, text] of saved) {
+        expect([seed, when, path, now.get(path)]).toEqual([seed, when, path, expect.stringContaining(text)])
+      }
+      return now
+    }
+    const saving = (most: number, work: () => void) =>
+      meanwhileAt(1 + random.below(most), save, () => meanwhileAt(1 + random.below(most), save, work))
+
+    const record = join(snapshots(), newId())
+    const adopt = () => saving(60, () => void adoptRun(copy, { ...place(id, true), record }))
+    if (random.below(2)) adopt()
+    else killAt(1 + random.below(80), adopt)
+    if (isFinished(record)) {
+      snapshotOfAdoption(record)
+      expectSaved('adopted')
+      const undo = { root, snapshot: record, record: undoRecord(record, newId()), isForced: false }
+      saving(60, () => void undoRun(undo))
+      expectSaved('undone')
+    } else {
+      killAt(1 + random.below(40), () => saving(40, () => void takeBackInterrupted(record)))
+      saving(40, () => void takeBackInterrupted(record))
+      const now = expectSaved('taken back')
+      // Where the user has saved a file in the place of a deleted folder, or in a new one, that stays.
+      const isOfUser = (path: string) =>
+        [...saved.keys()].some(
+          (own) => `${path}/`.startsWith(`${own}/`) || (own.startsWith(`${path}/`) && !before.has(path)),
+        )
+      const others = (content: Map<string, string>) => [...content].filter(([path]) => !isOfUser(path))
+      expect([seed, others(now)]).toEqual([seed, others(before)])
+    }
     deleteFolder(home)
   }
 })

@@ -1,6 +1,7 @@
 // Changes files in a workspace's folder, for an undo or an adoption. Whatever is replaced or deleted is first copied into a record in
 // the data folder. If Ombrel is killed on the way, the next start uses that record to put everything back.
 
+import { createHash } from 'node:crypto'
 import {
   chmodSync,
   existsSync,
@@ -9,15 +10,15 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  readlinkSync,
   renameSync,
   rmdirSync,
   rmSync,
   symlinkSync,
-  unlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs'
-import { basename, dirname, join } from 'node:path'
+import { basename, dirname, join, relative } from 'node:path'
 import { flushSync } from '../../foundation/atomic-write.ts'
 import { fittingStem } from '../../foundation/file-name.ts'
 import { showLife } from '../../foundation/thread-calls.ts'
@@ -25,6 +26,7 @@ import { copyFile } from './copy-file.ts'
 import {
   type Entry,
   entryInside,
+  entryOf,
   exactEntries,
   hashOf,
   isReachable,
@@ -42,11 +44,12 @@ export interface Replacement {
   source?: string
   /** The file keeps its time of change. Otherwise it is new, so that build tools notice that it has another content. */
   keepsTime?: boolean
-  /** What lay there when it was copied. Whatever has come since isn't replaced. */
-  before?: Found
+  /** What lay there when this was decided. Whatever the user has saved since isn't replaced. */
+  now: Found
 }
 
 interface RecordedReplacement extends Replacement {
+  /** What lay there when it was copied. */
   before: Found
   /** The hash of the wanted content. */
   hash?: string
@@ -63,7 +66,10 @@ interface Replacing {
   closedFolders: [path: string, mode: number][]
 }
 
-/** Returns the paths where that failed. `record` is the folder for the record, and doesn't exist yet. */
+/**
+ * Returns the paths where that failed. `record` is the folder for the record, and doesn't exist yet. If an adoption has failed somewhere,
+ * it stays unfinished, to be taken back: a folder with half of the changes would help nobody.
+ */
 export function replaceEntries(
   purpose: Purpose,
   root: string,
@@ -73,6 +79,7 @@ export function replaceEntries(
   mkdirSync(record, { recursive: true, mode: 0o700 })
   const recorded = recordCurrent(purpose, root, replacements, record)
   const failed = apply(root, recorded, basename(record))
+  if (purpose === 'adoption' && failed.length > 0) return failed
   renameSync(join(record, UNFINISHED), join(record, FINISHED))
   flushSync(record)
   return failed
@@ -167,35 +174,25 @@ function apply(root: string, replacements: Replacement[], mark: string): string[
     } catch (error) {
       console.warn(`[workspaces] ${join(root, replacement.path)} can't be changed:`, error)
       failed.push(replacement.path)
+    } finally {
+      bringBackAside(root, replacement.path, mark)
     }
   }
 }
 
-/** Removes what lies at the path, unless what is wanted there can replace it in one step. */
-function clearPlace(
-  root: string,
-  { path, wanted, source, before }: Replacement,
-  current: Entry | null,
-): void {
-  refuseNewer(current, before)
+/** Removes what lies at the path, unless something of the same kind is going to replace it. */
+function clearPlace(root: string, replacement: Replacement, current: Entry | null, mark: string): void {
+  const { path, wanted, source } = replacement
   if (!current || (wanted && !canBeMade(wanted, source))) return
   const isReplaceable = wanted && (wanted.kind === 'folder') === (current.kind === 'folder')
   if (isReplaceable) return
   const place = join(root, path)
   inOpenFolder(dirname(place), () => {
-    if (current.kind !== 'folder') unlinkSync(place)
+    if (current.kind !== 'folder') rmSync(setAside(root, replacement, mark))
     else if (readdirSync(place).length === 0) rmdirSync(place)
     // What is still in there was made by somebody else.
     else if (wanted) throw new Error('the folder is not empty')
   })
-}
-
-/** The user may save a file just when it is about to be replaced. */
-function refuseNewer(current: Entry | null, before: Found | undefined): void {
-  if (current?.kind !== 'file' || before === undefined) return
-  const isCopied =
-    before?.kind === 'file' && before.size === current.size && before.mtimeMs === current.mtimeMs
-  if (!isCopied) throw new Error('somebody has just changed it')
 }
 
 function canBeMade(wanted: Entry, source: string | undefined): boolean {
@@ -203,14 +200,13 @@ function canBeMade(wanted: Entry, source: string | undefined): boolean {
 }
 
 function fillPlace(root: string, replacement: Replacement, exact: Entry | null, mark: string): void {
-  const { path, wanted, source, keepsTime, before } = replacement
+  const { path, wanted, source, keepsTime } = replacement
   if (!wanted) return
   if (!canBeMade(wanted, source)) throw new Error('there is no copy of it')
   makeParents(root, path)
   if (!isReachable(root, path)) throw new Error('a link stands in the place of a folder')
   const place = join(root, path)
   const current = entryInside(root, path)
-  refuseNewer(exact, before)
   if (wanted.kind === 'folder') {
     if (current && current.kind !== 'folder') throw new Error('something else lies there')
     if (!current) inOpenFolder(dirname(place), () => mkdirSync(place))
@@ -218,6 +214,7 @@ function fillPlace(root: string, replacement: Replacement, exact: Entry | null, 
     return
   }
   if (current && !exact) throw new Error('a file with a similar name lies there')
+  if (current?.kind === 'folder') throw new Error('a folder lies there')
   const temporary = join(dirname(place), temporaryName(mark))
   inOpenFolder(dirname(place), () => {
     rmSync(temporary, { force: true })
@@ -229,7 +226,8 @@ function fillPlace(root: string, replacement: Replacement, exact: Entry | null, 
         if (keepsTime) utimesSync(temporary, wanted.mtimeMs / 1000, wanted.mtimeMs / 1000)
         chmodSync(temporary, wanted.mode)
       }
-      renameSync(temporary, place)
+      if (current) setAside(root, replacement, mark)
+      moveTo(place, temporary)
     } finally {
       rmSync(temporary, { force: true })
     }
@@ -237,6 +235,53 @@ function fillPlace(root: string, replacement: Replacement, exact: Entry | null, 
 }
 
 const temporaryName = (mark: string) => `.ombrel-${mark}`
+
+/** Where a file lies for a moment, in its own folder, while another takes its place. */
+function placeAside(root: string, path: string, mark: string): string {
+  const name = createHash('sha1').update(path).digest('hex').slice(0, 12)
+  return join(root, dirname(path), `${temporaryName(mark)}-${name}`)
+}
+
+/**
+ * Moves what is going to be replaced out of the way, and returns its path there. The user may save a file at any moment, so it is compared
+ * with what is known once nobody can reach it any more. If it is newer, `bringBackAside` brings it back.
+ */
+function setAside(root: string, { path, now }: Replacement, mark: string): string {
+  const place = join(root, path)
+  const aside = placeAside(root, path, mark)
+  const stats = lstatSync(place)
+  if (isSame(withHash(entryOf(place, stats), place), now)) {
+    renameSync(place, aside)
+    const { ino, size, mtimeMs } = lstatSync(aside)
+    if (ino === stats.ino && size === stats.size && mtimeMs === stats.mtimeMs) return aside
+  }
+  throw new Error('somebody has just changed it')
+}
+
+/** Brings back what lies aside, unless something lies in its place. It may be newer than its copy in the record. */
+function bringBackAside(root: string, path: string, mark: string): void {
+  const aside = placeAside(root, path, mark)
+  if (!entryInside(root, relative(root, aside))) return
+  inOpenFolder(dirname(aside), () => {
+    if (entryInside(root, path)) rmSync(aside)
+    else moveTo(join(root, path), aside)
+  })
+}
+
+/** Moves a file or a link to a place where nothing lies. Throws if somebody has just saved something there, which a renaming would replace. */
+function moveTo(place: string, from: string): void {
+  if (lstatSync(from).isSymbolicLink()) symlinkSync(readlinkSync(from), place)
+  else {
+    try {
+      linkSync(from, place)
+    } catch (error) {
+      // Some disks have no second names for files.
+      if (lstatSync(place, { throwIfNoEntry: false })) throw error
+      renameSync(from, place)
+    }
+  }
+  rmSync(from, { force: true })
+}
 
 function makeParents(root: string, path: string): void {
   const parent = dirname(path)
@@ -298,6 +343,7 @@ export function takeBackInterrupted(record: string): TakenBack | null {
   const back = replacements.flatMap((replacement, index): Replacement[] => {
     const { path, before } = replacement
     if (isReachable(root, path)) rmSync(join(root, dirname(path), temporaryName(mark)), { force: true })
+    bringBackAside(root, path, mark)
     const current = entryNow(path)
     const now = current && withHash(current, join(root, path))
     if (isSame(now, before)) return []
@@ -309,6 +355,7 @@ export function takeBackInterrupted(record: string): TakenBack | null {
     return [
       {
         path,
+        now,
         wanted: before,
         keepsTime: true,
         source: before?.kind === 'file' ? readable(copyIn(record, index, path)) : undefined,

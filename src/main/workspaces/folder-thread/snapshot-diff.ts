@@ -45,12 +45,15 @@ export function diffSnapshot(root: string, snapshot: string, endedAt?: number): 
   const knownAsLater = new Set(readChanges(snapshot)?.flatMap(({ path, isLater }) => (isLater ? path : [])))
   for (const change of changes) if (change.after && knownAsLater.has(change.path)) change.isLater = true
   storeChanges(root, snapshot, changes, endedAt)
+  return { ...forCard(changes, manifest), partial: manifest.partial || !isWhole }
+}
+
+export function forCard(changes: FoundChange[], manifest: Manifest): Omit<SnapshotDiff, 'partial'> {
   const shown = shownChanges(changes, manifest)
   return {
     changes: shown.slice(0, MOST_CHANGES),
     count: shown.length,
     truncated: shown.length > MOST_CHANGES,
-    partial: manifest.partial || !isWhole,
   }
 }
 

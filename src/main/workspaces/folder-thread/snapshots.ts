@@ -250,7 +250,9 @@ export function readManifest(folder: string): Manifest | null {
 const MOST_READ = 3
 
 function latestOf(folder: string, root: string): Earlier | null {
-  for (const name of snapshotsIn(folder).slice(0, MOST_READ)) {
+  // The snapshot of an adoption holds only a few files.
+  const whole = snapshotsIn(folder).filter((name) => !isFinished(join(folder, name)))
+  for (const name of whole.slice(0, MOST_READ)) {
     const manifest = readManifest(join(folder, name))
     if (manifest?.root === root) return { folder: join(folder, name), manifest }
   }
@@ -285,7 +287,7 @@ const timeOf = (name: string) => Number.parseInt(name, 36)
 
 /** Keeps the newest snapshots and those that are still needed for an undo, but not more than `MOST_SNAPSHOTS`. */
 function prune(folder: string, needed: Set<string>): void {
-  const snapshots = snapshotsIn(folder)
+  const snapshots = snapshotsIn(folder).filter((name) => !holdsOnlyCopies(join(folder, name)))
   const others = snapshots.filter((name) => !needed.has(name))
   const mostNeeded = MOST_SNAPSHOTS - Math.min(KEPT_SNAPSHOTS, others.length)
   const old = [
