@@ -7,7 +7,7 @@ import { undoRecord, undosOf } from './folder-thread/snapshots.ts'
 import type { Place, Replaced } from './folder-thread/undo-and-adopt.ts'
 import { isFinished, isUnfinished } from './folder-thread/unfinished.ts'
 import { inThread, snapshotFolder } from './in-thread.ts'
-import { takeBack, takeBackInterruptedChanges } from './interrupted-changes.ts'
+import { takeBack, takeBackIn, takeBackInterruptedChanges } from './interrupted-changes.ts'
 import { newSnapshotId, type WorkFolder } from './snapshots.ts'
 
 /**
@@ -81,6 +81,7 @@ async function replaceFiles(
   }: { snapshotId: string; isForced: boolean; record?: string },
 ): Promise<Extract<Replaced, { done: number }> | AskFirst> {
   await takeBackInterruptedChanges()
+  await takeBackIn(id, [])
   const place = { root: path, snapshot: snapshotFolder(id, snapshotId), record, isForced }
   const replaced = await lastingWork('folder', async () => {
     let told: string[] = []

@@ -23,14 +23,20 @@ export function takeBackInterruptedChanges(): Promise<void> {
 }
 
 export async function takeBackAllIn(folder: string): Promise<void> {
-  for (const workspaceId of foldersIn(folder)) {
-    for (const name of foldersIn(snapshotFolder(workspaceId))) {
-      const record = snapshotFolder(workspaceId, name)
-      if (!isUnfinished(record)) continue
-      await takeBack(record).catch((error) => {
-        console.error(`[workspaces] interrupted changes stay as they are, see ${record}:`, error)
-      })
-    }
+  for (const workspaceId of foldersIn(folder)) await takeBackIn(workspaceId)
+}
+
+/**
+ * Takes back what is still unfinished in a workspace, for example since its disk wasn't connected. The caller holds its lock. For `told`,
+ * see `takeBack`.
+ */
+export async function takeBackIn(workspaceId: string, told?: string[]): Promise<void> {
+  for (const name of foldersIn(snapshotFolder(workspaceId))) {
+    const record = snapshotFolder(workspaceId, name)
+    if (!isUnfinished(record)) continue
+    await takeBack(record, told).catch((error) => {
+      console.error(`[workspaces] interrupted changes stay as they are, see ${record}:`, error)
+    })
   }
 }
 

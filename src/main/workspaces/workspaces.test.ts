@@ -235,7 +235,8 @@ test('after a crash, the next start puts half undone files back and tells the us
 
 test('private copies are deleted after two days, unless an agent still works there', async () => {
   const workspace = createWorkspace({ path: folder('app') })
-  const hoursAgo = { old: 49, young: 47, busy: 49 }
+  // The deletion of the last one was interrupted.
+  const hoursAgo = { old: 49, young: 47, busy: 49, 'half.deleted': 1 }
   for (const [run, hours] of Object.entries(hoursAgo)) {
     const at = Date.now() / 1000 - hours * 3600
     utimesSync(await createCopy(workspace, run), at, at)
