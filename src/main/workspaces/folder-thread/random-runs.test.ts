@@ -78,6 +78,16 @@ function oneRun(seed: number) {
   return { random, id, before, after }
 }
 
+/** Makes a folder, and a private copy of it for an agent. */
+function withCopy(seed: number) {
+  prepare()
+  const random = chance(seed)
+  fillFolder(root, outside, random)
+  const copy = join(home, 'copy')
+  copyFolder(root, copy)
+  return { random, copy }
+}
+
 function undoRuns(count: number): void {
   for (let seed = FIRST; seed < FIRST + count; seed++) {
     prepare()
@@ -155,11 +165,7 @@ test(`undo asks about everything that the user has changed since, and leaves the
 
 test('adopting a private copy makes the folder like the copy, and asks before the user loses changes', () => {
   for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
-    prepare()
-    const random = chance(seed)
-    fillFolder(root, outside, random)
-    const copy = join(home, 'copy')
-    copyFolder(root, copy)
+    const { random, copy } = withCopy(seed)
     const inRoot = (content: Map<string, string>) =>
       new Map(
         [...content].map(([path, what]) => [
@@ -230,15 +236,12 @@ test('after a crash or a power cut at any moment of an undo, the next start puts
   }
 })
 
+/** Those of the user, whose work goes on when Ombrel is killed. */
 const { writeFileSync: write, renameSync: rename, lstatSync: look } = fs
 
 test('what the user saves at any moment of an adoption, its taking back and its undo is still there, and nothing else is lost', () => {
   for (let seed = FIRST; seed < FIRST + RUNS; seed++) {
-    prepare()
-    const random = chance(seed)
-    fillFolder(root, outside, random)
-    const copy = join(home, 'copy')
-    copyFolder(root, copy)
+    const { random, copy } = withCopy(seed)
     const id = newId()
     takeSnapshot(copy, { folder: snapshots(), id, mostFiles: 40_000, needed: new Set() })
     workIn(copy, outside, random)
@@ -246,26 +249,19 @@ test('what the user saves at any moment of an adoption, its taking back and its 
     const before = contentOf(root)
     const saved = new Map<string, string>()
 
-    const anyPath = () => random.of([...changes.map(({ path }) => path), ...before.keys(), 'mine.txt'])
     function save(): void {
-      const path = anyPath()
+      const path = random.of([...changes.map((change) => change.path), ...before.keys(), 'mine.txt'])
       const place = join(root, path)
       const text = `saved by the user${'.'.repeat(saved.size)}`
       attempt(() => {
-        const isOpen = ['file', undefined].includes(kindOf(place)) && isReachable(root, path)
-        if (!isOpen) return
+        if (!isReachable(root, path) || look(place, { throwIfNoEntry: false })?.isFile() === false) return
         if (random.below(2)) write(place, text)
         else {
           write(join(home, 'temporary'), text)
           rename(join(home, 'temporary'), place)
         }
-        saved.delete(path)
         saved.set(path, text)
       })
-    }
-    const kindOf = (place: string) => {
-      const stats = look(place, { throwIfNoEntry: false })
-      return stats && (stats.isFile() ? 'file' : 'other')
     }
     const expectSaved = (when: string) => {
       const now = contentOf(root)
