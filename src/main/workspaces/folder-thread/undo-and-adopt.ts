@@ -93,10 +93,12 @@ export function redoRun({ root: folder, snapshot, record, isForced }: Place): Re
 export function adoptRun(copyFolder: string, { root: folder, snapshot, record, isForced }: Place): Replaced {
   const copy = realpathSync(copyFolder)
   const root = realpathSync(folder)
-  const { manifest, changes } = openRun(copy, snapshot)
+  const manifest = readManifest(snapshot)
+  const changes = readChanges(snapshot)
+  if (!manifest || !changes) throw runError('copy_gone')
   const steps = changes.map(({ path, after }) => {
     const wanted = entryInside(copy, path)
-    // Otherwise, what is missing in a damaged copy would be deleted in the folder.
+    // Somebody has deleted a part of the copy. What is missing there must not be deleted in the folder, too.
     if (after && !wanted) throw runError('copy_gone')
     // To be read, the copy may have been opened meanwhile.
     if (wanted?.kind === 'file' && after?.kind === 'file') wanted.mode = after.mode
