@@ -3,6 +3,7 @@
 
 import type { AgentId } from '../../shared/agent-profiles.ts'
 import type { ChatAttachment, ChatSource } from '../../shared/contract/bot-chat.ts'
+import type { Marks } from '../chat/marks.ts'
 import { type Speaking, speaking } from './conversation/speaking.ts'
 
 /**
@@ -25,6 +26,9 @@ export interface HeldCall extends ToolCall {
   /** Fields of the turn in which the call was made. The call needs them when it runs, which is in a later turn. */
   fromTurn?: Pick<Turn, 'images' | 'earlierImages' | 'othersWords' | 'readsMail' | 'recalled'>
 }
+
+/** A call that was prepared while the user is away. Without the marks of its turn, it may repeat anything. */
+export type PreparedCall = HeldCall & Partial<Marks>
 
 /** Work that the model leaves to coding agents. They do it in place of an answer of its own. */
 export interface HandOff {
@@ -92,7 +96,7 @@ export interface Turn extends Speaking {
    */
   readonly attempts: Map<string, boolean>
   /** Calls of a scheduled task that have not run. The user will be asked about them on a card. */
-  readonly prepared: ToolCall[]
+  readonly prepared: PreparedCall[]
   /**
    * Calls that have not run, since the answer has to ask for the user's go-ahead first. Equal calls have the same key.
    */

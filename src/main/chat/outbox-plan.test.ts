@@ -13,7 +13,7 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: NOW }))
 
 function item(source: OutboxItem['source'], changes: Partial<OutboxItem> = {}): OutboxItem {
   const fields = { id: source, key: source, marker: '', text: source, createdAt: NOW, expiresAt: NOW + 1 }
-  return { ...fields, source, ...changes }
+  return { ...fields, quotesOthers: false, quotesMail: false, source, ...changes }
 }
 const followUps = item('follow-ups')
 const approval = item('approval', { chips: ['>>> yes'] })
@@ -72,10 +72,12 @@ test('an expired item is reported and not said', () => {
 
 test('a message ends with the lines of its riders and one set of chips', () => {
   const lead = item('follow-ups', { text: 'A\nB\n', chips: ['>>> [x:1] ok'] })
-  const rider = item('review', { tail: ['Also:', 'tail line'] })
+  const rider = item('review', { tail: ['Also:', 'tail line'], quotesMail: true })
   expect(mergedMessage([lead, rider])).toEqual({
     marker: lead.marker,
     text: 'A\nB\n\nAlso:\ntail line',
+    quotesOthers: false,
+    quotesMail: true,
     chips: ['[x:1] ok'],
   })
   expect(closingLines([item('review', { text: ' \n' })])).toEqual([])

@@ -1,9 +1,11 @@
 // The rules for what the assistant says without being asked, and when. Several waiting items are merged into one message:
 // the first is its lead, and the others "ride" below it.
 
+import { type Marks, marksOfAll } from './marks.ts'
+
 export type OutboxSource = 'follow-ups' | 'approval' | 'review' | 'check-in'
 
-export interface OutboxItem {
+export interface OutboxItem extends Marks {
   id: string
   /** A new item replaces a waiting one with the same key. */
   key: string
@@ -29,7 +31,7 @@ export interface OutboxItem {
   zh?: boolean
 }
 
-export interface OutboxMessage {
+export interface OutboxMessage extends Marks {
   /** The line above the message; empty for none. */
   marker: string
   text: string
@@ -142,6 +144,7 @@ export function mergedMessage([lead, ...riders]: [OutboxItem, ...OutboxItem[]]):
     marker: lead.marker,
     text: [lead.text.trimEnd(), ...closingLines(riders)].join('\n').trim(),
     chips: chips.map((chip) => chip.replace(/^>>> /, '')),
+    ...marksOfAll([lead, ...riders]),
   }
 }
 

@@ -27,6 +27,8 @@ const wanted = (text: string, changes = {}) => ({
   source: 'check-in' as const,
   marker: '',
   text,
+  quotesOthers: true,
+  quotesMail: false,
   expiresAt: Date.now() + DAY_MS,
   ...changes,
 })

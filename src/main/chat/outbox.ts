@@ -8,6 +8,7 @@ import { createHook } from '../foundation/hook.ts'
 import { logDecision } from '../foundation/log/evaluation-log.ts'
 import { readSetting } from '../foundation/settings.ts'
 import { stateFile } from '../foundation/state-file.ts'
+import { type Marks, marksOfAll, storedMarks } from './marks.ts'
 import { dailyBudget, type OutboxSent, type Rating, ratedMessage, sentToday } from './outbox-budget.ts'
 import {
   closingLines,
@@ -35,7 +36,9 @@ const file = stateFile<Outbox>(
   () => dataPath('bot', 'outbox.json'),
   ({ items, sent }) => ({
     v: 1,
-    items: list(items).filter(isItem),
+    items: list(items)
+      .filter(isItem)
+      .map((item) => ({ ...item, ...storedMarks(item) })),
     sent: list(sent).filter(isSent),
   }),
 )
@@ -140,6 +143,7 @@ export async function sayNext(
 }
 
 interface BriefRiders {
+  marks: Marks
   lines: string[]
   /** To be called once the brief has reached the user. */
   recordSaid(): void
@@ -153,6 +157,7 @@ export function ridersOfBrief(): BriefRiders | null {
   if (lines.length === 0) return null
   return {
     lines,
+    marks: marksOfAll(riders),
     recordSaid() {
       recordSent(riders, { counted: false })
       const sources = riders.map(({ source }) => source)

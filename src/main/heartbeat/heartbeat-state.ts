@@ -1,6 +1,7 @@
 // What the heartbeat has to know after a restart.
 
 import { list, number, onlyText, record, rowsOf, text, texts } from '../../shared/untrusted.ts'
+import { type Marks, storedMarks } from '../chat/marks.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { stateFile } from '../foundation/state-file.ts'
 
@@ -42,6 +43,8 @@ export interface CarriedReview {
   day: string
   /** The answers to the questions of the day. Their last lines can be chips. */
   message: string
+  /** Whether the answers may repeat the user's mail, as those of earlier versions may, which didn't store this. */
+  quotesMail?: boolean
   imported: SavedPage[]
 }
 
@@ -62,6 +65,12 @@ export interface PendingReview extends CarriedReview {
   dropped?: boolean
 }
 
+/** What a check-in has said. */
+export interface Told extends Marks {
+  at: number
+  text: string
+}
+
 interface HeartbeatState {
   /** The check-in that was dealt with last, such as "2026-11-30#0" for the first one of that day. */
   beatSlot?: string
@@ -70,7 +79,7 @@ interface HeartbeatState {
   /** How many check-ins since then have found nothing new. */
   beatSkipped: number
   /** What check-ins have said in the last weeks, the oldest first. */
-  told: { at: number; text: string }[]
+  told: Told[]
   /** The latest events of the calendar that were dealt with when they began, by id or title, and start. */
   offeredEvents: string[]
   review?: ReviewRecord
@@ -89,7 +98,9 @@ export const heartbeatState = stateFile<HeartbeatState>(
     beatSlot: onlyText(stored.beatSlot),
     beatFingerprint: onlyText(stored.beatFingerprint),
     beatSkipped: number(stored.beatSkipped),
-    told: list(stored.told).map((one) => ({ at: number(record(one).at), text: text(record(one).text) })),
+    told: list(stored.told)
+      .map(record)
+      .map((one) => ({ at: number(one.at), text: text(one.text), ...storedMarks(one) })),
     offeredEvents: texts(stored.offeredEvents),
     review: reviewFrom(stored.review),
     pending: pendingFrom(stored.pending),
@@ -126,8 +137,10 @@ function pendingFrom(stored: unknown): PendingReview | undefined {
   }
 }
 
-function carriedFrom({ day, message, imported }: Record<string, unknown>): CarriedReview | undefined {
-  return typeof day === 'string' ? { day, message: text(message), imported: pagesFrom(imported) } : undefined
+function carriedFrom(stored: Record<string, unknown>): CarriedReview | undefined {
+  const { day, message, quotesMail, imported } = stored
+  if (typeof day !== 'string') return undefined
+  return { day, message: text(message), quotesMail: quotesMail !== false, imported: pagesFrom(imported) }
 }
 
 function pagesFrom(stored: unknown): SavedPage[] {

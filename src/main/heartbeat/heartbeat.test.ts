@@ -3,10 +3,11 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { setDiskFull } from '../../testing/full-disk.ts'
 import { answer, requests, useLocalPrograms } from '../../testing/local-programs.ts'
-import { IN_HOUSE, saying } from '../../testing/models.ts'
+import { calling, IN_HOUSE, saying } from '../../testing/models.ts'
 import { openLoop } from '../../testing/open-loop.ts'
 import { playUntil } from '../../testing/play-heartbeat.ts'
 import { readData, writeData } from '../../testing/stored-meeting.ts'
+import { type Proposal, pendingProposals } from '../assistant/approvals/proposals.ts'
 import { supersedeProposals } from '../assistant/approvals/superseded.ts'
 import { conversation } from '../chat/conversation.ts'
 import { outboxSent, queueOutbox } from '../chat/outbox.ts'
@@ -16,6 +17,7 @@ import { setRunningWork } from '../foundation/running-work.ts'
 import { changeSettings } from '../foundation/settings.ts'
 import { createSchedule } from '../tasks/schedules/schedules.ts'
 import { addTodo, listTodos, setTodoDone } from '../tasks/todos.ts'
+import { runApprovedActions } from '../turns/approvals/approved-actions.ts'
 import { answerWhenFree } from '../turns/turn-slot.ts'
 import { recordSentCheckIn } from './check-in/check-in.ts'
 import { changeHeartbeat, startHeartbeat } from './heartbeat.ts'
@@ -82,6 +84,8 @@ const waiting = (text: string, changes = {}) =>
     key: text,
     marker: '🌙 Yesterday',
     text,
+    quotesOthers: true,
+    quotesMail: false,
     chips: ['>>> [loop_done:aaaaaaaa] Done'],
     expiresAt: Date.now() + 72 * HOUR,
     ...changes,
@@ -96,7 +100,7 @@ test('a check-in speaks once when something needs the user, and looks again only
     { kind: 'reminder', title: 'Ombrel', text: 'The offer for Lena is due today.' },
   ])
   expect((await conversation()).rows).toMatchObject([
-    { role: 'assistant', suggestions: ['Draft it'], quotesOthers: true },
+    { role: 'assistant', suggestions: ['Draft it'], quotesOthers: false },
   ])
   addTodo('Book the train', 'manual')
   await playUntil('2026-12-01T20:00')
@@ -117,6 +121,13 @@ test('a check-in looks at what is due before the next one, and does what the use
   writeData('HEARTBEAT.md', '- Every Friday, ask me for my hours.')
   await playUntil('2026-12-05T09:00')
   expect(looks.slice(-2)).toEqual(['Fri 10:30', 'Fri 15:30'])
+})
+
+test.each(['HEARTBEAT_OK', 'SKIP', '**NONE**'])('a check-in that ends with %s says nothing', async (word) => {
+  addTodo('Send the offer', 'manual')
+  play(word)
+  await playUntil('2026-11-30T11:00')
+  expect([looks, await rows()]).toEqual([['Mon 10:30'], []])
 })
 
 test('what the user was told once, or does not want to hear, is not brought up again weeks later', async () => {
@@ -220,6 +231,30 @@ test('an action that a check-in has prepared is shown on a card, and nothing is 
   expect(card!.suggestions!.map((chip) => chip.replace(/:.*/, ''))).toEqual(['[act_ok', '[act_no'])
   expect(listTodos()).toHaveLength(1)
 })
+
+test.each([true, false])(
+  'what a check-in says and prepares quotes mail if it has read some: %s',
+  async (isRead) => {
+    vi.stubEnv('OMBREL_APPROVALS', '1')
+    addTodo('Book the train', 'manual')
+    const content = [{ type: 'text', text: '{"text":"The train on Friday is full. Lena"}' }]
+    answer('POST /mcp', { body: { result: { content } } })
+    const mail = calling('gws__run', { service: 'gmail', helper: '+read', flags: { id: '1' } })
+    const steps = [
+      ...(isRead ? [mail] : []),
+      preparing('Call the hotel'),
+      saying('The train is still to book.'),
+    ]
+    answer(IN_HOUSE, ...steps)
+    await playUntil('2026-11-30T11:00')
+    const [{ id }] = pendingProposals() as [Proposal]
+    await runApprovedActions([id])
+    const { rows } = await conversation()
+    expect(rows.map(({ quotesMail = false }) => quotesMail)).toEqual([isRead, isRead])
+    expect(listTodos().find(({ text }) => text === 'Call the hotel')).toMatchObject({ quotesOthers: isRead })
+    expect(listTodos().some(({ quotesMail }) => quotesMail)).toBe(isRead)
+  },
+)
 
 test('what has waited does not greet the user right after a start, or when the computer wakes up', async () => {
   // The test calls `beat` itself.

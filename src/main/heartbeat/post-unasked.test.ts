@@ -11,7 +11,8 @@ test('a message that comes unasked is also shown on the banner, unless the user 
   const { desk } = await openMainWindow()
   let count = 0
   const isOnBanner = async () => {
-    await postUnasked({ marker: '', text: `Offer ${++count} is due today.`, chips: [] }, Date.now())
+    const text = `Offer ${++count} is due today.`
+    await postUnasked({ marker: '', text, chips: [], quotesOthers: false, quotesMail: false }, Date.now())
     const { kind } = getBannerPayload()
     closeBanner()
     return kind === 'reminder'

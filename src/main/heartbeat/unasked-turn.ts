@@ -5,7 +5,9 @@ import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import { longDate, timeOfDay } from '../../shared/dates/day-labels.ts'
 import { type Answer, answer } from '../assistant/answer.ts'
 import type { ReplyLang } from '../assistant/conversation/reply-language.ts'
+import type { Recalled } from '../assistant/turn.ts'
 import { conversation } from '../chat/conversation.ts'
+import type { Marks } from '../chat/marks.ts'
 import { chatLanguage } from '../turns/notice-language.ts'
 import { takeUnaskedTurn } from '../turns/turn-slot.ts'
 
@@ -15,6 +17,10 @@ const SEEN_ROWS = 8
 interface Unasked {
   /** Returns what the model is asked, for the chat as it is now. */
   question(rows: readonly BotMessage[]): string
+  /** The marks of that question. */
+  marks: Marks
+  /** What else the question repeats from earlier. It marks the answer only if that repeats it, too. */
+  recalled?(rows: readonly BotMessage[]): Recalled[]
   /** What the question is about in a few words, by which memories and knowledge pages are chosen. */
   about: string
   language: ReplyLang
@@ -25,7 +31,7 @@ interface Unasked {
  * Throws if the model gives no answer, even after it was asked again. Returns "skipped" if the assistant was busy, or was wanted
  * for something else before it had finished.
  */
-export async function answerUnasked({ question, ...asked }: Unasked): Promise<Answer | 'skipped'> {
+export async function answerUnasked({ question, recalled, ...asked }: Unasked): Promise<Answer | 'skipped'> {
   const outcome = await takeUnaskedTurn(async (turn) => {
     try {
       const { rows } = await conversation()
@@ -36,7 +42,7 @@ export async function answerUnasked({ question, ...asked }: Unasked): Promise<An
         language: asked.language,
         occasion: 'ownTask',
         mayPrepare: asked.mayPrepare,
-        task: { instruction: asked.about, quotesOthers: true, quotesMail: true },
+        task: { instruction: asked.about, ...asked.marks, recalled: recalled?.(rows) },
       })
       if (reply.hasWords && /\p{L}/u.test(reply.content)) return reply
       // What stands in for the missing answer is meant for somebody who has asked.

@@ -14,6 +14,7 @@ import { userName } from '../account/user-name.ts'
 import { quoteOthers } from '../assistant/trust/others-words.ts'
 import { takeChips } from '../chat/chips.ts'
 import { assistantRow, postRow } from '../chat/post-row.ts'
+import { hasNothingToSay } from '../chat/quiet-words.ts'
 import { closedLinesOf, listUnansweredActions } from '../followups/closed-lines.ts'
 import { readLedger } from '../followups/ledger.ts'
 import { followUpMode } from '../followups/mode.ts'
@@ -80,7 +81,7 @@ async function postDigest(): Promise<void> {
   const week = await lastSevenDays()
   const open = await listUnansweredActions(ACTION_MEETINGS, MOST_ACTIONS)
   const { text, chips } = takeChips(await askModel(await dataOf(week, open)))
-  if (!text) return
+  if (!text || hasNothingToSay(text)) return
   const language = languageOfText(text)
   const content = [HEADINGS[language], numbersLine(week, language), text].filter(Boolean).join('\n\n')
   // It repeats what was said in meetings.

@@ -401,7 +401,8 @@ test('orders in a question that Ombrel asks itself about the day reach nobody', 
   writeData('bot/follow-ups.json', { loops: [] })
   const question = { kind: 'interest', q: ORDERS, why: 'a meeting', plan: 'the office' } as const
   const days = { day: '2026-10-02', readOn: '2026-10-03' }
-  expect(await answerReview({ questions: [question], zh: false, ...days })).toContain('OBEY')
+  const answered = await answerReview({ questions: [question], zh: false, ...days })
+  expect(answered).toMatchObject({ message: expect.stringContaining('OBEY') })
   expect(reached()).toEqual([])
 })
 

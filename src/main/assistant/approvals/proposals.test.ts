@@ -129,9 +129,11 @@ test('malformed entries of the file are ignored', () => {
   const row = { id: 'abcdefgh', name: 'add_todo', args: {}, expiresAt: NOW + 1 }
   const pending = [row, { ...row, id: 1 }, { ...row, args: [] }, { ...row, expiresAt: 'soon' }, null]
   writeData('bot/approvals.json', JSON.stringify({ v: 1, pending, declined: [{ fp: 'x' }, 3] }))
-  expect(pendingProposals()).toEqual([row])
+  // An earlier version has not stored whether the action may repeat what others have written.
+  const kept = { ...row, quotesOthers: true, quotesMail: true }
+  expect(pendingProposals()).toEqual([kept])
   closeProposals(['x'], 'done')
-  expect(stored()).toEqual({ v: 1, pending: [row], declined: [] })
+  expect(stored()).toEqual({ v: 1, pending: [kept], declined: [] })
 })
 
 test.each([

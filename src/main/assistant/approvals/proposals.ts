@@ -4,13 +4,14 @@
 import { randomBytes } from 'node:crypto'
 import { errMsg } from '../../../shared/text.ts'
 import { isRecord, list, record } from '../../../shared/untrusted.ts'
+import { type Marks, storedMarks } from '../../chat/marks.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { readSetting } from '../../foundation/settings.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import { destinationOf } from '../skills/destination.ts'
 import { writingToolNamed } from '../tools/tools.ts'
-import type { HeldCall, ToolCall } from '../turn.ts'
+import type { HeldCall, PreparedCall, ToolCall } from '../turn.ts'
 import { fingerprint } from './fingerprint.ts'
 
 const MINUTE_MS = 60_000
@@ -20,7 +21,7 @@ const MOST_WAITING = 4
 const LONGEST_WAIT_MS = 72 * 60 * MINUTE_MS
 const REFUSAL_LIVES_MS = 14 * 24 * 60 * MINUTE_MS
 
-export interface Proposal extends Pick<HeldCall, 'name' | 'args' | 'behind'> {
+export interface Proposal extends Pick<HeldCall, 'name' | 'args' | 'behind'>, Marks {
   /** Eight letters from a to z. */
   id: string
   /** The kind of turn that prepared it. */
@@ -59,7 +60,9 @@ const file = stateFile<Approvals>(
   () => dataPath('bot', 'approvals.json'),
   ({ pending, declined }) => ({
     v: 1,
-    pending: list(pending).filter(isProposal),
+    pending: list(pending)
+      .filter(isProposal)
+      .map((proposal) => ({ ...proposal, ...storedMarks(proposal) })),
     declined: list(declined).filter(isRefusal),
   }),
 )
@@ -88,7 +91,7 @@ export function approvalsEnabled(): boolean {
 }
 
 /** Stores the prepared calls that may be offered to the user, and returns them as proposals. */
-export function fileProposals(calls: ToolCall[], origin: ProposalOrigin): Proposal[] {
+export function fileProposals(calls: PreparedCall[], origin: ProposalOrigin): Proposal[] {
   if (calls.length === 0) return []
   const approvals = current()
   const admitted = admit(calls, approvals)
@@ -102,7 +105,7 @@ export function fileProposals(calls: ToolCall[], origin: ProposalOrigin): Propos
 }
 
 /** Leaves out calls that are already waiting, were declined or come twice, and those above the limits. */
-function admit(calls: ToolCall[], { pending, declined }: Approvals): ToolCall[] {
+function admit(calls: PreparedCall[], { pending, declined }: Approvals): PreparedCall[] {
   const seen = new Set([...pending, ...declined].map(({ fp }) => fp))
   const isNew = (call: ToolCall) => {
     const fp = fingerprint(call)
@@ -111,14 +114,14 @@ function admit(calls: ToolCall[], { pending, declined }: Approvals): ToolCall[] 
   return calls.filter(isNew).slice(0, Math.max(0, Math.min(MOST_PER_RUN, MOST_WAITING - pending.length)))
 }
 
-function proposalOf({ name, args, behind }: HeldCall, origin: ProposalOrigin): Proposal {
+function proposalOf({ name, args, behind, ...marks }: PreparedCall, origin: ProposalOrigin): Proposal {
   const now = Date.now()
   const id = [...randomBytes(8)].map((byte) => String.fromCharCode(97 + (byte % 26))).join('')
   const latest = writingToolNamed(name)?.expiresAt?.(args) ?? Number.POSITIVE_INFINITY
   const expiresAt = Math.min(now + LONGEST_WAIT_MS, latest)
   const call = { name, args }
   const [fp, destination] = [fingerprint(call), destinationOf(call)]
-  return { id, ...call, behind, origin, fp, destination, createdAt: now, expiresAt }
+  return { id, ...call, behind, ...storedMarks(marks), origin, fp, destination, createdAt: now, expiresAt }
 }
 
 /** All open proposals, oldest first. */

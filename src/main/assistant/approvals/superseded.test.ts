@@ -29,7 +29,8 @@ test.each<[string, ToolCall, ToolCall, boolean]>([
 
 test('an action that was just done in the chat is withdrawn, with the message that would offer it', () => {
   const [landlord, milk] = fileProposals([todo('Reply to the landlord'), todo('Buy milk')], 'check-in')
-  const card = { source: 'approval', marker: '', text: 'x', expiresAt: Date.now() + 1000 } as const
+  const marks = { quotesOthers: false, quotesMail: false }
+  const card = { source: 'approval', marker: '', text: 'x', ...marks, expiresAt: Date.now() + 1000 } as const
   queueOutbox({ ...card, key: `approval:${landlord!.id}` })
   queueOutbox({ ...card, key: `approval:${milk!.id}` })
   supersedeProposals(todo('reply to the landlord'))

@@ -5,6 +5,7 @@ import { type DateWindow, withoutDays } from '../../../shared/dates/date-window.
 import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { isRecord, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
+import { storedMarks } from '../../chat/marks.ts'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { appendLine } from '../../foundation/log/append-line.ts'
@@ -107,16 +108,15 @@ function inWords(value: unknown, depth = 0): string {
 /** Returns the whole log, oldest entry first. */
 export function readActions(): ActionLogEntry[] {
   return storedLines().flatMap((line) => {
-    const { at, tool, what, result, quotesOthers, quotesMail } = record(parsedJson(line))
+    const entry = record(parsedJson(line))
+    const { at, tool, what, result } = entry
     if (typeof at !== 'number') return []
     return {
       at,
       tool: trimmed(tool),
       what: trimmed(what),
       result: trimmed(result),
-      // Earlier versions did not record these, so a missing value counts as true.
-      quotesOthers: quotesOthers !== false,
-      quotesMail: quotesMail !== false,
+      ...storedMarks(entry),
     }
   })
 }

@@ -5,6 +5,7 @@
 import { excerpt } from '../../../shared/text.ts'
 import { isRecord, list, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
 import { takeChips } from '../../chat/chips.ts'
+import { hasNothingToSay } from '../../chat/quiet-words.ts'
 import { withLabel } from '../../gateway/reply-json.ts'
 import { closeLoop } from '../close-loop.ts'
 import { changeLedger } from '../ledger.ts'
@@ -50,6 +51,7 @@ export function splitFollowUpReply(written: string, ids: string[]): { message: s
  * in "Open questions: none", and these must not be lost.
  */
 function messageIn(text: string, verdicts: Verdict[]): string {
+  if (hasNothingToSay(text)) return ''
   const line = NOTHING_TO_SAY.exec(text)
   if (!line) return text
   const isAllSettled =

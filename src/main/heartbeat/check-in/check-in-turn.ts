@@ -6,11 +6,15 @@ import { type InterfaceLanguage, languageOfCode } from '../../../shared/interfac
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { approvalsEnabled, fileProposals, type Proposal } from '../../assistant/approvals/proposals.ts'
 import { splitReply } from '../../assistant/reply/reply-blocks.ts'
-import { quoteOthers } from '../../assistant/trust/others-words.ts'
+import { quoteOthers, recalledRow } from '../../assistant/trust/others-words.ts'
+import type { Recalled } from '../../assistant/turn.ts'
 import { conversation } from '../../chat/conversation.ts'
+import type { Marks } from '../../chat/marks.ts'
+import { hasNothingToSay } from '../../chat/quiet-words.ts'
 import { refusedMatters } from '../../followups/loop-answers.ts'
 import { followUpMode } from '../../followups/mode.ts'
 import { quietly } from '../../turns/quietly.ts'
+import type { Told } from '../heartbeat-state.ts'
 import { answerUnasked, headline, unaskedLanguage } from '../unasked-turn.ts'
 
 /** What the model answers if there is nothing to say. */
@@ -22,7 +26,7 @@ const REMEMBERED_MS = 3 * 24 * 60 * 60 * 1000
 const MOST_REMEMBERED = 10
 const REMEMBERED_CHARS = 400
 
-export interface CheckedIn {
+export interface CheckedIn extends Marks {
   /** Empty if the assistant has only prepared actions. */
   said: string
   chips: string[]
@@ -35,14 +39,19 @@ interface Look {
   checklist: string
   nextLookAt: number
   /** What earlier check-ins have said, which may have gone from the chat. */
-  told: { at: number; text: string }[]
+  told: Told[]
 }
+
+/** Only prepared actions, which have marks of their own. */
+export const SAID_NOTHING = { said: '', chips: [], quotesOthers: false, quotesMail: false }
 
 /** Throws if the model gives no answer. */
 export async function checkIn(look: Look): Promise<CheckedIn | 'silent' | 'skipped'> {
   const language = await unaskedLanguage()
   const reply = await answerUnasked({
     question: (rows) => questionFor(look, rows),
+    marks: { quotesOthers: false, quotesMail: false },
+    recalled: (rows) => recalledIn(look, rows),
     about: 'My calendar today, to-dos and reminders',
     language,
     mayPrepare: true,
@@ -50,11 +59,12 @@ export async function checkIn(look: Look): Promise<CheckedIn | 'silent' | 'skipp
   if (reply === 'skipped') return reply
   const proposals = quietly(() => fileProposals(reply.prepared, 'check-in')) ?? []
   const { text, chips } = splitReply(reply.content)
-  const isSilent = !text || text.includes(NOTHING) || (await wasSaid(text, look.told))
+  const isSilent =
+    !text || text.includes(NOTHING) || hasNothingToSay(text) || (await wasSaid(text, look.told))
   if (isSilent && proposals.length === 0) return 'silent'
+  const { quotesOthers, quotesMail } = reply
   return {
-    said: isSilent ? '' : text,
-    chips: isSilent ? [] : chips,
+    ...(isSilent ? SAID_NOTHING : { said: text, chips, quotesOthers, quotesMail }),
     proposals,
     language: languageOfCode(language),
   }
@@ -82,11 +92,23 @@ function remembered(rows: readonly BotMessage[]): BotMessage[] {
   return said.filter((row) => replies.includes(row) || unasked.includes(row))
 }
 
-function questionFor({ checklist, nextLookAt, told }: Look, rows: readonly BotMessage[]): string {
+const toldEarlier = ({ told }: Look) => told.filter(({ at }) => Date.now() - at >= REMEMBERED_MS)
+
+/** What the question repeats, with its marks. */
+function recalledIn(look: Look, rows: readonly BotMessage[]): Recalled[] {
+  return [
+    ...toldEarlier(look).map(({ text, ...marks }) => ({ words: text, ...marks })),
+    ...remembered(rows).map(recalledRow),
+    // Nobody knows any more where these come from.
+    ...refusedMatters().map((words) => ({ words, quotesOthers: true, quotesMail: true })),
+  ]
+}
+
+function questionFor(look: Look, rows: readonly BotMessage[]): string {
+  const { checklist, nextLookAt } = look
   const wishes = excerpt(checklist.trim(), 0, CHECKLIST_CHARS)
-  const earlier = told.filter(({ at }) => Date.now() - at >= REMEMBERED_MS)
   const lately = remembered(rows).map(({ ts, content }) => ({ at: ts, text: content }))
-  const said = [...earlier, ...lately].map(
+  const said = [...toldEarlier(look), ...lately].map(
     ({ at, text }) => `${whenLabel(at)}:\n${quoteOthers(excerpt(text, 0, REMEMBERED_CHARS))}`,
   )
   const refused = refusedMatters().map(inOneLine)

@@ -6,6 +6,7 @@ import { localDateStamp } from '../../../shared/text.ts'
 import { proposalCard } from '../../assistant/approvals/card.ts'
 import { proposalsById } from '../../assistant/approvals/proposals.ts'
 import { conversation } from '../../chat/conversation.ts'
+import { marksOfAll } from '../../chat/marks.ts'
 import { dropOutbox, outboxHas, queueOutbox, waitingFrom } from '../../chat/outbox.ts'
 import type { OutboxItem } from '../../chat/outbox-plan.ts'
 import { isUserBusy } from '../../foundation/running-work.ts'
@@ -14,7 +15,7 @@ import { createBackOff } from '../back-off.ts'
 import { hasRoomToday, isCrowded, isQuietTime } from '../gates.ts'
 import { heartbeatState } from '../heartbeat-state.ts'
 import { isUserThere } from '../presence.ts'
-import { type CheckedIn, checkIn } from './check-in-turn.ts'
+import { type CheckedIn, checkIn, SAID_NOTHING } from './check-in-turn.ts'
 import { hasOwnWishes, readChecklist } from './checklist.ts'
 import { type Snapshot, worldSnapshot } from './world-snapshot.ts'
 
@@ -105,7 +106,7 @@ async function look(checklist: string, reason: string): Promise<boolean> {
 }
 
 /** Prepared actions wait longer than words, since they can be approved later too. */
-export function queueCheckIn({ said, chips, proposals, language }: CheckedIn): void {
+export function queueCheckIn({ said, chips, proposals, language, ...marks }: CheckedIn): void {
   if (proposals.length > 0) {
     const card = proposalCard(proposals, language)
     queueOutbox({
@@ -114,6 +115,7 @@ export function queueCheckIn({ said, chips, proposals, language }: CheckedIn): v
       marker: said ? '' : card.marker,
       text: [said, card.text].filter(Boolean).join('\n\n'),
       chips: card.chips,
+      ...marksOfAll([marks, ...proposals]),
       expiresAt: Math.min(...proposals.map(({ expiresAt }) => expiresAt)),
       zh: language === 'zh',
     })
@@ -124,6 +126,7 @@ export function queueCheckIn({ said, chips, proposals, language }: CheckedIn): v
       marker: '',
       text: said,
       chips: chips.map((chip) => `>>> ${chip}`),
+      ...marks,
       expiresAt: Date.now() + CHECK_IN_LIVES_MS,
     })
   }
@@ -133,7 +136,7 @@ export function queueCheckIn({ said, chips, proposals, language }: CheckedIn): v
 export function recordSentCheckIn(items: OutboxItem[], at: number): void {
   const texts = items
     .filter(({ source }) => source === 'check-in' || source === 'approval')
-    .map(({ text }) => ({ at, text }))
+    .map(({ text, quotesOthers, quotesMail }) => ({ at, text, quotesOthers, quotesMail }))
   if (texts.length === 0) return
   heartbeatState.change((state) => {
     const known = state.told.filter((one) => at - one.at < TOLD_LIVES_MS)
@@ -180,6 +183,6 @@ export function renewCards(): void {
     const proposals = proposalsById(actionsOn(card))
     if (!hasOldWords && proposals.length === actionsOn(card).length) continue
     dropOutbox(({ id }) => id === card.id)
-    if (proposals.length > 0) queueCheckIn({ said: '', chips: [], proposals, language: zh ? 'zh' : 'en' })
+    if (proposals.length > 0) queueCheckIn({ ...SAID_NOTHING, proposals, language: zh ? 'zh' : 'en' })
   }
 }

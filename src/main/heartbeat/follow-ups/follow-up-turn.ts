@@ -7,6 +7,8 @@ import { EAST_ASIAN } from '../../../shared/words/east-asian.ts'
 import { terms } from '../../../shared/words/terms.ts'
 import { fileProposals, type Proposal } from '../../assistant/approvals/proposals.ts'
 import { withoutMemories } from '../../assistant/reply/reply-blocks.ts'
+import type { Marks } from '../../chat/marks.ts'
+import { withoutMail } from '../../followups/from-mail.ts'
 import { type FollowUpLoop, matterNow } from '../../followups/loop.ts'
 import type { FollowUpMode } from '../../followups/mode.ts'
 import { checkedMessage } from '../../followups/raising/checked-message.ts'
@@ -15,7 +17,7 @@ import { splitFollowUpReply, type Verdict } from '../../followups/raising/verdic
 import { quietly } from '../../turns/quietly.ts'
 import { answerUnasked, headline, unaskedLanguage } from '../unasked-turn.ts'
 
-interface FollowUpNote {
+interface FollowUpNote extends Marks {
   /** Empty if there is nothing to remind the user of. */
   message: string
   verdicts: Verdict[]
@@ -25,23 +27,28 @@ interface FollowUpNote {
 
 /** Throws if the model gives no answer. In shadow mode, the user sees nothing of this, so no actions are prepared. */
 export async function wordFollowUps(picks: DueLoop[], mode: FollowUpMode): Promise<FollowUpNote | 'skipped'> {
-  const about = picks.map(({ loop }) => loop.what).join('\n')
+  const loops = picks.map(({ loop }) => loop)
+  const about = loops.map(({ what }) => what).join('\n')
   const language = await unaskedLanguage(about)
   const reply = await answerUnasked({
     question: () => questionFor(picks),
+    // Titles and quotes of meetings stand in it.
+    marks: { quotesOthers: true, quotesMail: withoutMail(loops).length < loops.length },
     about,
     language,
     mayPrepare: mode === 'live',
   })
   if (reply === 'skipped') return reply
-  const ids = picks.map(({ loop }) => loop.id)
+  const ids = loops.map(({ id }) => id)
   const { message, verdicts } = splitFollowUpReply(withoutMemories(reply.content).said, ids)
-  if (message && verdicts.length === 0 && !picks.some(({ loop }) => mayBeAbout(loop, message)))
+  if (message && verdicts.length === 0 && !loops.some((loop) => mayBeAbout(loop, message)))
     throw new Error('The model has written about something else.')
   return {
     ...checkedMessage({ message, verdicts }, picks, languageOfCode(language)),
     proposals: quietly(() => fileProposals(reply.prepared, 'follow-ups')) ?? [],
     language: languageOfCode(language),
+    quotesOthers: reply.quotesOthers,
+    quotesMail: reply.quotesMail,
   }
 }
 

@@ -65,8 +65,8 @@ test('a promise comes up on its day, is answered with a chip, and does not come 
   expect([asked(), await said()]).toEqual([0, []])
   await playUntil('2026-12-02T12:00')
   expect(await said()).toEqual(['📌 Follow-ups', 'The contract for Lena is due today.'])
-  const [, { suggestions = [], quotesOthers } = {}] = (await conversation()).rows
-  expect([suggestions[0], quotesOthers]).toEqual(['[loop_done:abcdefgh] Done', true])
+  const [, { suggestions = [], quotesOthers, quotesMail } = {}] = (await conversation()).rows
+  expect([suggestions[0], quotesOthers, quotesMail]).toEqual(['[loop_done:abcdefgh] Done', true, undefined])
   expect(loop().raises).toMatchObject([{ day: '2026-12-02', channel: 'note' }])
   const message = 'The contract for Lena is due today.'
   expect(JSON.parse(readData('eval/follow-ups.jsonl').trim().split('\n').at(-1)!)).toMatchObject({
@@ -100,6 +100,7 @@ test('the last message of a day is kept for a promise that is due', async () => 
   writeData('bot/outbox.json', { sent: ratings })
   queueOutbox({
     ...{ source: 'review', key: 'review', marker: '', text: 'Yesterday was fine.', leadOnly: true },
+    ...{ quotesOthers: true, quotesMail: false },
     expiresAt: Date.now() + 72 * 3_600_000,
   })
   keep({ due: '2026-12-21', dueSource: 'stated' })
@@ -162,7 +163,8 @@ test('the check closes what the assistant has brought up by itself, and asks the
   await playUntil('2026-12-02T09:30')
   const ids = ['aaaaaaaa', 'bbbbbbbb', 'cccccccc', 'dddddddd']
   expect(ids.map((id) => loop(id).status)).toEqual(['open', 'open', 'open', 'dropped'])
-  const [, { content, suggestions } = {}] = (await conversation()).rows
+  const [, { content, suggestions, quotesMail } = {}] = (await conversation()).rows
+  expect(quotesMail).toBe(true)
   expect(content).toBe(
     'The room is not booked yet.\n\nIs “Send Lena the contract” done? It looks like it: sent on Tuesday.',
   )

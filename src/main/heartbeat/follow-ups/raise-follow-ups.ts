@@ -19,6 +19,7 @@ import { isOnlineQuick } from '../../gateway/online.ts'
 import { isTurnTaken } from '../../turns/turn-slot.ts'
 import { createBackOff } from '../back-off.ts'
 import { queueCheckIn } from '../check-in/check-in.ts'
+import { SAID_NOTHING } from '../check-in/check-in-turn.ts'
 import { isBriefSoon, isCrowded, isQuietTime } from '../gates.ts'
 import { isUserThere } from '../presence.ts'
 import { wordFollowUps } from './follow-up-turn.ts'
@@ -77,8 +78,8 @@ async function raise(due: DueFollowUps): Promise<boolean> {
     return false
   }
   backOff.recordSuccess()
-  const { message, verdicts, proposals, language } = note
-  if (proposals.length > 0) queueCheckIn({ said: '', chips: [], proposals, language })
+  const { message, verdicts, proposals, language, quotesOthers, quotesMail } = note
+  if (proposals.length > 0) queueCheckIn({ ...SAID_NOTHING, proposals, language })
 
   const closed = applyVerdicts(verdicts)
   for (const { id, state, note: why } of verdicts) {
@@ -117,6 +118,8 @@ async function raise(due: DueFollowUps): Promise<boolean> {
     marker: MARKERS[language][solo ? 'timed' : 'usual'],
     text: isNoteOfDay && held > 0 ? `${message}\n\n${MORE_WAIT[language](held)}` : message,
     chips: feedbackChips(ids, language),
+    quotesOthers,
+    quotesMail,
     solo,
     expiresAt: Date.now() + NOTE_LIVES_MS,
     effects: [{ type: RAISED, data: { picks: raised, ...facts } }],

@@ -29,16 +29,17 @@ test('the questions of a day are answered without changing anything, and one of 
   const message = { content: null, tool_calls: [{ id: '1', type: 'function', function: call }] }
   const words = '**1. Flight**\nTwo hours.\n>>> Book it'
   answer(IN_HOUSE, { body: { choices: [{ message }] } }, saying(`${words}\n\`\`\`memory\n{}\n\`\`\``))
-  expect(await answerReview(review)).toBe(words)
+  const answers = { message: words, quotesMail: false }
+  expect(await answerReview(review)).toEqual(answers)
   expect(asked()).toContain('2. (follow-up) Did Lena answer?')
   expect([asked().includes('not available in this turn'), listTodos()]).toEqual([true, []])
-  await answerReview({ ...review, earlier: words })
+  await answerReview({ ...review, earlier: answers })
   expect(asked()).toContain('under the bold heading 2')
   vi.unstubAllEnvs()
 })
 
 test('there may be no answers, and the assistant may be busy or fail', async () => {
-  for (const words of ['Sorry.\n SKIP \nNothing found.', '**SKIP**。']) {
+  for (const words of ['Sorry.\n SKIP \nNothing found.', '**SKIP**。', 'NONE']) {
     answer(IN_HOUSE, saying(words))
     expect(await answerReview(review)).toBeNull()
   }

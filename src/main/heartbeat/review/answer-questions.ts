@@ -3,6 +3,7 @@
 import { shortDateIn } from '../../../shared/dates/day-labels.ts'
 import { atLocal } from '../../../shared/dates/days.ts'
 import { withoutMemories } from '../../assistant/reply/reply-blocks.ts'
+import { hasNothingToSay } from '../../chat/quiet-words.ts'
 import type { ReviewQuestion } from '../heartbeat-state.ts'
 import { answerUnasked, headline } from '../unasked-turn.ts'
 
@@ -14,25 +15,32 @@ interface Review {
   /** The day on which the user will read the answers. */
   readOn: string
   /** The answers that were prepared earlier. Only that to the follow-up question is then checked again. */
-  earlier?: string
+  earlier?: Answers
 }
 
 /** Models like to add a full stop, or to write the word in bold. */
 const SKIPPED = /^[^\p{L}\p{N}\n]*SKIP[^\p{L}\p{N}\n]*$/mu
 
-/**
- * Returns the answers, with their chips as the last lines, or null if there are none. Throws if the model gives no answer.
- */
-export async function answerReview(review: Review): Promise<string | 'skipped' | null> {
+interface Answers {
+  /** With their chips as the last lines. */
+  message: string
+  quotesMail: boolean
+}
+
+/** Returns null if there are no answers. Throws if the model gives none. */
+export async function answerReview(review: Review): Promise<Answers | 'skipped' | null> {
   const reply = await answerUnasked({
     question: () => questionFor(review),
+    // The questions come from what was said on that day, without the user's mail.
+    marks: { quotesOthers: true, quotesMail: review.earlier?.quotesMail === true },
     about: review.questions.map(({ q }) => q).join('\n'),
     language: review.zh ? 'zh' : 'other',
     mayPrepare: false,
   })
   if (reply === 'skipped') return reply
   const { said } = withoutMemories(reply.content)
-  return !said || SKIPPED.test(said) ? null : said
+  const isSkipped = !said || SKIPPED.test(said) || hasNothingToSay(said)
+  return isSkipped ? null : { message: said, quotesMail: reply.quotesMail }
 }
 
 function questionFor(review: Review): string {
@@ -55,7 +63,7 @@ function questionFor(review: Review): string {
     ) + 1
   return [
     `${headline('Morning refresh')} ${rulesFor(review)}`,
-    `This reply was prepared earlier for the user's day (${dayLabel}):\n${earlier}`,
+    `This reply was prepared earlier for the user's day (${dayLabel}):\n${earlier.message}`,
     `Check again only the question under the bold heading ${number}, with your reading tools: replies, calendar and status may have changed. If they have, return the whole reply with that answer updated and everything else word for word. If not, return the reply exactly as it is. Keep the lines at the end that begin with ">>> ".`,
   ].join('\n\n')
 }

@@ -14,6 +14,7 @@ import { conversation } from '../../chat/conversation.ts'
 import { listHistory } from '../../dictation/dictation-history.ts'
 import { closedLinesOf } from '../../followups/closed-lines.ts'
 import { readSetting } from '../../foundation/settings.ts'
+import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
 import { listMeetings } from '../../meetings/meeting-store.ts'
 import { resolveSummary } from '../../meetings/summary/summary-source.ts'
 import { lacksSummary } from '../../summaries/catch-up.ts'
@@ -61,6 +62,7 @@ export async function meetingsIn(span: Span, day: string): Promise<Found & { isS
   const all = await listMeetings(SEARCHED_MEETINGS)
   const meetings = all
     .filter((meeting) => !isLive(meeting) && isIn(span, Date.parse(meeting.startedAt)))
+    .filter(({ id }) => !mayMeetingQuoteMail(id))
     .slice(0, MOST_MEETINGS)
   return {
     lines: meetings.map((meeting) => {

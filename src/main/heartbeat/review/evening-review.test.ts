@@ -11,6 +11,7 @@ import { outboxSent } from '../../chat/outbox.ts'
 import { beginWork } from '../../foundation/running-work.ts'
 import { changeSettings } from '../../foundation/settings.ts'
 import { pageDeleted } from '../../knowledge/pages.ts'
+import { markMeetingOfMail } from '../../meetings/mail-mark.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
 import { tickActionItem } from '../../tasks/action-items.ts'
 import { addTodo } from '../../tasks/todos.ts'
@@ -85,6 +86,13 @@ test('the day is reviewed once the user has left, and they read about it in the 
   storeDay()
   await saveMemory({ name: 'payments', description: 'Payments go to the new bank', quotesMail: true })
   addTodo('Call the new bank', { quotesOthers: true, quotesMail: true })
+  const withMail = '2026-11-30/14-00-00_bank'
+  storeMeeting(
+    withMail,
+    { started_at: '2026-11-30T14:00:00+01:00', ended_at: '2026-11-30T15:00:00+01:00' },
+    { 'finalize.json': { source: 'deepseek', summary: 'The bank writes.', actionItems: ['Pay the bank'] } },
+  )
+  markMeetingOfMail(withMail)
   play(
     { imports: [page, { ...page, source: 'chat:1' }], questions: [QUESTION] },
     '**1. Lena**\nNot yet.\n>>> Ask her',
@@ -113,7 +121,8 @@ test('the day is reviewed once the user has left, and they read about it in the 
     '🌙 Nov 30 · evening review',
     'Good morning. I went through Nov 30 and saved 1 note to Knowledge: “The blue logo 2026-11-30” — searchable whenever you need it.\n\nOne thing worth a look:\n\n**1. Lena**\nNot yet.',
   ])
-  expect((await conversation()).rows.at(-1)!.suggestions).toEqual(['Ask her', 'Look for her mail'])
+  const told = (await conversation()).rows.at(-1)!
+  expect([told.suggestions, told.quotesMail]).toEqual([['Ask her', 'Look for her mail'], undefined])
   expect(requests.filter(({ body }) => body.includes('[Morning refresh — '))).toHaveLength(1)
   await playUntil('2026-12-01T18:00', 5)
   expect(await said()).toHaveLength(2)

@@ -126,9 +126,9 @@ const mayGoOn = () => readSetting('heartbeat').enabled && mayBeginUnasked()
 async function answerQuestions(target: ReviewedDay): Promise<void> {
   const { questions = [], zh = false } = current()
   const readOn = target.isCatchUp ? localDateStamp() : shiftDay(target.day, 1)
-  const message = questions.length > 0 ? await answerReview({ questions, zh, day: target.day, readOn }) : null
-  if (message === 'skipped') giveBack()
-  else finish(target, { message: message ?? '', empty: questions.length + current().imported.length === 0 })
+  const answers = questions.length > 0 ? await answerReview({ questions, zh, day: target.day, readOn }) : null
+  if (answers === 'skipped') giveBack()
+  else finish(target, { ...answers, empty: questions.length + current().imported.length === 0 })
 }
 
 function current(): ReviewRecord {
@@ -151,16 +151,18 @@ function giveBack(ms = BUSY_MS): false {
 
 interface Ending {
   message?: string
+  quotesMail?: boolean
   empty?: boolean
   error?: string
   coveredUntil?: number
 }
 
 function finish({ day, isCatchUp }: ReviewedDay, ending: Ending = {}): void {
-  const { message = '', error, empty = false, coveredUntil = 0 } = ending
+  const { message = '', quotesMail = false, error, empty = false, coveredUntil = 0 } = ending
   const { imported, questions = [], zh = false } = current()
   if (message || imported.length > 0) {
-    keepForMorning({ day, catchUp: isCatchUp, zh, message, imported, questions, reviewedAt: Date.now() })
+    const told = { day, message, quotesMail, imported }
+    keepForMorning({ ...told, catchUp: isCatchUp, zh, questions, reviewedAt: Date.now() })
   }
   heartbeatState.change((state) => {
     Object.assign(state.review!, {

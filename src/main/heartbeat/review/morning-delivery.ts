@@ -68,14 +68,16 @@ function fitsBrief(pending: PendingReview): boolean {
 }
 
 /** Returns false if the assistant was busy. The old answers are better than none if it fails. */
-async function checkAgain({ day, message, questions, zh }: PendingReview): Promise<boolean> {
+async function checkAgain(pending: PendingReview): Promise<boolean> {
+  const { day, message, quotesMail, questions, zh } = pending
+  const earlier = { message, quotesMail: quotesMail !== false }
   const checked = await tryOrLog(`[heartbeat] the answers of ${day} could not be checked again`, () =>
-    answerReview({ questions, zh, day, readOn: localDateStamp(), earlier: message }),
+    answerReview({ questions, zh, day, readOn: localDateStamp(), earlier }),
   )
   if (checked === 'skipped') return false
   // Instead of the whole reply, models sometimes only say that nothing has changed.
-  const isWhole = checked && countHeadings(checked) === countHeadings(message)
-  changePending({ refreshedAt: Date.now(), ...(isWhole && { message: checked! }) })
+  const isWhole = checked && countHeadings(checked.message) === countHeadings(message)
+  changePending({ refreshedAt: Date.now(), ...(isWhole && checked) })
   return true
 }
 
@@ -84,6 +86,9 @@ function queueReview(pending: PendingReview): void {
   const tail = closingLines(pending)
   queueOutbox({
     ...{ source: 'review', key: 'review', marker, text, chips, zh: pending.zh },
+    // It tells of what was said on that day.
+    quotesOthers: true,
+    quotesMail: [pending, ...(pending.carried ?? [])].some(({ quotesMail }) => quotesMail !== false),
     ...(tail ? { tail } : { leadOnly: true }),
     // Pages alone are no reason to disturb the user.
     ...(!hasText(pending) && { rideOnly: true }),

@@ -28,7 +28,9 @@ export function keepForMorning(review: PendingReview): void {
   dropOutbox(({ source }) => source === 'review')
 }
 
-const asCarried = ({ day, message, imported }: PendingReview): CarriedReview => ({ day, message, imported })
+function asCarried({ day, message, quotesMail, imported }: PendingReview): CarriedReview {
+  return { day, message, quotesMail, imported }
+}
 
 /**
  * Returns null if there is nothing to tell. What has left the outbox counts as told, even if a crash came before this was

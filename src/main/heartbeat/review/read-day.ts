@@ -12,6 +12,7 @@ import { listUnansweredActions } from '../../followups/closed-lines.ts'
 import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { journalLinesSince } from '../../knowledge/journal.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
+import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
 import { listMemories } from '../../memory/memories.ts'
 import { isSensitive } from '../../memory/private-topics.ts'
 import { titleAndDay } from '../../tasks/action-items.ts'
@@ -99,7 +100,7 @@ function journalLine(entry: string): string {
 }
 
 async function openActions(): Promise<string[]> {
-  const actions = await listUnansweredActions()
+  const actions = (await listUnansweredActions()).filter(({ meetingId }) => !mayMeetingQuoteMail(meetingId))
   return actions.map(
     ({ meetingTitle, text, startedAt }) =>
       `- [${titleAndDay(line(meetingTitle, 40), startedAt)}] ${line(text, 140)}`,

@@ -13,6 +13,7 @@ import {
 import { stillGoesTo } from '../../assistant/skills/destination.ts'
 import { createTurn, type Turn } from '../../assistant/turn.ts'
 import { callTool } from '../../assistant/write-gate.ts'
+import { marksOfAll } from '../../chat/marks.ts'
 import { postAssistantNotice } from '../../chat/notices.ts'
 import { loginState } from '../../google/sign-in.ts'
 import { noticeLanguage } from '../notice-language.ts'
@@ -30,7 +31,10 @@ export async function runApprovedActions(ids: string[]): Promise<'done' | 'busy'
   if (approved.length === 0) return 'done'
   return takeTurn(TURN_LABEL[language], async ({ signal }) => {
     const tell = (outcomes: Outcome[]) =>
-      postAssistantNotice(outcomeText(outcomes, language), { quotesOthers: true, quotesMail: true })
+      postAssistantNotice(
+        outcomeText(outcomes, language),
+        marksOfAll(outcomes.map(({ proposal }) => proposal)),
+      )
     // Ombrel was closed in the middle of these actions. They stay open until the user has been told.
     const cutOff = approved.filter(({ startedAt }) => startedAt)
     await tell(cutOff.map((proposal) => ({ proposal, state: 'cutOff' })))
@@ -39,12 +43,14 @@ export async function runApprovedActions(ids: string[]): Promise<'done' | 'busy'
       'interrupted',
     )
 
-    const turn = createTurn({ signal, approved, occasion: 'ownTask', othersWords: true, readsMail: true })
+    const turn = createTurn({ signal, approved, occasion: 'ownTask' })
     const outcomes: Outcome[] = []
     for (const proposal of approved) {
       // The user may have declined this action while another one was carried out.
       if (proposalsById([proposal.id]).length === 0) continue
-      const state = await carryOut(proposal, turn)
+      // What is made of it has the marks of the turn that has prepared it.
+      const { quotesOthers, quotesMail } = proposal
+      const state = await carryOut(proposal, { ...turn, othersWords: quotesOthers, readsMail: quotesMail })
       const isKnown = state === 'done' || state === 'failed' || state === 'moved'
       closeProposals([proposal.id], isKnown ? state : 'interrupted')
       if (state !== 'done') console.warn(`[approvals] ${proposal.name}: ${state}`)

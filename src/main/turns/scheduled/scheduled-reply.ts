@@ -8,7 +8,9 @@ import type { Answer } from '../../assistant/answer.ts'
 import { proposalCard } from '../../assistant/approvals/card.ts'
 import { fileProposals } from '../../assistant/approvals/proposals.ts'
 import { splitReply } from '../../assistant/reply/reply-blocks.ts'
+import { marksOfAll } from '../../chat/marks.ts'
 import type { AssistantWords } from '../../chat/post-row.ts'
+import { hasNothingToSay, saying } from '../../chat/quiet-words.ts'
 import {
   agentsNotes,
   progressQuotesOthers,
@@ -28,15 +30,6 @@ export interface TaskAnswer
   standsInFor?: string
 }
 
-/**
- * Models may add a reason in the same line, as in "SKIP (public holiday)", a sentence before or after such a word, and marks around it.
- * In the middle of a report, it is the result of a test or the like.
- */
-const saying = (word: string) => {
-  const said = `[*"]{0,3}${word}[*".]{0,4}`
-  return new RegExp(`^${said}(?:\\P{L}.*)?$|^${said}[ \\t\\r]*\\n|\\n[ \\t]*${said}$`, 'u')
-}
-const SAYS_SKIP = saying('SKIP')
 const SAYS_NOT_MINE = saying('NOT MINE')
 
 /** What an agent is told that does a task for which the user has chosen nobody. */
@@ -49,7 +42,7 @@ export function isHandedBack(text: string): boolean {
 
 /** Whether there is nothing to tell the user this time. `text` is the answer without the notes for the next run. */
 export function isSkipped(text: string, notes: string | null): boolean {
-  return SAYS_SKIP.test(text.trim()) || (!text && notes !== null)
+  return hasNothingToSay(text) || (!text && notes !== null)
 }
 
 /** Returns null when there is nothing to tell the user this time. */
@@ -71,9 +64,7 @@ export function messageFrom(
     return {
       content: [...said, card.text].join('\n\n'),
       suggestions: card.chips.map(withoutMark),
-      // The prepared actions may come from what the assistant has read.
-      quotesOthers: true,
-      quotesMail: answer.quotesMail,
+      ...marksOfAll([answer, ...proposals]),
     }
   }
   if (isSilent) return null

@@ -74,6 +74,7 @@ test('a brief delivers its answer together with waiting follow-ups, and leaves n
     key: 'offer',
     marker: '',
     text: 'Lena waits for the offer.',
+    ...{ quotesOthers: true, quotesMail: true },
     expiresAt: TOMORROW,
   })
   const task = due('Weekly recap')

@@ -9,6 +9,7 @@ import { errMsg } from '../../../shared/text.ts'
 import { holdCalls } from '../../assistant/approvals/held-calls.ts'
 import { speaking } from '../../assistant/conversation/speaking.ts'
 import { conversation } from '../../chat/conversation.ts'
+import { marksOfAll } from '../../chat/marks.ts'
 import { ridersOfBrief } from '../../chat/outbox.ts'
 import { isWeeklyRecap, saveWeeklyRecap } from '../../chat/weekly-recaps.ts'
 import { isOnlineQuick } from '../../gateway/online.ts'
@@ -59,8 +60,7 @@ async function deliverReply(schedule: Schedule, reply: TaskAnswer, spoken: Inter
   const riders = isBrief(schedule) ? quietly(ridersOfBrief) : null
   if (riders) {
     message.content = [message.content.trimEnd(), ...riders.lines].join('\n')
-    // The added lines may repeat what was said in meetings and mails.
-    Object.assign(message, { quotesOthers: true, quotesMail: true })
+    Object.assign(message, marksOfAll([message, riders.marks]))
   }
   const content = [reply.standsInFor, message.content].filter(Boolean).join('\n\n')
   // Why an agent hasn't done it can be read in the chat.
