@@ -16,19 +16,21 @@ export async function postSystemNotice(words: string): Promise<void> {
 }
 
 /**
- * Adds a message in the assistant's name, which may end with lines of chips. Returns its row, or null for an empty text.
+ * Adds a message in the assistant's name, which may end with lines of chips. Returns its row, or null for an empty text. `answers` is
+ * the time stamp of the user's message that this one answers, if any.
  */
 export async function postAssistantNotice(
   words: string,
-  marks: Pick<AssistantWords, 'quotesOthers' | 'quotesMail' | 'meetingId' | 'awaitsSummary'>,
+  {
+    answers = null,
+    ...marks
+  }: Pick<AssistantWords, 'quotesOthers' | 'quotesMail' | 'meetingId' | 'awaitsSummary'> &
+    Pick<BotMessage, 'answers'>,
 ): Promise<BotMessage | null> {
   const content = words.trim()
   if (!content) return null
   const { text, chips } = takeChips(content, { isOurs: true })
-  return postRow({
-    ...assistantRow({ content: text || content, suggestions: chips, ...marks }),
-    answers: null,
-  })
+  return postRow({ ...assistantRow({ content: text || content, suggestions: chips, ...marks }), answers })
 }
 
 /** Whether the row is a question that was asked on another screen and answered there. */

@@ -6,6 +6,7 @@ import { answer, requests, useLocalPrograms } from '../../testing/local-programs
 import { IN_HOUSE, PREMIUM, saying, talk } from '../../testing/models.ts'
 import { readData, storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { fileProposals } from '../assistant/approvals/proposals.ts'
+import { conversation } from '../chat/conversation.ts'
 import { readLedger } from '../followups/ledger.ts'
 import { setRunningWork } from '../foundation/running-work.ts'
 import { loadMemories } from '../memory/memories.ts'
@@ -91,8 +92,13 @@ test('an approved action does not wait for a search for follow-ups', async () =>
   await vi.waitFor(() => expect(asked()).toBe(1))
 
   const [call] = fileProposals([{ name: 'add_todo', args: { text: 'Call Ann' } }], 'schedule')
-  await answerApprovalChip('act_ok', call!.id)
+  const chat = await conversation()
+  const yes = await chat.add({ role: 'user', content: 'Yes, please' })
+  await answerApprovalChip('act_ok', call!.id, yes.ts)
   await vi.waitFor(() => expect(listTodos()).toMatchObject([{ text: 'Call Ann' }]))
+  await vi.waitFor(() =>
+    expect(chat.rows.at(-1)).toMatchObject({ content: 'Done: “Add a to-do: Call Ann”.', answers: yes.ts }),
+  )
   search.resolve(saying({ loops: [], resolved: [] }))
   await vi.waitFor(() => expect(JSON.parse(readData('bot/inbox.json')).events).toEqual([]))
 })

@@ -4,7 +4,7 @@
 import { desktop } from '../../platform/desktop.ts'
 import { inTime } from '../../shared/in-time.ts'
 import { errMsg } from '../../shared/text.ts'
-import { record, text, texts } from '../../shared/untrusted.ts'
+import { number, record, text, texts } from '../../shared/untrusted.ts'
 import { tellDeleted } from '../dictation/dictation-history.ts'
 import { searchMissedMeetings } from '../followups/finding/missed-meetings.ts'
 import { searchStoredMeeting } from '../followups/finding/search-meeting.ts'
@@ -39,7 +39,8 @@ const ONE_BY_ONE = ['clip-saved', 'meeting-finalized']
 
 function carryOutApproved(events: QueuedWork[]): Promise<WorkOutcome> {
   const ids = events.flatMap(({ payload }) => texts(record(payload).ids))
-  return runApprovedActions([...new Set(ids)])
+  const typedAt = events.map(({ payload }) => number(record(payload).typedAt)).filter(Boolean)
+  return runApprovedActions([...new Set(ids)], typedAt.at(-1))
 }
 
 // Without a network or an account, no model answers. Work that needs one then waits, or it would soon be given up.

@@ -63,13 +63,17 @@ function linesOf({ behind = {} }: HeldCall, fields: Args, look: Lines): Shown[] 
 
 const NAME_CHARS = 60
 
-/** A short name for a call, such as "Call Ann" or "Send an email (to: ann@acme.example)". */
+/**
+ * A short name for what a call does, such as "Set a reminder: Call Ann" or "Send an email (to: ann@acme.example)". With "Call Ann" alone,
+ * the user would read that Ann was called.
+ */
 export function nameOfCall(call: HeldCall, language: InterfaceLanguage): string {
   const { title, fields = {} } = onCard(call, language)
   const [label, words] = title
   const name = words || label[language]
   const [field] = linesOf(call, fields, { language })
-  return shownInOneLine(field ? `${name} (${field.text})` : name, NAME_CHARS).text
+  const { text } = shownInOneLine(field ? `${name} (${field.text})` : name, NAME_CHARS)
+  return words ? label[language] + COLON[language] + text : text
 }
 
 const LABEL_WORDS = 7

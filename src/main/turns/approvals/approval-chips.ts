@@ -26,15 +26,22 @@ const GONE: Texts = {
 }
 const DROPPED: Texts = { en: "OK — I won't.", zh: '好，不做了。' }
 
-/** Handles a tap on a chip of a card: `act_ok` approves, `act_no` declines. Returns null for any other chip. */
-export async function answerApprovalChip(action: string, argument: string): Promise<ChipAnswer | null> {
+/**
+ * Handles a tap on a chip of a card: `act_ok` approves, `act_no` declines. Returns null for any other chip. `typedAt` is the time stamp of
+ * the message with which the user has said the same.
+ */
+export async function answerApprovalChip(
+  action: string,
+  argument: string,
+  typedAt: number | null = null,
+): Promise<ChipAnswer | null> {
   if (action !== 'act_ok' && action !== 'act_no') return null
   const language = await noticeLanguage()
   const proposals = waitingIn(argument)
   if (proposals.length === 0) {
-    await postAssistantNotice(GONE[language], OURS)
+    await postAssistantNotice(GONE[language], { ...OURS, answers: typedAt })
   } else if (action === 'act_ok') {
-    approve(proposals)
+    approve(proposals, typedAt)
     quietly(() => rateOutbox('pos', 'approval'))
   } else {
     closeProposals(idsOf(proposals), 'declined')
@@ -64,10 +71,10 @@ function waitingIn(argument: string): Proposal[] {
 }
 
 /** Approved actions go through the queue, since the assistant may be busy and Ombrel may be closed before it is free. */
-function approve(proposals: Proposal[]): void {
+function approve(proposals: Proposal[], typedAt: number | null): void {
   const ids = idsOf(proposals)
   extendApproved(ids)
   // The queue takes each key only once. The number of tries lets an action that has failed be approved again.
   const tries = proposals.reduce((sum, proposal) => sum + (proposal.tries ?? 0), 0)
-  queueWork('approval-answer', `approval:${ids.join('.')}:${tries}`, { payload: { ids } })
+  queueWork('approval-answer', `approval:${ids.join('.')}:${tries}`, { payload: { ids, typedAt } })
 }

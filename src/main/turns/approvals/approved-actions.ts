@@ -24,17 +24,23 @@ const LONGEST_ACTION_MS = 120_000
 
 const TURN_LABEL: Texts = { en: 'Doing what you approved', zh: '正在办你点头的事' }
 
-/** Returns "busy" without beginning anything when the assistant is doing something else. */
-export async function runApprovedActions(ids: string[]): Promise<'done' | 'busy'> {
+/**
+ * Returns "busy" without beginning anything when the assistant is doing something else. `typedAt` is the time stamp of the message that has
+ * approved the actions, if the user has typed one.
+ */
+export async function runApprovedActions(
+  ids: string[],
+  typedAt: number | null = null,
+): Promise<'done' | 'busy'> {
   const language = await noticeLanguage()
   const approved = proposalsById(ids)
   if (approved.length === 0) return 'done'
   return takeTurn(TURN_LABEL[language], async ({ signal }) => {
     const tell = (outcomes: Outcome[]) =>
-      postAssistantNotice(
-        outcomeText(outcomes, language),
-        marksOfAll(outcomes.map(({ proposal }) => proposal)),
-      )
+      postAssistantNotice(outcomeText(outcomes, language), {
+        ...marksOfAll(outcomes.map(({ proposal }) => proposal)),
+        answers: typedAt,
+      })
     // Ombrel was closed in the middle of these actions. They stay open until the user has been told.
     const cutOff = approved.filter(({ startedAt }) => startedAt)
     await tell(cutOff.map((proposal) => ({ proposal, state: 'cutOff' })))

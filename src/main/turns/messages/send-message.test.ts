@@ -307,7 +307,9 @@ test('a typed yes to a card approves it without a turn of the model', async () =
   const [prepared] = fileProposals([{ name: 'add_todo', args: { text: 'Call Ann' } }], 'schedule')
   await postAssistantNotice(`Shall I?\n>>> [act_ok:${prepared!.id}] Go ahead`, { quotesOthers: true })
   await say('Yes, please')
-  expect(takeWork('approval-answer')).toMatchObject([{ payload: { ids: [prepared!.id] } }])
+  const yes = (await conversation()).rows.at(-1)!
+  const payload = { ids: [prepared!.id], typedAt: yes.ts }
+  expect(takeWork('approval-answer')).toMatchObject([{ payload }])
   expect(await chat()).toEqual(['assistant: Shall I?', 'user: Yes, please'])
   expect(runningTurn()).toBeNull()
   expect(histories()).toEqual([])

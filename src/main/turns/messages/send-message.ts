@@ -111,7 +111,7 @@ export async function sendMessage({
   })
   const approved = hasOnlyWords ? await approvedByWords(content, before) : null
   if (approved) {
-    await answerApprovalChip('act_ok', approved)
+    await answerApprovalChip('act_ok', approved, row.ts)
     return row
   }
   for (const notice of command?.notices ?? []) await postSystemNotice(notice)
