@@ -142,6 +142,12 @@ test('with a model server, completions are passed on in the form that such serve
   ]
   expect(asked.at(-1)).toEqual({ messages, model: 'small' })
   server.close()
+  server.closeAllConnections()
+  const question = { messages }
+  expect(await ask('POST', '/v1/deepseek/chat/completions', question)).toMatchObject({
+    status: 502,
+    error: 'model_server_unavailable',
+  })
 })
 
 test.each([

@@ -19,6 +19,11 @@ export const MODEL_FAILURES = {
     en: 'Your Ombrel account has an unpaid bill — settle it, then try again.',
     zh: '你的 Ombrel 账号有一笔账单没付——付清后再试。',
   },
+  /** The user has named a server of their own for the model. */
+  server: {
+    en: "Your model server doesn't answer — check that it runs and that its address is right, then try again.",
+    zh: '你的模型服务器没有回应——看下它是否在运行、地址对不对，然后再试一次。',
+  },
   service: SERVICE_STATES.offline,
   disk: {
     en: 'The disk is full — free some space, then try again.',

@@ -46,7 +46,8 @@ export async function askModelServer(address: string, asked: Record<string, unkn
     return json(completion)
   } catch (error) {
     const { message, cause } = error as Error
-    return json({ error: `The model server does not answer: ${(cause as Error)?.message ?? message}` }, 502)
+    const why = (cause as Error)?.message ?? message
+    return json({ error: 'model_server_unavailable', message: why }, 502)
   }
 }
 

@@ -10,6 +10,7 @@ test.each([
   [402, 'your allowance is used up', 'allowance'],
   [402, '{"error":"Insufficient Balance"}', 'payment'],
   [503, 'upstream busy', 'error'],
+  [502, '{"error":"model_server_unavailable","message":"ECONNREFUSED"}', 'server'],
   [400, 'invalid auth header format', 'error'],
 ])('a refusal with status %i and the words %s is a failure of the kind "%s"', (status, said, failure) => {
   expect(modelFailure(new ModelRefusal('assist', status, said))).toBe(failure)

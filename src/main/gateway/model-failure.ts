@@ -24,7 +24,9 @@ export class ModelRefusal extends Error {
     const failure = STATUSES[status] ?? 'error'
     this.status = status
     // When an allowance is used up, the gateway answers with different statuses, but its message always says so.
-    this.failure = failure !== 'auth' && /quota|allowance/i.test(said) ? 'allowance' : failure
+    const hasNoAllowance = failure !== 'auth' && /quota|allowance/i.test(said)
+    const isServerAway = said.includes('model_server_unavailable')
+    this.failure = isServerAway ? 'server' : hasNoAllowance ? 'allowance' : failure
     this.isTooLong = status === 413 || ((status === 400 || status === 422) && TOO_LONG.test(said))
     this.isTooSlow = /timed out/i.test(said)
   }

@@ -126,6 +126,7 @@ const NOTICES: Texts<Notices> = {
     causes: {
       network: ' — probably a network hiccup',
       service: " — Ombrel's background service is offline",
+      server: " — your model server doesn't answer. Start it",
       disk: ' — the disk is full. Free some space',
     },
   },
@@ -138,6 +139,7 @@ const NOTICES: Texts<Notices> = {
     causes: {
       network: '：连不上 Ombrel 的服务器，或者它太久没有回应',
       service: '：Ombrel 的后台服务没有运行',
+      server: '：你的模型服务器没有回应，请先启动它',
       disk: '：磁盘满了，请清理出一些空间',
     },
   },

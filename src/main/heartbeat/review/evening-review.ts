@@ -28,7 +28,7 @@ const MINUTE_MS = 60_000
 const EMPTY_MS = 90 * MINUTE_MS
 const BUSY_MS = 5 * MINUTE_MS
 const RETRY_MS = 10 * MINUTE_MS
-/** The user may have to sign in first, or make some room on the disk. */
+/** The user may have to sign in first, start their model server, or make some room on the disk. */
 const UNABLE_MS = 30 * MINUTE_MS
 const MOST_ATTEMPTS = 3
 const MORNING = 7 * 60
@@ -187,7 +187,7 @@ function recordFailure(target: ReviewedDay, reason: unknown): void {
   const hasFailed = reason instanceof ModelRefusal && reason.status >= 500
   const isUnreachable = hasFailed || failure === 'network' || failure === 'busy'
   console.warn(`[heartbeat] the review of ${target.day} failed (${failure})`)
-  if (['auth', 'service', 'disk'].includes(failure)) giveBack(UNABLE_MS)
+  if (['auth', 'service', 'server', 'disk'].includes(failure)) giveBack(UNABLE_MS)
   else if (current().attempts >= MOST_ATTEMPTS) {
     // In a train or a hotel, the gateway may be out of reach for the whole evening.
     const nextMorning = atLocal(shiftDay(target.day, 1), MORNING)
