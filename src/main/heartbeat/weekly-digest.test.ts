@@ -65,7 +65,17 @@ const meet = (day: string, title: string, summary = {}) =>
 const digests = async () =>
   (await conversation()).rows.filter(({ content }) => content.startsWith('📬')).map(({ content }) => content)
 
+test('a new user gets no digest before there is anything in it', async () => {
+  play(() => saying('A quiet week.'))
+  await playUntil('2026-10-21T12:00')
+  expect([asked, notified, await digests()]).toEqual([[], [], []])
+  meet('2026-10-21', 'Sync')
+  await playUntil('2026-10-27T12:00')
+  expect(asked).toEqual(['Mon Oct 26 09:00'])
+})
+
 test('the digest comes once a week with true numbers, even when the clocks change', async () => {
+  writeData('bot/digest.json', { lastDigestAt: new Date('2026-10-12T09:00').getTime() })
   play(() => saying('You had 99 meetings!\n>>> Draft replies\n>>> [act_ok:abcdefgh] Nice'))
   await playUntil('2026-10-19T09:30')
   expect(await digests()).toEqual(['📬 **Weekly digest**\n\nYou had 99 meetings!'])
@@ -151,6 +161,7 @@ test('a week whose digest the model has refused to write is left alone', async (
 
 test('who signs in on a later day gets the digest then, and the next one on Monday', async () => {
   play(() => saying('Welcome.'))
+  meet('2026-10-16', 'Sync')
   answer('GET /v1/me', { body: { signed_in: false } })
   await playUntil('2026-10-21T12:00')
   expect(asked).toEqual([])

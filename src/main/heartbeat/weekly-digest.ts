@@ -70,16 +70,18 @@ export async function postDigestIfDue(): Promise<void> {
   // The week is claimed before the model is asked, so that a crash or a full disk can't lead to one digest after another.
   claim(Date.now())
   try {
-    await lastingWork('answer', postDigest)
+    await lastingWork('answer', () => postDigest({ isFirst: lastDigestAt === 0 }))
   } catch (error) {
     if (!wasRefused(error)) claim(lastDigestAt)
     throw error
   }
 }
 
-async function postDigest(): Promise<void> {
+async function postDigest({ isFirst }: { isFirst: boolean }): Promise<void> {
   const week = await lastSevenDays()
   const open = await listUnansweredActions(ACTION_MEETINGS, MOST_ACTIONS)
+  // Somebody who has just begun has no week yet to look back on.
+  if (isFirst && week.meetings.length + week.dictations + week.journal.length + open.length === 0) return
   const { text, chips } = takeChips(await askModel(await dataOf(week, open)))
   if (!text || hasNothingToSay(text)) return
   const language = languageOfText(text)
