@@ -14,7 +14,7 @@ import { openAddForm } from './add/add-form.ts'
 import { AddingLine } from './add/adding-line.tsx'
 import { EmptyInbox } from './empty-inbox.tsx'
 import { JumpButton } from './jump/jump-button.tsx'
-import { hasCustomSpaces, ownSpacesOf, showSegment, spacesOf } from './knowledge-state.ts'
+import { canChooseSpace, ownSpacesOf, showSegment, spacesOf } from './knowledge-state.ts'
 import { loadPages, UNREADABLE, useKnowledge } from './known-pages.ts'
 import { groupPages } from './list/page-groups.ts'
 import { PageList } from './list/page-list.tsx'
@@ -160,7 +160,7 @@ interface PagesProps {
 
 // Memoised, because the state of the search changes several times a second while pages are prepared for the search by meaning.
 const Pages = memo(function Pages({ spaces, ownSpaces, setNaming }: PagesProps) {
-  const { pages, hasFailed, segment, space, selected } = useKnowledge()
+  const { pages, hasFailed, segment, space, selected, hasAddedSpace } = useKnowledge()
   const language = useLanguage()
   const texts = TEXTS[language]
   if (!pages) return hasFailed ? <Failure /> : <Loading />
@@ -182,7 +182,7 @@ const Pages = memo(function Pages({ spaces, ownSpaces, setNaming }: PagesProps) 
   }
 
   const wikiOf = ({ wiki }: WikiPageMeta) => {
-    if (!hasCustomSpaces(spaces)) return null
+    if (!canChooseSpace({ hasAddedSpace }, spaces)) return null
     if (segment === 'docs') return wiki === space ? null : wiki
     return space === ALL_SPACES && wiki !== SHARED_WIKI ? wiki : null
   }

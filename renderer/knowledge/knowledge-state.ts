@@ -11,6 +11,8 @@ export interface KnowledgeState {
   pages: WikiPageMeta[] | null
   /** The names of all wikis, also of those without pages. */
   folders: string[]
+  /** Whether the user has added a space, be it one that every user has. */
+  hasAddedSpace: boolean
   /** Whether the list could not be read the last time. */
   hasFailed: boolean
   /** The wiki that is shown, or ALL_SPACES; null until the list was read. */
@@ -26,7 +28,7 @@ export interface KnowledgeState {
 
 export type Change = Partial<KnowledgeState>
 
-/** The spaces that every user has. Only those who have further ones can choose which space is shown. */
+/** The spaces that every user gets, for their meetings. Only those who have added one can choose which space is shown. */
 const BUILT_IN_SPACES = [COMMON_WIKI, 'work']
 
 /** Returns the names of all wikis, which the user knows as spaces. */
@@ -44,8 +46,11 @@ export function copyTargets(ownSpaces: string[]): string[] {
   return ownSpaces.length > 0 ? ownSpaces : [COMMON_WIKI]
 }
 
-export function hasCustomSpaces(spaces: string[]): boolean {
-  return spaces.some((space) => !BUILT_IN_SPACES.includes(space))
+export function canChooseSpace(
+  { hasAddedSpace }: Pick<KnowledgeState, 'hasAddedSpace'>,
+  spaces: string[],
+): boolean {
+  return hasAddedSpace || spaces.some((space) => !BUILT_IN_SPACES.includes(space))
 }
 
 /** Returns the space in which something new is saved while `space` is shown. */
@@ -75,7 +80,7 @@ export function takeList(
     pages: isSameList(pages, state.pages) ? state.pages : pages,
     folders,
     hasFailed: false,
-    space: selectable(isSpaceThere ? state.space : first, spaces),
+    space: selectable(state, isSpaceThere ? state.space : first, spaces),
     // An unchanged record stays the same object, so that the page isn't read again.
     selected: listed && JSON.stringify(listed) !== JSON.stringify(selected) ? listed : selected,
     ...(isNoLongerShared && CLOSED),
@@ -90,8 +95,8 @@ function isSameList(pages: WikiPageMeta[], known: WikiPageMeta[] | null): boolea
 }
 
 /** Returns all spaces in place of one if the user can't choose between spaces, and so would not see which one is shown. */
-function selectable(space: string | null, spaces: string[]): string | null {
-  return space === null || space === SHARED_WIKI || hasCustomSpaces(spaces) ? space : ALL_SPACES
+function selectable(state: KnowledgeState, space: string | null, spaces: string[]): string | null {
+  return space === null || space === SHARED_WIKI || canChooseSpace(state, spaces) ? space : ALL_SPACES
 }
 
 const CLOSED = { selected: null, locate: null }
@@ -125,7 +130,7 @@ export function revealPage(state: KnowledgeState, page: WikiPageMeta): Change {
     ...openPage(state, page),
     segment: inSegment(page, 'docs') ? 'docs' : 'wiki',
     // If all spaces are shown, the page is in view already. Showing a single space would also change where captures are saved.
-    space: state.space === ALL_SPACES ? ALL_SPACES : selectable(page.wiki, spacesOf(state)),
+    space: state.space === ALL_SPACES ? ALL_SPACES : selectable(state, page.wiki, spacesOf(state)),
     query: '',
   }
 }

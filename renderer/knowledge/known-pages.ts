@@ -14,6 +14,7 @@ import { ALL_SPACES, type Segment } from './page-kinds.ts'
 const SEGMENT_KEY = 'ombrel.knowledge.segment'
 const RECENT_KEY = 'ombrel.knowledge.recent'
 const SHOWS_ALL_KEY = 'ombrel.knowledge.showsAllSpaces'
+const HAS_ADDED_KEY = 'ombrel.knowledge.hasAddedSpace'
 
 /** What the screen says when the list of pages or the graph can't be read. */
 export const UNREADABLE: Texts = { en: "Couldn't read your knowledge base.", zh: '没能读取知识库。' }
@@ -21,6 +22,7 @@ export const UNREADABLE: Texts = { en: "Couldn't read your knowledge base.", zh:
 export const useKnowledge = create<KnowledgeState>(() => ({
   pages: null,
   folders: [],
+  hasAddedSpace: readFlag(HAS_ADDED_KEY),
   hasFailed: false,
   // Any other space is the one in which captures are saved, which the core tells together with the list.
   space: readFlag(SHOWS_ALL_KEY) ? ALL_SPACES : null,
@@ -43,6 +45,7 @@ function recallRecents(): string[] {
 
 useKnowledge.subscribe((now, before) => {
   if (now.space !== before.space) writeFlag(SHOWS_ALL_KEY, now.space === ALL_SPACES)
+  if (now.hasAddedSpace !== before.hasAddedSpace) writeFlag(HAS_ADDED_KEY, now.hasAddedSpace)
   if (now.segment !== before.segment) rememberText(SEGMENT_KEY, now.segment)
   if (now.recents !== before.recents) remember(RECENT_KEY, now.recents)
 })

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { WikiPageMeta } from '../../src/shared/contract/wiki.ts'
 import { installFakeCore } from '../testing/fake-core.ts'
 import { installFakeStorage } from '../testing/fake-storage.ts'
+import type { KnowledgeState } from './knowledge-state.ts'
 
 const stored = installFakeStorage({
   'ombrel.knowledge.segment': 'docs',
@@ -10,7 +11,10 @@ const stored = installFakeStorage({
 const core = installFakeCore({})
 const { useApp } = await import('../app/store.ts')
 const { followNavigation, openPlace } = await import('./navigation.ts')
-const { openPage, ownSpacesOf, removePage, revealPage, showSpace } = await import('./knowledge-state.ts')
+const { canChooseSpace, openPage, ownSpacesOf, removePage, revealPage, showSpace, spacesOf } = await import(
+  './knowledge-state.ts'
+)
+const { createSpace } = await import('./page-actions.ts')
 const { saveCapturesInShownSpace, loadPages, useKnowledge } = await import('./known-pages.ts')
 const { ALL_SPACES } = await import('./page-kinds.ts')
 
@@ -80,6 +84,32 @@ test('shows all spaces to users without one of their own, and does not change wh
   expect(useKnowledge.getState().space).toBe('*')
   expect(ownSpacesOf(useKnowledge.getState())).toEqual(['default', 'work'])
   expect(captureWikis).toEqual([])
+})
+
+test.each([
+  ['before the first meeting', []],
+  ['after it', ['work']],
+])('a new space that is called "Work" can be chosen, %s, and also after a restart', async (_, folders) => {
+  pages = []
+  let wikis = ['default', ...folders]
+  core.answers['wiki:wikis'] = () => wikis
+  core.answers['wiki:getCaptureWiki'] = () => String(captureWikis.at(-1) ?? 'default')
+  core.answers['wiki:create'] = () => {
+    if (folders.length > 0) throw new Error('A wiki named "work" already exists')
+    wikis = ['default', 'work']
+    return 'work'
+  }
+  await loadPages()
+  const isOffered = (state: KnowledgeState) => canChooseSpace(state, spacesOf(state))
+  expect(isOffered(useKnowledge.getState())).toBe(false)
+  expect(await createSpace('Work ')).toBe(true)
+  await loadPages()
+  expect([useKnowledge.getState().space, isOffered(useKnowledge.getState())]).toEqual(['work', true])
+  vi.resetModules()
+  const restarted = await import('./known-pages.ts')
+  await restarted.loadPages()
+  const state = restarted.useKnowledge.getState()
+  expect([state.space, isOffered(state)]).toEqual(['work', true])
 })
 
 test('shows all spaces when the first page of a new user comes from somebody else', async () => {

@@ -9,7 +9,14 @@ import { ombrel } from '../ombrel.ts'
 import { stopSharingIfWanted } from '../sharing/stop-sharing.ts'
 import { languageNow } from '../ui/language.ts'
 import { forgetDraft, moveDraft, startWriting } from './drafts.ts'
-import { changePage, removePage, showSpace, targetSpace } from './knowledge-state.ts'
+import {
+  canChooseSpace,
+  changePage,
+  removePage,
+  showSpace,
+  spacesOf,
+  targetSpace,
+} from './knowledge-state.ts'
 import { loadPages, useKnowledge } from './known-pages.ts'
 import { openPlace } from './navigation.ts'
 import { displayTitle } from './page-kinds.ts'
@@ -118,8 +125,14 @@ export async function deletePage(page: WikiPageMeta): Promise<void> {
 
 /** Returns whether the space was created. */
 export async function createSpace(name: string): Promise<boolean> {
+  const state = useKnowledge.getState()
+  const spaces = spacesOf(state)
+  // The user can't know of a space that they have got without asking, and were never offered.
+  const hidden = canChooseSpace(state, spaces) ? [] : spaces
   try {
-    const space = await ombrel.wiki.create({ name })
+    const known = hidden.find((space) => space === name.trim().toLowerCase())
+    const space = known ?? (await ombrel.wiki.create({ name }))
+    useKnowledge.setState({ hasAddedSpace: true })
     await loadPages()
     useKnowledge.setState(showSpace(space))
     return true

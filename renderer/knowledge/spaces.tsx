@@ -5,7 +5,7 @@ import { classes } from '../ui/classes.ts'
 import { Choice } from '../ui/fields/choice.tsx'
 import { IconButton } from '../ui/icon-button.tsx'
 import { useLanguage } from '../ui/language.ts'
-import { hasCustomSpaces, showSpace } from './knowledge-state.ts'
+import { canChooseSpace, showSpace } from './knowledge-state.ts'
 import { useKnowledge } from './known-pages.ts'
 import { NameField } from './name-field.tsx'
 import { createSpace } from './page-actions.ts'
@@ -35,7 +35,7 @@ const TEXTS = {
 export function Spaces({ spaces }: { spaces: string[] }) {
   const shown = useKnowledge((state) => state.space)
   const [isAdding, setAdding] = useState(false)
-  const isChoice = hasCustomSpaces(spaces)
+  const isChoice = useKnowledge((state) => canChooseSpace(state, spaces))
   const language = useLanguage()
   const texts = TEXTS[language]
   const offer = { title: texts.about, icon: <Plus size={14} />, onClick: () => setAdding(true) }

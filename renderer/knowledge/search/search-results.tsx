@@ -7,7 +7,7 @@ import { readSnippet } from '../../markdown/snippet-text.ts'
 import { classes } from '../../ui/classes.ts'
 import { useLanguage } from '../../ui/language.ts'
 import { LinkButton } from '../../ui/link-button.tsx'
-import { hasCustomSpaces, openPage } from '../knowledge-state.ts'
+import { canChooseSpace, openPage } from '../knowledge-state.ts'
 import { useKnowledge } from '../known-pages.ts'
 import { ALL_SPACES, displayTitle, inSegment, pageKind } from '../page-kinds.ts'
 
@@ -102,7 +102,9 @@ function countMatches(hits: WikiSearchHit[], language: InterfaceLanguage): strin
 
 function Hit({ hit, word }: { hit: WikiSearchHit; word: string }) {
   const isSelected = useKnowledge((state) => samePage(state.selected, hit))
-  const showsWiki = useKnowledge(({ space, folders }) => space === ALL_SPACES && hasCustomSpaces(folders))
+  const showsWiki = useKnowledge(
+    (state) => state.space === ALL_SPACES && canChooseSpace(state, state.folders),
+  )
   const { wiki, hits, isOnlyNear } = hit
   const language = useLanguage()
   const texts = TEXTS[language]
