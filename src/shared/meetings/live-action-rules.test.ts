@@ -47,6 +47,7 @@ test('a title is vague if nobody understands it days later', () => {
 test('texts are similar if they share many words or characters', () => {
   expect(bigramSimilarity('Send Ann the plan', 'send the plan, Ann!')).toBe(1)
   expect(bigramSimilarity('给安娜 plan 发报价', '给安娜发报价')).toBeCloseTo(5 / 6)
+  expect(bigramSimilarity('Отправить Анне план', 'отправить план Анне')).toBe(1)
   expect(bigramSimilarity('…', '…')).toBe(0)
   expect(bigramSimilarity('Pay invoice 1042', 'Pay invoice 1043')).toBe(0)
   expect(bigramSimilarity('明天给王伟打电话', '明天给王芳打电话')).toBe(0)

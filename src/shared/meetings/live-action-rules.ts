@@ -4,9 +4,9 @@ import type { LiveActionSuggestion } from '../contract/live-actions.ts'
 import { readTimes, type TimePhrase } from '../dates/read-times.ts'
 import { localDateStamp } from '../text.ts'
 import { namesDayInOtherLanguage } from '../words/days-in-other-languages.ts'
-import { CHINESE_CHARACTER, HAN } from '../words/east-asian.ts'
+import { CHINESE_CHARACTER } from '../words/east-asian.ts'
 import { tellsApart, withoutDates } from '../words/particulars.ts'
-import { likenessOf, pairsIn } from '../words/terms.ts'
+import { allWords, likenessOf } from '../words/terms.ts'
 
 const LEAST_CHARS = 6
 const MOST_CHARS = 400
@@ -43,20 +43,12 @@ export function isSameMatter(one: Matter, other: Matter): boolean {
 const dayIn = ({ whenISO }: Matter) => whenISO?.slice(0, 10)
 
 /**
- * How similar two texts are, from 0 to 1, by their common Latin words and pairs of Chinese characters. Texts that name different
- * people or numbers are never similar.
+ * How similar two texts are, from 0 to 1, by their common words and pairs of Chinese characters. Texts that name different people or
+ * numbers are never similar.
  */
 export function bigramSimilarity(one: string, other: string): number {
   if (tellsApart(withoutDates(one))(withoutDates(other))) return 0
-  return likenessOf(gramsOf(one), gramsOf(other))
-}
-
-const NOT_CHINESE = new RegExp(`[^${HAN}]`, 'g')
-
-/** The Latin words and the pairs of neighbouring Chinese characters of a text. */
-function gramsOf(text: string): Set<string> {
-  const words = text.toLowerCase().match(/[a-z0-9]{2,}/g) ?? []
-  return new Set([...words, ...pairsIn(text.replace(NOT_CHINESE, ''))])
+  return likenessOf(allWords(one), allWords(other))
 }
 
 const LEAST_CHINESE_CHARS = 9

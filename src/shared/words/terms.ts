@@ -39,6 +39,17 @@ export function pairsIn(run: string): string[] {
   return Array.from({ length: Math.max(run.length - 1, 0) }, (_, at) => run.slice(at, at + 2))
 }
 
+/**
+ * The words of a text with common ones such as "the", which `terms` leaves out: the limits for "says the same" of memories and of live
+ * suggestions were measured with them.
+ */
+export function allWords(text: string): Set<string> {
+  const lower = text.toLowerCase()
+  const asian = lower.match(ASIAN_RUN)?.join('') ?? ''
+  const words = lower.replace(ASIAN_RUN, ' ').match(/[\p{L}\p{N}][\p{L}\p{M}\p{N}]*/gu) ?? []
+  return new Set([...words.flatMap(wordsWithin), ...pairsIn(asian)])
+}
+
 /** The share of words that both sets contain, from 0 to 1. */
 export function likenessOf<Word>(one: Set<Word>, other: Set<Word>): number {
   let shared = 0
