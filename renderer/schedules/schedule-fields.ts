@@ -3,7 +3,7 @@
 import type { ScheduleSpec } from '../../src/shared/contract/bot-schedules.ts'
 import { isWorkWeek, WORKDAYS } from '../../src/shared/dates/calendar-words.ts'
 import { timeOfDay } from '../../src/shared/dates/day-labels.ts'
-import { atLocal, dayOf, minutesOf, timeOfMinutes } from '../../src/shared/dates/days.ts'
+import { atLocal, dayOf, MORNING, minutesOf, timeOfMinutes } from '../../src/shared/dates/days.ts'
 
 /** A number means "every week on this day", from 0 for Sunday. */
 export type Repeat = 'once' | 'daily' | 'weekdays' | 'monthly' | '0' | '1' | '2' | '3' | '4' | '5' | '6'
@@ -25,7 +25,8 @@ export function proposedFields(repeat: 'once' | 'daily'): ScheduleFields {
   const soon = new Date(Date.now() + HOUR_MS)
   soon.setMinutes(0)
   const date = dayOf(soon.getTime())
-  return { repeat, date, time: repeat === 'once' ? timeOfDay(soon) : '09:00', day: new Date().getDate() }
+  const time = repeat === 'once' ? timeOfDay(soon) : timeOfMinutes(MORNING)
+  return { repeat, date, time, day: new Date().getDate() }
 }
 
 /** What can be wrong with the fields: one of them is empty, or the time has passed. */

@@ -1,6 +1,6 @@
 // Records what the user says about open loops, with a button below a message or in the chat.
 
-import { atLocal, shiftDay } from '../../shared/dates/days.ts'
+import { atLocal, MORNING, shiftDay } from '../../shared/dates/days.ts'
 import type { InterfaceLanguage, Texts } from '../../shared/interface-language.ts'
 import { localDateStamp } from '../../shared/text.ts'
 import { mentions } from '../../shared/words/terms.ts'
@@ -12,7 +12,6 @@ import { closedAt, closeLoop, isUnsettled, reopenLoop } from './close-loop.ts'
 import { changeLedger, readLedger } from './ledger.ts'
 import type { FollowUpLoop } from './loop.ts'
 import { followUpMode } from './mode.ts'
-import { MORNING } from './raising/dated-raise.ts'
 
 /** Shorter messages, such as "Ok", mention nothing. */
 const SHORTEST_MESSAGE = 4

@@ -3,7 +3,7 @@
 
 import type { OpenAction } from '../../shared/contract/meetings.ts'
 import { counted } from '../../shared/counts.ts'
-import { atLocal, dayOf, shiftDay, startOf } from '../../shared/dates/days.ts'
+import { atLocal, dayOf, MORNING, shiftDay, startOf } from '../../shared/dates/days.ts'
 import { type InterfaceLanguage, languageOfCode } from '../../shared/interface-language.ts'
 import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'
 import { clip, inOneLine, localDateStamp } from '../../shared/text.ts'
@@ -38,7 +38,6 @@ import { lastSevenDays, type Week } from './week-numbers.ts'
 
 const CHECK_MS = 30 * 60_000
 const FIRST_CHECK_MS = 20_000
-const MORNING = 9 * 60
 const ACTION_MEETINGS = 15
 const MOST_ACTIONS = 12
 const WAITING_MEETINGS = 12

@@ -46,6 +46,9 @@ export function minutesOf(time: string): number | null {
   return Number(hours) * 60 + Number(minutes)
 }
 
+/** When a matter comes up for which only a day is known: nine o'clock, in minutes after midnight. */
+export const MORNING = 9 * 60
+
 /** The minutes after midnight that the clock shows. */
 export function minuteOfDay(date: Date): number {
   return date.getHours() * 60 + date.getMinutes()

@@ -1,3 +1,4 @@
+import { MORNING, timeOfMinutes } from '../../../src/shared/dates/days.ts'
 import { dueDate } from '../../../src/shared/dates/due-dates.ts'
 import { partOfDay } from './dates.ts'
 import { isPromise } from './kinds.ts'
@@ -33,7 +34,7 @@ export function findCommitment(instructions: string, given: string) {
 function timeOf({ text }: Sentence, isMeeting: boolean, now: Date): string | null {
   const due = dueDate(text, now)
   if (!due) return null
-  const time = `${due.date}T${due.time ?? partOfDay(text) ?? (isMeeting ? '10:00' : '09:00')}`
+  const time = `${due.date}T${due.time ?? partOfDay(text) ?? (isMeeting ? '10:00' : timeOfMinutes(MORNING))}`
   if (new Date(time) > now) return time
   const hour = new Date(now.getTime() + HOUR_MS).toLocaleString('sv-SE').replace(' ', 'T')
   return `${hour.slice(0, 13)}:00`

@@ -1,14 +1,11 @@
 // Plans the reminders of a loop with a date: on the working day before, on the day itself and on the day after.
 
 import { dayWords } from '../../../shared/dates/day-labels.ts'
-import { atLocal, dayOf, isWeekend, shiftDay } from '../../../shared/dates/days.ts'
+import { atLocal, dayOf, isWeekend, MORNING, shiftDay } from '../../../shared/dates/days.ts'
 import type { FollowUpLoop } from '../loop.ts'
 import { type AssessedLoop, LAST_CALL_AFTER, type RaisePlan, wasRaised } from './assess-loop.ts'
 import { latestNotice, momentDue } from './notice-time.ts'
 import type { PlanEvent } from './plan-context.ts'
-
-/** Nine o'clock, in minutes. */
-export const MORNING = 9 * 60
 
 type DatedLoop = FollowUpLoop & { due: string }
 

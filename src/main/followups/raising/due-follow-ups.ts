@@ -1,6 +1,6 @@
 // Decides which open loops the user may be reminded of now.
 
-import { dayOf } from '../../../shared/dates/days.ts'
+import { dayOf, MORNING } from '../../../shared/dates/days.ts'
 import { outboxBudgetLeft } from '../../chat/outbox.ts'
 import { isQuietHour } from '../../chat/quiet-hours.ts'
 import { isWithin } from '../../foundation/is-within.ts'
@@ -15,7 +15,8 @@ import { type PickedLoops, pickDue, SOFT_SLOT } from './pick-due.ts'
 import { planContext, planEvents } from './plan-context.ts'
 import { planRaise } from './raise-plan.ts'
 
-const NINE = 9
+/** The hour of the day at which the note is due. */
+const NINE = MORNING / 60
 const QUIET_AFTER_MENTION_MS = 3 * 60 * 60 * 1000
 
 export interface DueFollowUps extends PickedLoops {

@@ -1,11 +1,10 @@
 // Plans a reminder of a loop for a day on which the user meets a person who is involved in it.
 
 import { timeOfDay } from '../../../shared/dates/day-labels.ts'
-import { atLocal, dayOf } from '../../../shared/dates/days.ts'
+import { atLocal, dayOf, MORNING } from '../../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { CHINESE_CHARACTER, HAN } from '../../../shared/words/east-asian.ts'
 import { type AssessedLoop, type RaisePlan, STOP_AFTER } from './assess-loop.ts'
-import { MORNING } from './dated-raise.ts'
 import { noticeBefore } from './notice-time.ts'
 import type { PlanEvent } from './plan-context.ts'
 

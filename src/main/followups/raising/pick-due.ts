@@ -1,10 +1,9 @@
 // Chooses which of the loops that are due go into one message.
 
-import { atLocal, dayOf } from '../../../shared/dates/days.ts'
+import { atLocal, dayOf, MORNING } from '../../../shared/dates/days.ts'
 import { byCharacters } from '../../../shared/text.ts'
 import type { FollowUpLoop } from '../loop.ts'
 import type { RaisePlan } from './assess-loop.ts'
-import { MORNING } from './dated-raise.ts'
 import type { PlanContext } from './plan-context.ts'
 import { planRaise } from './raise-plan.ts'
 

@@ -2,9 +2,8 @@
 // fewer.
 
 import { dayWords } from '../../../shared/dates/day-labels.ts'
-import { atLocal, dayOf, shiftDay } from '../../../shared/dates/days.ts'
+import { atLocal, dayOf, MORNING, shiftDay } from '../../../shared/dates/days.ts'
 import { type AssessedLoop, LAST_CALL_AFTER, type RaisePlan, STOP_AFTER } from './assess-loop.ts'
-import { MORNING } from './dated-raise.ts'
 
 const FIRST_AFTER_DAYS = 1
 /** For loops that wait for somebody else, so that they have time to answer. */

@@ -31,7 +31,7 @@ const RETRY_MS = 10 * MINUTE_MS
 /** The user may have to sign in first, start their model server, or make some room on the disk. */
 const UNABLE_MS = 30 * MINUTE_MS
 const MOST_ATTEMPTS = 3
-const MORNING = 7 * 60
+const NEXT_TRY = 7 * 60
 
 /** Returns whether a model was asked. */
 export async function reviewDay(): Promise<boolean> {
@@ -190,7 +190,7 @@ function recordFailure(target: ReviewedDay, reason: unknown): void {
   if (['auth', 'service', 'server', 'disk'].includes(failure)) giveBack(UNABLE_MS)
   else if (current().attempts >= MOST_ATTEMPTS) {
     // In a train or a hotel, the gateway may be out of reach for the whole evening.
-    const nextMorning = atLocal(shiftDay(target.day, 1), MORNING)
+    const nextMorning = atLocal(shiftDay(target.day, 1), NEXT_TRY)
     if (isUnreachable && !target.isCatchUp) record({ attempts: 0, retryAfter: nextMorning })
     else finish(target, { error })
   }

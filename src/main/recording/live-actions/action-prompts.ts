@@ -2,6 +2,7 @@
 
 import { WEEKDAY_NAMES } from '../../../shared/dates/calendar-words.ts'
 import { timeOfDay } from '../../../shared/dates/day-labels.ts'
+import { MORNING, timeOfMinutes } from '../../../shared/dates/days.ts'
 import { localDateStamp } from '../../../shared/text.ts'
 
 const EXTRACTION = `You extract ONE actionable commitment from a meeting transcript line, and decide WHO owes it.
@@ -29,7 +30,7 @@ type
 
 title: a short imperative, strictly in the language of the line, never translated. It lands on a sticky note that is read days later, so it must stand alone: name the actual object or topic, and resolve pronouns and elliptical references ("the rest", "that doc", "it") from the context. When even the context can't pin the object, fold in whatever concrete nouns there are. A bare "finish the rest of the analysis" is useless. Leave out "today", "tomorrow" or "明天", which mean another day by then: the time belongs in "when".
 
-when: the absolute local time "YYYY-MM-DDTHH:MM", resolved from relative words. For a day without a clock time: 10:00 for a meeting, 09:00 for a reminder, and when that has passed already, the next full hour. null when no time can be inferred. missing is ["when"] only for a meeting or a reminder without a time.
+when: the absolute local time "YYYY-MM-DDTHH:MM", resolved from relative words. For a day without a clock time: 10:00 for a meeting, ${timeOfMinutes(MORNING)} for a reminder, and when that has passed already, the next full hour. null when no time can be inferred. missing is ["when"] only for a meeting or a reminder without a time.
 
 uncertain: the proper nouns (people, companies, products, places) that you kept in the title and that are neither in the personal vocabulary nor clearly real names in the line, so that the user checks them. [] when every name is grounded. Never invent a name, and prefer the spelling of the vocabulary.`
 
