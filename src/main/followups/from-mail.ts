@@ -24,8 +24,12 @@ export function isFromMail(loop: FollowUpLoop): boolean {
  */
 export function withoutMail(loops: FollowUpLoop[]): FollowUpLoop[] {
   const todos = new Set(listOpenTodos().flatMap(({ id, quotesMail }) => (quotesMail ? id : [])))
-  const mayQuoteMail = ({ evidence, links }: FollowUpLoop) =>
+  const isFromOne = ({ evidence, links }: FollowUpLoop) =>
     evidence.some(({ key, quotesMail }) => key.startsWith(KEY) || quotesMail) ||
     todos.has(links?.todoId ?? '')
-  return loops.filter((loop) => !mayQuoteMail(loop))
+  return loops.filter((loop) => !isFromOne(loop))
+}
+
+export function mayQuoteMail(loops: FollowUpLoop[]): boolean {
+  return withoutMail(loops).length < loops.length
 }

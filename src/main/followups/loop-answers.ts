@@ -92,12 +92,9 @@ export function answerFollowUps(answer: LoopAnswer, ids: string[]): string[] {
 }
 
 /** What the user doesn't want to be reminded of, the latest first. To-dos may still hold it. */
-export function refusedMatters(): string[] {
+export function refusedLoops(): FollowUpLoop[] {
   const refused = readLedger().loops.filter(({ closedWhy }) => closedWhy === REFUSED)
-  return refused
-    .sort((one, other) => closedAt(other) - closedAt(one))
-    .slice(0, MOST_REFUSED)
-    .map(({ what }) => what)
+  return refused.sort((one, other) => closedAt(other) - closedAt(one)).slice(0, MOST_REFUSED)
 }
 
 function tickElsewhere({ id, links = {} }: FollowUpLoop): void {

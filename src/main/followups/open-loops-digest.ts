@@ -2,7 +2,7 @@
 
 import { dayOf } from '../../shared/dates/days.ts'
 import { inOneLine } from '../../shared/text.ts'
-import { isFromMail, withoutMail } from './from-mail.ts'
+import { isFromMail, mayQuoteMail, withoutMail } from './from-mail.ts'
 import { readLedger } from './ledger.ts'
 import { type FollowUpLoop, type LoopKind, matterNow } from './loop.ts'
 import { followUpMode } from './mode.ts'
@@ -41,8 +41,7 @@ export function openLoopsDigest({ withMail = true } = {}): string {
 /** Whether the open loops that the assistant gets to read may quote the user's mail. */
 export function mayDigestQuoteMail(): boolean {
   if (followUpMode() !== 'live') return false
-  const open = readLedger().loops.filter(({ status }) => status === 'open')
-  return withoutMail(open).length < open.length
+  return mayQuoteMail(readLedger().loops.filter(({ status }) => status === 'open'))
 }
 
 const isOpenFromMail = (loop: FollowUpLoop) => loop.status === 'open' && isFromMail(loop)

@@ -11,7 +11,8 @@ import type { Recalled } from '../../assistant/turn.ts'
 import { conversation } from '../../chat/conversation.ts'
 import type { Marks } from '../../chat/marks.ts'
 import { hasNothingToSay } from '../../chat/quiet-words.ts'
-import { refusedMatters } from '../../followups/loop-answers.ts'
+import { mayQuoteMail } from '../../followups/from-mail.ts'
+import { refusedLoops } from '../../followups/loop-answers.ts'
 import { followUpMode } from '../../followups/mode.ts'
 import { quietly } from '../../turns/quietly.ts'
 import type { Told } from '../heartbeat-state.ts'
@@ -97,10 +98,13 @@ const toldEarlier = ({ told }: Look) => told.filter(({ at }) => Date.now() - at 
 /** What the question repeats, with its marks. */
 function recalledIn(look: Look, rows: readonly BotMessage[]): Recalled[] {
   return [
-    ...toldEarlier(look).map(({ text, ...marks }) => ({ words: text, ...marks })),
+    ...toldEarlier(look).map(({ text, at: _, ...marks }) => ({ words: text, ...marks })),
     ...remembered(rows).map(recalledRow),
-    // Nobody knows any more where these come from.
-    ...refusedMatters().map((words) => ({ words, quotesOthers: true, quotesMail: true })),
+    ...refusedLoops().map((loop) => ({
+      words: loop.what,
+      quotesOthers: true,
+      quotesMail: mayQuoteMail([loop]),
+    })),
   ]
 }
 
@@ -111,7 +115,7 @@ function questionFor(look: Look, rows: readonly BotMessage[]): string {
   const said = [...toldEarlier(look), ...lately].map(
     ({ at, text }) => `${whenLabel(at)}:\n${quoteOthers(excerpt(text, 0, REMEMBERED_CHARS))}`,
   )
-  const refused = refusedMatters().map(inOneLine)
+  const refused = refusedLoops().map(({ what }) => inOneLine(what))
   return [
     `${headline('Heartbeat')} ${TASK}`,
     `Your next look is ${dayAndTime(nextLookAt)}. What is due before then, or has to be ready by then, can't wait for it: it counts as due within the hour.`,

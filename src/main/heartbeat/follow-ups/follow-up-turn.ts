@@ -8,7 +8,7 @@ import { terms } from '../../../shared/words/terms.ts'
 import { fileProposals, type Proposal } from '../../assistant/approvals/proposals.ts'
 import { withoutMemories } from '../../assistant/reply/reply-blocks.ts'
 import type { Marks } from '../../chat/marks.ts'
-import { withoutMail } from '../../followups/from-mail.ts'
+import { mayQuoteMail } from '../../followups/from-mail.ts'
 import { type FollowUpLoop, matterNow } from '../../followups/loop.ts'
 import type { FollowUpMode } from '../../followups/mode.ts'
 import { checkedMessage } from '../../followups/raising/checked-message.ts'
@@ -33,7 +33,7 @@ export async function wordFollowUps(picks: DueLoop[], mode: FollowUpMode): Promi
   const reply = await answerUnasked({
     question: () => questionFor(picks),
     // Titles and quotes of meetings stand in it.
-    marks: { quotesOthers: true, quotesMail: withoutMail(loops).length < loops.length },
+    marks: { quotesOthers: true, quotesMail: mayQuoteMail(loops) },
     about,
     language,
     mayPrepare: mode === 'live',
