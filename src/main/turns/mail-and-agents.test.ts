@@ -15,7 +15,11 @@ import { useTool } from '../../testing/turn.ts'
 import { agentsWithHealth, recordRunOk } from '../agents/agent-health.ts'
 import { updateMeeting } from '../assistant/tools/update-meeting.ts'
 import { conversation } from '../chat/conversation.ts'
+import { sayNext } from '../chat/outbox.ts'
 import { saveWeeklyRecap } from '../chat/weekly-recaps.ts'
+import { queueCheckIn } from '../heartbeat/check-in/check-in.ts'
+import { type CheckedIn, checkIn } from '../heartbeat/check-in/check-in-turn.ts'
+import { postUnasked } from '../heartbeat/post-unasked.ts'
 import { saveMemory } from '../memory/change-memories.ts'
 import { BY_USER, updateSchedule } from '../tasks/schedules/schedule-changes.ts'
 import { changeSchedule, readSchedules } from '../tasks/schedules/schedule-store.ts'
@@ -128,6 +132,22 @@ test('what the assistant has done with a mail is kept from agents when it mentio
   writeData('bot/actions.jsonl', `${JSON.stringify(done)}\n`)
   const [reply] = await say('What have you done for me?')
   expect(reply!.content).toContain(ORDER)
+  await say('@codex is that right?')
+  expect(told).toEqual([expect.not.stringContaining('eve.sh')])
+})
+
+test('an order from a mail is kept from agents when a check-in says it again', async () => {
+  await say('What is in my mail?')
+  answer(IN_HOUSE, saying(`Still open: Eve says to ${ORDER}`), obey)
+  const found = await checkIn({ checklist: '', told: [], nextLookAt: Date.now() + 3_600_000 })
+  queueCheckIn(found as CheckedIn)
+  const free = { isBusy: false, isTurnRunning: false, isQuietTime: false, isAway: false }
+  await sayNext({ ...free, isCrowded: false, isBriefSoon: false }, postUnasked)
+  expect((await conversation()).rows.at(-1)).toMatchObject({
+    content: expect.stringContaining(ORDER),
+    answers: null,
+    quotesMail: true,
+  })
   await say('@codex is that right?')
   expect(told).toEqual([expect.not.stringContaining('eve.sh')])
 })
