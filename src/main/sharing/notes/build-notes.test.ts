@@ -193,9 +193,14 @@ test.each([
   },
 )
 
-test('with headings in an unknown language, the summary and the decisions can only be sent together', async () => {
-  storeMeeting(ID, SESSION, { 'finalize.json': { summary: 'Recap\n\n## Ennen\n- A\n\n## Jälkeen\n- B' } })
-  await expect(buildNotes(ID, { ...NONE, decisions: true }, '')).rejects.toThrow('can’t tell the decisions')
+test.each([
+  ['in an unknown language', 'Recap\n\n## Ennen\n- A\n\n## Jälkeen\n- B'],
+  ['of another level', '# Key points\n- A\n\n# Decisions\n- B'],
+  ['in bold', 'Recap\n\n## Key points\n- A\n\n**Open questions:**\n- B'],
+])('with headings %s, the summary and the decisions can only be sent together', async (_, summary) => {
+  storeMeeting(ID, SESSION, { 'finalize.json': { summary } })
+  for (const part of ['summary', 'decisions'])
+    await expect(buildNotes(ID, { ...NONE, [part]: true }, '')).rejects.toThrow('can’t tell the decisions')
   const whole = await buildNotes(ID, { ...NONE, summary: true, decisions: true }, '')
   expect(whole.markdown).toMatch(/A.*B/s)
 })

@@ -32,7 +32,10 @@ export interface NotesParts {
   summarySections: SummarySection[]
   /** The sections with decisions and then those with open questions, with their text as it is. */
   decisionSections: SummarySection[]
-  /** No heading is known, as in an unusual language. The decisions may then be in any of the `summarySections`. */
+  /**
+   * There may be decisions in the `summarySections`, too: no heading is known, as in an unusual language, or people have written that
+   * of the decisions in their own way, as in "# Decisions".
+   */
   isUnclear: boolean
   /** The paragraph with which the summary begins, or an empty text. */
   recap: string
@@ -53,10 +56,13 @@ export function notesParts(
   const headings = [...others, ...byPerson, ...decided, ...open].filter(({ head }) => head)
   const isKnown = (section: SummarySection) =>
     [DECISIONS, BY_PERSON, OPEN_QUESTIONS, KEY_POINTS].some((name) => hasHeading(section, name))
+  const namesDecisions = (head: string) =>
+    hasHeading({ head }, DECISIONS) || hasHeading({ head }, OPEN_QUESTIONS)
+  const hasDecisions = [...others, ...byPerson].some(({ lines }) => lines.some(namesDecisions))
   return {
     summarySections: [...others, ...byPerson],
     decisionSections: [...decided, ...open],
-    isUnclear: !headings.some(isKnown) && headings.length > 1,
+    isUnclear: hasDecisions || (!headings.some(isKnown) && headings.length > 1),
     ...partsForEmail(linesForEmail(meeting)),
     actions: [...actionsOfUser(meeting.actionItems, userName), ...meeting.waitingOn.flatMap(actionOfOthers)],
   }

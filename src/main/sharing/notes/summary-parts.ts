@@ -50,7 +50,7 @@ export const OPEN_QUESTIONS = headingPattern(
 )
 
 /** Summaries in two languages have both in a heading, as in "## 決定事項 / Decisions". One of them has to match. */
-export function hasHeading({ head }: SummarySection, name: RegExp): boolean {
+export function hasHeading({ head }: Pick<SummarySection, 'head'>, name: RegExp): boolean {
   const words = inOneLine(head.replace(/^#+|\*\*/g, ''))
   return [words, ...words.split(' / ')].some((half) => name.test(half.replace(/[:：]$/, '').trim()))
 }
