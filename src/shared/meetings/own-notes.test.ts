@@ -21,6 +21,11 @@ test.each([
     '- **Ann**\n  - asks Jonas [@01:10] [@internal]\n- **Bo**\n  - raise [@notes]\n  - price\n- **Go**',
     '- **Bo**\n  - price\n- **Go**',
   ],
+  [
+    'in a list below a sentence',
+    'Only for Lena: [@notes]\n\n- raise\n  - soon\n\nFor all:\n- price\n\n**Lena** [@notes]\n- raise\n\nWe wait. [@notes]\n- Go',
+    'For all:\n- price\n\n- Go',
+  ],
   ['in a text with other bullets', '• Raise [@notes]\n• Price', '• Price'],
 ])('others don’t get what only the user’s notes say: %s', (_, markdown, shown) => {
   expect(textForOthers(markdown)).toBe(shown)

@@ -6,7 +6,7 @@ import type { MeetingRecord } from '../contract/meetings.ts'
 import { textIn } from '../interface-language.ts'
 import { languageOfText } from '../words/language-of-text.ts'
 import { ownItems } from './lost-marks.ts'
-import { INTERNAL, NOTED, pointsOf, privateMark, stripAnchors } from './summary-anchors.ts'
+import { INTERNAL, NOTED, POINT_START, pointsOf, privateMark, stripAnchors } from './summary-anchors.ts'
 
 type MeetingWithSummary = Pick<
   MeetingRecord,
@@ -50,9 +50,14 @@ export const MARKS_FOR_MODELS = `PRIVATE: MY NOTES and each point that ends with
 function withoutOwnPoints(markdown: string): string {
   if (!privateMark(markdown)) return markdown
   let own = Number.POSITIVE_INFINITY
+  let ownsList = false
   const points = pointsOf(markdown).map((point) => {
     const [isBlank, level] = [!point.trim(), levelOf(point)]
-    if (!isBlank && level <= own) own = privateMark(point) ? level : Number.POSITIVE_INFINITY
+    const isInOwnList = ownsList && level === own && POINT_START.test(point)
+    if (!isBlank && level <= own && !isInOwnList) {
+      own = privateMark(point) ? level : Number.POSITIVE_INFINITY
+      ownsList = introducesList(point)
+    }
     return { point, level, isBlank, isForOthers: isBlank || level < own }
   })
   const remaining: string[] = []
@@ -73,6 +78,10 @@ function withoutOwnPoints(markdown: string): string {
     .replace(/^\n+/, '')
     .replace(/\n{3,}/g, '\n\n')
 }
+
+/** Whether the list after a line belongs to it, though it isn't indented: "Only for us: [@internal]", "**For us** [@internal]". */
+const introducesList = (point: string) =>
+  !POINT_START.test(point) && /[:：]$|^\*\*[^*]+\*\*$/.test(stripAnchors(point).trim())
 
 /** A heading of a section, or an item that only names what its own items are about, as in "- **Ann**". */
 const HEADLINE = /^(?:#{2,6}\s|\s*[-*+]\s+\*\*[^*\n]+\*\*:?\s*$)/
