@@ -16,6 +16,7 @@ test('pages that link to a page are told apart from those that only mention its 
     'work/wiki/not.md':
       '# Alpha talk\n[[Alpha# Part]] alphabet `[[Alpha]]` a/alpha.png [x](alpha) https://a.b/?q=alpha',
     'shared/raw/shared/theirs.md': 'Alpha',
+    'home/raw/doc/program.md': '---\nsource: a.py\n---\n## Full text\n\nstart(alpha)',
   }
   for (const [at, [path, text]] of Object.entries(pages).entries()) {
     writeData(`wiki/${path}`, text)
@@ -108,6 +109,7 @@ test.each([
   ],
   ['---\ntitle: Pricing\n---\n价格Pricing表', '---\ntitle: Pricing\n---\n价格[[Pricing]]表'],
   ['## Pricing\n`Pricing` [[Pricing]] pricing@a.com Pricing-team', null],
+  ['---\nsource: fees.py\n---\n## Full text\n\nfee(Pricing)', null],
 ])('the first mention in the text of %j becomes a link', async (before, after) => {
   writeData('wiki/work/wiki/a.md', before)
   expect(await linkMentions([['work', 'wiki/a.md']], ' Pricing ')).toBe(after ? 1 : 0)

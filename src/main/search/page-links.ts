@@ -3,6 +3,7 @@
 import type { PagePlace, WikiPageMeta, WikiSearchHit } from '../../shared/contract/wiki.ts'
 import { splitFrontmatter } from '../../shared/knowledge/front-matter.ts'
 import { linkedPages, namesInLinks } from '../../shared/knowledge/linked-pages.ts'
+import { partsOfPage } from '../../shared/knowledge/page-parts.ts'
 import { pageKey, SHARED_WIKI, samePage } from '../../shared/knowledge/page-place.ts'
 import { changeOutsideCode, findInProse, findOutsideCode, standalone } from '../../shared/knowledge/prose.ts'
 import { escapeRe, excerpt, inOneLine, wordStart } from '../../shared/text.ts'
@@ -37,11 +38,11 @@ export async function mentionsToLink(wiki: string, relPath: string): Promise<Wik
   if (!target) return []
   const { title } = target
   const names = namesInLinks(target)
-  return pagesWith(title, await pagesNaming([title], pages), (body, page) => {
+  return pagesWith(title, await pagesNaming([title], pages), (body, page, front) => {
     // Pages that other people have shared can't be changed, so no link can be added there.
     if (samePage(page, target) || page.wiki === SHARED_WIKI || names.some((name) => linksTitle(body, name)))
       return -1
-    return findMention(body, title)
+    return findMention(withoutProgram(front, body), title)
   })
 }
 
@@ -78,14 +79,14 @@ export function pagesLinking(title: string, pages: IndexedPages): Promise<WikiPa
 async function pagesWith(
   name: string,
   likely: WikiPageMeta[],
-  find: (body: string, page: WikiPageMeta) => number,
+  find: (body: string, page: WikiPageMeta, front: string) => number,
 ): Promise<WikiSearchHit[]> {
   // A quick check, since not every likely page contains the name and searching outside of code takes longer.
   const named = new RegExp(escapeRe(name), 'iv')
   const hits = await latestWith(likely, MOST_HITS, (text, page) => {
     if (!named.test(text)) return null
-    const { body } = splitFrontmatter(text)
-    const at = find(body, page)
+    const { front, body } = splitFrontmatter(text)
+    const at = find(body, page, front)
     return at < 0 ? null : textAround(body, at, name.length)
   })
   return hits.map(({ page, found }) => ({ ...page, snippet: found, matchStart: 0, matchLen: 0, hits: 1 }))
@@ -129,13 +130,20 @@ export async function linkMentions(pages: [wiki: string, relPath: string][], tit
 }
 
 function withMentionLinked(page: string, wanted: string): string {
-  const { head, body } = splitFrontmatter(page)
-  const mentions = formsOf(wanted.trim()).map((title) => ({ title, at: findMention(body, title) }))
+  const { head, front, body } = splitFrontmatter(page)
+  const text = withoutProgram(front, body)
+  const mentions = formsOf(wanted.trim()).map((title) => ({ title, at: findMention(text, title) }))
   const first = mentions.find(({ at }) => at >= 0)
   if (!first) return page
   const { title, at } = first
   const end = at + title.length
   return `${head}${body.slice(0, at)}[[${body.slice(at, end)}]]${body.slice(end)}`
+}
+
+/** The text of a page, up to the program if it is one that somebody has added: with a link in it, that would no longer run. */
+function withoutProgram(front: string, body: string): string {
+  const [about, text] = partsOfPage(front, body)
+  return text?.written === 'code' ? about!.text : body
 }
 
 function findMention(body: string, title: string): number {
