@@ -31,7 +31,10 @@ test.each([
     'Gates: ```chart {"labels":["May"],"series":[{"name":"a"}]} ``` They open. ```chart {"la…',
     'Gates: They open.',
   ],
-  ['5\\*3\\*2 = 30, 1\\) `__init__` \\# \\- \\[x\\] 5*3*2 *so*', '5*3*2 = 30, 1) __init__ # - [x] 5*3*2 so'],
+  [
+    '5\\*3\\*2 = 30, 1\\) `__init__` \\# \\- \\[x\\] 5*3*2 *so* 2**3 **5**',
+    '5*3*2 = 30, 1) __init__ # - [x] 5*3*2 so 2**3 5',
+  ],
   ['2 * 3 > 5 - snake_case, issue #5, [sic] (so)', '2 * 3 > 5 - snake_case, issue #5, [sic] (so)'],
 ])('shows "%s" without its marks', (snippet, text) => {
   expect(snippetText(snippet)).toBe(text)

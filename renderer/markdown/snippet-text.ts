@@ -39,8 +39,8 @@ const MARKS = [
   /(?<=^…?|\s)(?:#{1,6}|\|(?::?-+:?\|)+|:?-{3,}:?|:-+:?|\||\[[ xX]\])(?=\s|$)/dg,
   // Marks of lists and quotes. After a single space they may be a dash or a sign, so two spaces are required.
   /(?<=^…?|\s\s)[-*+>](?=\s)/dg,
-  // Between digits, an asterisk is a sign.
-  /`+|~~|(?<!\d)\*(?=\S)|(?<=\S)\*(?!\d)/dg,
+  // Between digits, asterisks are signs.
+  /`+|~~|(?<!\d\**)\*(?=\S)|(?<=\S)\*(?!\**\d)/dg,
   /(?<![\p{L}\p{N}_])_{1,3}(?=[^\s_])|(?<=[^\s_])_{1,3}(?![\p{L}\p{N}_])/dgu,
 ]
 
