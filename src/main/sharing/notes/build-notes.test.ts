@@ -225,11 +225,11 @@ test.each<[string, string, object]>([
     'written by hand',
     `# Depot
 
-We met.
+We met.\\
 Everybody came.
 
 ## Key points
-1. **Price**: up
+1. **Price**: up to \\$40
    1. For new customers
 2. See [the offer](https://a.example) and [a draft](see below)
 
@@ -262,7 +262,7 @@ We start in May.
       summary: [
         { head: 'Depot', text: '', sub: ['We met. Everybody came.'] },
         { head: 'Key points', text: '' },
-        { text: '1. Price: up', sub: ['1. For new customers'] },
+        { text: '1. Price: up to $40', sub: ['1. For new customers'] },
         { text: '2. See the offer and [a draft](see below)' },
         {
           head: 'Costs',

@@ -76,8 +76,8 @@ function withoutMarks(line: string): string {
     .replace(/^\s*(?:[-*+•]|#{1,6})\s+/, '')
     .replace(/^\s*\|(.*)\|\s*$/, '$1')
     .replace(/!?\[([^[\]]*)\]\([^()\s]*\)/g, '$1')
-  // In "2**3", nothing is bold.
-  return inOneLine(words.replace(/`([^`]+)`|(?<!\d(?=\*\*\d))\*\*|__|`/g, '$1'))
+  // In "2**3", nothing is bold. A backslash keeps a character from being a mark, as in "\$40", or ends a line.
+  return inOneLine(words.replace(/`([^`]+)`|\\([!-/:-@[-`{-~\n])|(?<!\d(?=\*\*\d))\*\*|__|`/g, '$1$2'))
 }
 
 const CODE_BLOCK = /^[ \t]*(```|~~~)[^`\n]*\n([\s\S]*?)^[ \t]*\1.*$/gm
