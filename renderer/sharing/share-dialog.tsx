@@ -14,6 +14,7 @@ import { SendNotes } from './notes/send-notes.tsx'
 import { PersonRow } from './person-row.tsx'
 import { createShareForm, type ShareForm, type ShareProps } from './share-form.ts'
 import { ShareOptions } from './share-options.tsx'
+import { leftOutOf } from './share-words.ts'
 import { showShareDialog, takeShare, useWhoHasIt } from './who-has-it.ts'
 
 const TEXTS = {
@@ -101,7 +102,9 @@ function OpenDialog({ title, ...props }: ShareProps & { title: string }) {
   const [form] = useState(() => createShareForm(props))
   useEffect(form.start, [])
   const { record, plan, busy, justSent } = useStore(form.store)
-  const texts = TEXTS[useLanguage()]
+  const language = useLanguage()
+  const texts = TEXTS[language]
+  const leftOut = record && leftOutOf(record, language)
 
   if (plan) {
     return (
@@ -139,6 +142,7 @@ function OpenDialog({ title, ...props }: ShareProps & { title: string }) {
         )
       }
     >
+      {leftOut && <p className="mb-4 text-sm text-muted">{leftOut}</p>}
       {justSent ? (
         <JustSent people={justSent} isEmailOnly={record?.notesEmail === true} />
       ) : (

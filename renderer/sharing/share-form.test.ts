@@ -161,6 +161,20 @@ test('when the form is closed while it sends, a toast tells if something went wr
   expect(onClose).not.toHaveBeenCalled()
 })
 
+test('after a lost answer, the form lists who may have it all the same, and a full copy tells what it lacks', async () => {
+  core.answers['share:send'] = () => Promise.reject(new Error('The emails may have arrived.'))
+  core.answers['share:status'] = () => record(['bo@x.example'])
+  const { form, state, onDone } = await open()
+  form.type('bo@x.example')
+  await form.send()
+  expect(state()).toMatchObject({ error: 'The emails may have arrived.', added: [], busy: null })
+  expect(onDone).toHaveBeenLastCalledWith(record(['bo@x.example']))
+
+  core.answers['share:send'] = () => record(['bo@x.example'], { picturesLeftOut: 1 })
+  await form.send()
+  expect(core.said).toEqual([expect.stringContaining('lacks 1 picture')])
+})
+
 test('people get the email again or are removed, one request at a time; removing the last person stops the sharing', async () => {
   const { form, state, onClose, onDone } = await open({ existing: record(['bo@x.example', 'cy@x.example']) })
   const [bo, cy] = state().record!.people
@@ -226,6 +240,7 @@ test.each([
   [{ sendError: 'mailbox full' }, true, 'Email not sent — mailbox full'],
   [{ sendError: 'mailbox full' }, false, 'Email not sent — copy the link and send it yourself'],
   [{}, false, 'Not emailed yet'],
+  [{ isUnsure: true as const }, false, 'May have it — the connection broke'],
 ])(
   'the row of a person shows what has happened: %j (notes by email: %s) → “%s”',
   (person, isEmailOnly, text) => {

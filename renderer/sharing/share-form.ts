@@ -13,7 +13,7 @@ import { ombrel } from '../ombrel.ts'
 import { languageNow } from '../ui/language.ts'
 import { NOTE_CHARS } from './notes/notes-form.ts'
 import type { Person } from './people-names.ts'
-import { EXPIRY_DAYS, type Expiry, SHARE_CHANGES } from './share-words.ts'
+import { EXPIRY_DAYS, type Expiry, STOPPED, updatedWords } from './share-words.ts'
 import { createTyping, NOTHING_TYPED, type Typed } from './typed-people.ts'
 import { forgetUnsent, keepUnsent, unsentFor } from './unsent-forms.ts'
 
@@ -216,7 +216,7 @@ export function createShareForm({ target, existing: given, knownPlan = null, onC
         setState({ added: [], message: undefined, requireVerify: undefined, expiry: undefined })
         showRecord(record)
         if (recipients.length === 0) {
-          showActionToast(SHARE_CHANGES[languageNow()].updated)
+          showActionToast(updatedWords(record, languageNow()))
           if (isOpen) onClose()
         } else {
           const people = record.people.filter(({ email }) => recipients.includes(email))
@@ -225,6 +225,12 @@ export function createShareForm({ target, existing: given, knownPlan = null, onC
         }
       } catch (error) {
         showError(error)
+        // If the answer was lost, these people may have it all the same.
+        const record = await ombrel.share.status(sourceKey).catch(() => null)
+        if (record) {
+          setAdded(getState().added.filter((email) => !record.recipients.includes(email)))
+          showRecord(record)
+        }
       }
       setState({ busy: null })
     },
@@ -250,7 +256,7 @@ export function createShareForm({ target, existing: given, knownPlan = null, onC
           return
         }
         onDone(null)
-        showActionToast(SHARE_CHANGES[languageNow()].stopped)
+        showActionToast(STOPPED[languageNow()])
         if (isOpen) onClose()
       }),
   }

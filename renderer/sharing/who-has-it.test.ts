@@ -57,6 +57,9 @@ test('takes up notes that were sent for the open meeting, and keeps them when an
   expect(state().share).toEqual(shared('bo@x.example'))
   core.push('notes:sent', { pendingId: '2', meetingId: 'a', record: shared('bo@x.example', 'cy@x.example') })
   expect(state().share?.recipients).toHaveLength(2)
+  // They may have arrived although the answer was lost.
+  core.push('notes:sent', { pendingId: '2', meetingId: 'a', error: 'The connection broke.' })
+  await vi.waitFor(() => expect(state().share).toEqual(shared('bo@x.example')))
   leave()
 
   const late = Promise.withResolvers<ShareRecord | null>()

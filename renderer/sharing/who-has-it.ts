@@ -8,7 +8,7 @@ import { useApp } from '../app/store.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { languageNow } from '../ui/language.ts'
-import { SHARE_CHANGES } from './share-words.ts'
+import { STOPPED, updatedWords } from './share-words.ts'
 
 const TEXTS = {
   en: {
@@ -45,16 +45,20 @@ export const useWhoHasIt = create<WhoHasIt>(() => NOTHING_OPEN)
 /** Finds out who has a page or a meeting, for as long as it is open. Returns the function that ends this. */
 export function followWhoHasIt(target: ShareTarget): () => void {
   useWhoHasIt.setState({ ...NOTHING_OPEN, target })
-  const dropAnswer = takeAnswer(
-    ombrel.share.status(sourceKeyOf(target)),
-    (share) => change(target, { share, isKnown: true }),
-    () => change(target, { isKnown: true }),
-  )
+  const ask = () =>
+    takeAnswer(
+      ombrel.share.status(sourceKeyOf(target)),
+      (share) => change(target, { share, isKnown: true }),
+      () => change(target, { isKnown: true }),
+    )
+  let dropAnswer = ask()
   // Notes are sent a while after the user has pressed the button.
   const stopListening = ombrel.notes.onSent(({ meetingId, record }) => {
-    if (!record || target.kind !== 'meeting' || target.id !== meetingId) return
+    if (target.kind !== 'meeting' || target.id !== meetingId) return
     dropAnswer()
-    change(target, { share: record, isKnown: true })
+    if (record) change(target, { share: record, isKnown: true })
+    // Notes that failed may have arrived all the same.
+    else dropAnswer = ask()
   })
   return () => {
     stopListening()
@@ -85,8 +89,9 @@ export async function updateShare(): Promise<void> {
   if (!target || isBusy) return
   change(target, { isBusy: true })
   try {
-    change(target, { share: await ombrel.share.update(target) })
-    showActionToast(SHARE_CHANGES[languageNow()].updated)
+    const share = await ombrel.share.update(target)
+    change(target, { share })
+    showActionToast(updatedWords(share, languageNow()))
   } catch (error) {
     showFailure(error, texts().notUpdated)
   }
@@ -100,7 +105,7 @@ export async function stopSharing(): Promise<void> {
   try {
     await ombrel.share.revoke(share.id)
     change(target, { share: null })
-    showActionToast(SHARE_CHANGES[languageNow()].stopped)
+    showActionToast(STOPPED[languageNow()])
   } catch (error) {
     showFailure(error, texts().notStopped)
   }

@@ -24,6 +24,8 @@ export interface Snapshot {
   title: string
   markdown: string
   assets: Asset[]
+  /** How many pictures of the page the copy has no room for. */
+  leftOut?: number
 }
 
 interface Asset {
@@ -49,12 +51,13 @@ export async function pageSnapshot(wiki: string, relPath: string): Promise<Snaps
     })
   }
   const folder = join(dirname(resolveWikiPath(wiki, relPath)), 'assets')
-  const { assets, names } = await readImages(folder, imagesIn(shown))
+  const { assets, names, leftOut } = await readImages(folder, imagesIn(shown))
   const listed = (await listWikiPages()).find((page) => samePage(page, { wiki, relPath }))
   return {
     title: listed?.title ?? relPath.replace(/^.*\/|\.md$/gi, ''),
     markdown: `${renameImages(shown, names).trim()}\n`,
     assets,
+    leftOut,
   }
 }
 
@@ -75,26 +78,31 @@ function partForOthers({ text, written }: PagePart): string {
 }
 
 /**
- * Returns the pictures of a page, and the new names of those that had to be renamed: pictures are named after their
- * page, in any script, but a share allows only simple names. Skips files that are missing, too large or not pictures.
+ * Returns the pictures of a page, and the name of each in the copy: pictures are named after their page, in any script, but a share allows
+ * only simple names. Skips files that are missing or not pictures, and counts those for which there is no room.
  */
 async function readImages(
   folder: string,
   files: string[],
-): Promise<{ assets: Asset[]; names: Map<string, string> }> {
+): Promise<{ assets: Asset[]; names: Map<string, string>; leftOut: number }> {
   const assets: Asset[] = []
   const names = new Map<string, string>()
   const hasRoom = roomForImages()
+  let leftOut = 0
   const isTaken = (stem: string) => [...files, ...names.values()].some((name) => name.startsWith(`${stem}.`))
   for (const file of files) {
     const mime = imageTypeOf(file)
     const path = join(folder, file)
     const size = mime ? ((await stat(path).catch(() => null))?.size ?? 0) : 0
-    const image = mime && hasRoom(size) && (await readFile(path).catch(() => null))
-    if (!image) continue
+    if (!mime || size === 0) continue
+    const image = hasRoom(size) ? await readFile(path).catch(() => null) : null
+    if (!image) {
+      leftOut++
+      continue
+    }
     const name = isPlainName(file) ? file : `${freeName('image', isTaken)}.${extOf(file)}`
-    if (name !== file) names.set(file, name)
+    names.set(file, name)
     assets.push({ name, mime, data: image.toString('base64') })
   }
-  return { assets, names }
+  return { assets, names, leftOut }
 }

@@ -9,7 +9,7 @@ import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 const { gateway, localService } = await useSignedIn()
 const { removeRecipient, resendInvite, revokeShare } = await import('./change-share.ts')
 const { sendMeetingNotesShare, sendShare } = await import('./send-share.ts')
-const { followMovedPage, listShares, shareStatus } = await import('./share-records.ts')
+const { followMovedPage, keepShareOfDeleted, listShares, shareStatus } = await import('./share-records.ts')
 const { moveWikiPage } = await import('../knowledge/move-page.ts')
 const { readSetting } = await import('../foundation/settings.ts')
 const { folderForId } = await import('../meetings/meeting-folders.ts')
@@ -149,10 +149,6 @@ test('a refusal of the gateway becomes a sentence for the user, and the page doe
     [{ status: 400, json: { detail: 'too many people' } }, 'Too many people'],
     [{ status: 400, json: { detail: 5 } }, "Couldn't share that right now."],
     [{ status: 503, text: '<html>' }, "Couldn't share that right now."],
-    // In the next three cases the page may have been sent. If the user shared it again, people could get it twice.
-    [{ status: 200, text: 'half an ans' }, 'may have arrived'],
-    [{ status: 502, text: '<html>' }, 'may have arrived'],
-    [{ does: 'reset' }, 'may have arrived'],
   ]
   for (const [reply, message] of refusals) {
     await gateway.next({ path: '/v1/share', times: 0, ...reply })
@@ -164,12 +160,57 @@ test('a refusal of the gateway becomes a sentence for the user, and the page doe
   await expect(sendShare(PLAN, [])).rejects.toThrow("Couldn't reach Ombrel's server")
 })
 
-test('a share can be ended even if the answer of the gateway to it was lost', async () => {
-  const { id } = await sendShare(PLAN, [ANN])
+/** Shares the plan, but the gateway's answers to it are lost. Returns the link in the email. */
+async function shareUnanswered(reply: object, times: number): Promise<{ email: string; link?: string }> {
+  const { people } = await sendShare(PLAN, [ANN])
   writeData('data/shares.json', {})
-  await gateway.next({ path: '/v1/share', does: 'reset' })
+  await gateway.next({ path: '/v1/share', times, ...reply })
+  // If the user shared it again, people could get it twice.
   await expect(sendShare(PLAN, [ANN])).rejects.toThrow('may have arrived')
-  await vi.waitFor(() => expect(listShares()).toMatchObject([{ id, recipients: [ANN] }]))
+  return people[0]!
+}
+
+const LOST = [{ does: 'reset' }, { status: 502, text: '<html>' }, { status: 200, text: 'half an ans' }]
+
+test.each(LOST)('a share whose answer was lost can be ended: %o', async (reply) => {
+  const learnt = await shareUnanswered(reply, 1)
+  expect(listShares()).toMatchObject([{ id: expect.not.stringContaining(':'), recipients: [ANN] }])
+  await removeRecipient(listShares()[0]!.id, ANN)
+  expect([listShares(), await visit(learnt)]).toEqual([[], 404])
+
+  // The connection stays broken.
+  const ann = await shareUnanswered(reply, 2)
+  expect(shareStatus('page:default/wiki/plan.md')?.people).toMatchObject([{ email: ANN, isUnsure: true }])
+  expect(await removeRecipient(listShares()[0]!.id, ANN)).toBeNull()
+  expect([listShares(), await visit(ann)]).toEqual([[], 404])
+})
+
+test('who may have a share whose answer was lost doesn’t see a new page in its place', async () => {
+  const ann = await shareUnanswered({ does: 'reset' }, 2)
+  keepShareOfDeleted(PLAN)
+  writeData('wiki/default/wiki/plan.md', '# The plan\n\nLet Tom go.')
+  expect(await sendShare(PLAN, [BEN])).toMatchObject({ recipients: [BEN] })
+  expect(await (await open(ann)).text()).toContain('Ship it')
+  for (const { id } of listShares()) await revokeShare(id)
+  expect([listShares(), await visit(ann)]).toEqual([[], 404])
+})
+
+test('a share whose answer was lost can be sent again, to more people, and taken away from one', async () => {
+  await shareUnanswered({ does: 'reset' }, 2)
+  await sendShare(PLAN, [ANN, BEN])
+  expect((await sent()).at(-1).recipients).toEqual([ANN, BEN])
+
+  await gateway.next({ path: '/v1/share', times: 2, does: 'reset' })
+  const cy = 'cy@example.com'
+  await expect(sendShare(PLAN, [cy])).rejects.toThrow('may have arrived')
+  expect(listShares()).toMatchObject([{ recipients: [ANN, BEN, cy], people: [{}, {}, { isUnsure: true }] }])
+  expect(await removeRecipient(listShares()[0]!.id, cy)).toMatchObject({ recipients: [ANN, BEN] })
+
+  writeData('data/shares.json', {})
+  await gateway.next({ path: '/v1/share', times: 2, does: 'reset' })
+  await expect(sendShare(PLAN, [cy])).rejects.toThrow('may have arrived')
+  // It never arrived, but the others still have theirs.
+  expect(await resendInvite(listShares()[0]!.id, BEN)).toMatchObject({ recipients: [ANN, BEN] })
 })
 
 test('nothing can be shared while nobody is signed in', async () => {

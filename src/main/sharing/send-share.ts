@@ -18,7 +18,9 @@ import {
   expiredShareOf,
   forgetShare,
   gatewayKeyOf,
+  type SentCopy,
   saveShare,
+  saveUnanswered,
   shareStatus,
   withEarlierChoices,
 } from './share-records.ts'
@@ -69,7 +71,7 @@ export async function sendShare(
   await refuseWithoutAccount()
   if (options.senderName !== undefined) keepSenderName(options.senderName)
   const target = withEarlierChoices(requested)
-  const copy = built ?? (await snapshotFor(target))
+  const { leftOut, ...copy } = built ?? (await snapshotFor(target))
   if (isTooLong(copy.markdown)) {
     throw new ErrorForUser(TOO_LONG_TO_SHARE)
   }
@@ -83,7 +85,7 @@ export async function sendShare(
     require_verify: requireVerify,
     expires_days: expiresDays,
   }
-  return postShare(target, body, { failure: NOT_SHARED })
+  return postShare({ target, title: copy.title, leftOut }, body, NOT_SHARED)
 }
 
 interface SharedCopy extends Snapshot {
@@ -95,11 +97,8 @@ function keepSenderName(name: string): void {
   changeSettings({ shareSenderName: name.trim().slice(0, SENDER_NAME_CHARS) })
 }
 
-async function postShare(
-  target: ShareTarget,
-  copy: SharedCopy,
-  { failure, sections }: { failure: Texts; sections?: NotesSections },
-): Promise<ShareRecord> {
+async function postShare(sent: SentCopy, copy: SharedCopy, failure: Texts): Promise<ShareRecord> {
+  const { target } = sent
   const known = shareStatus(sourceKeyOf(target))
   await endExpiredShare(target, copy.recipients, failure)
   const key = {
@@ -110,10 +109,11 @@ async function postShare(
   const post = async (copied: object, timeoutMs: number, unsure?: Texts) => {
     const body = { ...key, ...copied }
     const reply = await askGateway('/v1/share', { method: 'POST', body, timeoutMs, failure, unsure })
-    return saveShare(reply, target, sections)
+    return saveShare(reply, sent)
   }
   // The gateway need not email a new copy to people who have the share already.
-  const again = copy.recipients.filter((email) => known?.recipients.includes(email))
+  const having = known?.people.filter(({ isUnsure }) => !isUnsure).map(({ email }) => email)
+  const again = copy.recipients.filter((email) => having?.includes(email))
   const added = copy.recipients.filter((email) => !again.includes(email))
   try {
     const share = await post(
@@ -123,14 +123,16 @@ async function postShare(
     )
     if (again.length === 0) return share
     const reply = await changeGrants(share.id, { resend: again }, { failure, unsure: MAYBE_SENT })
-    return saveShare(reply, target, sections)
+    return saveShare(reply, sent)
   } catch (error) {
     if (error instanceof ErrorForUser && error.texts === MAYBE_SENT) {
       // The people may have got their emails although the answer was lost. The answer to a copy without new people
-      // tells who has it. If that were not known here, the user could not end the share, and these people would also
-      // see what is sent to others later.
+      // tells who has it.
       const { title, markdown, assets } = copy
-      await post({ title, markdown, assets, recipients: [] }, REFRESH_MS).catch(() => {})
+      await post({ title, markdown, assets, recipients: [] }, REFRESH_MS).catch((reason) => {
+        const isUnsure = added.length > 0 && !(reason instanceof ShareEndedError)
+        if (isUnsure) saveUnanswered(sent, key.source_key, added)
+      })
     }
     if (!(error instanceof ShareEndedError)) throw error
     if (known) forgetShare(known.id)
@@ -200,7 +202,7 @@ async function sendNotes(
     email_notes: emailNotes,
     copy_to_self: copyToSelf || undefined,
   }
-  return postShare(target, body, { failure: NOT_SENT, sections })
+  return postShare({ target, title, emailed: sections }, body, NOT_SENT)
 }
 
 /**

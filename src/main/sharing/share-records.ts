@@ -4,7 +4,7 @@
 import type { NotesSections, ShareRecord, ShareTarget } from '../../shared/contract/share.ts'
 import type { PagePlace } from '../../shared/contract/wiki.ts'
 import { hasExpired } from '../../shared/has-expired.ts'
-import { sourceKeyOf } from '../../shared/knowledge/share-target.ts'
+import { sourceKeyOf, targetOf } from '../../shared/knowledge/share-target.ts'
 import { byCharacters, errMsg } from '../../shared/text.ts'
 import { flag, list, number, onlyText, record, rowsIn, text, texts } from '../../shared/untrusted.ts'
 import { dataPath } from '../foundation/data-folder.ts'
@@ -46,7 +46,8 @@ export function expiredShareOf(target: ShareTarget): string | null {
 }
 
 function meetingIn(sourceKey: string): string | undefined {
-  return /^meeting:(.+)/s.exec(sourceKey)?.[1]
+  const target = targetOf(sourceKey)
+  return target?.kind === 'meeting' ? target.id : undefined
 }
 
 /** Returns all shares that somebody has, the latest first. The page or meeting itself may have been deleted here. */
@@ -121,32 +122,86 @@ function setAside(records: Record<string, StoredShare>, before: string): void {
   delete records[before]
 }
 
-/**
- * Stores and returns a share as the gateway describes it in its answer. `target` is given if a new copy was sent, and
- * `emailed` if the notes of a meeting went out by email.
- */
-export function saveShare(
-  reply: Record<string, unknown>,
-  target?: ShareTarget,
-  emailed?: NotesSections,
-): ShareRecord {
+/** A copy that was sent to the gateway. */
+export interface SentCopy {
+  target: ShareTarget
+  title: string
+  leftOut?: number
+  /** What the email contained, if the notes of a meeting went out by email. */
+  emailed?: NotesSections
+}
+
+/** Stores and returns a share as the gateway describes it in its answer. `sent` is given if a new copy was sent. */
+export function saveShare(reply: Record<string, unknown>, sent?: SentCopy): ShareRecord {
   const gatewayKey = text(reply.source_key)
   const known = Object.values(shares.read()).find(({ id }) => id === reply.id) ?? null
-  const sourceKey = target ? sourceKeyOf(target) : (known?.sourceKey ?? gatewayKey)
-  const { includeNotes, includeTranscript } = target?.kind === 'meeting' ? target : { ...known }
-  const sections = emailed ?? known?.sections
+  const sourceKey = sent ? sourceKeyOf(sent.target) : (known?.sourceKey ?? gatewayKey)
+  const sections = sent?.emailed ?? known?.sections
   const share: StoredShare = {
     ...asRecord(reply, known),
     ...(sections && { sections }),
     sourceKey,
     ...(gatewayKey !== sourceKey && { gatewayKey }),
-    ...(includeNotes && { includeNotes: true }),
-    ...(includeTranscript && { includeTranscript: true }),
+    ...contentOf(sent, known),
   }
   changeQuietly((records) => {
     records[sourceKey] = share
   })
   return share
+}
+
+type Content = Pick<ShareRecord, 'includeNotes' | 'includeTranscript' | 'picturesLeftOut'>
+
+/** Returns what the latest copy has beside its text, or lacks. */
+function contentOf(sent: SentCopy | undefined, known: ShareRecord | null): Content {
+  const target = sent?.target
+  const { includeNotes, includeTranscript } = target?.kind === 'meeting' ? target : { ...known }
+  const picturesLeftOut = sent ? sent.leftOut : known?.picturesLeftOut
+  return {
+    ...(includeNotes && { includeNotes: true }),
+    ...(includeTranscript && { includeTranscript: true }),
+    ...(picturesLeftOut && { picturesLeftOut }),
+  }
+}
+
+/** What an id begins with as long as the gateway hasn't told the real one. */
+const UNANSWERED = 'unanswered:'
+
+/**
+ * Stores that people may have a share, although the gateway's answer to it was lost. Otherwise, the user could not end it, and these people
+ * would also see what comes to the same place later.
+ */
+export function saveUnanswered(sent: SentCopy, gatewayKey: string, emails: string[]): void {
+  const sourceKey = sourceKeyOf(sent.target)
+  changeQuietly((records) => {
+    const known = records[sourceKey]
+    const rest = known?.people.filter(({ email }) => !emails.includes(email)) ?? []
+    records[sourceKey] = {
+      id: UNANSWERED + gatewayKey,
+      kind: sent.target.kind,
+      title: sent.title,
+      message: '',
+      requireVerify: false,
+      expiresAt: null,
+      updatedAt: new Date().toISOString(),
+      ...(sent.emailed && { notesEmail: true, sections: sent.emailed }),
+      ...known,
+      ...contentOf(sent, known ?? null),
+      sourceKey,
+      gatewayKey,
+      recipients: [...rest.map(({ email }) => email), ...emails],
+      people: [...rest, ...emails.map((email) => ({ ...UNSENT, email, isUnsure: true as const }))],
+    }
+  })
+}
+
+export type UnansweredShare = ShareRecord & { gatewayKey: string }
+
+/** Returns a share whose id the gateway hasn't told yet, or null if this is another one. */
+export function unansweredShare(id: string): UnansweredShare | null {
+  if (!id.startsWith(UNANSWERED)) return null
+  const share = Object.values(shares.read()).find((one) => one.id === id)
+  return share ? { ...share, gatewayKey: id.slice(UNANSWERED.length) } : null
 }
 
 /** Returns the id of the meeting that a share is about, or undefined for a page or a meeting that was deleted. */
@@ -205,15 +260,16 @@ function asRecord(reply: Record<string, unknown>, known: ShareRecord | null): Om
   }
 }
 
+const UNSENT = { sentAt: null, sendError: null, openedAt: null, openCount: 0, installed: false }
+
 function asStored(row: Record<string, unknown>): StoredShare {
   const recipients = texts(row.recipients)
-  const unsent = { sentAt: null, sendError: null, openedAt: null, openCount: 0, installed: false }
   return {
     ...(row as unknown as StoredShare),
     recipients,
     people: Array.isArray(row.people)
       ? (list(row.people).map(record) as unknown as ShareRecord['people'])
-      : recipients.map((email) => ({ email, ...unsent })),
+      : recipients.map((email) => ({ email, ...UNSENT })),
     message: onlyText(row.message) ?? '',
     requireVerify: flag(row.requireVerify),
     expiresAt: onlyText(row.expiresAt) ?? null,

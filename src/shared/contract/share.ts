@@ -25,6 +25,8 @@ export interface ShareRecord {
   /** What everybody gets in addition to the meeting's recap. This stays so until a `ShareTarget` says otherwise. */
   includeNotes?: true
   includeTranscript?: true
+  /** How many pictures of the page the copy has no room for. */
+  picturesLeftOut?: number
 }
 
 export interface SharePerson {
@@ -32,6 +34,8 @@ export interface SharePerson {
   /** When the invitation was sent; null if it wasn't, or couldn't be. */
   sentAt: string | null
   sendError: string | null
+  /** The gateway's answer was lost, so nobody knows whether this person has it. */
+  isUnsure?: true
   openedAt: string | null
   openCount: number
   /** Whether this person uses Ombrel too. */
