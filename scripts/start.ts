@@ -11,7 +11,6 @@ import { createInterface } from 'node:readline'
 import type { Readable } from 'node:stream'
 import { detectAgents } from '../src/main/agents/find-agents.ts'
 import { outliveTerminal } from '../src/platform/quit-on-signals.ts'
-import { isModelHere } from '../stand-ins/gateway/model-server.ts'
 import { GATEWAY_PORT, gatewayEnvironment, startGateway } from '../stand-ins/gateway.ts'
 import { takeOverService } from '../stand-ins/local-service/endpoint.ts'
 import { HUB_PORT, hubEnvironment, startModelHub } from '../stand-ins/model-hub.ts'
@@ -112,8 +111,6 @@ async function missingPrograms(): Promise<Record<string, string>> {
     // The stand-ins can't write summaries.
     environment.OMBREL_FINALIZE_NO_CLI = '1'
   }
-  // Whoever uses a model on this machine wants their meetings to stay on it, and the agents send them elsewhere.
-  if (isModelHere() && !process.env.OMBREL_FINALIZE_NO_CLI) environment.OMBREL_FINALIZE_NO_CLI = '1'
   return environment
 }
 

@@ -8,7 +8,6 @@ import { DAY_PROMPT, MEETING_PROMPT } from '../src/main/followups/finding/prompt
 import { CURATOR_PROMPT } from '../src/main/heartbeat/night/curator-prompt.ts'
 import { listen } from '../src/testing/listen.ts'
 import { makeOwnFolder, removeOwnFolder } from '../src/testing/own-folder.ts'
-import { isModelHere } from './gateway/model-server.ts'
 import { startGateway } from './gateway.ts'
 import { type TestGateway, testGateway, tokenOf } from './testing.ts'
 
@@ -148,18 +147,6 @@ test('with a model server, completions are passed on in the form that such serve
     status: 502,
     error: 'model_server_unavailable',
   })
-})
-
-test.each([
-  ['http://localhost:11434/v1', true],
-  ['http://127.0.0.1:1234', true],
-  ['http://[::1]:8080/v1', true],
-  ['https://127.0.0.1.example/v1', false],
-  ['https://models.example/v1?of=localhost', false],
-  ['', false],
-])('a model server at "%s" is on this machine: %s', (address, isHere) => {
-  vi.stubEnv('OMBREL_MODEL_URL', address)
-  expect(isModelHere()).toBe(isHere)
 })
 
 test('a team is created, joined by its link and left', async () => {

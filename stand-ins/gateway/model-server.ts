@@ -18,14 +18,6 @@ const ANSWER_MS = 60 * 60_000
 /** Some servers send the thoughts of a reasoning model before the answer, in the same text. */
 const THOUGHTS = /^\s*<think>[\s\S]*?<\/think>\s*/
 
-/** Whether the user has named a model server on this machine. */
-export function isModelHere(): boolean {
-  const { OMBREL_MODEL_URL: address = '' } = process.env
-  return (
-    URL.canParse(address) && /^(?:localhost|127\.[\d.]+|0\.0\.0\.0|\[::1?\])$/.test(new URL(address).hostname)
-  )
-}
-
 export async function askModelServer(address: string, asked: Record<string, unknown>): Promise<Reply> {
   const base = address.replace(/\/+$|\/chat\/completions\/?$/, '')
   try {

@@ -15,14 +15,14 @@ const TEXTS = {
     title: `Detected on ${THIS_MAC.en}`,
     detecting: 'Detecting…',
     summaries:
-      'If they are installed, Claude Code and Codex get each meeting to write its summary, also with “Agent team” off. Starting Ombrel with OMBREL_FINALIZE_NO_CLI=1 prevents that.',
+      'With each task, an agent gets memories, titles of meetings and open commitments, and it can read your meetings and Knowledge. Claude Code and Codex also get each meeting to write its summary, even with “Agent team” off; starting Ombrel with OMBREL_FINALIZE_NO_CLI=1 prevents that. With a language model on your own machine, agents get nothing unless you ask for one.',
     missing: 'not installed',
   },
   zh: {
     title: `${THIS_MAC.zh}上找到的`,
     detecting: '检测中…',
     summaries:
-      '装了 Claude Code 或 Codex，每场会议的内容都会交给它们写纪要，关掉「Agent 团队」也一样。启动 Ombrel 时设置 OMBREL_FINALIZE_NO_CLI=1，就不会交给它们。',
+      'Agent 接到任务时，也会收到记忆、会议标题和未完成的承诺，还能读你的会议和知识库。Claude Code 和 Codex 还会收到每场会议的内容来写纪要，关掉「Agent 团队」也一样；启动 Ombrel 时设置 OMBREL_FINALIZE_NO_CLI=1，就不会交给它们。使用你自己电脑上的语言模型时，只有你点名或选中的 Agent 才会收到内容。',
     missing: '未安装',
   },
 }

@@ -16,6 +16,7 @@ import { addActionTodo, getActionPicks, updateActionKeys } from '../../tasks/act
 import { ensureSummary } from '../ensure-summary.ts'
 import { setMeetingSummary } from '../summary-edit.ts'
 import { summaryReady } from '../summary-events.ts'
+import { availableAgents } from './engines.ts'
 import { agentTimeoutMs, draftTimeoutMs, fullTimeoutMs } from './time-limits.ts'
 
 useFreshHome()
@@ -234,6 +235,14 @@ async function letClaudeGoOn(hasSettled: () => boolean): Promise<void> {
   writeFileSync(inHome('go'), '')
   while (!hasSettled()) await vi.advanceTimersByTimeAsync(400).then(() => wait(5))
 }
+
+test('no agent gets meetings if the language model is on this machine, unless the user wants that', async () => {
+  await installClaude('')
+  vi.stubEnv('OMBREL_MODEL_URL', 'http://127.0.0.1:11434/v1')
+  expect(await availableAgents()).toEqual([])
+  vi.stubEnv('OMBREL_FINALIZE_NO_CLI', '0')
+  expect(await availableAgents()).toEqual(['claude'])
+})
 
 test('a coding agent polishes the draft without tools, and the transcript is not on its command line', async () => {
   await installClaude(`Here you are: ${JSON.stringify({ summary: SECTIONS })} Anything else?`)

@@ -5,6 +5,7 @@ import { errMsg } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { detectAgents } from '../../agents/find-agents.ts'
 import { runAgent } from '../../agents/run-agent.ts'
+import { mayWorkUnasked } from '../../agents/unasked-work.ts'
 import { assistJson, assistJsonClaude } from '../../gateway/models.ts'
 import { objectIn } from '../../gateway/reply-json.ts'
 import type { SummaryPrompt } from '../prompt/prompt.ts'
@@ -29,7 +30,7 @@ const SUMMARY_RETRY_LINE =
 
 /** Returns which of the user's own coding agents can write a summary, the better one first. */
 export async function availableAgents(): Promise<('claude' | 'codex')[]> {
-  if (process.env.OMBREL_FINALIZE_NO_CLI === '1') return []
+  if ((process.env.OMBREL_FINALIZE_NO_CLI || (mayWorkUnasked() ? '0' : '1')) === '1') return []
   const found = (await detectAgents()).filter((agent) => agent.found).map(({ id }) => id)
   return (['claude', 'codex'] as const).filter((id) => found.includes(id))
 }

@@ -37,6 +37,7 @@ test('says how to get an agent', () => {
   expect(noCliReminder(speaking('zh'), [{ ...agent, found: false, state: 'missing' }])).toMatch(
     /^\n\n💡 装上 Claude/,
   )
+  expect(noCliReminder(speaking('other'), [{ ...agent, state: 'ready' }])).toContain('ask it with “@codex”')
 })
 
 test('agents that are ready take over, and change files only if the message asks for it', () => {

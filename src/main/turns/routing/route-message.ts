@@ -8,11 +8,14 @@
 // 4. The usual agent, if there are files that the assistant can't read, or the message is an order for work that agents do (`words/agent-work.ts`).
 // 5. The assistant, which can hand the message over.
 //
+// With a language model on this machine, 4 is left out, and the assistant keeps the message, unless it names an agent.
+//
 // Only what the user has typed counts for this, and never what they have pasted. If the agent can't work now, `pick-agent.ts` and
 // `team-route.ts` find another one or say why, and `route-guards.ts` does so if it can't do this work in the chosen folder.
 
 import { AGENT_PROFILES, type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
 import { isDocFile } from '../../../shared/documents.ts'
+import { mayWorkUnasked } from '../../agents/unasked-work.ts'
 import { defaultAgent, pickMentioned } from './pick-agent.ts'
 import { planByRules } from './plan/plan-by-rules.ts'
 import type { TeamPlan } from './plan/plan-shape.ts'
@@ -81,12 +84,13 @@ export function routeMessage(facts: Facts, reading: Reading, verdict: PlanVerdic
 }
 
 function choose(facts: Facts, reading: Reading, verdict: PlanVerdict | null): Route {
-  const usual = defaultAgent(facts)
+  const mayUseAgents = mayWorkUnasked() || namedAgents(facts.typed).length > 0
+  const usual = mayUseAgents ? defaultAgent(facts) : null
   const own: Route = {
     who: { kind: 'assistant' },
     note: '',
     chips: [],
-    mayDelegate: usual || facts.isSearching ? 'usual' : null,
+    mayDelegate: usual || (mayUseAgents && facts.isSearching) ? 'usual' : null,
   }
   if (facts.hasImages) return own
   if (reading.isForLater || (reading.seemsForLater && !verdict?.ok)) return { ...own, isForLater: true }
