@@ -254,9 +254,10 @@ test.skipIf(existsSync(SANDBOX_EXEC))(
 
 test('a reader has no tools, and its arguments don’t contain the task', () => {
   expect(readerArgs('claude')).toEqual(expect.arrayContaining(['--tools', '', '--strict-mcp-config']))
+  const off = ['shell_tool', 'view_image', 'plugins', 'apps', 'multi_agent', 'goals']
   expect(readerArgs('codex')).toEqual([
-    ...CODEX,
-    ...'--sandbox read-only -c features.shell_tool=false -c web_search="disabled" -'.split(' '),
+    ...[...CODEX, '--sandbox', 'read-only', ...off.flatMap((tool) => ['-c', `features.${tool}=false`])],
+    ...['-c', 'web_search="disabled"', '-'],
   ])
   expect(() => readerArgs('gemini')).toThrow('Antigravity cannot run as a reader.')
   expect(() => readerArgs('cursor')).toThrow('Cursor Agent cannot run as a reader.')
