@@ -1,7 +1,7 @@
 // Checks every request of a page. Only Ombrel's own pages get an answer, and they learn only the message of an error.
 
 import { type AskingPage, desktop } from '../../platform/desktop.ts'
-import { errMsg } from '../../shared/text.ts'
+import { errMsg, inOneLine } from '../../shared/text.ts'
 import { runningWork } from '../foundation/running-work.ts'
 import { resolveUiLanguage } from '../foundation/settings.ts'
 import { reasonForUser } from '../foundation/system-errors.ts'
@@ -25,7 +25,7 @@ export function handle(channel: string, handler: (page: AskingPage, args: unknow
     try {
       return await handler(page, args)
     } catch (error) {
-      console.error(`[ipc] ${channel} failed: ${errMsg(error)}`)
+      console.error(`[ipc] ${channel} failed: ${inOneLine(errMsg(error))}`)
       throw new Error(reasonForUser(error, resolveUiLanguage()))
     }
   })

@@ -66,7 +66,7 @@ test('a report says what has failed, and nothing about the user', async () => {
   expect(sent()[0]).toEqual({
     kind: 'recording',
     code: 'start_failed:_7',
-    message: 'could not write ~/a "…"',
+    message: 'could not write ~/… "…"',
     app_version: '1.2.3',
     os: release(),
     arch: process.arch,
