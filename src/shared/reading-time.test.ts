@@ -34,7 +34,7 @@ import { mentionsName } from './words/mentions.ts'
 import { mergeTexts } from './words/merge-texts.ts'
 import { nameFinder } from './words/names-in-text.ts'
 import { passagesFor } from './words/passages.ts'
-import { mentions } from './words/terms.ts'
+import { mayComeFrom, mentions } from './words/terms.ts'
 
 const people = nameFinder(
   ['a a', 'a a a', '0', '中中', 'a@', 'a.'].map((name) => ({ name, aliases: [], kind: 'person' })),
@@ -95,7 +95,11 @@ testReadingTime({
     withMarksOf(`${text} [@notes]`, text),
   ],
   'an action item': itemKey,
-  'words to look for': (text) => [passagesFor(text, [text, text], 9000), mentions(text)(text)],
+  'words to look for': (text) => [
+    passagesFor(text, [text, text], 9000),
+    mentions(text)(text),
+    mayComeFrom(text)(text),
+  ],
   'a fact': (text) => [aboutPlaceholderSpeaker(text), aboutPlaceholderSpeaker(`Speaker ${text}`)],
   'a field of a page': (text) => [textOf(text), textOf(`\n- ${text}`), textOf(` |\n ${text}`)],
   'the prose of a page': (text) => [

@@ -82,3 +82,6 @@ export async function pruneAgentLogs(keep = KEPT_LOGS): Promise<void> {
   const old = names.sort().slice(0, Math.max(0, names.length - keep))
   await Promise.all(old.map((name) => rm(join(agentLogFolder(), name), { force: true }).catch(() => {})))
 }
+
+/** What agents have read and answered is in their logs, so these go whenever the user deletes something. */
+export const deleteAgentLogs = () => pruneAgentLogs(0)

@@ -7,7 +7,7 @@ import type { MeetingListItem, MeetingRecord } from '../../shared/contract/meeti
 import type { Texts } from '../../shared/interface-language.ts'
 import { displaySpeaker } from '../../shared/meetings/display-speaker.ts'
 import { isLive } from '../../shared/meetings/meeting-status.ts'
-import { UNTITLED_MEETING } from '../../shared/meetings/meeting-titles.ts'
+import { isAutoMeetingTitle, UNTITLED_MEETING } from '../../shared/meetings/meeting-titles.ts'
 import { isPlaceholderSpeaker } from '../../shared/meetings/placeholder-speakers.ts'
 import { NOTES_OFFERED_MS } from '../../shared/meetings/usual-notes.ts'
 import { flushSoon } from '../foundation/atomic-write.ts'
@@ -44,8 +44,11 @@ import { summaryGlance } from './summary/summary-glance.ts'
 import { resolveSummary } from './summary/summary-source.ts'
 import { parseTranscript, transcriptPath } from './transcript.ts'
 
-/** Called when a meeting has been deleted, with its last record, so that other rooms delete what they keep about it. */
-export const meetingDeleted = createHook<[id: string, session: SessionMeta]>()
+/**
+ * Called when a meeting has been deleted, with its last record and what could be told of it, so that other rooms delete what they keep
+ * about it.
+ */
+export const meetingDeleted = createHook<[id: string, session: SessionMeta, told: string]>()
 
 /** Called when it turns out that the recording of a meeting broke off earlier, and nobody has noticed. */
 export const brokenOffFound = createHook<[id: string]>()
@@ -234,6 +237,13 @@ export const STILL_RECORDING: Texts = {
   zh: '这场会议还在录音——先结束，再删除。',
 }
 
+/** What Ombrel could tell of a meeting elsewhere. */
+function toldOf(id: string, { title = '', participants, wiki }: SessionMeta): string {
+  const { summary, actionItems, waitingOn, followUps } = resolveSummary(id, wiki)
+  const about = `About ${isAutoMeetingTitle(title) ? '' : title} with ${participants.join(', ')}:`
+  return [about, summary, ...actionItems, ...waitingOn, ...followUps].join('\n')
+}
+
 export async function deleteMeeting(id: string): Promise<void> {
   const folder = folderForId(id)
   if (!folder.startsWith(meetingsRoot() + sep)) throw new Error(`unsafe delete path rejected: ${id}`)
@@ -242,13 +252,14 @@ export async function deleteMeeting(id: string): Promise<void> {
   const { status = '', ended_at: endedAt } = session
   if (stillRecording({ id, status, endedAt, folder })) throw new ErrorForUser(STILL_RECORDING)
   const pages = pagesOfMeeting(id)
+  const told = toldOf(id, session)
   // In one step: whoever is writing its summary would otherwise still find the meeting, and leave a new file in its folder.
   rmSync(folder, { recursive: true, force: true })
   flushSoon(dirname(folder))
   for (const { wiki, relPath } of pages) {
     await tryOrLog(`[sessions] ${id}: Knowledge page not removed`, () => deleteWikiPage(wiki, relPath))
   }
-  meetingDeleted.emit(id, session)
+  meetingDeleted.emit(id, session, told)
 }
 
 /**

@@ -10,6 +10,7 @@ import { excerpt } from '../../shared/text.ts'
 import { flushSoon, writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
 import { givingWay } from '../foundation/give-way.ts'
+import { createHook } from '../foundation/hook.ts'
 import { readTextFile } from '../foundation/read-text.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 import { allowLearningAgain, outdateTextsAboutUser, recordForgotten } from './forgotten.ts'
@@ -164,6 +165,9 @@ export function versionNow({ name, updatedAt }: MemoryEntry): MemoryVersion {
   return { name, page: readTextFile(memoryPath(name)), updatedAt }
 }
 
+/** Called when the user has deleted a memory. */
+export const memoryForgotten = createHook<[memory: MemoryEntry]>()
+
 /**
  * Deletes a memory and returns what `restoreMemory` needs to bring it back. When the user deletes something, Ombrel
  * doesn't learn it again by itself.
@@ -181,6 +185,7 @@ export async function deleteMemory(given: string, by: MemoryWriter = 'chat'): Pr
     if (by === 'user' && name !== AGENT_SKILLS) recordForgotten(entry)
     rmSync(memoryPath(name), { force: true })
     flushSoon(dirname(memoryPath(name)))
+    if (by === 'user') memoryForgotten.emit(entry)
   }
   await regenerateIndex()
   return deleted

@@ -16,7 +16,7 @@ type Particulars = Record<(typeof KINDS)[number], Set<string>>
 
 function particularsIn(text: string): Particulars {
   return {
-    names: new Set([...latinNames(text), ...chineseNames(text)]),
+    names: new Set(namesIn(text)),
     numbers: new Set(
       text
         .replace(MONTH_OR_COUNT, ' ')
@@ -166,6 +166,9 @@ const NOT_NAMES = new Set(
   `i the a an my our your his her its their this that these those user users and but or if when after before then also
   ${WEEKDAY_NAMES.join(' ').toLowerCase()} ${WEEKDAY_NAMES.join('s ').toLowerCase()}s`.split(/\s+/),
 )
+
+/** The names in a text, in lower case. */
+export const namesIn = (text: string) => [...latinNames(text), ...chineseNames(text)]
 
 function latinNames(text: string): string[] {
   return [...text.matchAll(CAPITALISED)].flatMap(({ 0: word, index }) => {

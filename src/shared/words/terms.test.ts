@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mentions, terms } from './terms.ts'
+import { mayComeFrom, mentions, terms } from './terms.ts'
 
 test.each([
   ['Italian noodles', ['italian', 'noodles']],
@@ -37,4 +37,23 @@ test.each([
   ['Anything at all', '…', false],
 ])('whether the message "%s" is about "%s": %s', (message, matter, isMentioned) => {
   expect(mentions(message)(matter)).toBe(isMentioned)
+})
+
+const TOLD = `About Sync with Ann Marsh:
+## Decisions
+- Zorblat gets the pilot in December
+- The merger is put off until the audit is over
+- 预算批准了，陈默负责签合同`
+
+test.each([
+  ['- Zorblat starts in winter, and Hugo in May', true],
+  ['- merger: waits for the audit', true],
+  ['- 陈默签了合同', true],
+  ['- Ann has a new desk', true],
+  ['- The roof is mended', false],
+  ['- Decided to rent the hall for the summer party', false],
+  ['- 周会讨论了新网站的颜色', false],
+  ['', false],
+])('a line may tell of what was deleted, among other things: %s (%s)', (line, isMeant) => {
+  expect(mayComeFrom(TOLD)(line)).toBe(isMeant)
 })

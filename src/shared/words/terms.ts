@@ -3,7 +3,7 @@
 
 import { lowerCase } from '../text.ts'
 import { EAST_ASIAN } from './east-asian.ts'
-import { containsThing, tellsApart, thingsIn, withoutDates } from './particulars.ts'
+import { containsThing, namesIn, tellsApart, thingsIn, withoutDates } from './particulars.ts'
 import { wordsWithin } from './word-edges.ts'
 
 const LATIN_STOP_WORDS =
@@ -83,6 +83,22 @@ export function mentions(message: string): (matter: string) => boolean {
       return false
     const things = thingsIn(matter, { people: false })
     return things.length === 0 || things.some(isNamed)
+  }
+}
+
+/** A model that sums up words in a line among others leaves at least this share of them. */
+const SHARED_BY_SUMMARY = 0.3
+
+/**
+ * Returns a function that tells whether a line may have been made from this text, among others: it has one of its names, or some of its
+ * words. In doubt it may, since the text was deleted.
+ */
+export function mayComeFrom(text: string): (line: string) => boolean {
+  const said = new Set(terms(text))
+  const names = new Set(terms(namesIn(text).join(' ')))
+  return (line) => {
+    const own = new Set(terms(line))
+    return shareTerms(own, said, SHARED_BY_SUMMARY) || [...own].some((term) => names.has(term))
   }
 }
 

@@ -15,6 +15,7 @@ import { runAction } from '../../google/setup/setup-actions.ts'
 import { disconnectGoogle } from '../../google/sign-out.ts'
 import { googleHealth, workspaceStatus } from '../../google/workspace-status.ts'
 import { answerLoopChip } from '../../heartbeat/follow-ups/follow-up-chips.ts'
+import { answerPageChip } from '../../heartbeat/review/left-pages.ts'
 import { answerApprovalChip } from '../../turns/approvals/approval-chips.ts'
 import { getMainWindow } from '../../windows/main-window.ts'
 import type { HandlersOf } from './handlers.ts'
@@ -40,7 +41,10 @@ async function pickClientSecret(): Promise<ClientImport | { ok: false; cancelled
 
 /** Returns null for the actions of the set-up. */
 async function answerChip(action: string, argument: string): Promise<ChipAnswer | null> {
-  const answer = (await answerApprovalChip(action, argument)) ?? (await answerLoopChip(action, argument))
+  const answer =
+    (await answerApprovalChip(action, argument)) ??
+    (await answerLoopChip(action, argument)) ??
+    (await answerPageChip(action, argument))
   if (answer?.ok) await removeAnsweredChips(action, argument)
   return answer
 }

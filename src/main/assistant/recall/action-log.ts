@@ -105,6 +105,27 @@ function inWords(value: unknown, depth = 0): string {
   return [...named.map((part) => part.join(': ')), ...nested].filter(Boolean).join('; ')
 }
 
+/** A time for which something was made, as in "start: 2026-12-03T10:00". */
+const MADE_FOR = /\b(?:start|end|at|when|date|due): \d{4}-\d{2}-\d{2}(?:[T ]\d{2}:\d{2})?/g
+
+/** Of these actions, keeps only what was done, when and for which time. To be called when the words that led to them were deleted. */
+export function forgetWordsOfActions(isMeant: (action: ActionLogEntry) => boolean = () => true): void {
+  const entries = readActions()
+  if (!entries.some(isMeant)) return
+  const kept = entries.map((entry) => {
+    if (!isMeant(entry)) return entry
+    const what = (entry.what.match(MADE_FOR) ?? []).join('; ')
+    return {
+      ...entry,
+      what,
+      result: 'The details were deleted since.',
+      quotesOthers: false,
+      quotesMail: false,
+    }
+  })
+  writeFileAtomicSync(logPath(), `${kept.map((entry) => JSON.stringify(entry)).join('\n')}\n`)
+}
+
 /** Returns the whole log, oldest entry first. */
 export function readActions(): ActionLogEntry[] {
   return storedLines().flatMap((line) => {

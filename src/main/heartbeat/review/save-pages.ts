@@ -1,5 +1,6 @@
 // Saves the pages of the evening review in Knowledge. Each meeting, chat or dictation gets at most one, which goes with it.
 
+import type { WikiPageMeta } from '../../../shared/contract/wiki.ts'
 import { shortDate } from '../../../shared/dates/day-labels.ts'
 import { atLocal } from '../../../shared/dates/days.ts'
 import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
@@ -73,12 +74,18 @@ export async function dropPageMadeFrom(key: string): Promise<void> {
   // The user may have moved the page to another wiki.
   const page = (await listWikiPages()).find((one) => one.relPath === relPath && one.via === 'review')
   const added = page && addedByUser(page, splitFrontmatter(pageText(page) ?? '').body)
-  if (!page || !added) return
-  const { wiki, title } = page
+  if (added) await deleteWrittenPage(page, added)
+}
+
+/** Deletes a page that the review has written, apart from what the user has added. */
+export async function deleteWrittenPage(
+  { wiki, relPath, title }: WikiPageMeta,
+  added: string[],
+): Promise<void> {
   const own = added.filter((part) => !part.startsWith('# '))
-  if (own.length === 0) return deleteWikiPage(wiki, page.relPath)
+  if (own.length === 0) return deleteWikiPage(wiki, relPath)
   const change = (text: string) => `${splitFrontmatter(text).head}\n# ${title}\n\n${own.join('').trimEnd()}\n`
-  changePage({ wiki, relPath: page.relPath, change })
+  changePage({ wiki, relPath, change })
 }
 
 /** The user may have deleted it while a model was writing its page. */

@@ -2,10 +2,11 @@
 // user never sees these notes. They are deleted some time after their task.
 
 import { rmSync } from 'node:fs'
+import { mayComeFrom } from '../../../shared/words/terms.ts'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { entriesOf } from '../../foundation/read-folder.ts'
-import { readTextFile } from '../../foundation/read-text.ts'
+import { readText, readTextFile } from '../../foundation/read-text.ts'
 import { readSchedules } from './schedule-store.ts'
 
 const MAX_CHARS = 1500
@@ -60,6 +61,16 @@ export function deleteOrphanedProgress(): void {
   if (kept.size === 0) return
   for (const { name } of entriesOf(inFolder())) {
     if (name.endsWith('.md') && !kept.has(name)) deleteFile(name)
+  }
+}
+
+/** Removes the lines that may come from something which was said, and is deleted. */
+export function forgetInNotes(said: string): void {
+  const isMeant = mayComeFrom(said)
+  for (const { name } of entriesOf(inFolder())) {
+    const lines = readText(inFolder(name)).split('\n')
+    const left = lines.filter((line) => `${line}\n` === QUOTES_OTHERS || !isMeant(line))
+    if (left.length < lines.length) writeFileAtomicSync(inFolder(name), left.join('\n'))
   }
 }
 

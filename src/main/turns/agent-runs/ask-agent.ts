@@ -17,6 +17,8 @@ import { stepsFor } from './run-card.ts'
 
 interface Question {
   agent: AgentId
+  task: string
+  /** The task, with all that the agent has to know for it. */
   prompt: string
   /** The card that shows the run. */
   run?: AgentRun
@@ -76,13 +78,14 @@ function afterDenial(wanted: Wanted, workspace: Workspace | null): string {
 
 async function attempt(
   turn: AgentTurn,
-  { agent, prompt, run, onShortfall }: Question,
+  { agent, task, prompt, run, onShortfall }: Question,
   options: { workspace?: Workspace; files: string[]; logPath: string; withoutFence?: boolean },
 ): Promise<string> {
   turn.signal.throwIfAborted()
   const steps = run && stepsFor(run.id)
   const { done, cancel } = await runAgent(agent, prompt, {
     ...options,
+    loggedTask: task,
     onShortfall,
     onStep(step) {
       const label = stepLabel(step, turn.say)

@@ -104,7 +104,7 @@ async function runLeg(turn: AgentTurn, leg: Leg): Promise<string> {
   const onShortfall = (what: Shortfall) => {
     shortfall = what
   }
-  const work = () => askAgent({ ...turn, workspace }, { agent, prompt, run, onShortfall })
+  const work = () => askAgent({ ...turn, workspace }, { agent, task: leg.task, prompt, run, onShortfall })
   const findings = workspace ? await workInFolder(turn, { agent, workspace, run, mends }, work) : await work()
   if (!shortfall) return findings
   // An agent may also change files by its commands.
