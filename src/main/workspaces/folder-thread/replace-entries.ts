@@ -44,6 +44,8 @@ export interface Replacement {
   source?: string
   /** The file keeps its time of change. Otherwise it is new, so that build tools notice that it has another content. */
   keepsTime?: boolean
+  /** What lies there is deleted before the file is written, since the disk may have no room for both. */
+  makesRoom?: boolean
   /** What lay there when this was decided. Whatever the user has saved since isn't replaced. */
   now: Found
 }
@@ -182,9 +184,9 @@ function apply(root: string, replacements: Replacement[], mark: string): string[
 
 /** Removes what lies at the path, unless something of the same kind is going to replace it. */
 function clearPlace(root: string, replacement: Replacement, current: Entry | null, mark: string): void {
-  const { path, wanted, source } = replacement
+  const { path, wanted, source, makesRoom } = replacement
   if (!current || (wanted && !canBeMade(wanted, source))) return
-  const isReplaceable = wanted && (wanted.kind === 'folder') === (current.kind === 'folder')
+  const isReplaceable = !makesRoom && wanted && (wanted.kind === 'folder') === (current.kind === 'folder')
   if (isReplaceable) return
   const place = join(root, path)
   inOpenFolder(dirname(place), () => {
@@ -362,7 +364,10 @@ export function takeBackInterrupted(record: string): TakenBack | null {
       },
     ]
   })
-  left.push(...apply(root, back, mark))
+  const stuck = new Set(apply(root, back, mark))
+  // A full disk may only take the earlier versions once what has replaced them is gone.
+  const again = back.filter(({ path }) => stuck.has(path)).map((one) => ({ ...one, makesRoom: true }))
+  left.push(...apply(root, again, mark))
   for (const [path, mode] of closedFolders) {
     if (entryInside(root, path)?.kind === 'folder') chmodSync(join(root, path), mode)
   }
