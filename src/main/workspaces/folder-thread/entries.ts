@@ -82,8 +82,8 @@ function isNamedSo(root: string, path: string): boolean {
  * Returns a function that tells what lies at one of the paths under exactly this name. After a renaming from "Readme" to "README", the
  * disk of a Mac also finds the file by its old name.
  */
-export function exactEntries(root: string, paths: string[]): (path: string) => Entry | null {
-  const names = Map.groupBy(paths, likeName)
+export function exactEntries(root: string, paths: { path: string }[]): (path: string) => Entry | null {
+  const names = Map.groupBy(paths, ({ path }) => likeName(path))
   const named = existsSync(root) ? realpathSync.native(root) : root
   return (path) => {
     const isOnlyLike = (names.get(likeName(path))?.length ?? 0) > 1 && !isNamedSo(named, path)

@@ -97,7 +97,7 @@ function recordCurrent(
   replacements: Replacement[],
   record: string,
 ): RecordedReplacement[] {
-  const entryNow = exactEntries(root, pathsOf(replacements))
+  const entryNow = exactEntries(root, replacements)
   try {
     const recorded = replacements.map((replacement, index): RecordedReplacement => {
       const { path, source } = replacement
@@ -132,8 +132,6 @@ function flushAll(paths: string[]): void {
   }
 }
 
-const pathsOf = (replacements: Replacement[]) => replacements.map(({ path }) => path)
-
 /** The copies keep their names, since the user may have to look for one. */
 function copyIn(record: string, index: number, path: string): string {
   return join(record, fittingStem(`${index} ${basename(path)}`, ''))
@@ -157,7 +155,7 @@ function keepCurrent(place: string, current: Entry | null, copy: string): Found 
 
 function apply(root: string, replacements: Replacement[], mark: string): string[] {
   const failed: string[] = []
-  const entryNow = exactEntries(root, pathsOf(replacements))
+  const entryNow = exactEntries(root, replacements)
   // Whatever lies in a folder comes after it in this order. On a disk that takes "Readme" and "README" for the same name, a file that
   // was renamed so would be lost if the deletion came after the restored one.
   const sorted = replacements.toSorted((one, other) => (one.path < other.path ? -1 : 1))
@@ -341,7 +339,7 @@ export function takeBackInterrupted(record: string): TakenBack | null {
   if (!existsSync(root)) return null
   const mark = basename(record)
   const left: string[] = []
-  const entryNow = exactEntries(root, pathsOf(replacements))
+  const entryNow = exactEntries(root, replacements)
   const back = replacements.flatMap((replacement, index): Replacement[] => {
     const { path, before } = replacement
     if (isReachable(root, path)) rmSync(join(root, dirname(path), temporaryName(mark)), { force: true })

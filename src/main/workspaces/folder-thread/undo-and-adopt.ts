@@ -4,7 +4,7 @@
 import { mkdirSync, realpathSync } from 'node:fs'
 import { join } from 'node:path'
 import { runError } from '../../../shared/run-errors.ts'
-import { type Entry, entryInside, exactEntries, hashOf, readable } from './entries.ts'
+import { type Entry, exactEntries, hashOf, readable } from './entries.ts'
 import { historyOf } from './histories.ts'
 import { movedLink } from './private-copy.ts'
 import {
@@ -96,8 +96,9 @@ export function adoptRun(copyFolder: string, { root: folder, snapshot, record, i
   const manifest = readManifest(snapshot)
   const changes = readChanges(snapshot)
   if (!manifest || !changes) throw runError('copy_gone')
+  const entryInCopy = exactEntries(copy, changes)
   const steps = changes.map(({ path, after }) => {
-    const wanted = entryInside(copy, path)
+    const wanted = entryInCopy(path)
     // Somebody has deleted a part of the copy. What is missing there must not be deleted in the folder, too.
     if (after && !wanted) throw runError('copy_gone')
     // To be read, the copy may have been opened meanwhile.
@@ -139,10 +140,7 @@ function replace(
   shown: number,
   { root, record, isForced }: Omit<Place, 'snapshot'>,
 ): Replaced {
-  const entryNow = exactEntries(
-    root,
-    steps.map(({ path }) => path),
-  )
+  const entryNow = exactEntries(root, steps)
   const left = steps.flatMap((step) => {
     const current = entryNow(step.path)
     const now = current && withHash(current, join(root, step.path))
