@@ -78,6 +78,8 @@ test('a coming time at the beginning says when the work is to be done, and of an
       '@codex delete temp.txt tomorrow at 9',
       '@codex delete temp.txt tomorrow',
       '@codex delete temp.txt in 10 minutes',
+      '@codex on Friday, delete temp.txt',
+      'At 5pm, have @codex run the tests',
       '@codex delete temp.txt at 18:00',
       '@codex delete temp.txt tonight!',
       '@codex 删掉 temp.txt，明天上午九点',

@@ -75,10 +75,12 @@ const WORDS = /[\p{L}\p{N}]/u
 const TELLS_WHICH = /^(?:['’]s\b|的)/
 /** Before a time to which something is changed, or for which it is meant. */
 const OBJECT_NEXT = /(?:\b(?:to|for|from|until|till)|[到成为至])\s*$/i
+/** All that stands before the time in "On Friday, …" and "At 5pm, …". */
+const OPENS = /^(?:on|at)\s*$/i
 
 /**
  * A message that begins with a coming time, as "Tomorrow at 9, …" does, is for later. Any other time may belong to the matter: "the
- * weather tomorrow". Without a model that tells more, one at the end counts if a clock or a change of files is named, so that no file is
+ * weather tomorrow". Without a model that tells more, one at the end or in "On Friday, …" counts if a clock or a change of files is named, so that no file is
  * changed a day too early.
  */
 export function timingOf(text: string): Timing {
@@ -90,9 +92,12 @@ export function timingOf(text: string): Timing {
   if (coming.some((phrase) => !WORDS.test(before(phrase)) && !TELLS_WHICH.test(after(phrase)))) {
     return { isForLater: true, isSure: true }
   }
-  const last = coming.find((phrase) => !WORDS.test(after(phrase)) && !OBJECT_NEXT.test(before(phrase)))
+  const likely = coming.find(
+    (phrase) =>
+      OPENS.test(before(phrase)) || (!WORDS.test(after(phrase)) && !OBJECT_NEXT.test(before(phrase))),
+  )
   return {
-    isForLater: last !== undefined && (last.time !== undefined || isWriteAsk(own)),
+    isForLater: likely !== undefined && (likely.time !== undefined || isWriteAsk(own)),
     isSure: coming.length === 0 && !namesDayInOtherLanguage(own),
   }
 }
