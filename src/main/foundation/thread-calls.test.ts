@@ -4,12 +4,14 @@ import { callThread } from './thread-calls.ts'
 
 interface Calls {
   hang(): void
+  open(path: string): void
   workFor(ms: number): Promise<string>
 }
 
 const SCRIPT = `
   import('${import.meta.resolve('./thread-calls.ts')}').then(({ answerCalls }) => answerCalls({
     hang() { for (;;); },
+    open: process.getBuiltinModule('fs').openSync,
     workFor: (ms) => new Promise((done) => setTimeout(done, ms, 'done')),
   }))`
 
@@ -30,4 +32,11 @@ test('a thread that hangs is ended after a while, and everybody who waits for it
   vi.advanceTimersByTime(MINUTE_MS)
   expect((await calls).map(({ status }) => status)).toEqual(['rejected', 'rejected'])
   expect(thread.hasEnded()).toBe(true)
+})
+
+test('the core learns why the system has refused something to a thread', async () => {
+  const thread = callThread<Calls>(new Worker(SCRIPT, { eval: true, execArgv: [] }))
+  const refused = { code: 'ENOENT', syscall: 'open', path: '/nowhere' }
+  await expect(thread.call('open', '/nowhere')).rejects.toMatchObject(refused)
+  thread.close()
 })

@@ -10,7 +10,8 @@ interface Call {
   given: unknown[]
 }
 
-type Reply = { id: number; value: unknown } | { id: number; error: unknown }
+/** A copied error has no fields of its own, such as the `code` that says that the disk is full. They come as `facts`. */
+type Reply = { id: number; value: unknown } | { id: number; error: unknown; facts: object }
 type Report = { report: unknown }
 const SIGN_OF_LIFE = 'alive'
 
@@ -36,7 +37,8 @@ export function answerCalls<Called extends Functions<Called>>(
       reply = { id, value: await functions[name as keyof Called](...(given as never[])) }
     } catch (error) {
       failed(error)
-      reply = { id, error }
+      const { code, syscall, path } = error as NodeJS.ErrnoException
+      reply = { id, error, facts: { code, syscall, path } }
     }
     if (--running === 0) clearInterval(signs)
     port.postMessage(reply)
@@ -114,7 +116,7 @@ export function callThread<Called extends Functions<Called>>(
       worker.unref()
       clearInterval(watch)
     }
-    if ('error' in reply) call?.reject(reply.error)
+    if ('error' in reply) call?.reject(Object.assign(reply.error as object, reply.facts))
     else call?.resolve(reply.value as never)
   })
   worker.on('error', (error) => close(error as Error))
