@@ -52,7 +52,8 @@ test('a call of a tool is only told once it has ended, with what has become of i
   const codex = [
     item('item.started', { ...run, status: 'in_progress' }),
     item('item.completed', { ...run, status: 'completed', exit_code: 0 }),
-    item('item.completed', { ...run, status: 'failed', exit_code: 1 }),
+    item('item.completed', { ...run, status: 'failed', exit_code: 1, aggregated_output: 'x: not found' }),
+    item('item.completed', { ...run, status: 'failed', exit_code: 1, aggregated_output: '' }),
     item('item.completed', { ...run, status: 'declined', exit_code: -1 }),
   ]
   const told = (lines: string[], parse: ReturnType<typeof codexEvents>) =>
@@ -63,7 +64,7 @@ test('a call of a tool is only told once it has ended, with what has become of i
         : []
     })
   expect(told(claude, claudeEvents())).toEqual(['b not run', 'a done', 'c done', 'd failed', 'e not run'])
-  expect(told(codex, codexEvents())).toEqual(['x done', 'x failed', 'x not run'])
+  expect(told(codex, codexEvents())).toEqual(['x done', 'x failed', 'x done', 'x not run'])
 })
 
 test('an agent whose changes have all failed says so at the end', () => {

@@ -42,9 +42,11 @@ export function codexEvents(): (line: string) => AgentEvent | null {
   }
 }
 
-function faultOf({ status, exit_code }: Record<string, unknown>): StepFault | undefined {
+function faultOf({ status, exit_code, aggregated_output }: Record<string, unknown>): StepFault | undefined {
   if (status !== 'failed' && status !== 'declined') return undefined
-  return status === 'failed' && typeof exit_code === 'number' ? 'failed' : 'not run'
+  if (status === 'declined' || typeof exit_code !== 'number') return 'not run'
+  // A search that finds nothing ends like this, too, but has nothing to say.
+  return aggregated_output === '' ? undefined : 'failed'
 }
 
 /** Names the steps like those of Claude Code, so that `step-labels.ts` describes both. */
