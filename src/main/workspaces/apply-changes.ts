@@ -67,7 +67,7 @@ export async function adoptChanges(
     const { failed, inTheWay } = result
     if (inTheWay) return { applied: 0, failed, inTheWay }
   }
-  return inThread('snapshotOfAdoption', record)
+  return inThread('snapshotOfAdoption', record, snapshotFolder(folder.id, snapshotId))
 }
 
 /** `record` is the folder in which the replaced files are kept. */

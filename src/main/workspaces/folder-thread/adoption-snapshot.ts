@@ -1,14 +1,15 @@
 import { basename } from 'node:path'
 import { replacedIn } from './replace-entries.ts'
 import { type FoundChange, forCard, type SnapshotDiff, storeChanges } from './snapshot-diff.ts'
-import { type KeptEntry, type Manifest, writeManifest } from './snapshots.ts'
+import { type KeptEntry, type Manifest, readManifest, writeManifest } from './snapshots.ts'
 import { isFinished } from './unfinished.ts'
 
 /**
  * Makes the record of an adoption a snapshot, with which it can be shown and undone like any run. Such a snapshot holds only what was
  * replaced: all else in the folder is the user's, who may have gone on working there. An adoption that had nothing to replace has no record.
+ * `snapshot` is that of the run.
  */
-export function snapshotOfAdoption(record: string): Omit<SnapshotDiff, 'partial'> {
+export function snapshotOfAdoption(record: string, snapshot: string): Omit<SnapshotDiff, 'partial'> {
   if (!isFinished(record)) return { changes: [], count: 0, truncated: false }
   const { root, entries } = replacedIn(record)
   const changes = entries.map(({ path, left }): FoundChange => ({ path, after: left }))
@@ -18,7 +19,7 @@ export function snapshotOfAdoption(record: string): Omit<SnapshotDiff, 'partial'
     mostFiles: entries.length,
     partial: true,
     leftOut: new Set(),
-    histories: new Map(),
+    histories: readManifest(snapshot)?.histories ?? new Map(),
     entries: new Map(
       entries.flatMap(({ path, before, source }): [string, KeptEntry][] => {
         if (!before) return []

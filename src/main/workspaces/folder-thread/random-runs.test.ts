@@ -278,7 +278,7 @@ test('what the user saves at any moment of an adoption, its taking back and its 
     if (random.below(2)) adopt()
     else killAt(1 + random.below(80), adopt)
     if (isFinished(record)) {
-      snapshotOfAdoption(record)
+      snapshotOfAdoption(record, join(snapshots(), id))
       expectSaved('adopted')
       const undo = { root, snapshot: record, record: undoRecord(record, newId()), isForced: false }
       saving(60, () => void undoRun(undo))

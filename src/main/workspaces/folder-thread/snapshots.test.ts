@@ -19,6 +19,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { ignoringCase } from '../../../testing/ignore-case.ts'
 import { killAt } from '../../../testing/kill-at.ts'
 import { contentOf } from '../../../testing/random-folder.ts'
+import { snapshotOfAdoption } from './adoption-snapshot.ts'
 import { fileDiffs } from './file-diffs.ts'
 import { copyFolder } from './private-copy.ts'
 import { takeBackInterrupted } from './replace-entries.ts'
@@ -364,6 +365,19 @@ test('an adoption for which the disk has no room is taken back whole, even if ol
     syncBuiltinESMExports()
   }
   expect(contentOf(root)).toEqual(before)
+})
+
+test('who adopts a new history reads of it as a whole, as on the card before', () => {
+  for (const name of ['objects/a', 'HEAD']) write(`.git/${name}`)
+  const { copy, place } = copied()
+  rmSync(join(copy, '.git'), { recursive: true })
+  for (const name of ['objects', 'refs']) mkdirSync(join(copy, '.git', name), { recursive: true })
+  const { changes } = diffSnapshot(copy, place.snapshot)
+  expect(changes).toEqual([{ path: '.git/', kind: 'modified' }])
+  write('.git/HEAD', 'by the user')
+  expect(adoptRun(copy, place)).toEqual({ changedSince: ['.git/'] })
+  expect(adoptRun(copy, { ...place, isForced: true })).toEqual({ done: 1, failed: 0 })
+  expect(snapshotOfAdoption(place.record, place.snapshot)).toMatchObject({ changes })
 })
 
 test('a new name that differs only in its case is adopted on a disk that takes both for the same', () => {
