@@ -102,6 +102,14 @@ test('a copy that is gone, even in part, or whose workspace the user has removed
   expect(await runDiffForRun(second!.id)).toEqual([])
 })
 
+test('copies of a folder that is too large for an undo can still be adopted after other runs', async () => {
+  const copies = await candidates('echo two > a.txt')
+  for (const { id } of copies) await updateRun(id, { noUndo: true })
+  for (let other = 0; other < 3; other++) await takeSnapshot(turn.workspace!)
+  await candidates('echo three > a.txt')
+  for (const { id } of copies) expect(await adoptRun(id)).toEqual({ applied: 1, failed: 0 })
+})
+
 test('an undo doesn’t begin while somebody else works in the folder', async () => {
   const [first] = await candidates('echo new > b.txt')
   await adoptRun(first!.id)

@@ -81,7 +81,7 @@ async function snapshotFor(turn: AgentTurn, id: string, workspace: Workspace): P
     }),
   )
   try {
-    const snapshot = await takeSnapshot(workspace, await undoableSnapshots(workspace.id))
+    const snapshot = await takeSnapshot(workspace, await neededSnapshots(workspace.id))
     await updateRun(id, { snapshotId: snapshot.id, noUndo: snapshot.partial })
     // If Ombrel ends in the next moment, the changes can still be undone.
     await (await conversation()).store().catch(() => {})
@@ -97,11 +97,13 @@ async function snapshotFor(turn: AgentTurn, id: string, workspace: Workspace): P
   }
 }
 
-/** Returns the ids of the snapshots with which the cards in the chat can still be undone, or an undo taken back. */
-async function undoableSnapshots(workspaceId: string): Promise<Set<string>> {
+/** Returns the ids of the snapshots with which the cards in the chat can still be undone or adopted, or an undo taken back. */
+async function neededSnapshots(workspaceId: string): Promise<Set<string>> {
   const { rows } = await conversation()
   const ids = rows.flatMap(({ run }) => {
-    const isNeeded = run?.workspace?.id === workspaceId && !run.noUndo && (!run.undone || run.canRedo)
+    if (run?.workspace?.id !== workspaceId) return []
+    const canBeAdopted = run.copy && !run.copy.adopted && !run.copy.missing
+    const isNeeded = canBeAdopted || (!run.noUndo && (!run.undone || run.canRedo))
     return isNeeded ? [run.snapshotId, run.copy?.adoptingSince].filter((id) => id !== undefined) : []
   })
   return new Set(ids)
