@@ -44,7 +44,7 @@ test.each<[FailureReason, note: string, cardLine: string]>([
   ],
   [
     { kind: 'unfenced' },
-    "Nothing on this computer would keep Codex CLI from changing files, so it can't do what may only read them — ask another teammate. Here's my own take meanwhile:",
+    "Nothing on this computer keeps Codex CLI from changing files, so it can't work where they may only be read — ask another teammate. Here's my own take meanwhile:",
     expect.stringMatching(/ask another teammate$/),
   ],
   [

@@ -124,7 +124,7 @@ function reasonOf(error: unknown, agent: AgentId, workspace: Workspace | null): 
     case 'unfenced':
       return {
         reason: {
-          en: `Nothing on this computer would keep ${name} from changing files, so it can't do what may only read them — ask another teammate.`,
+          en: `Nothing on this computer keeps ${name} from changing files, so it can't work where they may only be read — ask another teammate.`,
           zh: `这台电脑上没有什么能拦住 ${name} 改文件，所以只能读文件的活儿它做不了——换个队友来做吧。`,
         },
         handOver: MEANWHILE,
