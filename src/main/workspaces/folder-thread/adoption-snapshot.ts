@@ -1,5 +1,6 @@
 import { basename } from 'node:path'
-import { replacedIn } from './replace-entries.ts'
+import { entryInside } from './entries.ts'
+import { replacedIn, withModeOf } from './replace-entries.ts'
 import { type FoundChange, forCard, type SnapshotDiff, storeChanges } from './snapshot-diff.ts'
 import { type KeptEntry, type Manifest, readManifest, writeManifest } from './snapshots.ts'
 import { isFinished } from './unfinished.ts'
@@ -12,7 +13,9 @@ import { isFinished } from './unfinished.ts'
 export function snapshotOfAdoption(record: string, snapshot: string): Omit<SnapshotDiff, 'partial'> {
   if (!isFinished(record)) return { changes: [], count: 0, truncated: false }
   const { root, entries } = replacedIn(record)
-  const changes = entries.map(({ path, left }): FoundChange => ({ path, after: left }))
+  const changes = entries.map(({ path, left }): FoundChange => {
+    return { path, after: withModeOf(entryInside(root, path), left) }
+  })
   const manifest: Manifest = {
     at: Date.now(),
     root,

@@ -374,7 +374,12 @@ export function takeBackInterrupted(record: string): TakenBack | null {
 }
 
 function isWanted(now: Found, { wanted, hash }: RecordedReplacement): boolean {
-  return isSame(now, wanted && { ...wanted, hash })
+  return isSame(now, withModeOf(now, wanted && { ...wanted, hash }))
+}
+
+/** A disk that keeps no permissions, such as a memory stick, gives all files its own. */
+export function withModeOf(now: Found, file: Found): Found {
+  return now?.kind === 'file' && file?.kind === 'file' ? { ...file, mode: now.mode } : file
 }
 
 export function isSame(one: Found, other: Found): boolean {
