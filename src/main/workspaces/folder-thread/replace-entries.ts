@@ -252,8 +252,9 @@ function setAside(root: string, { path, now }: Replacement, mark: string): strin
   const stats = lstatSync(place)
   if (isSame(withHash(entryOf(place, stats), place), now)) {
     renameSync(place, aside)
-    const { ino, size, mtimeMs } = lstatSync(aside)
-    if (ino === stats.ino && size === stats.size && mtimeMs === stats.mtimeMs) return aside
+    // Not its number: some network drives give a file another one with each name.
+    const { size, mtimeMs } = lstatSync(aside)
+    if (size === stats.size && mtimeMs === stats.mtimeMs) return aside
   }
   throw new Error('somebody has just changed it')
 }

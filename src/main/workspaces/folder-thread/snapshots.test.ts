@@ -367,13 +367,13 @@ test('an adoption for which the disk has no room is taken back whole, even if ol
   expect(contentOf(root)).toEqual(before)
 })
 
-test('a disk without permissions gives new files its own, which are not taken for changes of the user', () => {
+test('a disk that gives files its own permissions, and a new number with each name, isn’t taken for a user who changes them', () => {
   write('b')
   const { lstatSync } = fs
   const lstat = ((path: string, options: { throwIfNoEntry: false }) => {
     const stats = lstatSync(path, options)
     return stats?.isFile() && path.startsWith(root)
-      ? Object.assign(stats, { mode: stats.mode | 0o777 })
+      ? Object.assign(stats, { mode: stats.mode | 0o777, ino: path.length })
       : stats
   }) as typeof lstatSync
   try {
