@@ -56,6 +56,15 @@ test.each(['quarterly tax filing', '季度报税', 'what did we say last month']
   },
 )
 
+test('what Ombrel says by itself answers no question', async () => {
+  const digest = { ...row('assistant', '2026-10-26T09:01', 'Your week'), answers: null }
+  const [asked, , ...answered] = CHAT.slice(3)
+  expect(pairExchanges([asked!, digest, ...answered]).slice(0, 2)).toMatchObject([
+    { user: 'Where do we hold the offsite?', reply: 'In Lisbon.\nIn May.' },
+    { user: '', reply: 'Your week' },
+  ])
+})
+
 test('long messages are shortened, and so is the whole text', () => {
   const at = new Date('2026-10-20T10:00').getTime()
   const long = { at, user: 'a'.repeat(300), reply: 'b'.repeat(300) }

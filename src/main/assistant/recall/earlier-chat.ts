@@ -23,15 +23,17 @@ export function pairExchanges(rows: readonly BotMessage[]): ChatExchange[] {
   const exchanges: ChatExchange[] = []
   let asked: ChatExchange | null = null
   let lastAt = 0
-  for (const { role, content, ts } of rows) {
+  for (const { role, content, ts, answers, run } of rows) {
     if (role === 'system') continue
+    // The card of a run belongs to the message that has asked for the work.
+    const isUnasked = answers === null && !run
     if (role === 'user') {
       asked = { at: ts, user: content, reply: '' }
       exchanges.push(asked)
-    } else if (asked && ts - lastAt < REPLY_GAP_MS) {
+    } else if (asked && !isUnasked && ts - lastAt < REPLY_GAP_MS) {
       asked.reply = asked.reply ? `${asked.reply}\n${content}` : content
     } else {
-      asked = null
+      if (!isUnasked) asked = null
       exchanges.push({ at: ts, user: '', reply: content })
     }
     lastAt = ts
