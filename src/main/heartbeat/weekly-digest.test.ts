@@ -170,14 +170,28 @@ test('who signs in on a later day gets the digest then, and the next one on Mond
   expect(asked).toEqual(['Wed Oct 21 12:10', 'Mon Oct 26 09:00'])
 })
 
+const promptOfDigest = () => requests.find(({ body }) => body.includes('You write the weekly message'))!.body
+
 test('without titles to judge by, the digest is in the language in which the user writes', async () => {
   const user = { role: 'user', content: '明天提醒我交报告', ts: Date.now() } as const
   await (await conversation()).add(user)
   meet('2026-10-16', '1:1')
   play(() => saying('这周不错。'))
   await playUntil('2026-10-19T12:00')
-  const { body } = requests.find((asked) => asked.body.includes('You write the weekly message'))!
-  expect(body).toContain("or in Chinese if that isn't clear")
+  expect(promptOfDigest()).toContain("or in Chinese if that isn't clear")
+})
+
+test('who has asked for Chinese gets the digest in it, whatever the week was in, and none of what the model notes for itself', async () => {
+  await (await conversation()).add({ role: 'user', content: '以后跟我说中文吧' })
+  meet('2026-10-16', 'The review of the plans for the launch that we have in May')
+  play(() => saying('这周不错。\n>>> 起草回复\n```memory\n{"items":[]}\n```'))
+  await playUntil('2026-10-19T12:00')
+  expect(promptOfDigest()).toContain('Write in Simplified Chinese, as the user has asked')
+  expect(promptOfDigest()).not.toContain('ENGLISH')
+  expect((await conversation()).rows.at(-1)).toMatchObject({
+    content: '📬 **本周回顾**\n\n**你的一周：**1 场会议\n\n这周不错。',
+    suggestions: ['起草回复'],
+  })
 })
 
 test('a digest only counts as one that repeats mail if a meeting in it does', async () => {
