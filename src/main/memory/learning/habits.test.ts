@@ -89,6 +89,19 @@ test('remembers email addresses from short messages, but not from pasted texts o
   )
 })
 
+test('keeps the words that tell whose an address is', async () => {
+  const news =
+    'The offer for the harbour went out on Friday, and the whole team is glad that it is done at last. '
+  const joost = 'Joost van Dijk, who buys for Fennel from now on, has the address joost@fennel.example.'
+  recordContactsIn(`${news}${joost} ${news}`)
+  recordContactsIn('Ben Miller: ben@x.example')
+  recordContactsIn('ben@x.example')
+  await vi.waitFor(() => {
+    expect(body('contacts-from-chat')).toContain(`: "${joost} `)
+    expect(body('contacts-from-chat')).toContain('(2 times): "Ben Miller: ben@x.example"')
+  })
+})
+
 test('knows which skills were used, even if several were used right after each other', () => {
   for (const skill of ['mail', 'apple-reminders', '']) recordSkillUsed(skill)
   expect(['mail', 'apple-reminders', '', 'toString'].filter(skillWasUsed)).toEqual([
