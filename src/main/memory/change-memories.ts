@@ -28,7 +28,7 @@ import {
   withoutAbsent,
 } from './memory-file.ts'
 import { writeIndex } from './memory-index.ts'
-import { isSensitive, privacyAfter } from './private-topics.ts'
+import { isForProfile, isSensitive, privacyAfter } from './private-topics.ts'
 import { AGENT_SKILLS } from './reserved-names.ts'
 
 export interface MemorySaveInput {
@@ -87,7 +87,7 @@ function store(input: MemorySaveInput): MemoryEntry | null {
   if (old && isEditedByHand(old)) logChange(entry.name, 'update', 'user')
   if (old && isContentChanged(old, entry)) {
     keepVersion(entry.name, 'update', by)
-    if (SAY_WHAT_IS_NEW.includes(by)) outdateTextsAboutUser()
+    if (SAY_WHAT_IS_NEW.includes(by)) outdateTextsAboutUser(isForProfile(old))
   }
   writeMemory(entry)
   if (!old) logChange(entry.name, 'add', by)
@@ -182,7 +182,7 @@ export async function deleteMemory(given: string, by: MemoryWriter = 'chat'): Pr
     if (!keepVersion(name, 'delete', by) && by !== 'user') {
       throw new Error("That memory wasn't deleted — its last version can't be kept.")
     }
-    if (by === 'user' && name !== AGENT_SKILLS) recordForgotten(entry)
+    if (by === 'user' && name !== AGENT_SKILLS) recordForgotten(entry, isForProfile(entry))
     rmSync(memoryPath(name), { force: true })
     flushSoon(dirname(memoryPath(name)))
     if (by === 'user') memoryForgotten.emit(entry)

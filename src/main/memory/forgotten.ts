@@ -14,6 +14,8 @@ interface Forgotten {
   description: string
   aliases: string[]
   at: number
+  /** Whether the profile of the user may tell it. */
+  isInProfile: boolean
 }
 
 const ROWS_KEPT = 300
@@ -25,25 +27,28 @@ const file = listFile<Forgotten>(
     stored.flatMap((row) => {
       if (!isRecord(row) || typeof row.name !== 'string') return []
       const { name, description, aliases, at } = row
-      return [{ name, description: text(description), aliases: texts(aliases), at: Number(at) || 0 }]
+      const isInProfile = row.isInProfile !== false
+      return [
+        { name, description: text(description), aliases: texts(aliases), at: Number(at) || 0, isInProfile },
+      ]
     }),
 )
 
-export function recordForgotten({
-  name,
-  description,
-  aliases = [],
-}: Pick<MemoryEntry, 'name' | 'description' | 'aliases'>): void {
+export function recordForgotten(
+  { name, description, aliases = [] }: Pick<MemoryEntry, 'name' | 'description' | 'aliases'>,
+  isInProfile = true,
+): void {
   const others = file.read().filter((row) => row.name !== name)
-  keep([...others, { name, description, aliases, at: Date.now() }].slice(-ROWS_KEPT))
+  keep([...others, { name, description, aliases, at: Date.now(), isInProfile }].slice(-ROWS_KEPT))
 }
 
 /**
  * Makes the texts that sum up the memories count as outdated, without keeping what was deleted or corrected: Ombrel may learn the same
- * again elsewhere.
+ * again elsewhere. The profile still holds if it doesn't tell that.
  */
-export function outdateTextsAboutUser(): void {
-  recordForgotten({ name: '', description: '' })
+export function outdateTextsAboutUser(isInProfile = true): void {
+  // What the profile doesn't tell has a row of its own, so as not to take the place of what it does.
+  recordForgotten({ name: isInProfile ? '' : ' ', description: '' }, isInProfile)
 }
 
 export function isForgotten(candidate: MemoryEntry): boolean {
@@ -51,11 +56,12 @@ export function isForgotten(candidate: MemoryEntry): boolean {
 }
 
 /**
- * Returns when the user has last deleted a memory, or 0. An older text that sums up the memories may still mention it.
+ * Returns when the user has last deleted or corrected a memory, or 0. An older text that sums up the memories may still mention it.
  * A time in the future is from before the clock was set back, and would outdate all texts until then.
  */
-export function lastForgottenAt(): number {
-  return file.read().findLast(({ at }) => at <= Date.now())?.at ?? 0
+export function lastForgottenAt({ inProfile = false } = {}): number {
+  const isMeant = ({ at, isInProfile }: Forgotten) => at <= Date.now() && (isInProfile || !inProfile)
+  return file.read().findLast(isMeant)?.at ?? 0
 }
 
 /** Lets Ombrel learn this again, because the user has mentioned it again. */

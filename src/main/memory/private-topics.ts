@@ -38,6 +38,14 @@ export function isTellable(memory: MemoryEntry): boolean {
   return (!memory.status || isUsersOwnSource(memory.source)) && !isSensitive(memory)
 }
 
+/**
+ * Whether a memory belongs in the profile, if it may be told. What others have said about the user doesn't, since the profile has no room
+ * to say so.
+ */
+export function isForProfile({ type, source }: MemoryEntry): boolean {
+  return (type === 'user' || type === 'preference') && isUsersOwnSource(source)
+}
+
 function isPrivateTopic(topic: MaybePrivate['topic']): boolean {
   return PRIVATE_TOPICS.some((one) => one === topic)
 }

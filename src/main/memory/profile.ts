@@ -22,7 +22,7 @@ export function readProfileText(): string {
   return excerpt(readProfile()?.text ?? '', 0, PROMPT_CHARS)
 }
 
-/** Returns null when there is no profile, or when the user has deleted a memory since Ombrel wrote it. */
+/** Returns null when there is no profile, or when the user has deleted or corrected what it tells since Ombrel wrote it. */
 export function readProfile(): { text: string; updatedAt: number } | null {
   const text = readText(path()).trim()
   if (!text) return null
@@ -31,7 +31,7 @@ export function readProfile(): { text: string; updatedAt: number } | null {
   if (!isOurs(text, profiles)) return { text, updatedAt: fileDate }
   // A copy of the file has a newer date.
   const updatedAt = readAt || fileDate
-  return updatedAt < lastForgottenAt() ? null : { text, updatedAt }
+  return updatedAt < lastForgottenAt({ inProfile: true }) ? null : { text, updatedAt }
 }
 
 /** The last profiles that Ombrel has written. Any other text is the user's own. */

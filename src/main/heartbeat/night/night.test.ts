@@ -193,6 +193,13 @@ test('a correction by day is told at once in place of what it corrects', async (
   await isTidiedAt('2026-11-12T03:00')
   expect(await asked()).toMatch(/- Lives in Rome[\s\S]*rhythm: Rome/)
 
+  // The profile tells nothing of Carla, and of what it tells, nothing has changed.
+  vi.setSystemTime(new Date('2026-11-12T11:00'))
+  const carla = { name: 'carla', type: 'person', source: 'chat', by: 'chat' } as const
+  for (const body of ['Carla lives in Bonn', 'Carla lives in Dresden']) await saveMemory({ ...carla, body })
+  expect(await asked()).toMatch(/- Lives in Rome/)
+  expect(await asked()).not.toContain('rhythm')
+
   vi.setSystemTime(new Date('2026-11-12T12:00'))
   await saveMemory({ ...home, body: 'Lives in Oslo' })
   expect(await asked()).not.toContain('Rome')

@@ -8,7 +8,7 @@ import { languageDecisionLine } from '../../../shared/words/dominant-language.ts
 import { assistChat, assistJson } from '../../gateway/models.ts'
 import { statementOf } from '../../memory/kept-words.ts'
 import { loadMemories } from '../../memory/memories.ts'
-import { isTellable } from '../../memory/private-topics.ts'
+import { isForProfile, isTellable } from '../../memory/private-topics.ts'
 import { writeProfileText } from '../../memory/profile.ts'
 import { writeStandingAnswers } from '../../memory/prompt/standing-answers.ts'
 import { AGENT_SKILLS } from '../../memory/reserved-names.ts'
@@ -36,10 +36,7 @@ const ANSWER_CHARS = 240
 
 export async function refreshProfile(): Promise<void> {
   const readAt = Date.now()
-  // What others have said about the user, or a mail, doesn't belong here, since the profile has no room to say so.
-  const about = (await tellable()).filter(
-    ({ type, source }) => (type === 'user' || type === 'preference') && isUsersOwnSource(source),
-  )
+  const about = (await tellable()).filter(isForProfile)
   if (about.length === 0) return writeProfileText('', readAt)
   const lines = linesOf(about, PROFILE_CHARS)
   const content = [PROFILE_PROMPT, languageDecisionLine(lines, 'the memories')]
