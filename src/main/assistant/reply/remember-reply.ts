@@ -2,6 +2,8 @@
 // these memories are provisional until they are confirmed.
 
 import { record, text } from '../../../shared/untrusted.ts'
+import type { MemorySaveInput } from '../../memory/change-memories.ts'
+import { readMemory } from '../../memory/memories.ts'
 import { coerceTopic } from '../../memory/memory-file.ts'
 import { isSensitive, sensitiveQuery } from '../../memory/private-topics.ts'
 import { saveOrMergeMemory } from '../../memory/save-or-merge.ts'
@@ -47,6 +49,28 @@ function isForLater(own: Record<string, unknown>, typed: string): Promise<boolea
   return asksFor('Remember this for all later answers', own, turn)
 }
 
+const isMarkedPrivate = ({ topic, sensitive }: MemorySaveInput) =>
+  isSensitive({ topic: coerceTopic(topic), sensitive: sensitive || undefined })
+
+/** Whether a memory is about health or money. A model may give it any topic, so its words count too. */
+function isAboutPrivateMatter(memory: MemorySaveInput): boolean {
+  const { name, description, body } = memory
+  return isMarkedPrivate(memory) || sensitiveQuery([name, description, body].join('\n'))
+}
+
+/** What a project costs, and that somebody is an investor, is no private matter. */
+const OF_WORK = ['project', 'decision', 'person']
+
+/** Whether a memory may be kept that the user hasn't asked for. `wanted` is what the model wanted to keep. */
+function mayKeep(memory: MemorySaveInput, wanted: string): boolean {
+  // The user's sentence may hold more than that.
+  const isOfWork = memory.topic === 'work' && OF_WORK.includes(memory.type ?? '') && sensitiveQuery(wanted)
+  if (!isAboutPrivateMatter(memory) || (isOfWork && !isMarkedPrivate(memory))) return true
+  // What is stored already may be corrected.
+  const known = readMemory(memory.name)
+  return known !== null && isAboutPrivateMatter(known)
+}
+
 /** Returns a short description of what was saved, or null. */
 async function remember(
   written: Record<string, unknown>,
@@ -59,14 +83,13 @@ async function remember(
     quotesMail: own === written && marks.quotesMail,
   })
   if (!memory) return null
-  // The user's sentence may hold more than the model wanted to keep.
-  if (sensitiveQuery(memory.body ?? '') && !sensitiveQuery(text(written.body))) return null
-  const { topic, sensitive } = memory
-  if (isSensitive({ topic: coerceTopic(topic), sensitive: sensitive || undefined })) return null
-  if (isWish(written) && !(await isForLater(own, typed))) return null
   try {
+    if (!mayKeep(memory, text(written.body))) return null
+    if (isWish(written) && !(await isForLater(own, typed))) return null
     const saved = await saveOrMergeMemory({
       ...memory,
+      // The stored memory keeps its own marks.
+      ...(isMarkedPrivate(memory) && { topic: undefined, sensitive: undefined }),
       status: 'provisional',
       by: 'chat',
       date: at,
