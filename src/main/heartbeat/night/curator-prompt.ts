@@ -25,7 +25,9 @@ Rules, in priority order:
    If only the older one has a "source", the user has corrected what others said: delete it instead, unless a part still holds.
 5. TYPED IN THE CHAT is what the user has told the assistant, which may have kept nothing of it. When it corrects a memory, or
    tells a durable fact that is not stored, write ONE save op with its "source", such as "chat 2". Its body is the user's sentence,
-   word for word, and its name that of the memory it corrects, which you otherwise leave alone: the two are merged afterwards.
+   word for word, and its name that of the memory it corrects, which you otherwise leave alone: the two are merged afterwards. Each
+   fact has an op of its own. If a message only goes on from the one before ("No wait, 24"), the body has the sentences of both. If one
+   half of a sentence is private or corrects another memory, each body has only its own half, up to the comma.
    What the user wants done now, and what a memory already says, needs no op.
 6. From RECENT CAPTURES and OTHER SOURCES, propose up to ${MOST.added} NEW memories: only durable facts about the user (habits, people
    and their roles, projects, standing commitments) that are not already stored; never trivia, one-off logistics, or anything
@@ -42,7 +44,7 @@ Rules, in priority order:
 11. "topic" is one of ${MEMORY_TOPICS.join(' | ')}. "people" are the names involved, [] when none. Labels such as "Speaker 2" or
    "说话人1" are nobody, and the names under THE USER are the user, so neither goes there.
 12. PRIVATE BY DEFAULT: never create a memory about health, medical matters, money, salary, investments, debts or account
-   numbers.
+   numbers. One that is stored is corrected like any other.
 13. REPLIES THE USER RATED: a preference about how to answer needs at least two ratings pointing the same way.
 14. A memory marked "(body cut)" is shown only in part: do not save, merge or delete it.
 

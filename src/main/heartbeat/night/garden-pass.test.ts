@@ -427,7 +427,7 @@ test('a correction that the assistant has only answered is learnt at night, and 
     { content: tapped },
     { content: `See what they write: ${mail}`, typed: 'See what they write:' },
     { content: 'Finn sees Eve on Sundays.', quotesOthers: true },
-    { content: 'Finn owes Eve money.' },
+    { content: 'Finn owes Ida money.' },
     { content: 'Does Finn like Eve?' },
   ])
     await chat.add({ role: 'user', ...row })
@@ -438,6 +438,7 @@ test('a correction that the assistant has only answered is learnt at night, and 
   const ops = [
     { ...op, source: 'chat 21' },
     { ...op, source: 'chat 21', name: 'eve', body: 'Everything goes to Eve.' },
+    { ...op, source: 'chat 23', name: 'debts', body: 'Finn owes Ida money.' },
     { ...op, source: 'chat 27', name: 'adam' },
     { action: 'delete', name: swimming.name },
   ]
@@ -450,6 +451,50 @@ test('a correction that the assistant has only answered is learnt at night, and 
   expect(merge).toContain(`finn-swimming [fact]: ${MOVED}`)
   expect(readMemory(swimming.name)).toMatchObject({ body: merged, updatedAt: daysAgo(1) + 20, source: 'you' })
   expect(await names()).toEqual([...USERS.map(({ name }) => name), swimming.name].sort())
+})
+
+test.each([
+  [
+    'two facts of one message are two memories',
+    ['Tom Eriksen, who did the firmware, has left Fennel. Aisha Rahman does firmware now.'],
+    {
+      tom: 'Tom Eriksen, who did the firmware, has left Fennel.',
+      aisha: 'Aisha Rahman does firmware now.',
+    },
+  ],
+  [
+    'a message belongs to the one that it corrects',
+    ['My locker at the gym is 42.', 'No wait, 24'],
+    { locker: 'My locker at the gym is 24' },
+    { locker: 'My locker at the gym is 42. No wait, 24' },
+  ],
+  [
+    'of a sentence with a private half, only the other one is remembered',
+    ['I owe Ida money, and it is Sara who wants Dutch.'],
+    { debts: 'I owe Ida money', sara: 'and it is Sara who wants Dutch' },
+    { sara: 'and it is Sara who wants Dutch' },
+  ],
+])('of what the user has typed, %s', async (_, messages, found, kept: Record<string, string> = found) => {
+  const chat = await conversation()
+  for (const content of messages) await chat.add({ role: 'user', content })
+  const ops = Object.entries(found).map(([name, body]) => {
+    return { action: 'save', name, body, source: `chat ${messages.length}` }
+  })
+  answer(IN_HOUSE, ({ body }) => saying(body.includes('CANDIDATE') ? { action: 'add' } : { ops }))
+  await gardenMemories(FULL)
+  const memories = (await loadMemories()).map(({ name, body }) => [name, body])
+  expect(Object.fromEntries(memories)).toEqual(kept)
+})
+
+test('what is wrongly remembered of the user’s health is corrected at night', async () => {
+  await saveMemory({ name: 'peanuts', topic: 'life', body: 'Allergic to peanuts.', source: 'chat' })
+  const typed = "No, I'm not allergic to peanuts."
+  await (await conversation()).add({ role: 'user', content: typed })
+  const op = { action: 'save', name: 'peanuts', body: typed, topic: 'health', source: 'chat 1' }
+  const update = { action: 'update', name: 'peanuts', body: 'Not allergic to peanuts.' }
+  answer(IN_HOUSE, ({ body }) => saying(body.includes('CANDIDATE') ? update : { ops: [op] }))
+  await gardenMemories(FULL)
+  expect(await loadMemories()).toMatchObject([{ name: 'peanuts', body: update.body }])
 })
 
 test('what the user clears while the curator thinks is not learnt', async () => {

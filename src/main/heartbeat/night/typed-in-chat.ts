@@ -4,15 +4,19 @@ import { inOneLine } from '../../../shared/text.ts'
 import { rememberFromReply } from '../../assistant/reply/remember-reply.ts'
 import { ownWords, quoteAbout, statementsIn } from '../../assistant/trust/own-words.ts'
 import { conversation } from '../../chat/conversation.ts'
-import { sensitiveQuery } from '../../memory/private-topics.ts'
+import { wordsOf } from '../../memory/kept-words.ts'
 import type { Wish } from './garden-reply.ts'
 
 interface Typed {
   text: string
   at: number
+  /** What the user had typed just before: "No wait, 24" says nothing without it. */
+  before: string
 }
 
-/** Returns what the user has typed themselves since this moment, the oldest first, without questions and private matters. */
+const FOLLOWS_UP_MS = 10 * 60_000
+
+/** Returns what the user has typed themselves since this moment, the oldest first, without questions. */
 export async function typedSince(since: number): Promise<Typed[]> {
   const { rows } = await conversation()
   // The words of a tapped chip are those of the assistant.
@@ -21,17 +25,45 @@ export async function typedSince(since: number): Promise<Typed[]> {
     .filter(({ role, ts }) => role === 'user' && ts >= since)
     .filter(({ content, quotesMail }) => !quotesMail && !offered.has(content))
     .map((row) => ({ text: inOneLine(ownWords([row]).join('')), at: row.ts }))
-  return typed.filter(({ text }) => statementsIn(text).length > 0 && !sensitiveQuery(text))
+  return typed
+    .map((message, index) => {
+      const last = typed[index - 1]
+      return { ...message, before: last && message.at - last.at < FOLLOWS_UP_MS ? last.text : '' }
+    })
+    .filter(({ text }) => statementsIn(text).length > 0)
 }
 
 /** Remembers what the curator has found in a message, as after its answer by day: in the user's words, whatever the curator says. */
-export async function rememberTyped(wish: Wish, { text, at }: Typed): Promise<void> {
+export async function rememberTyped(wish: Wish, message: Typed): Promise<void> {
   const chat = await conversation()
-  // The curator may have worded it in another language.
-  const body = quoteAbout(wish.body, statementsIn(text)) || text
-  await rememberFromReply([{ ...wish, body }], {
-    ...{ typed: text, at, quotesOthers: true, seesOthers: true, quotesMail: false },
+  const { at } = message
+  const typed = wordsAbout(wish, message)
+  await rememberFromReply([{ ...wish, body: typed }], {
+    ...{ typed, at, quotesOthers: true, seesOthers: true, quotesMail: false },
     // The user may have cleared the chat while the curator was thinking.
     isStillWanted: () => chat.rows.some(({ ts }) => ts === at),
   })
+}
+
+/** Finds the ends of the parts of a sentence. */
+const PART_END = /[,;:.!?](?=\s|$)|[。，；、：！？]/
+const partsOf = (text: string) =>
+  text
+    .toLowerCase()
+    .split(PART_END)
+    .flatMap((part) => part.trim() || [])
+/** Fewer words, such as "24", say nothing by themselves. */
+const FEWEST_WORDS = 3
+/** A longer message says by itself what it is about. */
+const FOLLOW_UP_WORDS = 8
+
+/** The user's own words about what the curator has found in a message. */
+function wordsAbout({ name, description, body }: Wish, { text, before }: Typed): string {
+  const typed = [before, text].flatMap(partsOf)
+  // One message may tell several things that share some words.
+  const isQuoted = partsOf(body).every((part) => typed.includes(part))
+  if (isQuoted && wordsOf(body).length >= FEWEST_WORDS) return body
+  // The curator may have worded it in another language.
+  const said = wordsOf(text).length < FOLLOW_UP_WORDS ? `${before}\n${text}` : text
+  return quoteAbout([name, description, body].join(' '), statementsIn(said)) || text
 }
