@@ -26,8 +26,8 @@ Rules, in priority order:
 5. TYPED IN THE CHAT is what the user has told the assistant, which may have kept nothing of it. When it corrects a memory, or
    tells a durable fact that is not stored, write ONE save op with its "source", such as "chat 2". Its body is the user's sentence,
    word for word, and its name that of the memory it corrects, which you otherwise leave alone: the two are merged afterwards. Each
-   fact has an op of its own. If a message only goes on from the one before ("No wait, 24"), the body has the sentences of both. If one
-   half of a sentence is private or corrects another memory, each body has only its own half, up to the comma.
+   fact has an op of its own. If a message only goes on from the one before ("No wait, 24"), the body has the sentences of both. If a
+   sentence joins two facts, each body has only its own half, up to the comma.
    What the user wants done now, and what a memory already says, needs no op.
 6. From RECENT CAPTURES and OTHER SOURCES, propose up to ${MOST.added} NEW memories: only durable facts about the user (habits, people
    and their roles, projects, standing commitments) that are not already stored; never trivia, one-off logistics, or anything

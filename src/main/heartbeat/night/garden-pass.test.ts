@@ -471,8 +471,8 @@ test.each([
   [
     'of a sentence with a private half, only the other one is remembered',
     ['I owe Ida money, and it is Sara who wants Dutch.'],
-    { debts: 'I owe Ida money', sara: 'and it is Sara who wants Dutch' },
-    { sara: 'and it is Sara who wants Dutch' },
+    { debts: 'I owe Ida money', sara: 'It is Sara who wants Dutch.' },
+    { sara: 'and it is Sara who wants Dutch.' },
   ],
 ])('of what the user has typed, %s', async (_, messages, found, kept: Record<string, string> = found) => {
   const chat = await conversation()

@@ -45,13 +45,6 @@ export async function rememberTyped(wish: Wish, message: Typed): Promise<void> {
   })
 }
 
-/** Finds the ends of the parts of a sentence. */
-const PART_END = /[,;:.!?](?=\s|$)|[。，；、：！？]/
-const partsOf = (text: string) =>
-  text
-    .toLowerCase()
-    .split(PART_END)
-    .flatMap((part) => part.trim() || [])
 /** Fewer words, such as "24", say nothing by themselves. */
 const FEWEST_WORDS = 3
 /** A longer message says by itself what it is about. */
@@ -59,11 +52,28 @@ const FOLLOW_UP_WORDS = 8
 
 /** The user's own words about what the curator has found in a message. */
 function wordsAbout({ name, description, body }: Wish, { text, before }: Typed): string {
-  const typed = [before, text].flatMap(partsOf)
-  // One message may tell several things that share some words.
-  const isQuoted = partsOf(body).every((part) => typed.includes(part))
-  if (isQuoted && wordsOf(body).length >= FEWEST_WORDS) return body
+  const both = statementsIn(`${before}\n${text}`)
+  const quote = quoteOf(body, both.join('\n'))
+  if (wordsOf(quote).length >= FEWEST_WORDS) return quote
   // The curator may have worded it in another language.
-  const said = wordsOf(text).length < FOLLOW_UP_WORDS ? `${before}\n${text}` : text
-  return quoteAbout([name, description, body].join(' '), statementsIn(said)) || text
+  const said = wordsOf(text).length < FOLLOW_UP_WORDS ? both : statementsIn(text)
+  return quoteAbout([name.replaceAll('-', ' '), description, body].join(' '), said) || text
+}
+
+const partsOf = (text: string) =>
+  text.split(/(?<=[,;:.!?](?=\s)|[。，；、：！？])|\n/).filter((part) => part.trim())
+const plain = (part: string) => ` ${wordsOf(part.toLowerCase()).join(' ')} `
+
+/**
+ * What the curator has copied, with each part of a sentence as a whole: without its first word, it might say the opposite. Empty if the
+ * curator has other words. One message may tell several things that share some words.
+ */
+function quoteOf(copied: string, typed: string): string {
+  const sought = partsOf(copied).map(plain)
+  const parts = partsOf(typed)
+  const start = parts.findLastIndex((_, from) =>
+    sought.every((words, index) => plain(parts[from + index] ?? '').includes(words)),
+  )
+  const quote = parts.slice(start, start + sought.length).join(' ')
+  return start < 0 ? '' : inOneLine(quote).replace(/[,;:，；、：]$/, '')
 }
