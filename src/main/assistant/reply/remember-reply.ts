@@ -3,6 +3,7 @@
 
 import { record, text } from '../../../shared/untrusted.ts'
 import type { MemorySaveInput } from '../../memory/change-memories.ts'
+import { textOf } from '../../memory/kept-words.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { coerceTopic } from '../../memory/memory-file.ts'
 import { isSensitive, sensitiveQuery } from '../../memory/private-topics.ts'
@@ -52,23 +53,14 @@ function isForLater(own: Record<string, unknown>, typed: string): Promise<boolea
 const isMarkedPrivate = ({ topic, sensitive }: MemorySaveInput) =>
   isSensitive({ topic: coerceTopic(topic), sensitive: sensitive || undefined })
 
-/** Whether a memory is about health or money. A model may give it any topic, so its words count too. */
-function isAboutPrivateMatter(memory: MemorySaveInput): boolean {
-  const { name, description, body } = memory
-  return isMarkedPrivate(memory) || sensitiveQuery([name, description, body].join('\n'))
-}
-
-/** What a project costs, and that somebody is an investor, is no private matter. */
-const OF_WORK = ['project', 'decision', 'person']
-
 /** Whether a memory may be kept that the user hasn't asked for. `wanted` is what the model wanted to keep. */
 function mayKeep(memory: MemorySaveInput, wanted: string): boolean {
   // The user's sentence may hold more than that.
-  const isOfWork = memory.topic === 'work' && OF_WORK.includes(memory.type ?? '') && sensitiveQuery(wanted)
-  if (!isAboutPrivateMatter(memory) || (isOfWork && !isMarkedPrivate(memory))) return true
+  const holdsMore = sensitiveQuery(memory.body ?? '') && !sensitiveQuery(wanted)
+  if (!holdsMore && !isMarkedPrivate(memory)) return true
   // What is stored already may be corrected.
   const known = readMemory(memory.name)
-  return known !== null && isAboutPrivateMatter(known)
+  return known !== null && (isMarkedPrivate(known) || sensitiveQuery(textOf(known)))
 }
 
 /** Returns a short description of what was saved, or null. */

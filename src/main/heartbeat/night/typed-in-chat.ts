@@ -5,6 +5,8 @@ import { rememberFromReply } from '../../assistant/reply/remember-reply.ts'
 import { ownWords, quoteAbout, statementsIn } from '../../assistant/trust/own-words.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { wordsOf } from '../../memory/kept-words.ts'
+import { readMemory } from '../../memory/memories.ts'
+import { sensitiveQuery } from '../../memory/private-topics.ts'
 import type { Wish } from './garden-reply.ts'
 
 interface Typed {
@@ -38,6 +40,8 @@ export async function rememberTyped(wish: Wish, message: Typed): Promise<void> {
   const chat = await conversation()
   const { at } = message
   const typed = wordsAbout(wish, message)
+  // Nobody has asked for this, so of private matters only what is stored already is corrected.
+  if (sensitiveQuery(typed) && !readMemory(wish.name)) return
   await rememberFromReply([{ ...wish, body: typed }], {
     ...{ typed, at, quotesOthers: true, seesOthers: true, quotesMail: false },
     // The user may have cleared the chat while the curator was thinking.
