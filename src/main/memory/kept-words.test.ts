@@ -100,6 +100,13 @@ Works with Tom, Ann and Mei. | I don't work with Mei any more | Works with Tom a
 Jonas is the CEO. | Petra is the CEO. | Petra is the CEO.
 Thomas leads sales. | Mia leads sales now | Mia leads sales.
 Likes tea. | I like Earl Grey best | Likes tea, Earl Grey best.
+Rückflug am 13. abends. | Aus Kopenhagen fliege ich erst am Samstag zurück, nicht am Freitag | Rückflug am Samstag abends.
+Flight back on 13 November. | I'm flying back on Saturday, not on Friday | Flight back on Saturday.
+The flight back is on Friday at 18:00. | I only fly back on 14 November, at 9 | The flight back is on 14 November at 9:00.
+11月13日晚上飞回来。 | 我改成周六飞回来了，不是周五 | 周六晚上飞回来。
+11月13日从哥本哈根飞回来。 | 周六才飞回来 | 周六从哥本哈根飞回来。
+The rent is €900.↵Previously: The rent is €850 (until 2026-11-03) | The rent is 950 now | The rent is €950.
+The rent is €900.↵Previously: The rent is €850 (until 2026-11-03) | The rent is 950 now | The rent is €950.↵Previously: The rent is €900 (until 2026-12-01)
 `
 
 const CARELESS = `
@@ -161,12 +168,20 @@ Jonas Weber is the CEO of Fennel. He wants proposals on one page. | Petra Lang i
 Paula runs the reception, phone 0171 234. | Paula has a new number since yesterday: 0160 555 | Paula's phone number is 0160 555 since 3 May 2026.
 Prefers tea. | Paula's number is 0160 555 | Paula's phone number is 0160 555.
 Works from home on Fridays. | Ann is the new lead | Ann is the new lead.
+Flight back on 13 November, seat 14. | I'm flying back on Saturday | Flight back on Saturday.
+用户11月11日到13日在哥本哈根，13日晚上飞回来。 | 我周六才飞回来，不是周五 | 我周六才飞回来，不是周五
+Chen Min is Finn's teacher. | Remember that Ms Chen's WeChat is chenmin_p | Chen Min's WeChat is chenmin_p.
+Chen Min is the teacher. | Remember that Ms Chen's WeChat is chenmin_p | Chen Min's WeChat is chenmin_p.
+陈敏老师教小芬钢琴。 | 记住，陈老师的微信是 chenmin_piano | 陈敏老师的微信是 chenmin_piano。
+Paula runs the reception. | Paula's address is paula@fennel.io | Paula's e-mail is paula@fennel.io.
+The rent is €900, heating 120.↵Previously: The rent is €850 (until 2026-11-03) | The rent is 950 now | The rent is €950.
+Ben leads sales. His phone number is 0171 234. | Ben's number is 0160 555 | Ben's number is 0160 555.↵Previously: Ben leads sales, 0171 234 (until 2026-11-03)
 `
 
 const casesIn = (table: string) => table.trim().split('\n')
 
 function keepsAll(line: string): boolean {
-  const [before, words, after] = line.split(' | ') as [string, string, string]
+  const [before, words, after] = line.replaceAll('↵', '\n').split(' | ') as [string, string, string]
   return keepsTheRest(after, said(before), words)
 }
 

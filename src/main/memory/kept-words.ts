@@ -36,8 +36,8 @@ function partKept(words: string[], present: Set<string>): number {
 
 /** A statement is still there if a text has this share of its words. */
 const KEPT = 0.7
-/** Finds the end of a statement, such as one price in a list. */
-const STATEMENT_END = /[.,;:!?](?=\s|$)|[。，；、：！？\n]/
+/** Finds the end of a statement, such as one price in a list. "Am 13. abends" is only one. */
+const STATEMENT_END = /(?!(?<=\d)\. \p{Ll})[.,;:!?](?=\s|$)|[。，；、：！？\n]/u
 const statementsIn = (text: string) => text.split(STATEMENT_END).filter((part) => part.trim())
 
 /**
@@ -45,13 +45,17 @@ const statementsIn = (text: string) => text.split(STATEMENT_END).filter((part) =
  * `said` is what the user has said of it.
  */
 export function keepsTheRest(text: string, memory: MemoryText, said = text): boolean {
-  const before = statementOf(memory)
-  const tellers = statementsIn(text).map(tellerOf)
+  const [before, after] = [statementOf(memory), text].map(withoutOutdated) as [string, string]
+  const tellers = statementsIn(after).map(tellerOf)
   const isKept = (statement: string) => tellers.some((tells) => tells(statement, KEPT))
   const changed = statementsIn(before).filter((statement) => !isKept(statement))
-  if (changed.length === 0 || tellerOf(text)(before, KEPT)) return true
-  return correctsParticulars({ before, after: text, changed, said })
+  if (changed.length === 0 || tellerOf(after)(before, KEPT)) return true
+  return correctsParticulars({ before, after, changed, said })
 }
+
+/** Begins the line in which a corrected memory tells what it said before. */
+export const PREVIOUSLY = 'Previously:'
+const withoutOutdated = (text: string) => text.replace(new RegExp(`${PREVIOUSLY}.*`, 'g'), '')
 
 /** Whether a text that a model has rewritten still has the names, the numbers and most of the words of the original. */
 export function keepsWhatWasSaid(rewritten: MemoryText, original: MemoryText): boolean {

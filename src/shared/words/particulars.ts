@@ -9,14 +9,19 @@ import {
   WEEKDAY_NAMES,
 } from '../dates/calendar-words.ts'
 import { readTimes, replaceTimes } from '../dates/read-times.ts'
+import { namesDayInOtherLanguage } from './days-in-other-languages.ts'
 import { chineseSegments } from './word-edges.ts'
 
-const KINDS = ['names', 'numbers', 'months', 'days'] as const
+const KINDS = ['names', 'addresses', 'numbers', 'months', 'days'] as const
 type Particulars = Record<(typeof KINDS)[number], Set<string>>
+
+/** Finds mail addresses and user names such as "chenmin_piano". */
+const ADDRESS = /(?<![\w.+-])[a-z\d][\w.+-]*[@_][\w.-]*[a-z\d]/gi
 
 function particularsIn(text: string): Particulars {
   return {
     names: new Set(namesIn(text)),
+    addresses: new Set(text.match(ADDRESS)),
     numbers: new Set(
       text
         .replace(MONTH_OR_COUNT, ' ')
@@ -24,7 +29,7 @@ function particularsIn(text: string): Particulars {
         .match(/\d+(?:[.,:]\d+)*/g),
     ),
     months: new Set(monthsIn(text)),
-    days: new Set(daysIn(text)),
+    days: new Set([...daysIn(text), ...latinNames(text).filter(namesDayInOtherLanguage)]),
   }
 }
 
@@ -57,8 +62,8 @@ interface Correction {
 
 /**
  * Whether a text leaves out nothing but what it corrects. Each particular that goes needs another one of its kind in its place, unless the
- * user speaks of it: "Home visits are €85" corrects one price, and not three. What ends without anything new may have had a day and a
- * number, but names stay.
+ * user speaks of it: "Home visits are €85" corrects one price, and not three. And each that comes has to take the place of another: an
+ * address says nothing against somebody's role. What ends without anything new may have had a day and a number, but names stay.
  */
 export function correctsParticulars({ before, after, changed, said }: Correction): boolean {
   // Of several statements, a correction only means those from which something goes.
@@ -66,9 +71,23 @@ export function correctsParticulars({ before, after, changed, said }: Correction
   const come = leftOut(after, before)
   const gone = leftOut(before, `${after}\n${said}`)
   if (!come.some(Boolean)) return gone[0] === 0
-  const isReplaced = leftOut(before, after).some(Boolean) || losesSomebody(before, after)
-  return isReplaced && gone.every((count, kind) => count <= come[kind]!)
+  const goes = byPlace(leftOut(before, after))
+  if (losesSomebody(before, after)) goes[0]++
+  const isAdded = byPlace(come).some((count, at) => count > 0 && goes[at] === 0)
+  const missed = gone.map((count, kind) => count - come[kind]!)
+  // "On Saturday" can take the place of "on the 13th".
+  return (
+    !isAdded && byPlace(missed).every((count) => count <= 0) && sum(missed.filter((count) => count > 0)) <= 1
+  )
 }
+
+/** Adds up what can take the place of each other: all but names and addresses. */
+const byPlace = ([names = 0, addresses = 0, ...others]: number[]): [number, number, number] => [
+  names,
+  addresses,
+  sum(others),
+]
+const sum = (counts: number[]) => counts.reduce((all, count) => all + count, 0)
 
 /** Whether somebody goes whom `latinNames` doesn't find, since "Jonas" at the beginning could be a word such as "Likes". */
 function losesSomebody(before: string, after: string): boolean {
@@ -79,7 +98,7 @@ function losesSomebody(before: string, after: string): boolean {
   })
 }
 
-/** How many names, numbers, months and days another text doesn't mention. */
+/** How many particulars of each kind another text doesn't mention. */
 function leftOut(text: string, other: string): number[] {
   const own = particularsIn(withBareNumbers(text))
   const theirs = particularsIn(withBareNumbers(other))
@@ -88,12 +107,12 @@ function leftOut(text: string, other: string): number[] {
   return KINDS.map((kind) => missing(own[kind], heard[kind]).size)
 }
 
-const BESIDE_NUMBER = /(?<!\p{L})(?:(?<=\d )\p{Lu}\p{L}+|\p{Lu}\p{L}+(?=:? \d))/gu
+const BESIDE_NUMBER = /(?<!\p{L})(?:(?<=\d )\p{Lu}\p{L}+|\p{Lu}\p{L}+(?=:? \d))|\d+月(?=\d)/gu
 
 /** Makes each number one word, without what it counts or is the number of: "0171 23 45", "850 Euro", "Zimmer 12". */
 function withBareNumbers(text: string): string {
   const joined = text.replace(/(?<=\d)[ /-](?=\d)/g, '')
-  return joined.replace(BESIDE_NUMBER, (word) => (IS_MONTH.test(word) ? word : ''))
+  return joined.replace(BESIDE_NUMBER, '')
 }
 
 function missing(items: Set<string>, others: Set<string>): Set<string> {
@@ -168,7 +187,11 @@ const NOT_NAMES = new Set(
 )
 
 /** The names in a text, in lower case. */
-export const namesIn = (text: string) => [...latinNames(text), ...chineseNames(text)]
+export function namesIn(text: string): string[] {
+  // German writes "Samstag" like a name.
+  const latin = latinNames(text).filter((word) => !namesDayInOtherLanguage(word))
+  return [...latin, ...chineseNames(text)]
+}
 
 function latinNames(text: string): string[] {
   return [...text.matchAll(CAPITALISED)].flatMap(({ 0: word, index }) => {
