@@ -67,7 +67,7 @@ test('a memory that adds something to an existing one is merged with it', async 
   })
   expect(saved.expires).toBeUndefined()
   expect(JSON.parse(requests.at(-1)!.body).messages[1].content).toMatch(
-    /^CANDIDATE: mara-allergies \[fact\]: Allergies\nMara is allergic to sesame\.\n\nEXISTING:\n### mara-nuts \[person, \d{4}-\d\d-\d\d\]: Nut allergy\nMara/,
+    /^CANDIDATE: mara-allergies \[fact, \d{4}-\d\d-\d\d\]: Allergies\nMara is allergic to sesame\.\n\nEXISTING:\n### mara-nuts \[person, \d{4}-\d\d-\d\d\]: Nut allergy\nMara/,
   )
 })
 
@@ -296,7 +296,7 @@ test('something that only the list of contacts says is still saved, since that l
   expect(await saveOrMergeMemory({ ...MARA, by: 'chat' })).toMatchObject({ action: 'add', name: MARA.name })
 })
 
-test('a memory with the same name is only replaced when the caller asks for that', async () => {
+test('a memory with the same name is only corrected when the caller asks for that, and keeps the rest', async () => {
   await saveMemory(MARA)
   const moved = { ...MARA, body: 'Mara is allergic to eggs.' }
   expect(await saveOrMergeMemory({ ...moved, decide: false })).toMatchObject({ action: 'add' })
@@ -306,12 +306,30 @@ test('a memory with the same name is only replaced when the caller asks for that
     action: 'update',
     body: BOTH,
   })
-  expect(await saveOrMergeMemory({ ...TOM, name: MARA.name, replacesNamesake: true })).toMatchObject({
-    action: 'update',
-    body: TOM.body,
-  })
+  answer(IN_HOUSE, { status: 503 })
+  const corrected = { ...MARA, body: 'Mara is allergic to eggs and sesame.', replacesNamesake: true }
+  expect(await saveOrMergeMemory(corrected)).toMatchObject({ action: 'update', body: corrected.body })
   expect(await saveOrMergeMemory({ ...TOM, topic: 'health', by: 'meeting' })).toMatchObject({
     action: 'noop',
   })
   expect(await loadMemories()).toHaveLength(2)
+})
+
+test('what the user wants remembered of somebody is added to what is known of them', async () => {
+  const teacher = {
+    name: 'chen-min',
+    description: '小芬的钢琴老师',
+    body: '陈敏老师教小芬钢琴，电话138 0000。',
+  }
+  const contact = { ...teacher, description: '微信', body: '陈老师的微信是 chenmin_piano。' }
+  const both = teacher.body + contact.body
+  await saveMemory({ ...teacher, source: 'chat' })
+  const remember = () => saveOrMergeMemory({ ...contact, source: 'chat', by: 'user', replacesNamesake: true })
+  answer(IN_HOUSE, { status: 503 })
+  expect(await remember()).toMatchObject({ action: 'add', body: contact.body })
+  expect(readMemory(teacher.name)?.body).toBe(teacher.body)
+  await deleteMemory(`${teacher.name}-2`, 'gardener')
+  answer(IN_HOUSE, update(both, teacher.name))
+  await remember()
+  expect(await loadMemories()).toMatchObject([{ name: teacher.name, body: both }])
 })

@@ -23,7 +23,7 @@ interface SaveOrMergeInput extends MemorySaveInput {
   /** What the user has typed, if the memory was made of that. "Not on Thursdays any more" is often missing in the memory. */
   said?: string
   /**
-   * Replaces the memory with the same name, if there is one. Without this, an equal name is taken for a coincidence,
+   * Whether this is meant for the memory with the same name, if there is one. Without this, an equal name is taken for a coincidence,
    * since most names are made up by a model that doesn't know the other memories.
    */
   replacesNamesake?: boolean
@@ -55,18 +55,18 @@ export function saveOrMergeMemory(options: SaveOrMergeInput): Promise<SavedMemor
 }
 
 async function compareAndSave(options: SaveOrMergeInput): Promise<SavedMemory> {
-  const { decide = true, said, replacesNamesake = false, ...given } = options
+  const { decide = true, said, replacesNamesake, ...given } = options
   const input = { ...given, name: unreserved(given.name) }
   const candidate = memoryFrom(input)
   if (isWriteBlocked(input)) return { ...candidate, action: 'noop' }
-  const namesake = replacesNamesake && readMemory(candidate.name)
-  if (namesake && !wouldHide(candidate, namesake)) return save(input, 'update')
+  const namesake = replacesNamesake ? readMemory(candidate.name) : null
+  if (namesake && saysAllOf(candidate, namesake)) return save(input, 'update')
 
   const savesBefore = saves
   const nearest = await nearestMemories(candidate, COMPARED)
   // What is only in a memory with a reserved name is lost when Ombrel writes that again, and it may steer later summaries.
   const neighbours = nearest.filter(({ memory }) => !reservedFor(memory.name))
-  const proposed = await proposalFor(candidate, neighbours, { decide, said })
+  const proposed = await proposalFor(candidate, neighbours, { decide, said, namesake })
   // Another memory was saved during the wait and may say the same, so compare again. Nothing below waits before saving.
   if (saves !== savesBefore) return compareAndSave(options)
   const decision = safeDecision(proposed, candidate, { by: input.by ?? 'chat', said })
@@ -141,7 +141,7 @@ function log({ name }: MemoryEntry, { action }: Decision, nearest?: Neighbour): 
 async function proposalFor(
   candidate: MemoryEntry,
   neighbours: Neighbour[],
-  { decide, said }: Pick<SaveOrMergeInput, 'decide' | 'said'>,
+  { decide, said, namesake }: Pick<SaveOrMergeInput, 'decide' | 'said'> & { namesake: MemoryEntry | null },
 ): Promise<MergeDecision> {
   const [nearest] = neighbours
   if (!nearest) return { action: 'add' }
@@ -153,6 +153,7 @@ async function proposalFor(
     .map(({ memory }) => memory)
   const answer = decide && alike.length > 0 ? await decideMerge(candidate, alike, said) : null
   if (answer && answer.action !== 'add') return answer
+  if (!answer && namesake) return { action: 'update', target: namesake, merged: candidate }
   // A vector also depends on the name, so that even the same words may seem to say something else.
   const same = neighbours.find(({ memory }) => memory.body && memory.body === candidate.body)
   if (same) return { action: 'noop', target: same.memory }
