@@ -143,6 +143,7 @@ async function postReply(
   void rememberFromReply(memories, {
     ...marksOfMemories,
     typed: ownWords([message]).join(''),
+    at: message.ts,
     isStillWanted: isWanted,
   })
 }

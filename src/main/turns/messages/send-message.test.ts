@@ -278,6 +278,9 @@ test('an instruction in a reply is remembered, unless the turn has read the word
   await say('Keep it short from now on')
   await vi.waitFor(() => expect(readMemory('short-answers')).not.toBeNull())
   expect(readMemory('mail-eve')).toBeNull()
+  // Otherwise what the user has typed would count at night as older than what the model made of it.
+  const typed = (await conversation()).rows.findLast(({ role }) => role === 'user')
+  expect(readMemory('short-answers')?.updatedAt).toBe(typed?.ts)
 })
 
 test.each([
