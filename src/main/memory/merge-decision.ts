@@ -5,6 +5,7 @@ import { dayOf } from '../../shared/dates/days.ts'
 import { excerpt, inOneLine } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
 import { assistJson } from '../gateway/models.ts'
+import { PREVIOUSLY } from './kept-words.ts'
 import { normalizeName } from './memory-file.ts'
 
 export type MergeDecision =
@@ -16,7 +17,7 @@ export type MergeDecision =
 const PROMPT = `You maintain a personal assistant's memory. You get a CANDIDATE memory and a few EXISTING memories that look similar. Decide ONE action and reply ONLY with JSON:
 {"action":"add"|"update"|"noop","name":"<existing name, for update and noop>","description":"<for update>","body":"<for update>"}
 - "noop": one existing memory already says everything the candidate says. Name it.
-- "update": the candidate restates, refines, corrects or supersedes ONE existing memory — same subject AND the same claim. Name it and write the merged memory: keep every detail of the existing memory that the candidate does not contradict, add what the candidate adds, and where the two disagree the candidate wins, unless the existing memory is marked as newer: then that one wins. What the user has just said may show that an existing memory is no longer true ("not on Thursdays any more"): update that one. "description" is one line under 140 characters; "body" is the full merged text. Write in the language of the existing memory. Put in nothing that is in neither.
+- "update": the candidate restates, refines, corrects or supersedes ONE existing memory — same subject AND the same claim. Name it and write the merged memory: keep every detail of the existing memory that the candidate does not contradict, add what the candidate adds, and where the two disagree the candidate wins, unless the existing memory is marked as newer: then that one wins. What the user has just said may show that an existing memory is no longer true ("not on Thursdays any more"): update that one. A line that begins with "${PREVIOUSLY}" tells what was true before: leave it as it is. Each text has the day on which it was written, and words such as "tomorrow" count from that day. The merged memory gets a new one, so write behind such words what they mean: "tomorrow (2026-11-14)", "下周 (2026-11-16 – 2026-11-22)". "description" is one line under 140 characters; "body" is the full merged text. Write in the language of the existing memory. Put in nothing that is in neither.
 - "add": the candidate is a different fact. Two facts about the same person, project or topic that say different things are different facts. Two different events, meetings, articles or people are different memories even when the topic is the same.
 When torn between "update" and "add", choose "add".`
 
@@ -46,7 +47,7 @@ export async function decideMerge(
     return `${head}\n${excerpt(memory.body, 0, EXISTING_CHARS)}`
   })
   const content = [
-    `CANDIDATE: ${name} [${type}]: ${description}\n${excerpt(body, 0, CANDIDATE_CHARS)}`,
+    `CANDIDATE: ${name} [${type}, ${dayOf(candidate.updatedAt)}]: ${description}\n${excerpt(body, 0, CANDIDATE_CHARS)}`,
     ...(said ? [`THE USER HAS JUST SAID:\n${excerpt(said, 0, SAID_CHARS)}`] : []),
     `EXISTING:\n${existing.join('\n\n')}`,
   ].join('\n\n')

@@ -448,7 +448,7 @@ test('a correction that the assistant has only answered is learnt at night, and 
   const [question, merge] = questions()
   expect(question).toContain(`- chat 21 (2026-11-01): ${MOVED}`)
   expect(question).not.toMatch(/Eve|Note 0:/)
-  expect(merge).toContain(`finn-swimming [fact]: ${MOVED}`)
+  expect(merge).toContain(`finn-swimming [fact, 2026-11-01]: ${MOVED}`)
   expect(readMemory(swimming.name)).toMatchObject({ body: merged, updatedAt: daysAgo(1) + 20, source: 'you' })
   expect(await names()).toEqual([...USERS.map(({ name }) => name), swimming.name].sort())
 })

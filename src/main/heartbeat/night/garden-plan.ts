@@ -15,6 +15,7 @@ import type { MemorySaveInput } from '../../memory/change-memories.ts'
 import {
   keepsTheRest,
   type MemoryText,
+  PREVIOUSLY,
   retells,
   saysAllOf,
   statementOf,
@@ -192,7 +193,8 @@ function joinedMemory(wish: Wish, parts: MemoryEntry[], view: GardenView): Plann
     state: base.state,
     status: null,
     by: 'gardener',
-    date: dateOf(parts, body),
+    // "Tomorrow" in the newest text counts from its day.
+    date: Math.max(...parts.map(({ updatedAt }) => updatedAt)),
   }
 }
 
@@ -222,12 +224,6 @@ function isNamedAfter(parts: MemoryEntry[], { name }: Wish): boolean {
   return saysAllOf(asText(known), asText(name))
 }
 
-/** A memory is as new as its newest part, and a change of its text alone makes it as new as tonight. */
-function dateOf(parts: MemoryEntry[], body: string): MemorySaveInput['date'] {
-  if (parts.length > 1) return Math.max(...parts.map(({ updatedAt }) => updatedAt))
-  return body === parts[0]!.body ? parts[0]!.updatedAt : undefined
-}
-
 /**
  * Whether the curator's own words may replace these memories. They have to begin with the newest text, may add nothing that isn't there,
  * and leave out only what that one corrects. And they only replace what the user has told Ombrel, since what was dictated or said in a
@@ -249,7 +245,6 @@ function mayReword(wish: Wish, parts: MemoryEntry[]): boolean {
 
 /** How a memory tells what it said before it was corrected. */
 export const correctedLine = (before: string, until: string) => `${PREVIOUSLY} ${before} (until ${until})`
-const PREVIOUSLY = 'Previously:'
 /** What `allTexts` writes above each older text. */
 const EARLIER = /\n\nEarlier \([\d-]+\):\n/
 
