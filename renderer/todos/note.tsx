@@ -44,16 +44,15 @@ export function Note({ todo, now, isBrief }: { todo: Todo; now: Date; isBrief?: 
   const due = noteDue(todo, now)
   const isDone = todo.doneAt !== undefined
   const textId = useId()
+  const from = todo.origin ? `📎 ${todo.origin}` : todo.source === 'chat' && texts.fromChat
+  // Without a due date, only this day tells what "morgen" means.
+  const written = (!from || !due) && stickyDate(todo.createdAt, now, language)
   return (
     <Paper todo={todo} due={due}>
       <NoteText id={textId} todo={{ ...todo, text: todoNow(todo, now) }} isBrief={isBrief} />
       <footer className="relative mt-auto flex h-8 w-full items-end text-xs text-muted">
         <span title={todo.origin} className="min-w-0 truncate group-focus-within:hidden group-hover:hidden">
-          {todo.origin
-            ? `📎 ${todo.origin}`
-            : todo.source === 'chat'
-              ? texts.fromChat
-              : stickyDate(todo.createdAt, now, language)}
+          {[written, from].filter(Boolean).join(' · ')}
         </span>
         {/* While the text is being edited, the two marks would look like "save" and "cancel". */}
         <span className="absolute -right-1.5 -bottom-1.5 flex opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 group-has-[textarea]:hidden">

@@ -106,6 +106,13 @@ test('a new text changes the due date, unless it names the same day as before', 
   expect(pushed).not.toHaveBeenCalled()
 })
 
+test('a to-do without a due date tells when it was noted, since its words may count from that day', () => {
+  const todo = addTodo('Morgen die Steuerunterlagen abgeben', 'manual')
+  expect(dueSuffix(todo)).toBe('')
+  vi.setSystemTime(Date.now() + 7 * 24 * 60 * 60_000)
+  expect(dueSuffix(todo)).toBe(' (noted 2026-10-01)')
+})
+
 test('a due date that the user removed is not read from the text again', () => {
   const { id } = addTodo('Call Ann tomorrow at 3pm', 'manual')
   expect(dueSuffix(setTodoDue(id, '2026-10-09')!)).toBe(' (for 2026-10-09 15:00)')

@@ -3,7 +3,7 @@
 
 import { randomUUID } from 'node:crypto'
 import type { Todo } from '../../shared/contract/todos.ts'
-import { isDay } from '../../shared/dates/days.ts'
+import { dayOf, isDay } from '../../shared/dates/days.ts'
 import { dueDate } from '../../shared/dates/due-dates.ts'
 import { LONGEST_NOTE } from '../../shared/tasks/longest-note.ts'
 import { todoNow } from '../../shared/tasks/todo-now.ts'
@@ -265,8 +265,12 @@ export function findTodo(idOrText: string): Todo | null {
   )
 }
 
-/** Returns what the assistant adds to the text of a to-do with a due date, such as " (for 2026-10-09 15:00)". */
-export function dueSuffix({ dueDate: date, dueTime: time }: Todo): string {
-  if (!date) return ''
-  return ` (for ${time ? `${date} ${time}` : date})`
+/**
+ * Returns what the assistant adds to the text of a to-do: when it is due, such as " (for 2026-10-09 15:00)", or when it was noted. Only
+ * then can "morgen" be understood, from which no due date was read.
+ */
+export function dueSuffix({ dueDate: date, dueTime: time, createdAt }: Todo): string {
+  if (date) return ` (for ${time ? `${date} ${time}` : date})`
+  const noted = dayOf(createdAt)
+  return noted === dayOf(Date.now()) ? '' : ` (noted ${noted})`
 }
