@@ -219,7 +219,7 @@ async function carryOutApproved(turn: Turn): Promise<string> {
     results.push(`${call.name}: ${excerpt(text, 0, RESULT_CHARS)}`)
   }
   if (results.length === 0) return ''
-  return `The user just approved the action(s) you held earlier, and they have NOW been carried out with these results:\n${results.join('\n')}\nDo NOT call those tools again. Reply with a one- or two-sentence confirmation of what was done, in the reply language for this turn.`
+  return `The user just approved the action(s) you held earlier, and they have NOW been carried out with these results:\n${results.join('\n')}\nDo NOT call those tools again for this. Reply with a one- or two-sentence confirmation of what was done, in the reply language for this turn. What is still open of the message that asked for it comes next, in this same turn.`
 }
 
 /** Adds the card that shows what a go-ahead would do, and a chip to give it. */
