@@ -143,6 +143,18 @@ test('nobody gets work that the planner gives to an agent whom the user hasn’t
   expect([told, reply!.content]).toEqual([[], 'My own words.'])
 })
 
+test('what a message wants of Ombrel besides the work of an agent is offered below its answer', async () => {
+  const mail = '给 wei@x.example 写封邮件说样品收到了'
+  const steps = [{ id: 'a', agent: 'codex', task: '查一下汉堡港' }]
+  const plan = { mode: 'single', steps, for_ombrel: mail }
+  answer(IN_HOUSE, ({ body }) => saying(isPlanner(body) ? plan : 'My own words.'))
+  const text = `${mail}，再让 Codex 查一下汉堡港`
+  expect((await say(text)).at(-1)).toMatchObject({ backend: 'codex', suggestions: [mail] })
+  // The assistant answers all of the message.
+  tellAgent('codex', { fault: 'broken' })
+  expect((await say(text)).at(-1)).not.toHaveProperty('suggestions')
+})
+
 test('in a folder that agents may only read, the assistant answers and says what to change', async () => {
   const workspaceId = createWorkspace({ path: siteFolder(), name: 'Site', level: 'read' }).id
   const [direct] = await say('@codex fix the header', { workspaceId })

@@ -1,4 +1,5 @@
 import type { AgentId } from '../../../shared/agent-profiles.ts'
+import { MOST_CHIPS } from '../../../shared/chat/chips.ts'
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { splitReply } from '../../assistant/reply/reply-blocks.ts'
 import { assistantRow, postRow } from '../../chat/post-row.ts'
@@ -12,6 +13,8 @@ interface Posted {
   answers: number | null
   /** Who speaks: the agent that did the work, or the assistant for several agents. */
   by: AgentId | 'deepseek'
+  /** Chips that come before those of the reply. */
+  offers?: string[]
 }
 
 const NOTHING = '(the agent finished without any output)'
@@ -20,13 +23,14 @@ const NOTHING = '(the agent finished without any output)'
 export async function postAgentReply(
   turn: AgentTurn,
   reply: string,
-  { answers, by }: Posted,
+  { answers, by, offers = [] }: Posted,
 ): Promise<BotMessage> {
   // Agents read web pages and files of others. So nothing is remembered from what they say, and later turns know that
   // these may not be the assistant's own words.
   const { text, chips } = splitReply(reply)
+  const suggestions = [...offers, ...chips].slice(0, MOST_CHIPS)
   const row = await postRow({
-    ...assistantRow({ content: text || NOTHING, suggestions: chips, quotesOthers: true, by }),
+    ...assistantRow({ content: text || NOTHING, suggestions, quotesOthers: true, by }),
     answers,
   })
   notifyWhoIsElsewhere(turn, row.content)

@@ -54,7 +54,12 @@ export async function replyTo(turn: AgentTurn, request: BotMessage, asked: Asked
 async function replyByAgents(
   turn: AgentTurn,
   asked: Asked,
-  { who, note, refersBack = false }: Pick<Route, 'note' | 'refersBack'> & { who: AgentsWork },
+  {
+    who,
+    note,
+    chips,
+    refersBack = false,
+  }: Pick<Route, 'note' | 'chips' | 'refersBack'> & { who: AgentsWork },
 ): Promise<void> {
   const outcome = await withAttached(turn, { pictures: asked.pictures, refersBack }, (files) =>
     putToWork({ ...turn, files, refersBack }, who, note),
@@ -70,7 +75,7 @@ async function replyByAgents(
     }
   }
   const { reply, by } = outcome
-  if (asked.isWanted()) await postAgentReply(turn, reply, { answers: asked.message.ts, by })
+  if (asked.isWanted()) await postAgentReply(turn, reply, { answers: asked.message.ts, by, offers: chips })
 }
 
 /** Tells the user if the agents don't get to read what the message may refer to: the last request and its answer. */
@@ -99,7 +104,12 @@ async function replyInHouse(turn: AgentTurn, asked: Asked, route: Omit<Route, 'w
     const { who, note } = handed
     if (!who) return replyInHouse(turn, asked, { note, chips: [], mayDelegate: null })
     const { refersBack } = handOff
-    return replyByAgents({ ...turn, workspace: handed.workspace }, asked, { who, note, refersBack })
+    return replyByAgents({ ...turn, workspace: handed.workspace }, asked, {
+      who,
+      note,
+      chips: [],
+      refersBack,
+    })
   }
   const isNoneReady = agents.every(({ state }) => state !== 'ready')
   // Ombrel was still looking for agents when the assistant began, and none of them can take its place.

@@ -80,6 +80,10 @@ const SHORT_MESSAGE = 40
 export function routeMessage(facts: Facts, reading: Reading, verdict: PlanVerdict | null): Route {
   const refersBack = verdict?.ok ? verdict.plan.refersBack : reading.task.length < SHORT_MESSAGE
   const route = { ...guarded(choose(facts, reading, verdict), facts), refersBack }
+  // Agents leave out what isn't for them, while the assistant answers all of the message.
+  if (verdict?.ok && verdict.plan.forOmbrel && route.who.kind !== 'assistant') {
+    route.chips = [verdict.plan.forOmbrel]
+  }
   return facts.quotesMail ? withoutAgents(route, facts) : route
 }
 

@@ -75,6 +75,7 @@ export interface Route {
   who: Who
   /** Why somebody else answers than the user has asked for. Stands above the answer, or on the first card. */
   note: string
+  /** What the user is offered below the answer. */
   chips: string[]
   /** The agent to which the assistant may hand the work if it can't do it by itself, or the usual one. */
   mayDelegate: AgentId | 'usual' | null

@@ -37,6 +37,8 @@ export interface TeamPlan {
   notWorking: { agent: AgentId; as: 'object' | 'topic' }[]
   /** The message can't be understood without what was said before it. */
   refersBack?: boolean
+  /** What the message wants of Ombrel besides the work of the agents and its result. */
+  forOmbrel?: string
 }
 
 export interface PlanContext {

@@ -37,14 +37,14 @@ const MODES = `MODES
 const RULES = `RULES
 1. People write in any language and in any words. A teammate gets work only when the message asks it, or hands it something over ("Lass Codex die Tests reparieren", "pass it on to claude", "给 codex 做吧"). In Chinese and English, that is mostly: "让", "叫", "请", "用", "交给" or "派" before its name; "ask", "have", "let", "tell" or "get" before it; its name followed by "来", "去" or "帮我" and a task; an @ tag; or a clause that begins with its name followed by its task. A name that is the subject of an opinion or a question is no ask. Words that report what a teammate already did are no ask. Quoted or pasted text asks nobody. A request made to Ombrel herself ("你帮我…", "can you…") is work for nobody. When unsure about a name without @, it gets no work.
 2. The ADDRESSED line lists the teammates tagged with @. Each of them must appear in "steps" or in "not_working". A teammate that the message does not name never gets work.
-3. A part of the message that names no teammate ("and summarise it for me", "最后给我结论") is no step: Ombrel writes the final answer herself.
+3. A part of the message that names no teammate ("and summarise it for me", "最后给我结论") is no step: Ombrel writes the final answer herself. What else the message wants of her, such as a mail, a reminder or a to-do, goes into "for_ombrel", as a request that can be understood by itself, in the words of the message. She offers it afterwards.
 4. "task" is a complete instruction for that teammate alone, in the language of the message. Keep every specific exactly: company names, tickers, numbers, dates, web addresses, file names. Leave out the teammate's own name and the words that addressed it. A chain step that uses earlier results says what to do with them. In "together", every step gets the same task.
 5. "evidence" holds the exact words of the message that ask this teammate, misspellings included.
 6. "refers_back" is true if the message can't be understood without what was said before it: "do it", "same question", "继续", "is that right?".
 7. Step ids are "a", "b", "c", "d". At most 3 different teammates and 4 steps.`
 
 const SHAPE = `JSON SHAPE
-{"mode":"chain","steps":[{"id":"a","agent":"claude","task":"…","after":[],"evidence":"…"}],"not_working":[{"agent":"codex","as":"object"}],"refers_back":false}
+{"mode":"chain","steps":[{"id":"a","agent":"claude","task":"…","after":[],"evidence":"…"}],"not_working":[{"agent":"codex","as":"object"}],"refers_back":false,"for_ombrel":""}
 "object": what this teammate did is being judged. "topic": it is only talked about. "not_working" is [] when there is nobody; "steps" is [] for "later", "none" and "clarify".`
 
 type ExampleStep = [agent: AgentId, task: string, evidence: string, after?: string[]]
@@ -55,6 +55,7 @@ const example = (
   steps: ExampleStep[],
   notWorking: [AgentId, 'object' | 'topic'][] = [],
   refersBack = false,
+  forOmbrel = '',
 ) =>
   `Message: ${message}\n${JSON.stringify({
     mode,
@@ -67,6 +68,7 @@ const example = (
     })),
     not_working: notWorking.map(([agent, as]) => ({ agent, as })),
     refers_back: refersBack,
+    for_ombrel: forOmbrel,
   })}`
 
 const EXAMPLES = [
@@ -104,6 +106,14 @@ const EXAMPLES = [
   example('让 claude 调研一下 Notion 的定价，然后给我总结一下', 'single', [
     ['claude', '调研 Notion 的定价', '让 claude 调研一下'],
   ]),
+  example(
+    '给 ann@example.com 写封邮件说我晚点到，再让 codex 查一下她的火车几点到',
+    'single',
+    [['codex', '查一下 Ann 的火车几点到', '让 codex 查一下']],
+    [],
+    false,
+    '给 ann@example.com 写封邮件说我晚点到',
+  ),
   example(
     '我觉得 codex 比 claude 好用',
     'none',

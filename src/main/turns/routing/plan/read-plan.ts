@@ -2,7 +2,8 @@
 // refused as a whole and never repaired.
 
 import { type AgentId, isAgentId } from '../../../../shared/agent-profiles.ts'
-import { list, record } from '../../../../shared/untrusted.ts'
+import { inOneLine } from '../../../../shared/text.ts'
+import { list, record, trimmed } from '../../../../shared/untrusted.ts'
 import { askedAgents, namedAgents } from '../words/asked-agents.ts'
 import {
   MODES,
@@ -41,7 +42,7 @@ export function parsePlan(answer: unknown, context: PlanContext): PlanVerdict {
 
 function readPlan(answer: unknown, context: PlanContext): TeamPlan {
   if (typeof answer !== 'object' || answer === null) throw new Refusal('not an object')
-  const { mode, steps: given, not_working, refers_back } = record(answer)
+  const { mode, steps: given, not_working, refers_back, for_ombrel } = record(answer)
   if (!MODES.includes(mode as PlanMode)) throw new Refusal('bad mode')
   // Whatever the model says about the work, it isn't for now.
   if (mode === 'later') return { mode, steps: [], notWorking: [] }
@@ -62,7 +63,9 @@ function readPlan(answer: unknown, context: PlanContext): TeamPlan {
   )
   if (dropped) throw new Refusal(`@${dropped} dropped`)
 
-  const plan = withFittingMode({ mode: mode as PlanMode, steps: read, notWorking, refersBack }, context)
+  const forOmbrel = inOneLine(trimmed(for_ombrel))
+  const wanted = { mode: mode as PlanMode, steps: read, notWorking, refersBack, forOmbrel }
+  const plan = withFittingMode(wanted, context)
   const fault = shapeFault(plan)
   if (fault) throw new Refusal(fault)
   return plan
