@@ -16,12 +16,12 @@ const KINDS = ['names', 'addresses', 'numbers', 'months', 'days'] as const
 type Particulars = Record<(typeof KINDS)[number], Set<string>>
 
 /** Finds mail addresses and user names such as "chenmin_piano". */
-const ADDRESS = /(?<![\w.+-])[a-z\d][\w.+-]*[@_][\w.-]*[a-z\d]/gi
+const ADDRESS = /(?<![\w.+-])[a-z\d][a-z\d.+-]*[@_][\w.@-]*[a-z\d]/g
 
 function particularsIn(text: string): Particulars {
   return {
     names: new Set(namesIn(text)),
-    addresses: new Set(text.match(ADDRESS)),
+    addresses: new Set(text.toLowerCase().match(ADDRESS)),
     numbers: new Set(
       text
         .replace(MONTH_OR_COUNT, ' ')
@@ -71,22 +71,20 @@ export function correctsParticulars({ before, after, changed, said }: Correction
   const come = leftOut(after, before)
   const gone = leftOut(before, `${after}\n${said}`)
   if (!come.some(Boolean)) return gone[0] === 0
-  const goes = byPlace(leftOut(before, after))
+  const goes = inGroups(leftOut(before, after))
   if (losesSomebody(before, after)) goes[0]++
-  const isAdded = byPlace(come).some((count, at) => count > 0 && goes[at] === 0)
+  if (inGroups(come).some((count, at) => count > 0 && goes[at] === 0)) return false
   const missed = gone.map((count, kind) => count - come[kind]!)
-  // "On Saturday" can take the place of "on the 13th".
-  return (
-    !isAdded && byPlace(missed).every((count) => count <= 0) && sum(missed.filter((count) => count > 0)) <= 1
-  )
+  const isMadeUp = inGroups(missed).every((count) => count <= 0)
+  // "On Saturday" can take the place of "on the 13th", but two days don't take that of a whole journey.
+  return isMadeUp && sum(missed.filter((count) => count > 0)) <= 1
 }
 
-/** Adds up what can take the place of each other: all but names and addresses. */
-const byPlace = ([names = 0, addresses = 0, ...others]: number[]): [number, number, number] => [
-  names,
-  addresses,
-  sum(others),
-]
+/** Adds up the counts of those kinds that can take each other's place, which are all but names and addresses. */
+function inGroups([names = 0, addresses = 0, ...others]: number[]): [number, number, number] {
+  return [names, addresses, sum(others)]
+}
+
 const sum = (counts: number[]) => counts.reduce((all, count) => all + count, 0)
 
 /** Whether somebody goes whom `latinNames` doesn't find, since "Jonas" at the beginning could be a word such as "Likes". */
