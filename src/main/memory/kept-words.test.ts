@@ -105,6 +105,10 @@ Flight back on 13 November. | I'm flying back on Saturday, not on Friday | Fligh
 The flight back is on Friday at 18:00. | I only fly back on 14 November, at 9 | The flight back is on 14 November at 9:00.
 11月13日晚上飞回来。 | 我改成周六飞回来了，不是周五 | 周六晚上飞回来。
 11月13日从哥本哈根飞回来。 | 周六才飞回来 | 周六从哥本哈根飞回来。
+Jonas Weber is the CEO. | Petra is our CEO since Monday | Petra Lang has been the CEO since 2 November 2026.
+The teacher is Ann, no class tomorrow. | The teacher is Tom now | The teacher is Tom, no class tomorrow (2026-11-14).
+普拉提12欧，瑜伽15欧，下周停一次。 | 瑜伽现在16欧了 | 普拉提12欧，瑜伽16欧，下周（2026-11-16 – 2026-11-22）停一次。
+Paula's address is paula@fennel.io. | Paula writes from pl@ash.io now | Paula's address is pl@ash.io.
 The rent is €900.↵Previously: The rent is €850 (until 2026-11-03) | The rent is 950 now | The rent is €950.
 The rent is €900.↵Previously: The rent is €850 (until 2026-11-03) | The rent is 950 now | The rent is €950.↵Previously: The rent is €900 (until 2026-12-01)
 `
@@ -168,6 +172,8 @@ Jonas Weber is the CEO of Fennel. He wants proposals on one page. | Petra Lang i
 Paula runs the reception, phone 0171 234. | Paula has a new number since yesterday: 0160 555 | Paula's phone number is 0160 555 since 3 May 2026.
 Prefers tea. | Paula's number is 0160 555 | Paula's phone number is 0160 555.
 Works from home on Fridays. | Ann is the new lead | Ann is the new lead.
+Massage €60, home visits €95, taping €20. | I have quit all sports | Quit all sports.
+The launch is on 2 November. | The rent is 900 now | The rent is 900.
 Flight back on 13 November, seat 14. | I'm flying back on Saturday | Flight back on Saturday.
 用户11月11日到13日在哥本哈根，13日晚上飞回来。 | 我周六才飞回来，不是周五 | 我周六才飞回来，不是周五
 Chen Min is Finn's teacher. | Remember that Ms Chen's WeChat is chenmin_p | Chen Min's WeChat is chenmin_p.

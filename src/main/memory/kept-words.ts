@@ -50,7 +50,11 @@ export function keepsTheRest(text: string, memory: MemoryText, said = text): boo
   const isKept = (statement: string) => tellers.some((tells) => tells(statement, KEPT))
   const changed = statementsIn(before).filter((statement) => !isKept(statement))
   if (changed.length === 0 || tellerOf(after)(before, KEPT)) return true
-  return correctsParticulars({ before, after, changed, said })
+  // A model may have taken another memory for the one that is corrected.
+  const words = tellingWords(before).filter((word) => !/^(?:user|用户)$/.test(word))
+  const isSameMatter =
+    partKept(words, new Set(tellingWords(after))) > 0 || particularsLeftOut(after, before).length === 0
+  return isSameMatter && correctsParticulars({ before, after, changed, said })
 }
 
 /** Begins the line in which a corrected memory tells what it said before. */

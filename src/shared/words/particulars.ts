@@ -62,27 +62,21 @@ interface Correction {
 
 /**
  * Whether a text leaves out nothing but what it corrects. Each particular that goes needs another one of its kind in its place, unless the
- * user speaks of it: "Home visits are €85" corrects one price, and not three. And each that comes has to take the place of another: an
- * address says nothing against somebody's role. What ends without anything new may have had a day and a number, but names stay.
+ * user speaks of it: "Home visits are €85" corrects one price, and not three. A new address only replaces another one, and says nothing
+ * against somebody's role. What ends without anything new may have had a day and a number, but names stay.
  */
 export function correctsParticulars({ before, after, changed, said }: Correction): boolean {
   // Of several statements, a correction only means those from which something goes.
   if (changed.length > 1 && !changed.every((one) => leftOut(one, after).some(Boolean))) return false
   const come = leftOut(after, before)
   const gone = leftOut(before, `${after}\n${said}`)
-  if (!come.some(Boolean)) return gone[0] === 0
-  const goes = inGroups(leftOut(before, after))
-  if (losesSomebody(before, after)) goes[0]++
-  if (inGroups(come).some((count, at) => count > 0 && goes[at] === 0)) return false
-  const missed = gone.map((count, kind) => count - come[kind]!)
-  const isMadeUp = inGroups(missed).every((count) => count <= 0)
+  if (!come.some(Boolean)) return gone[0] === 0 && sum(gone) <= 2
+  const goes = leftOut(before, after)
+  const isReplaced = goes.some(Boolean) || losesSomebody(before, after)
+  const [names, addresses, ...others] = gone.map((count, kind) => count - come[kind]!) as [number, number]
   // "On Saturday" can take the place of "on the 13th", but two days don't take that of a whole journey.
-  return isMadeUp && sum(missed.filter((count) => count > 0)) <= 1
-}
-
-/** Adds up the counts of those kinds that can take each other's place, which are all but names and addresses. */
-function inGroups([names = 0, addresses = 0, ...others]: number[]): [number, number, number] {
-  return [names, addresses, sum(others)]
+  const areMadeUp = sum(others) <= 0 && sum(others.filter((count) => count > 0)) <= 1
+  return isReplaced && names <= 0 && addresses <= 0 && come[1]! <= goes[1]! && areMadeUp
 }
 
 const sum = (counts: number[]) => counts.reduce((all, count) => all + count, 0)
