@@ -40,7 +40,7 @@ const MARKS = [
   // Marks of lists and quotes. After a single space they may be a dash or a sign, so two spaces are required.
   /(?<=^…?|\s\s)[-*+>](?=\s)/dg,
   // Between digits, asterisks are signs.
-  /`+|~~|(?<!\d\**)\*(?=\S)|(?<=\S)\*(?!\**\d)/dg,
+  /`+|~~|(?<!\d\*{0,2})\*(?=\S)|(?<=\S)\*(?!\*{0,2}\d)/dg,
   /(?<![\p{L}\p{N}_])_{1,3}(?=[^\s_])|(?<=[^\s_])_{1,3}(?![\p{L}\p{N}_])/dgu,
 ]
 
