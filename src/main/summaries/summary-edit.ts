@@ -30,8 +30,7 @@ export async function correctMinutes(id: string, corrected: Partial<Minutes>): P
   const stored = readStoredSummary(id)
   const minutes = { summary, actionItems, waitingOn, followUps }
   const edited = {
-    ...minutes,
-    ...corrected,
+    ...sectionsOf({ ...minutes, ...corrected, withoutGuests }),
     remember,
     ...(withoutGuests && { withoutGuests }),
     source: meeting.finalizeSource ?? 'deepseek',

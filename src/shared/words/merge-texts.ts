@@ -70,7 +70,7 @@ function apply(changes: Change[], before: string[], part: Span): string[] {
 }
 
 /** The changes from `before` to `text`: what is different between the lines that both have exactly once. */
-function changesIn(before: string[], text: string): Change[] {
+export function changesIn(before: string[], text: string): Change[] {
   const after = text.split('\n')
   const changes: Change[] = []
   let [at, atAfter] = [0, 0]

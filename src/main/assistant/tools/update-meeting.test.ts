@@ -137,6 +137,28 @@ test('minutes that are sent back as they were read stay a summary and its lists,
   expect(requests.filter(({ route }) => route === IN_HOUSE)).toEqual([])
 })
 
+test('corrected minutes keep for the user what was said without the guests, although the model has left out the marks', async () => {
+  const summary =
+    '- The offer [@01:00]\n\n## Among colleagues\n- Floor price of 11 euros [@07:20] [@internal]'
+  storeMeeting(ID, {}, { 'finalize.json': { summary, actionItems: ['Call Tom'], withoutGuests: ['07:00'] } })
+  const correct = async (text: string) => {
+    const turn = newTurn()
+    await update({ part: 'summary', text }, turn)
+    for (const call of turn.held.values()) await callTool(call, newTurn({ approved: [call] }))
+    return getMeeting(ID)
+  }
+  expect(await correct('## Action items\n- Call Tom\n- Keep to 11 euros, the floor')).toMatchObject({
+    summary,
+    actionItems: ['Call Tom', 'Keep to 11 euros, the floor [@internal]'],
+  })
+  expect(await correct('- The offer [@01:00]\n- Twelve is the least [@07:20]')).toMatchObject({
+    summary: '- The offer [@01:00]\n- Twelve is the least [@07:20] [@internal]',
+  })
+  expect(readData(`data/note-taking/${ID}/finalize.json`)).toContain(
+    'Twelve is the least [@07:20] [@internal]',
+  )
+})
+
 test('a meeting gets a new title, in one line and not too long', async () => {
   expect(await update({ part: 'title', text: `Kick-off\n${'x'.repeat(200)}` })).toMatchObject({ done: true })
   expect((await getMeeting(ID))?.title).toBe(`Kick-off ${'x'.repeat(111)}`)

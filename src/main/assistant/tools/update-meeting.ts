@@ -143,23 +143,25 @@ async function replaceSummary(meeting: MeetingRecord, given: string): Promise<To
   const { id, title, segments } = meeting
   const changed = minutesIn(withUsualMarks(given), title)
   const before = minutesText(partsOf(meeting, changed))
-  // A model may forget the marks of what only the user's notes say, and others would then get it.
-  const after = withMark(NOTED, withMarksOf(before, minutesText(changed)), ownItems(readNotes(id), segments))
-  const isRevised = before !== '' && before !== after
+  // A model may forget the marks of what isn't for other people, and they would then get it. It may also repeat that from another part.
+  const copied = withMarksOf(minutesText(meeting), minutesText({ ...meeting, ...changed }))
+  const marked = withMark(NOTED, copied, ownItems(readNotes(id), segments))
+  const corrected = partsOf({ ...changed, ...minutesIn(marked) }, changed)
+  const isRevised = before !== '' && before !== minutesText(corrected)
   if (isRevised) {
     const kept = quotedRevision(withHeadingsFrom(4, before))
     const revision = noteSection(REVISIONS, `### ${localDateStamp()}\n\n${kept}`)
     await changeNotes(id, (notes) => withNoteSection(notes, revision))
   }
-  await correctMinutes(id, { ...changed, ...minutesIn(after) })
+  await correctMinutes(id, corrected)
   pushToAll('meetings:summaryUpdated', { id })
   const where = isRevised ? `; the previous version is in the Notes under "${REVISIONS}"` : ''
   return did(`Summary of "${title}" replaced${where}.`)
 }
 
 /** Those parts of the minutes that the model has sent back. */
-function partsOf(meeting: Minutes, sent: Minutes): Minutes {
-  return Object.fromEntries(Object.keys(sent).map((part) => [part, meeting[part as keyof Minutes]]))
+function partsOf(minutes: Minutes, sent: Minutes): Minutes {
+  return Object.fromEntries(Object.keys(sent).map((part) => [part, minutes[part as keyof Minutes]]))
 }
 
 async function writeNote({ id, title }: MeetingRecord, text: string, args: Args): Promise<ToolResult> {

@@ -2,6 +2,9 @@
 // summary comes from the models that Ombrel asks, or from the user.
 
 import { join } from 'node:path'
+import { withMark } from '../../../shared/meetings/lost-marks.ts'
+import { within } from '../../../shared/meetings/moments.ts'
+import { INTERNAL, momentsIn } from '../../../shared/meetings/summary-anchors.ts'
 import { isRecord, onlyText, texts } from '../../../shared/untrusted.ts'
 import { readJson } from '../../foundation/read-text.ts'
 import { type StateFile, stateFile } from '../../foundation/state-file.ts'
@@ -27,12 +30,17 @@ export function readSummaryFile(folder: string): StoredSummary | null {
   return isRecord(stored) ? stored : null
 }
 
-export function sectionsOf({ summary, actionItems, waitingOn, followUps }: StoredSummary): SummarySections {
+/** The summary with its lists. What was said without the guests stays internal, also if somebody has reworded it without its mark. */
+export function sectionsOf(stored: StoredSummary): SummarySections {
+  const isThen = within(withoutGuestsIn(stored).withoutGuests ?? [])
+  const withMarks = (text: string) => withMark(INTERNAL, text, (point) => momentsIn(point).some(isThen))
+  const listOf = (items: unknown) => texts(items).map(withMarks)
+  const summary = onlyText(stored.summary)
   return {
-    summary: onlyText(summary),
-    actionItems: texts(actionItems),
-    waitingOn: texts(waitingOn),
-    followUps: texts(followUps),
+    summary: summary && withMarks(summary),
+    actionItems: listOf(stored.actionItems),
+    waitingOn: listOf(stored.waitingOn),
+    followUps: listOf(stored.followUps),
   }
 }
 
