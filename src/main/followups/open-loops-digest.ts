@@ -2,6 +2,7 @@
 
 import { dayOf } from '../../shared/dates/days.ts'
 import { inOneLine } from '../../shared/text.ts'
+import { lineFromMeeting } from '../meetings/summary/keep-marks.ts'
 import { isFromMail, mayQuoteMail, withoutMail } from './from-mail.ts'
 import { readLedger } from './ledger.ts'
 import { type FollowUpLoop, type LoopKind, matterNow } from './loop.ts'
@@ -70,16 +71,17 @@ function byMoment(one: RaisePlan | null, other: RaisePlan | null): number {
 }
 
 function digestLine(loop: FollowUpLoop, plan: RaisePlan | null, { now, mode }: PlanContext): string {
-  const { id, kind, due, dueTime, evidence, origin } = loop
+  const { id, what, kind, due, dueTime, evidence, origin, links } = loop
   const today = dayOf(now)
   const people = loop.who?.join(', ')
   const isWaiting = kind === 'waiting'
   const lastDay = countedRaises(loop, mode).at(-1)?.day
   const isRaisedToday = lastDay === today
   const label = evidence[0]?.label
+  const matter = lineFromMeeting(links?.meetingId, what, matterNow(loop, new Date(now)))
 
   const parts = [
-    `[${id}] ${KIND_WORDS[kind]}${isWaiting && people ? ` ${people}` : ''}: ${matterNow(loop, new Date(now))}`,
+    `[${id}] ${KIND_WORDS[kind]}${isWaiting && people ? ` ${people}` : ''}: ${matter}`,
     due && `due ${due}${dueTime ? ` ${dueTime}` : ''}${due < today ? ' (past)' : ''}`,
     !isWaiting && people && `with ${people}`,
     label && `from ${label}`,

@@ -104,6 +104,16 @@ test('the digest comes once a week with true numbers, even when the clocks chang
   expect(asked.slice(2)).toEqual(['Mon Nov 02 09:00'])
 })
 
+test('what only the user’s notes say keeps its mark in the digest, although the model leaves it out', async () => {
+  const actionItems = ['Offer Tom Okafor Friday off [@notes]', 'Send the offer [@01:00]']
+  meet('2026-10-16', 'Sync', { actionItems })
+  for (const item of actionItems) await addActionTodo('2026-10-16/1000_sync', itemKey(item))
+  play(() => saying('Still open:\n- Offer Tom Okafor a free Friday\n- Send the offer'))
+  await playUntil('2026-10-19T09:30')
+  expect(questions().at(-1)).toContain('] Offer Tom Okafor Friday off [@notes]')
+  expect((await digests())[0]).toMatch(/\n- Offer Tom Okafor a free Friday \[@notes\]\n- Send the offer$/)
+})
+
 test('what was ticked or answered is no longer told as open', async () => {
   const waitingOn = ['Lena: the contract', 'Tom: the invoice', 'Maya: the slides']
   meet('2026-10-16', 'Sync', { waitingOn, actionItems: ['Send the offer', 'Call Ann'] })

@@ -5,6 +5,7 @@ import type { OpenAction } from '../../shared/contract/meetings.ts'
 import { counted } from '../../shared/counts.ts'
 import { atLocal, dayOf, MORNING, shiftDay, startOf } from '../../shared/dates/days.ts'
 import { type InterfaceLanguage, languageOfCode } from '../../shared/interface-language.ts'
+import { withMarksOf } from '../../shared/meetings/lost-marks.ts'
 import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'
 import { clip, inOneLine, localDateStamp } from '../../shared/text.ts'
 import { number } from '../../shared/untrusted.ts'
@@ -30,6 +31,7 @@ import { tryOrLog } from '../foundation/try-or-log.ts'
 import { assistChat } from '../gateway/models.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
 import { mayMeetingQuoteMail } from '../meetings/mail-mark.ts'
+import { lineFromMeeting } from '../meetings/summary/keep-marks.ts'
 import { resolveSummary } from '../meetings/summary/summary-source.ts'
 import { getIdentity } from '../service/local-service.ts'
 import { titleAndDay } from '../tasks/action-items.ts'
@@ -84,7 +86,9 @@ async function postDigest({ isFirst }: { isFirst: boolean }): Promise<void> {
   const open = await listUnansweredActions(ACTION_MEETINGS, MOST_ACTIONS)
   // Somebody who has just begun has no week yet to look back on.
   if (isFirst && week.meetings.length + week.dictations + week.journal.length + open.length === 0) return
-  const { text, chips } = splitReply(await askModel(await dataOf(week, open)))
+  const data = await dataOf(week, open)
+  const { text: said, chips } = splitReply(await askModel(data))
+  const text = withMarksOf(data, said)
   if (!text || hasNothingToSay(text)) return
   const language = languageOfText(text)
   const content = [HEADINGS[language], numbersLine(week, language), text].filter(Boolean).join('\n\n')
@@ -113,8 +117,8 @@ function latestDue(now: Date): number {
   return due <= now.getTime() ? due : atLocal(shiftDay(monday, -7), MORNING)
 }
 
-const promiseLine = (title: string, startedAt: string | undefined, text: string) =>
-  `- [${titleAndDay(inOneLine(title), startedAt)}] ${inOneLine(text)}`
+const promiseLine = ({ meetingId, meetingTitle, startedAt, text }: Omit<OpenAction, 'key'>) =>
+  `- [${titleAndDay(inOneLine(meetingTitle), startedAt)}] ${lineFromMeeting(meetingId, inOneLine(text))}`
 
 /** What others have promised the user in the meetings of the week and not done yet, as far as the user has said. */
 function waitingOn({ meetings }: Week): string[] {
@@ -123,7 +127,8 @@ function waitingOn({ meetings }: Week): string[] {
     .flatMap(({ id, wiki, title, startedAt }) => {
       const isClosed = closedLinesOf(id)
       const open = resolveSummary(id, wiki).waitingOn.filter((item) => !isClosed(item))
-      return open.map((item) => promiseLine(title, startedAt, stripAnchors(item)))
+      const promise = { meetingId: id, meetingTitle: title, startedAt }
+      return open.map((item) => promiseLine({ ...promise, text: stripAnchors(item) }))
     })
     .slice(0, MOST_WAITING)
 }
@@ -151,10 +156,7 @@ async function dataOf(week: Week, open: OpenAction[]): Promise<string> {
     `MEETINGS (${meetings.length}): ${titles || '(none)'}`,
     `DICTATIONS: ${dictations}`,
     section('JOURNAL ENTRIES', sample, journal.length),
-    section(
-      'OPEN ACTION ITEMS',
-      open.map(({ meetingTitle, startedAt, text }) => promiseLine(meetingTitle, startedAt, text)),
-    ),
+    section('OPEN ACTION ITEMS', open.map(promiseLine)),
     section('WAITING ON OTHERS', waitingOn(week)),
     `OTHER OPEN TO-DOS AND FOLLOW-UPS: ${await countOthers(open.length)}`,
   ].join('\n\n')

@@ -1,3 +1,4 @@
+import { stripAnchors } from '../../shared/meetings/summary-anchors.ts'
 import { clip, inOneLine, localDateStamp } from '../../shared/text.ts'
 import { recordLoopsInAssistantMessage } from '../followups/raising/raises.ts'
 import { notify } from '../foundation/system/notify.ts'
@@ -29,7 +30,7 @@ const MARKS = /^[ \t]*(?:#{1,6}|[-*+>])[ \t]+|\*\*|`/gm
 
 /** Turns Markdown into plain text in one line, since a banner can't format it. */
 export function bannerText(markdown: string): string {
-  const unmarked = markdown.replace(LINK, '$1').replace(ITEM, ' · ').replace(MARKS, '')
+  const unmarked = stripAnchors(markdown).replace(LINK, '$1').replace(ITEM, ' · ').replace(MARKS, '')
   return clip(inOneLine(unmarked.replace(PARAGRAPH_END, ' · ')), CARD_CHARS)
 }
 

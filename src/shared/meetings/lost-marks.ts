@@ -41,6 +41,7 @@ export function withMark(mark: string, text: string, isOwn: (point: string) => b
 
 /** Returns the copy of a marked text, which may have been reworded, with the marks that it has lost. */
 export function withMarksOf(marked: string, copy: string): string {
+  if (!hasAnchor(marked)) return copy
   // Of two equal points, the one with an anchor says more.
   const points = pointsOf(marked).toSorted((one, other) => Number(hasAnchor(one)) - Number(hasAnchor(other)))
   const known = new Map(points.map((point) => [plain(point), point.trim()]))

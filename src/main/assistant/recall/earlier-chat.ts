@@ -4,6 +4,7 @@
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { type DateWindow, withoutDays } from '../../../shared/dates/date-window.ts'
 import { stampOf } from '../../../shared/dates/day-labels.ts'
+import { noteMarkAfter } from '../../../shared/meetings/summary-anchors.ts'
 import { clip, excerpt, inOneLine } from '../../../shared/text.ts'
 import { createTextRanking } from '../../search/rank-texts.ts'
 import { raiseDays } from './raise-days.ts'
@@ -110,5 +111,6 @@ function lineOf({ at, user, reply }: ChatExchange): string {
 }
 
 function quoted(words: string, length: number): string {
-  return `"${clip(inOneLine(words), length)}"`
+  const line = inOneLine(words)
+  return `"${clip(line, length)}${line.length > length ? noteMarkAfter(line, length) : ''}"`
 }

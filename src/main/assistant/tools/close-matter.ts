@@ -7,6 +7,7 @@ import { theOneCalled } from '../../../shared/words/the-one-called.ts'
 import { cancelReminders, comingReminders } from '../../followups/cancel-reminders.ts'
 import { isSameMatterAs } from '../../followups/same-matter.ts'
 import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
+import { lineFromMeeting } from '../../meetings/summary/keep-marks.ts'
 import { listOpenActions, titleAndDay } from '../../tasks/action-items.ts'
 import { textLang } from '../conversation/reply-language.ts'
 import { markMail, markStored } from '../trust/others-words.ts'
@@ -35,7 +36,8 @@ export async function openElsewhere(done: string, turn: Turn): Promise<string> {
   if (alike.length === 0) return ''
   if (alike.some(({ meetingId }) => mayMeetingQuoteMail(meetingId))) markMail(turn)
   const items = alike.map(
-    ({ text, meetingTitle, startedAt }) => `"${text}" (${titleAndDay(inOneLine(meetingTitle), startedAt)})`,
+    ({ meetingId, text, meetingTitle, startedAt }) =>
+      `"${lineFromMeeting(meetingId, text)}" (${titleAndDay(inOneLine(meetingTitle), startedAt)})`,
   )
   return ` Still open: ${items.join(', ')}. If one is the very same, tick it off, too.`
 }

@@ -9,6 +9,7 @@ import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { asSearched } from '../../../shared/words/searchable.ts'
 import { conversation } from '../../chat/conversation.ts'
+import { factLine } from '../../memory/fact-line.ts'
 import { loadMemories } from '../../memory/memories.ts'
 import { isSensitive, sensitiveQuery } from '../../memory/private-topics.ts'
 import { rankForQuery } from '../../memory/prompt/recall.ts'
@@ -72,7 +73,8 @@ async function memoriesAbout(query: string, window: DateWindow | null, turn: Tur
   if (shown.some(mayQuoteMail)) markMail(turn)
   markMemoriesUsed(shown.map(({ name }) => name))
   const lines = shown.map(
-    (memory) => `- ${memory.name} [${memory.type}, ${dayOf(memory.updatedAt)}]: ${partAbout(query, memory)}`,
+    (memory) =>
+      `- ${memory.name} [${memory.type}, ${dayOf(memory.updatedAt)}]: ${factLine(memory, partAbout(query, memory))}`,
   )
   return [...lines, '(Newest wins when these disagree.)'].join('\n')
 }

@@ -1,8 +1,10 @@
 // The tools for the user's to-dos, which are shown as sticky notes on the Home screen.
 
 import type { Todo } from '../../../shared/contract/todos.ts'
+import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { todoNow } from '../../../shared/tasks/todo-now.ts'
 import { flag, text, trimmed } from '../../../shared/untrusted.ts'
+import { lineFromMeeting } from '../../meetings/summary/keep-marks.ts'
 import { tickActionItem } from '../../tasks/action-items.ts'
 import {
   addTodo,
@@ -40,10 +42,8 @@ export const addTodoTool: Tool = {
   adds: true,
   mayBePrepared: true,
   run(args, turn) {
-    const todo = addTodo(trimmed(args.text), {
-      quotesOthers: quotesOthers(turn),
-      quotesMail: quotesMail(turn, trimmed(args.text)),
-    })
+    const words = stripAnchors(trimmed(args.text))
+    const todo = addTodo(words, { quotesOthers: quotesOthers(turn), quotesMail: quotesMail(turn, words) })
     return did(`Pinned to the Home pad: "${todo.text}"${dueSuffix(todo)} (id: ${todo.id})`)
   },
 }
@@ -130,7 +130,8 @@ export const listTodosTool: Tool = {
     const todos = listWholeTodos()
     markTodos(todos, turn)
     const lines = todos.map(
-      (todo) => `- ${todo.doneAt ? '✓ ' : ''}${todoNow(todo)}${dueSuffix(todo)} (id: ${todo.id})`,
+      (todo) =>
+        `- ${todo.doneAt ? '✓ ' : ''}${lineFromMeeting(todo.meetingId, todo.text, todoNow(todo))}${dueSuffix(todo)} (id: ${todo.id})`,
     )
     return did(lines.join('\n') || 'The pad is empty — no sticky notes.')
   },

@@ -14,6 +14,7 @@ import type { FollowUpMode } from '../../followups/mode.ts'
 import { checkedMessage } from '../../followups/raising/checked-message.ts'
 import type { DueLoop } from '../../followups/raising/pick-due.ts'
 import { splitFollowUpReply, type Verdict } from '../../followups/raising/verdicts.ts'
+import { lineFromMeeting } from '../../meetings/summary/keep-marks.ts'
 import { quietly } from '../../turns/quietly.ts'
 import { answerUnasked, headline, unaskedLanguage } from '../unasked-turn.ts'
 
@@ -68,16 +69,17 @@ function questionFor(picks: DueLoop[]): string {
 }
 
 function entryFor({ loop, plan }: DueLoop, at: number): string {
-  const { id, kind, who = [], evidence, links, origin } = loop
+  const { id, what, kind, who = [], evidence, links, origin } = loop
   const marks = [kind, origin === 'inferred' && 'INFERRED', plan.lastCall && 'LAST CALL']
     .filter(Boolean)
     .join(', ')
   const [source] = evidence
   const meeting = links?.meetingId ? ` (meeting id ${links.meetingId})` : ''
   const quote = source?.quote ? ` — "${source.quote}"` : ''
+  const matter = lineFromMeeting(links?.meetingId, what, matterNow(loop))
   // Titles and quotes come from other people. With a line break, they could pass for another entry.
   return [
-    `${at + 1}. [${id}] (${marks}) ${inOneLine(matterNow(loop))}`,
+    `${at + 1}. [${id}] (${marks}) ${inOneLine(matter)}`,
     who.length > 0 && `   with: ${inOneLine(who.join(', '))}`,
     `   why now: ${inOneLine(plan.why)}`,
     source && `   from: ${inOneLine(`${source.label}, ${dayAndTime(source.at)}${meeting}${quote}`)}`,

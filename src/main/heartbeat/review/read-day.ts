@@ -13,6 +13,7 @@ import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { journalLinesSince } from '../../knowledge/journal.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
+import { lineFromMeeting } from '../../meetings/summary/keep-marks.ts'
 import { listMemories } from '../../memory/memories.ts'
 import { isSensitive } from '../../memory/private-topics.ts'
 import { titleAndDay } from '../../tasks/action-items.ts'
@@ -102,8 +103,8 @@ function journalLine(entry: string): string {
 async function openActions(): Promise<string[]> {
   const actions = (await listUnansweredActions()).filter(({ meetingId }) => !mayMeetingQuoteMail(meetingId))
   return actions.map(
-    ({ meetingTitle, text, startedAt }) =>
-      `- [${titleAndDay(line(meetingTitle, 40), startedAt)}] ${line(text, 140)}`,
+    ({ meetingId, meetingTitle, text, startedAt }) =>
+      `- [${titleAndDay(line(meetingTitle, 40), startedAt)}] ${lineFromMeeting(meetingId, text, line(text, 140))}`,
   )
 }
 
@@ -112,7 +113,9 @@ const quotesNoMail = ({ quotesMail }: { quotesMail?: boolean }) => !quotesMail
 
 function openTodos(): string[] {
   const open = listOpenTodos().filter(quotesNoMail).slice(0, 15)
-  return open.map((todo) => `- ${line(todoNow(todo), 140)}${dueSuffix(todo)}`)
+  return open.map(
+    (todo) => `- ${lineFromMeeting(todo.meetingId, todo.text, line(todoNow(todo), 140))}${dueSuffix(todo)}`,
+  )
 }
 
 function scheduledOn(day: string): string[] {

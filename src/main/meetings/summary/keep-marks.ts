@@ -1,5 +1,5 @@
 import { withMarksOf } from '../../../shared/meetings/lost-marks.ts'
-import { stripMoments } from '../../../shared/meetings/summary-anchors.ts'
+import { privateMark, stripMoments } from '../../../shared/meetings/summary-anchors.ts'
 import { resolveSummary } from './summary-source.ts'
 
 /**
@@ -7,7 +7,16 @@ import { resolveSummary } from './summary-source.ts'
  * versions and models copy it without them, and the text may be shared.
  */
 export function withMarksOfMeeting(id: string, text: string): string {
-  const { summary = '', actionItems, waitingOn, followUps } = resolveSummary(id)
-  const items = [...actionItems, ...waitingOn, ...followUps].map((item) => `- ${item}`)
+  const { summary = '', actionItems, waitingOn, followUps, remember } = resolveSummary(id)
+  const items = [...actionItems, ...waitingOn, ...followUps, ...remember].map((item) => `- ${item}`)
   return withMarksOf(stripMoments([summary, ...items].join('\n')), text)
+}
+
+/**
+ * A line of a list that a model reads, such as a promise or a to-do. If the minutes of the meeting from which it is have it only for the
+ * user, it ends with their mark. `shown` is the text as it stands in the list.
+ */
+export function lineFromMeeting(id: string | undefined, text: string, shown = text): string {
+  const mark = id && privateMark(withMarksOfMeeting(id, `- ${text}`))
+  return mark ? `${shown} ${mark}` : shown
 }

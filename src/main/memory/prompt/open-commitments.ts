@@ -4,6 +4,7 @@ import { eventLocalDate } from '../../../shared/dates/event-times.ts'
 import { excerpt } from '../../../shared/text.ts'
 import { listUnansweredActions } from '../../followups/closed-lines.ts'
 import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
+import { lineFromMeeting } from '../../meetings/summary/keep-marks.ts'
 import { titleAndDay } from '../../tasks/action-items.ts'
 import { fittingFirst, partOf } from './fitting-first.ts'
 import { NOTHING, type PromptPart } from './prompt-part.ts'
@@ -48,6 +49,6 @@ function nearestFirst(open: OpenAction[]): OpenAction[] {
   return open.toSorted((one, other) => distances.get(one)! - distances.get(other)!)
 }
 
-function lineOf({ text, meetingTitle, startedAt }: OpenAction): string {
-  return `- ${excerpt(text, 0, TEXT_CHARS)} (${titleAndDay(excerpt(meetingTitle, 0, TITLE_CHARS), startedAt)})`
+function lineOf({ meetingId, text, meetingTitle, startedAt }: OpenAction): string {
+  return `- ${lineFromMeeting(meetingId, text, excerpt(text, 0, TEXT_CHARS))} (${titleAndDay(excerpt(meetingTitle, 0, TITLE_CHARS), startedAt)})`
 }

@@ -8,6 +8,7 @@ import { isUsersOwnSource, mayQuoteMail, READ_IN_CHAT } from '../../../shared/me
 import { weeklyRecapsIn } from '../../chat/weekly-recaps.ts'
 import { mayDigestQuoteMail, openLoopsDigest } from '../../followups/open-loops-digest.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
+import { factLine } from '../fact-line.ts'
 import { loadMemories } from '../memories.ts'
 import { indexLine } from '../memory-index.ts'
 import { isSensitive, sensitiveQuery } from '../private-topics.ts'
@@ -70,7 +71,7 @@ export async function memoryPromptBlock(
   const recaps = window ? weeklyRecapsIn(window, { withMail }) : NOTHING
   const answers = standingAnswersFor(asked)
   const standing = withMail || !answers.quotesMail ? answers : NOTHING
-  const lines = index.shown.map(indexLine)
+  const lines = index.shown.map((memory) => factLine(memory, indexLine(memory)))
   const removable = { lines, recent, days: [meetings, recaps] }
   const otherParts = () => [removable.recent, ...removable.days, openItems]
   const compose = () =>

@@ -9,6 +9,7 @@ import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
 import { listMeetings } from '../../meetings/meeting-store.ts'
 import { resolveSummary } from '../../meetings/summary/summary-source.ts'
+import { factLine } from '../fact-line.ts'
 import { isSensitive } from '../private-topics.ts'
 import { fittingFirst, partOf } from './fitting-first.ts'
 import { NOTHING, type PromptPart } from './prompt-part.ts'
@@ -44,7 +45,8 @@ export async function recentDays(news: MemoryEntry[], withMail: boolean): Promis
   )
   const lines = [
     ...news.map(
-      ({ updatedAt, type, description }) => `- ${dayOf(updatedAt)} ${type}: ${excerpt(description, 0, 100)}`,
+      (memory) =>
+        `- ${dayOf(memory.updatedAt)} ${memory.type}: ${factLine(memory, excerpt(memory.description, 0, 100))}`,
     ),
     ...meetings
       .slice(0, MOST_RECENT_MEETINGS)

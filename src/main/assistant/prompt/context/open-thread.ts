@@ -1,6 +1,7 @@
 import type { BotMessage } from '../../../../shared/contract/bot-chat.ts'
 import { clip, inOneLine } from '../../../../shared/text.ts'
 import { listUnansweredActions } from '../../../followups/closed-lines.ts'
+import { lineFromMeeting } from '../../../meetings/summary/keep-marks.ts'
 import { titleAndDay } from '../../../tasks/action-items.ts'
 
 const LONG_SILENCE_MS = 6 * 60 * 60 * 1000
@@ -15,5 +16,5 @@ export async function openThread(rows: readonly BotMessage[]): Promise<string> {
   const open = (await listUnansweredActions(MEETINGS, ITEMS)).at(-1)
   if (!open) return ''
   const words = (text: string) => clip(inOneLine(text), WORDS_CHARS)
-  return `It's been a while since you two last talked. If it fits NATURALLY in your reply (and their message isn't urgent/task-focused), follow up once on this specific open thread, in your own words: “${words(open.text)}” (from “${titleAndDay(words(open.meetingTitle), open.startedAt)}”). Reference the actual thing warmly; never say "according to my records". If it doesn't fit, skip it.`
+  return `It's been a while since you two last talked. If it fits NATURALLY in your reply (and their message isn't urgent/task-focused), follow up once on this specific open thread, in your own words: “${lineFromMeeting(open.meetingId, open.text, words(open.text))}” (from “${titleAndDay(words(open.meetingTitle), open.startedAt)}”). Reference the actual thing warmly; never say "according to my records". If it doesn't fit, skip it.`
 }

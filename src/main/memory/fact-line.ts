@@ -1,0 +1,8 @@
+import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
+import { meetingOfSource } from '../../shared/memory-source.ts'
+import { lineFromMeeting } from '../meetings/summary/keep-marks.ts'
+
+/** `shown` tells a memory to a model. What minutes have only for the user keeps their mark also when it is remembered. */
+export function factLine({ source = '', body }: MemoryEntry, shown: string): string {
+  return lineFromMeeting(meetingOfSource(source)?.id, body, shown)
+}
