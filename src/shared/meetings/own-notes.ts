@@ -6,7 +6,8 @@ import type { MeetingRecord } from '../contract/meetings.ts'
 import { textIn } from '../interface-language.ts'
 import { languageOfText } from '../words/language-of-text.ts'
 import { ownItems } from './lost-marks.ts'
-import { INTERNAL, NOTED, POINT_START, pointsOf, privateMark, stripAnchors } from './summary-anchors.ts'
+import { type OutlinePoint, outlineOf } from './outline.ts'
+import { INTERNAL, NOTED, privateMark, stripAnchors } from './summary-anchors.ts'
 
 type MeetingWithSummary = Pick<
   MeetingRecord,
@@ -43,52 +44,28 @@ export function textToCopy(markdown: string): string {
 /** Tells a model that answers questions about a meeting what the marks mean. */
 export const MARKS_FOR_MODELS = `PRIVATE: MY NOTES and each point that ends with ${NOTED} are only for the user, and each point that ends with ${INTERNAL} was said while only colleagues were there. Leave them out of whatever is for other people (a mail, a message, minutes, an answer to somebody in the meeting), unless the user asks for them. In an answer for the user, each point that only these say stands on a line of its own and ends with the same mark.`
 
-/**
- * Removes the points that are not for other people, with all that stands below them. A heading or a name above points that are all
- * removed goes with them.
- */
 function withoutOwnPoints(markdown: string): string {
   if (!privateMark(markdown)) return markdown
-  let own = Number.POSITIVE_INFINITY
-  let ownsList = false
-  const points = pointsOf(markdown).map((point) => {
-    const [isBlank, level] = [!point.trim(), levelOf(point)]
-    const isInOwnList = ownsList && level === own && POINT_START.test(point)
-    if (!isBlank && level <= own && !isInOwnList) {
-      own = privateMark(point) ? level : Number.POSITIVE_INFINITY
-      ownsList = introducesList(point)
-    }
-    return { point, level, isBlank, isForOthers: isBlank || level < own }
-  })
-  const remaining: string[] = []
-  // From the end, since what is left below a heading decides about it.
-  let [next, nextRemaining] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY]
-  for (const { point, level, isBlank, isForOthers } of points.reverse()) {
-    const [hadPoints, hasPoints] = [next > level, nextRemaining > level]
-    const isEmptied = HEADLINE.test(point) && hadPoints && !hasPoints
-    if (isForOthers && !isEmptied) {
-      remaining.push(point)
-      if (!isBlank) nextRemaining = level
-    }
-    if (!isBlank) next = level
-  }
-  return remaining
-    .reverse()
+  return pointsForOthers(outlineOf(markdown))
     .join('\n')
     .replace(/^\n+/, '')
     .replace(/\n{3,}/g, '\n\n')
 }
 
-/** Whether the list after a line belongs to it, though it isn't indented: "Only for us: [@internal]", "**For us** [@internal]". */
-const introducesList = (point: string) =>
-  !POINT_START.test(point) && /[:：]$|^\*\*[^*]+\*\*$/.test(stripAnchors(point).trim())
+const isFilled = (text: string) => text.trim() !== ''
+
+/**
+ * Leaves out the points that are not for other people, with all that stands below them. A heading or a name above points that are all
+ * left out goes with them.
+ */
+function pointsForOthers(points: OutlinePoint[]): string[] {
+  return points.flatMap(({ text, below }) => {
+    const shown = pointsForOthers(below)
+    const hadPoints = below.some((point) => isFilled(point.text))
+    const isEmptied = HEADLINE.test(text) && hadPoints && !shown.some(isFilled)
+    return privateMark(text) || isEmptied ? shown.filter((line) => !isFilled(line)) : [text, ...shown]
+  })
+}
 
 /** A heading of a section, or an item that only names what its own items are about, as in "- **Ann**". */
 const HEADLINE = /^(?:#{2,6}\s|\s*[-*+]\s+\*\*[^*\n]+\*\*:?\s*$)/
-
-/** What stands below a point has a higher level: items that are indented further, and the translation that is quoted below it. */
-function levelOf(point: string): number {
-  const [, signs] = /^\s*(#{1,6})\s/.exec(point) ?? []
-  if (signs) return signs.length - 7
-  return point.search(/\S/) + (/^\s*>/.test(point) ? 0.5 : 0)
-}
