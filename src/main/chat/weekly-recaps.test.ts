@@ -53,5 +53,6 @@ test('a recap that may repeat a mail is told apart, and one of an earlier versio
     text: `${clean}\n\nWeekly recap, week of 2026-09-07:\nearlier`,
     quotesMail: true,
   })
-  expect(weeklyRecapsIn(window, { withMail: false })).toEqual({ text: clean, quotesMail: false })
+  const newest = { ...window, from: at('2026-09-14') }
+  expect(weeklyRecapsIn(newest)).toEqual({ text: clean, quotesMail: false })
 })

@@ -53,14 +53,8 @@ export function saveWeeklyRecap({ text, quotesMail }: Recap, at = Date.now()): v
   if (text.trim()) writeFileAtomicSync(recapPath(week), `${heading}\n\n${text.trim()}\n`)
 }
 
-/**
- * The recaps of the latest two weeks in this period, as a text for a prompt. `withMail` is false for readers that must
- * not see what may come from the user's mail.
- */
-export function weeklyRecapsIn(
-  { from, to }: Pick<DateWindow, 'from' | 'to'>,
-  { withMail = true } = {},
-): Recap {
+/** The recaps of the latest two weeks in this period, as a text for a prompt. */
+export function weeklyRecapsIn({ from, to }: Pick<DateWindow, 'from' | 'to'>): Recap {
   const recaps = storedWeeks()
     .filter((week) => atLocal(week) <= to && atLocal(shiftDay(week, 7)) > from)
     .sort()
@@ -71,7 +65,7 @@ export function weeklyRecapsIn(
       const [heading = ''] = /^# .*/.exec(page) ?? []
       const quotesMail = !heading.endsWith(WITHOUT_MAIL)
       const recap = page.slice(heading.length).trim()
-      if (!recap || (quotesMail && !withMail)) return []
+      if (!recap) return []
       return { text: `Weekly recap, week of ${week}:\n${clip(recap, RECAP_CHARS)}`, quotesMail }
     })
   return {

@@ -25,12 +25,16 @@ const HOW_TO_USE =
 
 /**
  * Returns the open loops for a prompt. Empty when there are none or the mode isn't "live". `withMail` is false for readers that
- * must not see what strangers have written.
+ * must not see what strangers have written, and `isPrivate` tells what else they don't get.
  */
-export function openLoopsDigest({ withMail = true } = {}): string {
+export function openLoopsDigest({
+  withMail = true,
+  isPrivate = (_matter: string): boolean => false,
+} = {}): string {
   if (followUpMode() !== 'live') return ''
   const ledger = readLedger()
-  const loops = withMail ? ledger.loops : withoutMail(ledger.loops)
+  const told = withMail ? ledger.loops : withoutMail(ledger.loops)
+  const loops = told.filter(({ what }) => !isPrivate(what))
   const lines = digestLines(loops, planContext(ledger))
   if (lines.length === 0) return ''
   const namesMail = loops.some(isOpenFromMail) && lines.some((line) => /\bemail\b/.test(line))

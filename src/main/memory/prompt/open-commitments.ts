@@ -16,14 +16,15 @@ const TITLE_CHARS = 40
 
 /**
  * Lists for a prompt what is still to be done from the latest meetings. Empty when there is nothing. In the `background`, such as for
- * a brief, the most urgent comes first, and what the assistant no longer mentions by itself is left out.
+ * a brief, the most urgent comes first, and what the assistant no longer mentions by itself is left out. `isPrivate` tells what else is.
  */
 export async function openCommitmentsDigest(
   question: string,
-  { background = false, withMail = true } = {},
+  { background = false, withMail = true, isPrivate = (_item: string): boolean => false } = {},
 ): Promise<PromptPart> {
   const all = await listUnansweredActions(MEETINGS, Number.POSITIVE_INFINITY, { withMuted: !background })
-  const open = all.filter(({ meetingId }) => withMail || !mayMeetingQuoteMail(meetingId))
+  const told = all.filter(({ meetingId }) => withMail || !mayMeetingQuoteMail(meetingId))
+  const open = told.filter(({ text }) => !isPrivate(text))
   if (open.length === 0) return NOTHING
   const urgent = nearestFirst(open)
   const fitting = background

@@ -46,6 +46,33 @@ assistant:
   expect(prompt).toMatch(/- \/a\/1-log\.txt \(log\.txt, 2 KB\)\n\n\[Task\]\nFix the tests$/)
 })
 
+test('an agent isn’t told what the user has said of their family just before, unless the task names it', async () => {
+  const said = 'Only for you: I am going to separate from Tobias in March'
+  const memory = { description: said, body: said, people: ['Tobias'], topic: 'family' } as const
+  await saveMemory({
+    name: 'tobias',
+    type: 'decision',
+    source: 'chat',
+    quotesMail: false,
+    by: 'user',
+    ...memory,
+  })
+  const about = (task: string, refersBack = false) => {
+    const history = ['Our header is blue', said, task].map((content, ts) => ({
+      role: 'user' as const,
+      content,
+      ts,
+    }))
+    return agentTask(task, 'claude', { history, files: [], workspace: null, refersBack })
+  }
+  for (const refersBack of [false, true]) {
+    const prompt = await about('Write a text for our website', refersBack)
+    expect(prompt).toContain('Our header is blue')
+    expect(prompt).not.toContain('Tobias')
+  }
+  expect(await about('Draft a letter to Tobias')).toContain(`user: ${said}`)
+})
+
 test('an agent knows which meeting was handed over, whatever another one is called', async () => {
   const message = { role: 'user' as const, content: 'Write minutes', ts: 1, handedMeeting: '2026-08-14/demo' }
   const about = (...history: BotMessage[]) =>
