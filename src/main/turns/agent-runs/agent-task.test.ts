@@ -3,6 +3,8 @@ import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
+import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
+import { IN_HOUSE, questions, saying } from '../../../testing/models.ts'
 import { openLoop } from '../../../testing/open-loop.ts'
 import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
@@ -11,6 +13,7 @@ import { forAgents } from '../for-agents.ts'
 import { agentTask } from './agent-task.ts'
 
 useFreshHome()
+useLocalPrograms()
 useBareDesktop({ windows: { all: () => [] } })
 
 const site = (level: Workspace['level']) => ({ id: 'w', name: 'Site', path: '/u/site', level, createdAt: 0 })
@@ -24,6 +27,7 @@ const rows = [
 ].map((row, ts) => ({ ...row, ts }))
 
 test('an agent is told what it may do, what was said before, and its task at the end', async () => {
+  answer(IN_HOUSE, saying({ needed: [1, 2, 3] }))
   const prompt = await agentTask('Fix the tests', 'claude', {
     history: rows,
     files: [{ name: 'log.txt', path: '/a/1-log.txt', size: 2048 }],
@@ -46,31 +50,24 @@ assistant:
   expect(prompt).toMatch(/- \/a\/1-log\.txt \(log\.txt, 2 KB\)\n\n\[Task\]\nFix the tests$/)
 })
 
-test('an agent isn’t told what the user has said of their family just before, unless the task names it', async () => {
-  const said = 'Only for you: I am going to separate from Tobias in March'
-  const memory = { description: said, body: said, people: ['Tobias'], topic: 'family' } as const
-  await saveMemory({
-    name: 'tobias',
-    type: 'decision',
-    source: 'chat',
-    quotesMail: false,
-    by: 'user',
-    ...memory,
-  })
-  const about = (task: string, refersBack = false) => {
-    const history = ['Our header is blue', said, task].map((content, ts) => ({
-      role: 'user' as const,
-      content,
-      ts,
-    }))
-    return agentTask(task, 'claude', { history, files: [], workspace: null, refersBack })
-  }
+test('an agent reads only those of the latest messages that its task needs', async () => {
+  const said = [
+    'Our header is blue',
+    'Only for you: I am going to separate from Tobias',
+    'Write a text for our website',
+  ]
+  const history = said.map((content, ts) => ({ role: 'user' as const, content, ts }))
+  const prompt = (refersBack: boolean) =>
+    agentTask(said[2]!, 'claude', { history, files: [], workspace: null, refersBack })
+  answer(IN_HOUSE, saying({ needed: [1] }))
   for (const refersBack of [false, true]) {
-    const prompt = await about('Write a text for our website', refersBack)
-    expect(prompt).toContain('Our header is blue')
-    expect(prompt).not.toContain('Tobias')
+    expect(await prompt(refersBack)).toContain('user: Our header is blue')
+    expect(await prompt(refersBack)).not.toContain('Tobias')
   }
-  expect(await about('Draft a letter to Tobias')).toContain(`user: ${said}`)
+  expect(questions()[0]).toContain('2. user: Only for you')
+  answer(IN_HOUSE, { status: 503 })
+  expect(await prompt(false)).not.toContain('Recent conversation')
+  expect(await prompt(true)).toContain('user: Our header is blue')
 })
 
 test('an agent knows which meeting was handed over, whatever another one is called', async () => {
