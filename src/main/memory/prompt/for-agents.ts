@@ -3,19 +3,24 @@
 
 import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import { mayQuoteMail } from '../../../shared/memory-source.ts'
-import { mentionsName, namedIn } from '../../../shared/words/mentions.ts'
+import { namedIn } from '../../../shared/words/mentions.ts'
 import { mentions } from '../../../shared/words/terms.ts'
 import { userName } from '../../account/user-name.ts'
 import { retells } from '../kept-words.ts'
 import { loadMemories } from '../memories.ts'
 import { isSensitive, sensitiveQuery } from '../private-topics.ts'
 
-const TITLE = /^(?:frau|herr|mrs?|ms|dr|prof)\.?$/i
+/** Matches what is no name by itself, such as the "de" of "Sara de Vries". */
+const PART_OF_NAME = /^(?:\p{Ll}.*|(?:Frau|Herr|Mrs?|Ms|Dr|Prof)\.?)$/u
+/** How a text may name a person. */
+const namesOf = (person: string) => [
+  person,
+  ...person.split(/\s+/).filter((name) => !PART_OF_NAME.test(name)),
+]
 
 /** Returns a function that tells whether a task names the person or the matter of a memory. */
 function isNamedIn(task: string): (memory: MemoryEntry) => boolean {
   const [isNamed, isAbout] = [namedIn(task), mentions(task)]
-  const namesOf = (person: string) => person.split(/\s+/).filter((name) => !TITLE.test(name))
   return ({ people = [], description }) => people.flatMap(namesOf).some(isNamed) || isAbout(description)
 }
 
@@ -32,7 +37,7 @@ export async function memoriesFor(task: string): Promise<(memory: MemoryEntry) =
       !isOfWork ||
       isSensitive(memory) ||
       sensitiveQuery(text) ||
-      mentionsName(text, user)
+      namesOf(user).some(namedIn(text))
     )
   }
   return (memory) => !mayQuoteMail(memory) && (!isAboutSomebody(memory) || isNamed(memory))

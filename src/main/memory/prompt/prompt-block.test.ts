@@ -68,7 +68,7 @@ test('coding agents learn of people only whom their task names, whatever topic a
   saveWeeklyRecap({ text: 'Tobias moves out.', quotesMail: false }, new Date(2026, 9, 20).getTime())
   const memories: [string, Partial<MemorySaveInput>][] = [
     ['Lives with Tobias', { people: ['Tobias Berg'], topic: 'family' }],
-    ['Sam Vega schuldet dem Finanzamt 11.400 Euro', { topic: 'work' }],
+    ['Sam schuldet dem Finanzamt 11.400 Euro', { topic: 'work' }],
     ['Frau Meier has diabetes', { people: ['Frau Meier'], type: 'person', topic: 'work' }],
     ['The website has a blue header', { topic: 'work' }],
     ['Call it a practice, not a clinic', { type: 'instruction', topic: 'family' }],
