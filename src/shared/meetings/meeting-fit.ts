@@ -73,7 +73,8 @@ export function topicOf(text: string): Set<string> {
 }
 
 export function sharedTerms(asked: Set<string>, text: string): number {
-  return [...topicOf(text)].filter((term) => asked.has(term)).length
+  // Most questions name no topic, and there may be thousands of meetings.
+  return asked.size === 0 ? 0 : [...topicOf(text)].filter((term) => asked.has(term)).length
 }
 
 /** A capitalised word that is not the first of a sentence. */

@@ -54,6 +54,15 @@ interface Asked {
   now: number
 }
 
+/** Whether a message may refer to earlier meetings. Without them, `whichMeetings` can't tell more. */
+export function mayMeanMeetings(message: string, running?: Running, now = Date.now()): boolean {
+  return wordsForMeeting(message, running, now) !== null || daysIn(message, now) !== null
+}
+
+function wordsForMeeting(message: string, running: Running | undefined, now: number): string | null {
+  return meetingSpokenOf(message, now) ?? (running && saysLastTime(message) ? '' : null)
+}
+
 /** Returns null when the message refers to no earlier meeting. */
 export function whichMeetings(
   message: string,
@@ -62,7 +71,7 @@ export function whichMeetings(
   now = Date.now(),
 ): MeantMeetings | null {
   const days = daysIn(message, now)
-  const spokenOf = meetingSpokenOf(message, now) ?? (running && saysLastTime(message) ? '' : null)
+  const spokenOf = wordsForMeeting(message, running, now)
   if (spokenOf === null && !days) return null
   const newestFirst = meetings
     .filter(({ id, startedAt }) => id !== running?.id && !Number.isNaN(Date.parse(startedAt)))

@@ -2,6 +2,7 @@
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { stampOf } from '../../../shared/dates/day-labels.ts'
+import { isDay } from '../../../shared/dates/days.ts'
 import { itemKey } from '../../../shared/meetings/action-key.ts'
 import { ownItems } from '../../../shared/meetings/lost-marks.ts'
 import { within } from '../../../shared/meetings/moments.ts'
@@ -42,17 +43,27 @@ export const listRecentMeetings: Tool = {
   description: "List the user's recent recorded meetings (title, date, id).",
   parameters: {
     type: 'object',
-    properties: { limit: { type: 'number', description: 'Max meetings, default 10' } },
+    properties: {
+      limit: { type: 'number', description: 'Max meetings, default 10' },
+      until: { type: 'string', description: '"YYYY-MM-DD", to leave out those after that day' },
+    },
   },
   status,
   writes: false,
-  async run({ limit }) {
-    const meetings = await listMeetings(howMany(limit, LISTED, MOST_LISTED))
-    if (meetings.length === 0) return did('No recorded meetings yet.')
-    const lines = meetings.map(
-      ({ id, title, startedAt }) =>
-        `- ${inOneLine(title)} — ${localTime(startedAt) || 'unknown time'} (id: ${id})`,
-    )
+  async run({ limit, until }) {
+    const lastDay = trimmed(until)
+    if (lastDay && !isDay(lastDay)) return didNot('until must be YYYY-MM-DD')
+    const count = howMany(limit, LISTED, MOST_LISTED)
+    const meetings = await listMeetings(count + 1, lastDay || undefined)
+    if (meetings.length === 0)
+      return did(lastDay ? `No meetings were recorded up to ${lastDay}.` : 'No recorded meetings yet.')
+    const lines = meetings
+      .slice(0, count)
+      .map(
+        ({ id, title, startedAt }) =>
+          `- ${inOneLine(title)} — ${localTime(startedAt) || 'unknown time'} (id: ${id})`,
+      )
+    if (meetings.length > count) lines.push('There are earlier meetings: pass `until` to list them.')
     return did(lines.join('\n'))
   },
 }

@@ -26,15 +26,21 @@ test('the newest meetings are listed, as many as the model asks for', async () =
   }
   const listed = async (limit?: unknown) => (await call('list_recent_meetings', { limit })).text.split('\n')
   expect((await listed())[0]).toBe('- Day 59 — 2026-02-28 00:00 (id: 2026-02-28/10-00-00_sync)')
-  for (const [limit, lines] of [
+  for (const [limit, count] of [
     [undefined, 10],
     [0, 10],
     ['3', 3],
     [-4, 1],
     [100, 59],
   ] as const) {
-    expect(await listed(limit)).toHaveLength(lines)
+    const lines = await listed(limit)
+    expect(lines.filter((line) => line.startsWith('- '))).toHaveLength(count)
+    expect(lines.at(-1)!.startsWith('There are earlier meetings')).toBe(count < 59)
   }
+  const until = async (day: string) => (await call('list_recent_meetings', { limit: 1, until: day })).text
+  expect(await until('2026-01-20')).toContain('- Day 20 — ')
+  expect(await until('2025-12-31')).toBe('No meetings were recorded up to 2025-12-31.')
+  expect(await until('January')).toBe('until must be YYYY-MM-DD')
 })
 
 test('reading a meeting returns its summary, lists and notes', async () => {

@@ -2,18 +2,23 @@
 // ask them.
 
 import type { BotMessage } from '../../../../shared/contract/bot-chat.ts'
-import { chineseDate, shortDate, timeOfDay } from '../../../../shared/dates/day-labels.ts'
+import { calendarDateIn, timeOfDay } from '../../../../shared/dates/day-labels.ts'
 import { type InterfaceLanguage, textIn } from '../../../../shared/interface-language.ts'
 import type { Recorded } from '../../../../shared/meetings/meeting-fit.ts'
 import { isLive } from '../../../../shared/meetings/meeting-status.ts'
-import { type MeantMeetings, whichMeetings } from '../../../../shared/meetings/which-meetings.ts'
+import {
+  type MeantMeetings,
+  mayMeanMeetings,
+  whichMeetings,
+} from '../../../../shared/meetings/which-meetings.ts'
 import { clip, inOneLine } from '../../../../shared/text.ts'
 import { listMeetings } from '../../../meetings/meeting-store.ts'
 import { askedTogether } from '../../conversation/still-attached.ts'
 import { findMeeting } from '../../tools/meeting-tools.ts'
 import { handOffSlots } from './hand-off-slots.ts'
 
-const MEETINGS = 500
+/** The running meeting is among this many of the newest. */
+const NEWEST = 20
 
 /** Returns a text for the model, which is empty when the newest row doesn't refer to a meeting. */
 export async function meetingReference(
@@ -24,13 +29,15 @@ export async function meetingReference(
   if (handed) return blockForHanded(handed, language)
   const message = rows.at(-1)!.content.trim()
   if (!message) return ''
-  const listed = await listMeetings(MEETINGS)
-  const running = listed.find((meeting) => isLive(meeting))
-  const meetings = listed.filter((meeting) => !isLive(meeting))
+  const running = (await listMeetings(NEWEST)).find((meeting) => isLive(meeting))
   const { suggestions = [] } = rows.findLast(({ role }) => role === 'assistant') ?? {}
-  const picked = pickedFrom(suggestions, message, meetings)
-  const meant = picked ?? whichMeetings(message, meetings, running)
-  if (meant) return blockFor(meant, language)
+  const option = pickedFrom(suggestions, message)
+  // Reading all meetings takes a while after some years, and few messages are about one.
+  if (option || mayMeanMeetings(message, running)) {
+    const meetings = (await listMeetings()).filter((meeting) => !isLive(meeting))
+    const meant = (option && meantBy(option, meetings)) || whichMeetings(message, meetings, running)
+    if (meant) return blockFor(meant, language)
+  }
   return running ? blockForRunning(running, language) : ''
 }
 
@@ -49,15 +56,17 @@ function blockForRunning(meeting: Recorded, language: InterfaceLanguage): string
   return `MEETING IN PROGRESS: ${described(meeting, language)} is being recorded right now. Questions about "the meeting", about what was said "so far" or by "them" are about THIS meeting, unless the user's words name another: call read_meeting with that id, which has what was said until now. ${UNLESS}`
 }
 
-/** Finds the meeting that the user has picked, by tapping one of the offered chips or typing its number. */
-function pickedFrom(offered: string[], message: string, meetings: Recorded[]): MeantMeetings | null {
+/** Returns the option that the user has picked, by tapping one of the offered chips or typing its number. */
+function pickedFrom(offered: string[], message: string): string | undefined {
   const [, number] = /^第?\s*([1-9])\s*(?:个会?|号|[.)])?$/.exec(message) ?? []
   // "Oct 12" also contains "Oct 1".
   const named =
     offered.find((label) => label === message) ??
     offered.find((label) => label.startsWith(message) || message.includes(label))
-  const option = number ? offered[Number(number) - 1] : named
-  if (!option) return null
+  return number ? offered[Number(number) - 1] : named
+}
+
+function meantBy(option: string, meetings: Recorded[]): MeantMeetings | null {
   const fitting = labelled(option, meetings)
   if (fitting.length > 1)
     return { kind: 'oneOf', meetings: fitting, why: 'several fit the button they picked' }
@@ -124,10 +133,14 @@ function titleOf({ title }: Recorded): string {
   return clip(inOneLine(title).replaceAll('"', '”'), TITLE_CHARS)
 }
 
-/** The date in all forms that a chip may have: with and without the time, in English and in Chinese. */
+/** The date in all forms that a chip may have: with and without the time, in English and in Chinese. Earlier years are named. */
 function datesOf({ startedAt }: Recorded): string[] {
   const start = new Date(startedAt)
   if (Number.isNaN(start.getTime())) return []
-  const [day, chineseDay, time] = [shortDate(startedAt), chineseDate(start), timeOfDay(start)]
+  const [day, chineseDay, time] = [
+    calendarDateIn('en', startedAt),
+    calendarDateIn('zh', startedAt),
+    timeOfDay(start),
+  ]
   return [day, `${day}, ${time}`, chineseDay, `${chineseDay} ${time}`]
 }
