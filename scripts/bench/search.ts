@@ -67,7 +67,8 @@ async function compareIndexes(pages: string[], home: string): Promise<Figure[]> 
       value: times.ours,
       unit: 'ms',
       yardstick: minisearch(times.theirs),
-      limit: 0.2,
+      // The library looks for exact words here, and the index for those that are like them, too.
+      limit: 0.5,
     },
     {
       name: 'Making the index of words',

@@ -18,13 +18,14 @@ export interface Directory {
   texts: number
   /** The first term of each block, its position and its checksum. */
   blocks: [word: string, position: number, checksum: number][]
-  mixedWords: string[]
+  /** As `IndexPart.words` returns them. */
+  words: string
 }
 
 /** The footer has the end of the blocks, the sizes of the tables and of the directory, and the checksum of both. */
 export const FOOTER_BYTES = 20
 
-const FORM = 1
+const FORM = 2
 const SAMPLE =
   '---\na: [x]\n---\n# Wi-Fi\nGröße İzmir ёлка e-mail ﬃ ２ 会议纪要 회의를 メールを送りました ประชุมพรุ่งนี้ والميزانية राम [[Ann]] '
 
@@ -86,7 +87,7 @@ function readIndex(file: number): IndexPart {
       for (const record of recordsIn(blockAt(at))) if (name.equals(record.name)) return placesIn(record)
       return NO_PLACES
     },
-    mixedWords: () => directory.mixedWords,
+    words: () => directory.words,
     *entries() {
       for (const at of blocks.keys()) {
         for (const record of recordsIn(blockAt(at))) yield [record.name.toString(), placesIn(record)]

@@ -32,8 +32,8 @@ export interface IndexPart {
   ends: ArrayLike<number>
   /** For a single Chinese or Korean character, returns all places where it occurs. */
   placesOf(term: Term): Places
-  /** Returns all words for which `isMixed` is true. */
-  mixedWords(): string[]
+  /** Returns all words for which `isListed` is true, each between two line breaks. */
+  words(): string
   /** Returns all terms as they are written, sorted by their characters. */
   entries(): Iterable<[word: string, places: Places]>
   /** Must be called when the part is no longer needed. */
@@ -61,7 +61,21 @@ const GREEK = '\\u0370-\\u03ff'
 export const WHOLE_WORD = new RegExp(`^(?:[${LATIN}]+|[${CYRILLIC}]+|[${GREEK}]+)$`)
 const HAS_LETTER = new RegExp(`[${LATIN}${CYRILLIC}${GREEK}]`)
 
-/** Whether a term can contain another word, such as "_ann_", which counts as a single word but names Ann. */
-export function isMixed(word: string): boolean {
-  return HAS_LETTER.test(word) && !WHOLE_WORD.test(word) && !word.startsWith('[[')
+/** Whether a term is a word that others can be part of, or be like. */
+export function isListed(term: string): boolean {
+  return HAS_LETTER.test(term) && !term.startsWith('[[')
+}
+
+export const listOf = (words: string[]): string => `\n${words.join('\n')}\n`
+
+/** Returns the words of a part that contain a text, or that begin with it if a line break comes first. */
+export function wordsWith(part: IndexPart, text: string): string[] {
+  const words = part.words()
+  const found: string[] = []
+  for (let at = words.indexOf(text); at >= 0; ) {
+    const end = words.indexOf('\n', at + 1)
+    found.push(words.slice(words.lastIndexOf('\n', at) + 1, end))
+    at = words.indexOf(text, end)
+  }
+  return found
 }

@@ -3,7 +3,7 @@
 import { crc32 } from 'node:zlib'
 import { writeFilePiecewise } from '../../foundation/atomic-write.ts'
 import { type Directory, FOOTER_BYTES, versionOfWords } from './index-file.ts'
-import { type IndexedPage, type IndexPart, isMixed, NO_PLACES, type Places } from './index-part.ts'
+import { type IndexedPage, type IndexPart, isListed, listOf, NO_PLACES, type Places } from './index-part.ts'
 
 /** The size of a block. Only a block with a single term can be larger. */
 const BLOCK_BYTES = 4096
@@ -25,7 +25,7 @@ type Content = Omit<ReturnType<typeof renumbered>, 'kept'>
 
 function* piecesOf(parts: IndexPart[], { pages, tables, numbers }: Content): Generator<Uint8Array> {
   const blocks: Directory['blocks'] = []
-  const mixedWords: string[] = []
+  const words: string[] = []
   const block = createBytes()
   let firstWord = ''
   let piece: Buffer[] = []
@@ -42,7 +42,7 @@ function* piecesOf(parts: IndexPart[], { pages, tables, numbers }: Content): Gen
   const [record, ofRecord] = [createBytes(), createBytes()]
   for (const [word, lists] of merged(parts)) {
     if (!writeRecord(record, ofRecord, word, lists, numbers)) continue
-    if (isMixed(word)) mixedWords.push(word)
+    if (isListed(word)) words.push(word)
     if (block.length() + record.length() > BLOCK_BYTES) endBlock()
     if (block.length() === 0) firstWord = word
     block.addAll(record)
@@ -53,7 +53,7 @@ function* piecesOf(parts: IndexPart[], { pages, tables, numbers }: Content): Gen
   }
   endBlock()
   const texts = tables.length / TABLES
-  const directory: Directory = { version: versionOfWords(), pages, texts, blocks, mixedWords }
+  const directory: Directory = { version: versionOfWords(), pages, texts, blocks, words: listOf(words) }
   const end = Buffer.concat([Buffer.from(tables.buffer), Buffer.from(JSON.stringify(directory))])
   const footer = Buffer.alloc(FOOTER_BYTES)
   footer.writeDoubleLE(position)
