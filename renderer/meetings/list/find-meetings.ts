@@ -1,7 +1,7 @@
 import type { MeetingListItem, MeetingSearchHit } from '../../../src/shared/contract/meetings.ts'
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts'
 import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
-import { asSearched, placeOfSought } from '../../../src/shared/words/searchable.ts'
+import { asSearched, placeOfSought, soughtWords } from '../../../src/shared/words/searchable.ts'
 
 export type Kind = 'all' | 'meeting' | 'note'
 
@@ -19,7 +19,7 @@ export interface TextMatch {
 
 export const hasVoiceNotes = (meetings: MeetingListItem[]) => meetings.some(({ kind }) => kind === 'note')
 
-/** Returns the meetings of a kind whose title or participants match; an empty query matches all. */
+/** Returns the meetings of a kind whose title and participants have all words of a query; an empty one matches all. */
 export function filterMeetings(
   meetings: MeetingListItem[],
   kind: Kind,
@@ -28,12 +28,13 @@ export function filterMeetings(
 ): MeetingListItem[] {
   // Without voice notes the user can't choose a kind, so an earlier choice must not hide anything.
   const isChosen = kind !== 'all' && hasVoiceNotes(meetings)
-  const sought = asSearched(query)
-  const matches = ({ title, participants }: MeetingListItem) =>
-    [title, shownTitle(title, language), ...participants].some((text) => placeOfSought(text, sought) >= 0)
+  const words = soughtWords(asSearched(query))
+  const matches = ({ title, participants }: MeetingListItem) => {
+    const names = [title, shownTitle(title, language), ...participants].join('\n')
+    return words.every((word) => placeOfSought(names, word) >= 0)
+  }
   return meetings.filter(
-    (meeting) =>
-      (!isChosen || (meeting.kind === 'note') === (kind === 'note')) && (!sought || matches(meeting)),
+    (meeting) => (!isChosen || (meeting.kind === 'note') === (kind === 'note')) && matches(meeting),
   )
 }
 

@@ -89,7 +89,8 @@ test('searches titles and participants, and adds meetings found in their transcr
   const all = [note, call, meeting('sync')]
 
   expect(filterMeetings(all, 'all', 'PRIYA', 'en')).toEqual([call])
-  expect(filterMeetings(all, 'all', 'air', 'en')).toEqual([])
+  for (const query of ['air', 'nair call']) expect(filterMeetings(all, 'all', query, 'en')).toEqual([call])
+  expect(filterMeetings(all, 'all', 'nair groceries', 'en')).toEqual([])
   expect(filterMeetings(all, 'note', '', 'en')).toEqual([note])
   expect(filterMeetings([call], 'note', '', 'en')).toEqual([call])
   const untitled = meeting('untitled', { title: 'Untitled meeting' })

@@ -7,7 +7,7 @@ import { BETWEEN_NAMES, textIn } from '../../../src/shared/interface-language.ts
 import { languageName } from '../../../src/shared/languages.ts'
 import { isLiveStatus } from '../../../src/shared/meetings/meeting-status.ts'
 import { shownTitle } from '../../../src/shared/meetings/shown-title.ts'
-import { placeOfSought } from '../../../src/shared/words/searchable.ts'
+import { soughtPart } from '../../../src/shared/words/searchable.ts'
 import { useApp } from '../../app/store.ts'
 import { StopSharingChoice } from '../../sharing/stop-sharing-choice.tsx'
 import { takeFocus } from '../../ui/behaviour/keep-focus.ts'
@@ -65,7 +65,7 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, sought, o
   if (isAskedToDelete) return <DeleteQuestion {...meeting} />
 
   const names = meeting.participants.join(BETWEEN_NAMES[interfaceLanguage])
-  const isFoundByName = sought !== '' && placeOfSought(names, sought) >= 0
+  const isFoundByName = soughtPart([names], sought) !== ''
   const detail = snippet ?? ((!isFoundByName && meeting.preview) || names)
   const { language } = meeting
   return (

@@ -75,7 +75,7 @@ export interface SessionMeta {
   has_dated_page?: boolean
 }
 
-function sessionPath(folder: string): string {
+export function sessionPath(folder: string): string {
   return join(folder, 'session.json')
 }
 

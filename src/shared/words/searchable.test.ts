@@ -2,11 +2,13 @@ import { expect, test } from 'vitest'
 import { placeOfSought } from './searchable.ts'
 
 test.each([
-  ['The slides', 'lid', null],
+  ['The slides', 'lid', 'lid'],
+  ['The slides', 'lids', null],
+  ['Mietvertrag, Vertrag', 'vertrag', 'Vertrag'],
   ['Slides of the lid', 'lid', 'lid'],
   ['Slides/Lids', 'lid', 'Lid'],
   ['Müller & Söhne', 'sohn', 'Söhn'],
-  ['Q42', '42', null],
+  ['Q42', '42', '42'],
   ['我们下周看仓库', '看仓库', '看仓库'],
   ['会议Beta计划', 'beta', 'Beta'],
   ['قرأت الكتاب', 'كتاب', 'كتاب'],
