@@ -1,4 +1,10 @@
 // Searches all knowledge pages, for the user, for the assistant and for other programs.
+//
+// First come the pages whose title has all words of the question. The others are sorted by two things that count the same:
+// - their words (`word-index/find-words.ts`): a page that fits half as well as the best one gets half as much;
+// - their meaning (`meaning/vector-index.ts`): each page gets a little less than the one before.
+// A page about somebody whom the question names gets at least half of what the best one does. Pages from the time that the question names
+// get more, and recent ones a little. A page that repeats a better one moves down (`rank-pages.ts`).
 
 import type { KnowledgeScope } from '../../shared/contract/meetings.ts'
 import type { WikiPageMeta, WikiSearchHit } from '../../shared/contract/wiki.ts'

@@ -40,10 +40,11 @@ export function bestPages(
 ): WordHit[] {
   const weigh = weighingFor(texts, totalLength)
   const all = parts.map((part) => ({ part, ...emptyScores(part) }))
+  const terms = new Set(sought)
   const words: Term[] = []
-  for (const term of new Set(sought)) {
+  for (const term of terms) {
     let most = Number.POSITIVE_INFINITY
-    for (const word of [term, ...wordsLike(parts, term)]) {
+    for (const word of [term, ...(terms.size > FEW_TERMS ? [] : wordsLike(parts, term))]) {
       const found = all.map((scored) => ({ ...scored, ...placesThatCount(scored.part, word) }))
       const having = found.reduce((sum, { having }) => sum + having, 0)
       const rarity = Math.min(most, rarityOf(having, texts))
@@ -70,6 +71,9 @@ export function bestPages(
     end: part.ends[text]!,
   }))
 }
+
+/** A question with more terms may be a whole letter. It has enough words that occur as they are, and the others would take long. */
+const FEW_TERMS = 20
 
 /** Numbers must be exact, and short words are like too many others. */
 const HAS_FORMS = /^\p{L}{4,}$/u
