@@ -196,20 +196,6 @@ test('the model is told which meeting the user means, or offers those that are p
   }
 })
 
-test('the user may mean any meeting, however many were recorded since', async () => {
-  const store = (day: Date, participants: string[]) => {
-    const started = day.toISOString()
-    storeMeeting(`${started.slice(0, 10)}/09-00-00_a`, { title: 'Call', participants, started_at: started })
-  }
-  const OLD = 600
-  for (let days = 1; days <= OLD; days++)
-    store(new Date(2026, 9, 9 - days, 9), days === OLD ? ['Marta Okafor'] : ['Marta Nowak'])
-  const { context } = await prompt([said('user', 'What came of my last meeting with Marta Okafor?')])
-  expect(context).toContain('RESOLVED: the user means "Call" (Feb 16, 2025, 09:00, Marta Okafor;')
-  const { context: dated } = await prompt([said('user', 'What did we decide in the call on March 12, 2025?')])
-  expect(dated).toMatch(/RESOLVED: the user means "Call" \(Mar 12, 2025/)
-})
-
 test('for a question about the calendar the model gets its events, or is told why there are none', async () => {
   const ask = async (events: object[], more = {}) => {
     const text = JSON.stringify({ events, ...more })

@@ -31,7 +31,8 @@ export function contextMessage(...parts: string[]): ChatMessage {
 /** Memories may take longer than the rest: without them the assistant would not know whom it is talking to. */
 const MEMORY_MS = 5000
 const PAGES_MS = 1500
-const MEETINGS_MS = 800
+/** There may be thousands. */
+const MEETINGS_MS = 1500
 const NAME_MS = 800
 const SERVERS_MS = 800
 const AGENTS_MS = 2500
