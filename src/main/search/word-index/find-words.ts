@@ -75,6 +75,9 @@ export function bestPages(
 /** A question with more terms may be a whole letter. It has enough words that occur as they are, and the others would take long. */
 const FEW_TERMS = 20
 
+/** The shortest are most like the sought word. Hundreds may begin with "over". */
+const MOST_LIKE = 20
+
 /** Numbers must be exact, and short words are like too many others. */
 const HAS_FORMS = /^\p{L}{4,}$/u
 
@@ -95,7 +98,8 @@ function wordsLike(parts: IndexPart[], term: Term): string[] {
       Math.abs(word.length - term.length) <= mayDiffer && editDistance(term, word) <= mayDiffer
     like.push(...wordsIn(`\n${term.slice(0, 2)}`).filter(isMeant))
   }
-  return [...new Set(like)].filter((word) => word !== term && HAS_FORMS.test(word))
+  const others = [...new Set(like)].filter((word) => word !== term && HAS_FORMS.test(word))
+  return others.sort((one, other) => one.length - other.length).slice(0, MOST_LIKE)
 }
 
 interface Scores {
