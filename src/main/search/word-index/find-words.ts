@@ -28,8 +28,8 @@ interface Totals {
 
 /**
  * Returns the best pages for a question, the best first. A page counts as much as its best text: the rarer the sought words in it are, and
- * the more often it has them, the more. Words that are like a sought one count up to a third as much, so that it comes first itself,
- * however often they occur. With `wanted`, only pages with these numbers count.
+ * the more often it has them, the more. Words that are like a sought one count at most a third of it, so that pages with the word itself
+ * come first. With `wanted`, only pages with these numbers count.
  */
 export function bestPages(
   parts: IndexPart[],
