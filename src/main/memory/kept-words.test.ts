@@ -111,9 +111,17 @@ The teacher is Ann, no class tomorrow. | The teacher is Tom now | The teacher is
 Paula's address is paula@fennel.io. | Paula writes from pl@ash.io now | Paula's address is pl@ash.io.
 The rent is €900.↵Previously: The rent is €850 (until 2026-11-03) | The rent is 950 now | The rent is €950.
 The rent is €900.↵Previously: The rent is €850 (until 2026-11-03) | The rent is 950 now | The rent is €950.↵Previously: The rent is €900 (until 2026-12-01)
+The partner of the user is called Nadia; her birthday is on 21 November. | Nadia's birthday is on the 22nd, not the 21st | The partner of the user is called Nadia. Nadia's birthday is on the 22nd, not the 21st.
+Finn is the user's son; he is seven. | Finn turned eight | Finn is the user's son; he is eight. He has swimming on Thursdays.
+Finn has swimming on Tuesdays at 16:30; the locker costs 20. | It's back on Thursdays, but at five | Finn has swimming on Thursdays again, at five; the locker costs 20.
+Carla lives in Dresden. She works at the Stadtwerke there as an accountant. | She doesn't work at the Stadtwerke any more, she starts at a school in January | Carla lives in Dresden. She doesn't work at the Stadtwerke any more; she starts at a school in January.
+Jan is Finn's godfather. He works at Siemens in Hamburg as an engineer. | Jan has left Siemens and starts at Airbus | Jan has left Siemens and starts at Airbus. Jan is Finn's godfather.
 `
 
 const CARELESS = `
+A massage costs €60. The tape is in the cellar on shelf 60. | Home visits are €85 | A massage costs €60. Home visits are €85.
+The user goes to the gym on Thursdays at 18:00. | I've moved the gym to Wednesdays | The user goes to the gym on Wednesdays now.
+Jan is Finn's godfather. He plays chess. | Jan starts at Airbus in December | Jan is Finn's godfather. He starts at Airbus in December.
 Massage €60, home visits €95, taping €20. | Home visits are €85 | Home visits are €85.
 Massage €60, home visits €95, taping €20. | Home visits are €85, not €95 | Home visits are €85, not €95.
 Massage costs €60 and home visits cost €95. | Home visits are €85 | Home visits are €85.

@@ -8,6 +8,7 @@ import {
   monthNumber,
   WEEKDAY_NAMES,
 } from '../dates/calendar-words.ts'
+import { NUMBER_WORDS, numberOf } from '../dates/number-words.ts'
 import { readTimes, replaceTimes } from '../dates/read-times.ts'
 import { namesDayInOtherLanguage } from './days-in-other-languages.ts'
 import { chineseSegments } from './word-edges.ts'
@@ -72,11 +73,18 @@ export function correctsParticulars({ before, after, changed, said }: Correction
   const gone = leftOut(before, `${after}\n${said}`)
   if (!come.some(Boolean)) return gone[0] === 0 && sum(gone) <= 2
   const goes = leftOut(before, after)
-  const isReplaced = goes.some(Boolean) || losesSomebody(before, after)
+  const isReplaced =
+    goes.some(Boolean) || losesSomebody(before, after) || deniesSome(said, changed.join('\n'), come)
   const [names, addresses, ...others] = gone.map((count, kind) => count - come[kind]!) as [number, number]
   // "On Saturday" can take the place of "on the 13th", but two days don't take that of a whole journey.
   const areMadeUp = sum(others) <= 0 && sum(others.filter((count) => count > 0)) <= 1
   return isReplaced && names <= 0 && addresses <= 0 && come[1]! <= goes[1]! && areMadeUp
+}
+
+/** Whether the user names what they correct: "the 22nd, not the 21st". A text that repeats this leaves out neither day. */
+function deniesSome(said: string, changed: string, come: number[]): boolean {
+  const unsaid = leftOut(changed, said)
+  return leftOut(changed, '').some((count, kind) => kind > 0 && come[kind]! > 0 && count > unsaid[kind]!)
 }
 
 const sum = (counts: number[]) => counts.reduce((all, count) => all + count, 0)
@@ -101,10 +109,18 @@ function leftOut(text: string, other: string): number[] {
 
 const BESIDE_NUMBER = /(?<!\p{L})(?:(?<=\d )\p{Lu}\p{L}+|\p{Lu}\p{L}+(?=:? \d))|\d+月(?=\d)/gu
 
-/** Makes each number one word, without what it counts or is the number of: "0171 23 45", "850 Euro", "Zimmer 12". */
+const NUMBER_WORD = new RegExp(`\\b(?:${NUMBER_WORDS.slice(1).join('|')})\\b`, 'gi')
+
+/**
+ * Makes each number one word in digits, without what it counts or is the number of: "0171 23 45", "850 Euro", "Zimmer 12". "21:00" and
+ * "nine" are the same.
+ */
 function withBareNumbers(text: string): string {
-  const joined = text.replace(/(?<=\d)[ /-](?=\d)/g, '')
-  return joined.replace(BESIDE_NUMBER, '')
+  return text
+    .replace(NUMBER_WORD, (word) => `${numberOf(word)}`)
+    .replace(/\b(\d\d?):00\b/g, (_, hour) => `${hour % 12 || 12}`)
+    .replace(/(?<=\d)[ /-](?=\d)/g, '')
+    .replace(BESIDE_NUMBER, '')
 }
 
 function missing(items: Set<string>, others: Set<string>): Set<string> {
@@ -174,7 +190,8 @@ const CAPITALISED = /(?<![\p{L}\p{N}'’-])\p{Lu}[\p{L}\p{N}]*(?:['’-]\p{Lu}\p
 const SAYS_OF_SOMEBODY =
   /^(?: ?\p{Script=Han}|(?:['’]s)? (?:is|was|has|had|will|can|and|\p{Ll}+[^s\P{Ll}]s|\p{Ll}+ed)(?!\p{L}))/u
 const NOT_NAMES = new Set(
-  `i the a an my our your his her its their this that these those user users and but or if when after before then also
+  `i you he she it we they the a an my our your his her its their this that these those user users
+  and but or if when after before then also
   ${WEEKDAY_NAMES.join(' ').toLowerCase()} ${WEEKDAY_NAMES.join('s ').toLowerCase()}s`.split(/\s+/),
 )
 
