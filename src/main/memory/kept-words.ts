@@ -59,7 +59,7 @@ export function keepsTheRest(text: string, memory: MemoryText, said = text): boo
 
 /** Begins the line in which a corrected memory tells what it said before. */
 export const PREVIOUSLY = 'Previously:'
-const withoutOutdated = (text: string) => text.replace(new RegExp(`${PREVIOUSLY}.*`, 'g'), '')
+export const withoutOutdated = (text: string) => text.replace(new RegExp(`${PREVIOUSLY}.*`, 'g'), '')
 
 /** Whether a text that a model has rewritten still has the names, the numbers and most of the words of the original. */
 export function keepsWhatWasSaid(rewritten: MemoryText, original: MemoryText): boolean {

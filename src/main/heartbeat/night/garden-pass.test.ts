@@ -224,7 +224,35 @@ test('in a later night, the curator can still tidy what it has only joined', asy
     await gardenMemories(FULL)
     expect(readMemory('paula')?.body).toBe(body === tidy ? tidy : joined)
   }
-  expect(readMemory('paula')?.description).toBe('New number · Paula runs the reception.')
+  expect(readMemory('paula')?.description).toBe(`New number · ${now} Paula runs the reception.`)
+})
+
+test('of several texts in a memory, those that the curator tells or corrects go, and no other', async () => {
+  const now = 'Finn is eight now.'
+  const swimming = '\n\nEarlier (2026-10-20):\nFinn has swimming on Tuesdays; the locker costs 20.'
+  const age = "\n\nEarlier (2026-10-10):\nFinn is the user's son; he is seven."
+  await remember(...USERS, { name: 'finn', description: 'Finn', body: now + swimming + age })
+  const tidy = `${now} Finn is the user's son.`
+  const body = `${tidy}\nPreviously: he is seven (until 2026-11-01)`
+  answer(IN_HOUSE, saying({ ops: [{ action: 'save', name: 'finn', body }] }))
+  for (let night = 0; night < 2; night++) {
+    await gardenMemories(FULL)
+    expect(readMemory('finn')?.body).toBe(tidy + swimming)
+  }
+})
+
+test('the description of a joined memory tells what holds now before what was true earlier', async () => {
+  await remember(
+    ...USERS,
+    { name: 'jan', description: 'Jan', body: 'Jan works at Siemens in Hamburg.', date: daysAgo(2) },
+    {
+      ...{ name: 'chess', description: 'Chess with Jan at 21:00', date: daysAgo(1) },
+      body: 'The user plays chess with Jan at nine. Jan has left Siemens and starts at Airbus.',
+    },
+  )
+  answer(IN_HOUSE, saying({ ops: [{ action: 'save', name: 'jan', body: 'Jan.', from: ['chess'] }] }))
+  await gardenMemories(FULL)
+  expect(readMemory('jan')?.description).toMatch(/^Chess with Jan at 21:00 · .* starts at Airbus\. Earlier/)
 })
 
 test('a reply that isn’t a list changes nothing', async () => {
@@ -249,7 +277,7 @@ test('duplicates become one memory with the words of both, and the other can be 
   expect(await names()).not.toContain('tea-too')
   expect(readMemory('tea')).toMatchObject({
     ...{ type: 'preference', aliases: ['茶'], updatedAt: daysAgo(18) },
-    description: expect.stringMatching(/^Afternoon tea · Earlier/),
+    description: expect.stringMatching(/^Afternoon tea · Oolong tea .*no sugar\. Earlier/),
     body: expect.stringMatching(
       /^Oolong tea .*no sugar\.\n\nEarlier \(2026-10-14\):\nPrefers oolong tea [^\n]*$/,
     ),

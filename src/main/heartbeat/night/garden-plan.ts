@@ -9,17 +9,25 @@ import {
 } from '../../../shared/contract/bot-memory.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { isReadFromCalendar, isUsersOwnSource, mayQuoteMail } from '../../../shared/memory-source.ts'
-import { clip, inOneLine } from '../../../shared/text.ts'
+import { inOneLine } from '../../../shared/text.ts'
 import { mentionsName } from '../../../shared/words/mentions.ts'
 import type { MemorySaveInput } from '../../memory/change-memories.ts'
 import {
+  type DatedText,
+  describe,
+  ownDescription,
+  textsIn,
+  textToJoin,
+  withEarlier,
+} from '../../memory/earlier-texts.ts'
+import {
   keepsTheRest,
-  type MemoryText,
   PREVIOUSLY,
   retells,
   saysAllOf,
   statementOf,
   textOf,
+  withoutOutdated,
 } from '../../memory/kept-words.ts'
 import { likenessTo } from '../../memory/likeness.ts'
 import { coerceType } from '../../memory/memory-file.ts'
@@ -175,13 +183,12 @@ function mayJoin(base: MemoryEntry, one: MemoryEntry): boolean {
 
 function joinedMemory(wish: Wish, parts: MemoryEntry[], view: GardenView): PlannedSave['input'] {
   const [base] = parts as Parts
-  const isReworded = mayReword(wish, parts)
-  const body = isReworded ? wish.body : allTexts(parts)
+  const body = joinedText(wish, parts)
   const ends = parts.map(({ expires = '' }) => expires)
   const end = ends.includes('') ? undefined : ends.sort().at(-1)
   const { topic, people } = fitting(wish, base, view)
   return {
-    ...{ name: wish.name, description: descriptionOf(isReworded ? wish.description : '', parts, body), body },
+    ...{ name: wish.name, description: descriptionOf(wish, parts, body), body },
     type: typeFor(wish, base),
     source: base.source,
     expires: futureDay(wish.expires) ?? end,
@@ -198,23 +205,16 @@ function joinedMemory(wish: Wish, parts: MemoryEntry[], view: GardenView): Plann
   }
 }
 
-const DESCRIPTION_CHARS = 200
-const BETWEEN = ' · '
-
 /**
- * Most prompts show nothing else of a memory, so its description has to tell all that still holds. That of the curator is only taken if it
- * has the words of the newest memory and of the text: a misled one may take the older fact for the current one.
+ * The description of the curator is only taken if it has the words of the newest memory and of the text: a misled one may take the older
+ * fact for the current one.
  */
-function descriptionOf(description: string, parts: MemoryEntry[], body: string): string {
+function descriptionOf(wish: Wish, parts: MemoryEntry[], body: string): string {
   const [newest] = newestFirst(parts)
-  const [head = ''] = newest.description.split(BETWEEN)
-  const [now = ''] = body.split(PREVIOUSLY)
-  if (saysAllOf({ description: head, body: now }, { description, body: '' })) return description
-  if (body === newest.body) return newest.description
-  const rest = inOneLine(now)
-    .slice(inOneLine(textsIn(newest)[0]!).length)
-    .trim()
-  return clip([head, rest].filter(Boolean).join(BETWEEN), DESCRIPTION_CHARS)
+  const { description } = wish
+  const known = { description: ownDescription(newest), body: withoutOutdated(body) }
+  if (body === wish.body && saysAllOf(known, { description, body: '' })) return description
+  return body === newest.body ? newest.description : describe(body, { ...newest, body: newestText(newest) })
 }
 
 /** Whether a name has only words of the memories. The curator may have read others somewhere else. */
@@ -225,55 +225,51 @@ function isNamedAfter(parts: MemoryEntry[], { name }: Wish): boolean {
 }
 
 /**
- * Whether the curator's own words may replace these memories. They have to begin with the newest text, may add nothing that isn't there,
- * and leave out only what that one corrects. And they only replace what the user has told Ombrel, since what was dictated or said in a
- * meeting has to be found when that is deleted. Instructions are followed word for word.
+ * The text of the curator, if it may stand for these memories, or else the newest one. What that leaves out of the others stays below it.
+ */
+function joinedText(wish: Wish, parts: MemoryEntry[]): string {
+  const [newest, ...others] = newestFirst(parts)
+  const older = others.map(textToJoin)
+  // What was said in a meeting stays in one piece, so that it is found there when the meeting is deleted.
+  if (!mayReword(wish, parts)) return withEarlier(statementOf(newest), older)
+  const [{ text }, ...earlier] = [{ text: statementOf(newest), day: '' }, ...older].flatMap(textsIn) as Texts
+  const now = withoutOutdated(wish.body).trim()
+  const isKept = (body: string, index: number) => {
+    const newer = [text, ...earlier.slice(0, index).map((one) => one.text)].join('\n')
+    const memory = { description: '', body }
+    return wish.body.includes(PREVIOUSLY) ? keepsTheRest(now, memory, newer) : retells(memory, now)
+  }
+  const all = withEarlier(now, earlier, isKept)
+  // What still stands there isn't outdated.
+  return all === now ? wish.body : all
+}
+
+/**
+ * Whether the curator's own words may stand for these memories. They have to begin with the newest text, and may add nothing that isn't
+ * there. And they only replace what the user has told Ombrel, since what was dictated or said in a meeting has to be found when that is
+ * deleted. Instructions are followed word for word.
  */
 function mayReword(wish: Wish, parts: MemoryEntry[]): boolean {
   const known = { description: '', body: [...parts.map(textOf), correctedLine('', '')].join('\n') }
   const said = { description: '', body: wish.body.replace(/\b\d{4}-\d\d-\d\d\b/g, '') }
   const isTold = ({ source, type }: MemoryEntry) =>
     isUsersOwnSource(source) && source !== 'dictation' && type !== 'instruction'
-  const isNewestFirst = inOneLine(wish.body).startsWith(inOneLine(textsIn(newestFirst(parts)[0])[0]!))
-  const [now = '', ...before] = wish.body.split(PREVIOUSLY)
-  const isKept = (body: string) =>
-    before.length > 0 ? keepsTheRest(now, { description: '', body }) : retells({ description: '', body }, now)
-  return (
-    isNewestFirst && parts.every(isTold) && parts.flatMap(textsIn).every(isKept) && saysAllOf(known, said)
-  )
+  const isNewestFirst = inOneLine(wish.body).startsWith(inOneLine(newestText(newestFirst(parts)[0])))
+  return isNewestFirst && parts.every(isTold) && saysAllOf(known, said)
 }
 
 /** How a memory tells what it said before it was corrected. */
 export const correctedLine = (before: string, until: string) => `${PREVIOUSLY} ${before} (until ${until})`
-/** What `allTexts` writes above each older text. */
-const EARLIER = /\n\nEarlier \([\d-]+\):\n/
 
-/** Returns the texts of which a memory was joined, the newest first, without what is outdated. */
-function textsIn(memory: MemoryEntry): string[] {
-  return statementOf(memory)
-    .split(EARLIER)
-    .map((text) => text.split(PREVIOUSLY)[0]!)
-}
+/** The newest of the texts in a memory, without what is outdated. */
+const newestText = (memory: MemoryEntry) =>
+  withoutOutdated(textsIn({ text: statementOf(memory), day: '' })[0].text)
 
 type Parts = [MemoryEntry, ...MemoryEntry[]]
+type Texts = [DatedText, ...DatedText[]]
 
 const newestFirst = (parts: MemoryEntry[]) =>
   parts.toSorted((one, other) => other.updatedAt - one.updatedAt) as Parts
-
-/** Returns the texts of all memories, word for word. The newest comes first, and the others after their dates. */
-function allTexts(parts: MemoryEntry[]): string {
-  const [newest, ...older] = newestFirst(parts)
-  return older.reduce((text, part) => {
-    const isThere = inOneLine(text).includes(inOneLine(fullText(part)))
-    return isThere ? text : `${text}\n\nEarlier (${dayOf(part.updatedAt)}):\n${fullText(part)}`
-  }, newest.body)
-}
-
-/** Returns the text of a memory, with its description unless that only repeats the text. */
-function fullText({ description, body }: MemoryText): string {
-  const isRepeated = saysAllOf({ description: '', body }, { description, body: '' })
-  return isRepeated ? body : `${description}\n${body}`.trim()
-}
 
 /** Only a memory without a kind of its own gets another one, and never one that speaks for the user. */
 function typeFor({ type }: Wish, base: MemoryEntry): MemoryType {

@@ -1,0 +1,61 @@
+// Keeps in one memory what was said of a matter on several days. The newest text stands first. What it leaves out of an older one
+// without correcting it isn't lost: that one then stays below it, word for word, after its date.
+
+import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
+import { dayOf } from '../../shared/dates/days.ts'
+import { clip, inOneLine } from '../../shared/text.ts'
+import { type MemoryText, retells, saysAllOf, statementOf, withoutOutdated } from './kept-words.ts'
+
+export interface DatedText {
+  text: string
+  day: string
+}
+
+const EARLIER = /\n\nEarlier \(([\d-]+)\):\n/
+const DESCRIPTION_CHARS = 200
+/** Stands in a description before what `describe` has copied from the text. */
+const BETWEEN = ' · '
+
+/** The description of a memory without what was copied from its text. */
+export const ownDescription = ({ description }: MemoryText) => description.split(BETWEEN)[0]!
+
+/** The text of a memory that becomes a part of another one, with its description unless that only repeats the text. */
+export function textToJoin(memory: MemoryEntry): DatedText {
+  const [description, body] = [ownDescription(memory), memory.body]
+  const isRepeated =
+    inOneLine(body).startsWith(description.replace(/…$/, '')) ||
+    saysAllOf({ description: '', body }, { description, body: '' })
+  return { text: isRepeated ? body : `${description}\n${body}`.trim(), day: dayOf(memory.updatedAt) }
+}
+
+/** Returns the texts of different days of which a memory consists, the newest first. */
+export function textsIn({ text, day }: DatedText): [DatedText, ...DatedText[]] {
+  const [newest = '', ...older] = text.split(EARLIER)
+  const dated = older.flatMap((one, at) => (at % 2 === 0 ? [{ text: older[at + 1]!, day: one }] : []))
+  return [{ text: newest, day }, ...dated]
+}
+
+/** Adds to a text the earlier ones, except those that stand there already or are otherwise kept. */
+export function withEarlier(
+  text: string,
+  earlier: DatedText[],
+  isKept: (text: string, index: number) => boolean = () => false,
+): string {
+  return earlier.reduce((all, one, index) => {
+    const before = withoutOutdated(one.text)
+    const isThere = inOneLine(withoutOutdated(all)).includes(inOneLine(before))
+    return isThere || isKept(before, index) ? all : `${all}\n\nEarlier (${one.day}):\n${one.text}`
+  }, text)
+}
+
+/**
+ * Describes a memory whose text begins with another one. Most prompts show nothing else of it, so this has to tell all that still
+ * holds: after the description of the other text comes what that leaves out.
+ */
+export function describe(memory: string, beginning: MemoryText): string {
+  const [all, told] = [memory, statementOf(beginning)].map((text) => inOneLine(withoutOutdated(text)))
+  const description = ownDescription(beginning)
+  const isTold = retells({ description: '', body: told! }, description)
+  const rest = isTold ? all!.slice(told!.length).trim() : all
+  return clip([description, rest].filter(Boolean).join(BETWEEN), DESCRIPTION_CHARS)
+}
