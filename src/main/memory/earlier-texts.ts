@@ -4,7 +4,14 @@
 import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
 import { dayOf } from '../../shared/dates/days.ts'
 import { clip, inOneLine } from '../../shared/text.ts'
-import { type MemoryText, retells, saysAllOf, statementOf, withoutOutdated } from './kept-words.ts'
+import {
+  keepsTheRest,
+  type MemoryText,
+  retells,
+  saysAllOf,
+  statementOf,
+  withoutOutdated,
+} from './kept-words.ts'
 
 export interface DatedText {
   text: string
@@ -35,16 +42,22 @@ export function textsIn({ text, day }: DatedText): [DatedText, ...DatedText[]] {
   return [{ text: newest, day }, ...dated]
 }
 
-/** Adds to a text the earlier ones, except those that stand there already or are otherwise kept. */
-export function withEarlier(
-  text: string,
-  earlier: DatedText[],
-  isKept: (text: string, index: number) => boolean = () => false,
-): string {
-  return earlier.reduce((all, one, index) => {
-    const before = withoutOutdated(one.text)
-    const isThere = inOneLine(withoutOutdated(all)).includes(inOneLine(before))
-    return isThere || isKept(before, index) ? all : `${all}\n\nEarlier (${one.day}):\n${one.text}`
+/**
+ * The earlier texts of which a new one leaves out more than has been corrected since. `said` is what the user has said last of it; they may
+ * also have corrected one of the texts in the one before it.
+ */
+export function notKept(now: string, earlier: DatedText[], said: string): DatedText[] {
+  return earlier.filter(({ text: body }, index) => {
+    const since = [said, ...earlier.slice(0, index).map(({ text }) => text)].join('\n')
+    return !keepsTheRest(now, { description: '', body }, since)
+  })
+}
+
+/** Adds to a text the earlier ones that don't stand there already. */
+export function withEarlier(text: string, earlier: DatedText[]): string {
+  return earlier.reduce((all, one) => {
+    const isThere = inOneLine(withoutOutdated(all)).includes(inOneLine(withoutOutdated(one.text)))
+    return isThere ? all : `${all}\n\nEarlier (${one.day}):\n${one.text}`
   }, text)
 }
 

@@ -8,8 +8,9 @@ import { lastingWork } from '../foundation/running-work.ts'
 import { activeEmbedModel } from '../search/meaning/embed.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 import { isWriteBlocked, type MemorySaveInput, memoryFrom, saveMemory } from './change-memories.ts'
+import { notKept, textsIn } from './earlier-texts.ts'
 import { recordEvidence } from './evidence.ts'
-import { keepsTheRest, type MemoryText, saysAllOf, textOf } from './kept-words.ts'
+import { type MemoryText, saysAllOf, statementOf, textOf } from './kept-words.ts'
 import { readMemory } from './memories.ts'
 import { isIsoDate, normalizeName } from './memory-file.ts'
 import { decideMerge, type MergeDecision } from './merge-decision.ts'
@@ -199,7 +200,10 @@ function safeDecision(
   if (merged?.body === target.body) return safeDecision({ action: 'noop', target }, candidate, from)
   // A correction leaves out what it corrects and nothing else, and only the newer memory can be one.
   const isNewer = candidate.updatedAt >= target.updatedAt
-  const corrects = merged && isNewer && keepsTheRest(merged.body, target, `${textOf(candidate)}\n${said}`)
+  // The description is by a model, which may have looked up there what the user hasn't said.
+  const words = `${statementOf(candidate)}\n${said}`
+  const before = textsIn({ text: statementOf(target), day: '' })
+  const corrects = merged && isNewer && notKept(merged.body, before, words).length === 0
   if (merged && (corrects || saysAllOf(merged, target))) return { action: 'update', target, text: merged }
   return saysAllOf(candidate, target) ? { action: 'update', target, text: candidate } : { action: 'add' }
 }

@@ -15,6 +15,7 @@ import type { MemorySaveInput } from '../../memory/change-memories.ts'
 import {
   type DatedText,
   describe,
+  notKept,
   ownDescription,
   textsIn,
   textToJoin,
@@ -234,12 +235,10 @@ function joinedText(wish: Wish, parts: MemoryEntry[]): string {
   if (!mayReword(wish, parts)) return withEarlier(statementOf(newest), older)
   const [{ text }, ...earlier] = [{ text: statementOf(newest), day: '' }, ...older].flatMap(textsIn) as Texts
   const now = withoutOutdated(wish.body).trim()
-  const isKept = (body: string, index: number) => {
-    const newer = [text, ...earlier.slice(0, index).map((one) => one.text)].join('\n')
-    const memory = { description: '', body }
-    return wish.body.includes(PREVIOUSLY) ? keepsTheRest(now, memory, newer) : retells(memory, now)
-  }
-  const all = withEarlier(now, earlier, isKept)
+  const left = wish.body.includes(PREVIOUSLY)
+    ? notKept(now, earlier, text)
+    : earlier.filter((one) => !retells({ description: '', body: withoutOutdated(one.text) }, now))
+  const all = withEarlier(now, left)
   // What still stands there isn't outdated.
   return all === now ? wish.body : all
 }
