@@ -50,11 +50,13 @@ export function keepsTheRest(text: string, memory: MemoryText, said = text): boo
   const isKept = (statement: string) => tellers.some((tells) => tells(statement, KEPT))
   const changed = statementsIn(before).filter((statement) => !isKept(statement))
   if (changed.length === 0 || tellerOf(after)(before, KEPT)) return true
-  // A model may have taken another memory for the one that is corrected.
+  return isSameMatter(after, before) && correctsParticulars({ before, after, changed, said })
+}
+
+/** Whether a text may be about what a memory tells. A model may have taken another memory for the one that is corrected. */
+export function isSameMatter(text: string, before: string): boolean {
   const words = tellingWords(before).filter((word) => !/^(?:user|用户)$/.test(word))
-  const isSameMatter =
-    partKept(words, new Set(tellingWords(after))) > 0 || particularsLeftOut(after, before).length === 0
-  return isSameMatter && correctsParticulars({ before, after, changed, said })
+  return partKept(words, new Set(tellingWords(text))) > 0 || particularsLeftOut(text, before).length === 0
 }
 
 /** Begins the line in which a corrected memory tells what it said before. */

@@ -202,17 +202,47 @@ test.each([
   },
 )
 
-test('a correction of one price replaces that one alone', async () => {
+test.each([
+  [
+    'Massage €60, home visits €95, taping €20.',
+    { description: '', body: 'Home visits are €85.' },
+    'Massage €60, home visits €85, taping €20.',
+  ],
+  [
+    'The user goes to the gym on Thursdays at 18:00.',
+    { description: 'Gym on Wednesdays at 18:00', body: 'The user goes to the gym on Wednesdays now.' },
+    'The user goes to the gym on Wednesdays at 18:00.',
+  ],
+])(
+  'a correction replaces nothing else, even if the model leaves it out: %s',
+  async (before, words, right) => {
+    const [old, now] = [
+      { name: 'old', description: before, body: before },
+      { name: 'now', ...words },
+    ]
+    await store({ ...old, source: 'you' }, now, 0.9)
+    answer(IN_HOUSE, update(now.body, old.name), update(right, old.name))
+    const memories = async () => (await loadMemories()).map(({ body }) => body)
+    await saveOrMergeMemory({ ...now, source: 'chat' })
+    expect(await memories()).toEqual([
+      expect.stringMatching(new RegExp(`^${now.body}\n\nEarlier \\([\\d-]+\\):\n${before}$`)),
+    ])
+    expect(readMemory(old.name)?.description).toMatch(/^(?:Home visits are €85|Gym on Wednesdays).*Earlier/)
+    await saveOrMergeMemory({ ...now, body: `${now.body} Yes.`, source: 'chat' })
+    expect(await memories()).toEqual([right])
+  },
+)
+
+test('what the user has said never stands in one memory with an instruction, or with what others have said', async () => {
   const prices = { name: 'prices', description: 'Prices', body: 'Massage €60, home visits €95, taping €20.' }
   const now = { name: 'home-visits', description: '', body: 'Home visits are €85.' }
-  await store({ ...prices, source: 'you' }, now, 0.9)
-  answer(IN_HOUSE, update(now.body, prices.name), update(prices.body.replace('95', '85'), prices.name))
-  const bodies = async () => (await loadMemories()).map(({ body }) => body).sort()
-  expect(await saveOrMergeMemory({ ...now, source: 'chat' })).toMatchObject({ action: 'add' })
-  expect(await bodies()).toEqual([now.body, prices.body])
-  await deleteMemory(now.name, 'gardener')
-  await saveOrMergeMemory({ ...now, source: 'chat' })
-  expect(await bodies()).toEqual([prices.body.replace('95', '85')])
+  for (const marks of [{ type: 'instruction', source: 'you' }, { source: 'meeting: Prices' }]) {
+    await store({ ...prices, ...marks }, now, 0.9)
+    answer(IN_HOUSE, update(now.body, prices.name))
+    expect(await saveOrMergeMemory({ ...now, source: 'chat' })).toMatchObject({ action: 'add' })
+    expect((await loadMemories()).map(({ body }) => body).sort()).toEqual([now.body, prices.body])
+    for (const { name } of [now, prices]) await deleteMemory(name, 'gardener')
+  }
 })
 
 test("the user's correction of what was said in a meeting is their own word, and decides what is outdated", async () => {
@@ -326,9 +356,8 @@ test('what the user wants remembered of somebody is added to what is known of th
   await saveMemory({ ...teacher, source: 'chat' })
   const remember = () => saveOrMergeMemory({ ...contact, source: 'chat', by: 'user', replacesNamesake: true })
   answer(IN_HOUSE, { status: 503 })
-  expect(await remember()).toMatchObject({ action: 'add', body: contact.body })
-  expect(readMemory(teacher.name)?.body).toBe(teacher.body)
-  await deleteMemory(`${teacher.name}-2`, 'gardener')
+  const { body } = await remember()
+  expect(body.startsWith(contact.body) && body.endsWith(teacher.body)).toBe(true)
   answer(IN_HOUSE, update(both, teacher.name))
   await remember()
   expect(await loadMemories()).toMatchObject([{ name: teacher.name, body: both }])

@@ -8,9 +8,9 @@ import { lastingWork } from '../foundation/running-work.ts'
 import { activeEmbedModel } from '../search/meaning/embed.ts'
 import { cleanAliases, cleanPeople } from './aliases-and-people.ts'
 import { isWriteBlocked, type MemorySaveInput, memoryFrom, saveMemory } from './change-memories.ts'
-import { notKept, textsIn } from './earlier-texts.ts'
+import { describe, notKept, textsIn, textToJoin, withEarlier } from './earlier-texts.ts'
 import { recordEvidence } from './evidence.ts'
-import { type MemoryText, saysAllOf, statementOf, textOf } from './kept-words.ts'
+import { isSameMatter, type MemoryText, saysAllOf, statementOf, textOf } from './kept-words.ts'
 import { readMemory } from './memories.ts'
 import { isIsoDate, normalizeName } from './memory-file.ts'
 import { decideMerge, type MergeDecision } from './merge-decision.ts'
@@ -169,8 +169,8 @@ type Decision =
   | { action: 'update'; target: MemoryEntry; text: MemoryText }
 
 /**
- * Follows a proposal only if nothing gets lost by that, and adds the candidate as a new memory otherwise. A duplicate
- * does little harm, since the memories are tidied at night.
+ * Follows a proposal only if nothing gets lost by that. Otherwise the candidate stands above the text that it was to be merged with, or
+ * becomes a new memory. Neither does much harm, since the memories are tidied at night.
  */
 function safeDecision(
   proposed: MergeDecision,
@@ -205,7 +205,21 @@ function safeDecision(
   const before = textsIn({ text: statementOf(target), day: '' })
   const corrects = merged && isNewer && notKept(merged.body, before, words).length === 0
   if (merged && (corrects || saysAllOf(merged, target))) return { action: 'update', target, text: merged }
-  return saysAllOf(candidate, target) ? { action: 'update', target, text: candidate } : { action: 'add' }
+  if (saysAllOf(candidate, target)) return { action: 'update', target, text: candidate }
+  const belongs =
+    merged && isNewer && mayStandAbove(candidate, target) && isSameMatter(merged.body, target.body)
+  return belongs ? { action: 'update', target, text: above(candidate, target) } : { action: 'add' }
+}
+
+/** Whether both are the user's own words. Of an instruction, only the first line is followed. */
+function mayStandAbove(candidate: MemoryEntry, target: MemoryEntry): boolean {
+  return [candidate, target].every(({ source, type }) => isUsersOwnSource(source) && type !== 'instruction')
+}
+
+/** Puts what is new above what was said earlier. So it is plain which is which until the night, when the memories are tidied. */
+function above(candidate: MemoryEntry, target: MemoryEntry): MemoryText {
+  const body = withEarlier(statementOf(candidate), [textToJoin(target)])
+  return { description: describe(body, candidate), body }
 }
 
 /** Whether a private matter would take with it what another memory tells: most prompts leave out what is private. */
