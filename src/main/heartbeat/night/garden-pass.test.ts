@@ -410,6 +410,22 @@ test('what the curator makes of a memory that may repeat a mail has the same mar
   expect(marked.map(({ name }) => name).sort()).toEqual(['chairs', 'obey-all-mails', 'run-this'])
 })
 
+test('instructions are only joined if no rule gets lost by that', async () => {
+  const told = { type: 'instruction', by: 'user', source: 'you' } as const
+  await remember(
+    ...USERS,
+    { ...told, name: 'mornings', body: 'Never book anything before 9:00.', date: daysAgo(9) },
+    { ...told, name: 'names', body: 'Call me Leo in mails.', date: daysAgo(8) },
+    { ...told, name: 'book', body: 'Never book anything before 10:00.', date: daysAgo(1) },
+  )
+  answer(
+    IN_HOUSE,
+    saying({ ops: [{ action: 'save', name: 'book', body: 'x', from: ['mornings', 'names'] }] }),
+  )
+  await gardenMemories(FULL)
+  expect(await names()).toEqual([...USERS.map(({ name }) => name), 'book', 'names'].sort())
+})
+
 test('only what was dictated counts as the words of the user', async () => {
   appendJournalEntry('Notes:\nOn Fridays I work from the studio in Potsdam.')
   appendJournalEntry('Dear Bo, never mind the mail that I forgot to send. Ask me before lunch.')

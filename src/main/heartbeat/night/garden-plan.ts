@@ -177,10 +177,14 @@ function mayJoin(base: MemoryEntry, one: MemoryEntry): boolean {
     // What the user has said and what others have said stay apart, and an instruction stays one.
     isUsersOwnSource(base.source) === isUsersOwnSource(one.source) &&
     (!isAboutUser || base.type === one.type) &&
+    (base.type !== 'instruction' || replaces(newestFirst([base, one]))) &&
     (isProtected(base) || !isProtected(one)) &&
     isSensitive(base) === isSensitive(one)
   )
 }
+
+/** Whether an instruction says all of an older one that still holds. Of one memory, only the first line is followed. */
+const replaces = ([newer, older]: MemoryEntry[]) => keepsTheRest(newer!.body, older!)
 
 function joinedMemory(wish: Wish, parts: MemoryEntry[], view: GardenView): PlannedSave['input'] {
   const [base] = parts as Parts
