@@ -3,6 +3,7 @@
 // folder.
 
 import { join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import { desktop } from '../../platform/desktop.ts'
 import type { DesktopSettings } from '../../shared/contract/settings.ts'
 import { type InterfaceLanguage, languageOfCode } from '../../shared/interface-language.ts'
@@ -96,7 +97,10 @@ const files = {
 const machineCopy = settingsIn(() => dataPath('machine-settings.json'))
 
 function copyMachineSettings(): void {
-  tryOrLog("[settings] the copy isn't up to date", () => machineCopy.write(ofMachineIn(files.machine)))
+  tryOrLog("[settings] the copy isn't up to date", () => {
+    const settings = ofMachineIn(files.machine)
+    if (!isDeepStrictEqual(settings, machineCopy.read())) machineCopy.write(settings)
+  })
 }
 
 /** The files are closed to other users of this machine, since the address of a proxy may contain a password. */
@@ -162,6 +166,7 @@ export function gatherSettings(ofUser: string[], ofOthers: string[]): void {
   const known = machine.read()
   const isComplete = Object.keys(settings).every((name) => name in known)
   if (news.length === 0 && isComplete && isEmpty(notMovedYet.machine)) {
+    // A damaged file also reads as empty.
     if (!isEmpty(known)) copyMachineSettings()
     return
   }
