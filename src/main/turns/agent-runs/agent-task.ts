@@ -32,12 +32,12 @@ export async function agentTask(
   agent: AgentId,
   { history, files, workspace, refersBack = false, isPart = false }: TaskContext,
 ): Promise<string> {
-  const memory = await memoryPromptBlock(task, { background: true, withMail: false })
-  const latest = history
-    .slice(0, -1)
-    .filter(isSaid)
-    .slice(-(refersBack ? WHOLE_CONTEXT : CONTEXT).rows)
-  const said = await neededRows(task, latest, refersBack)
+  const most = refersBack ? WHOLE_CONTEXT : CONTEXT
+  const latest = history.slice(0, -1).filter(isSaid).slice(-most.rows)
+  const [memory, said] = await Promise.all([
+    memoryPromptBlock(task, { background: true, withMail: false }),
+    neededRows(task, latest, refersBack),
+  ])
   return [
     role(agent, isPart),
     `Today: ${new Date().toDateString()}`,

@@ -1,5 +1,4 @@
 import { excerpt, inOneLine } from '../../../shared/text.ts'
-import { list } from '../../../shared/untrusted.ts'
 import { assistJson } from '../../gateway/models.ts'
 import type { RowForAgents } from '../for-agents.ts'
 
@@ -26,13 +25,9 @@ export async function neededRows(
     { role: 'system' as const, content: PROMPT },
     { role: 'user' as const, content: `TASK: ${inOneLine(task)}\n\nMESSAGES:\n${lines.join('\n')}` },
   ]
-  const { needed } = await assistJson(messages, { fast: true, timeoutMs: TIMEOUT_MS }).catch(() => ({
-    needed: undefined,
-  }))
+  const answer = await assistJson(messages, { fast: true, timeoutMs: TIMEOUT_MS }).catch(() => null)
+  const needed = answer?.needed
   if (!Array.isArray(needed)) return refersBack ? said : []
-  return said.filter((_, at) =>
-    list(needed)
-      .map(Number)
-      .includes(at + 1),
-  )
+  const numbers = needed.map(Number)
+  return said.filter((_, at) => numbers.includes(at + 1))
 }
