@@ -6,7 +6,7 @@ import { dayOf, shiftDay } from '../../shared/dates/days.ts'
 import { isLive } from '../../shared/meetings/meeting-status.ts'
 import { listHistory } from '../dictation/dictation-history.ts'
 import { journalLinesSince, lineOfDictation } from '../knowledge/journal.ts'
-import { folderForId } from '../meetings/meeting-folders.ts'
+import { dayOfMeeting, folderForId } from '../meetings/meeting-folders.ts'
 import { newestIds, readListItem, sortByStart } from '../meetings/meeting-store.ts'
 import { MEETING_ICON } from '../summaries/afterwards/meeting-lines.ts'
 
@@ -45,7 +45,7 @@ async function meetingsSince(since: number): Promise<MeetingListItem[]> {
   const firstDay = shiftDay(dayOf(since), -1)
   const meetings: MeetingListItem[] = []
   for (const id of newestIds()) {
-    if (id.slice(0, 10) < firstDay) break
+    if (dayOfMeeting(id) < firstDay) break
     const meeting = await readListItem(id, folderForId(id))
     if (!meeting || meeting.kind === 'note' || isLive(meeting)) continue
     if (Date.parse(meeting.startedAt) >= since) meetings.push(meeting)

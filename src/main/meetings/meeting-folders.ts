@@ -54,6 +54,11 @@ export function leafOf(id: string): string {
   return id.slice(id.indexOf('/') + 1)
 }
 
+/** Returns the day with which the id of a meeting begins. */
+export function dayOfMeeting(id: string): string {
+  return id.slice(0, '2026-12-31'.length)
+}
+
 /** The fields of `session.json` that Ombrel reads, with the names that they have there. */
 export interface SessionMeta {
   title?: string

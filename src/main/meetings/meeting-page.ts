@@ -18,6 +18,7 @@ import { pagesChanged } from '../knowledge/pages.ts'
 import { resolveWikiPath } from '../knowledge/wikis.ts'
 import {
   changeSession,
+  dayOfMeeting,
   folderForId,
   isRunning,
   isSafeId,
@@ -65,7 +66,7 @@ function fileAt(wiki: string, relPath: string): string | null {
 const ANOTHER_DAY_MS = 12 * 60 * 60_000
 
 function isPageOf(id: string, { started_at = '' }: SessionMeta, page: string): boolean {
-  const startedAt = Date.parse(started_at) || Date.parse(`${id.slice(0, 10)}T12:00`)
+  const startedAt = Date.parse(started_at) || Date.parse(`${dayOfMeeting(id)}T12:00`)
   return !(Math.abs(startOfPage(page) - startedAt) >= ANOTHER_DAY_MS)
 }
 

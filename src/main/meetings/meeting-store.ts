@@ -23,6 +23,7 @@ import { readInvite } from './invite.ts'
 import {
   changeSession,
   closeSessionOnDisk,
+  dayOfMeeting,
   folderForId,
   isSafeId,
   leafOf,
@@ -66,7 +67,7 @@ export async function listMeetings(
   const giveWay = givingWay()
   for (const id of newestIds()) {
     if (meetings.length >= limit) break
-    if (id.slice(0, 10) > lastDay) continue
+    if (dayOfMeeting(id) > lastDay) continue
     const meeting = await readListItem(id, folderForId(id))
     if (meeting) meetings.push(meeting)
     await giveWay()
