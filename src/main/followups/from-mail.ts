@@ -30,6 +30,6 @@ export function withoutMail(loops: FollowUpLoop[]): FollowUpLoop[] {
   return loops.filter((loop) => !isFromOne(loop))
 }
 
-export function mayQuoteMail(loops: FollowUpLoop[]): boolean {
+export function mayLoopsQuoteMail(loops: FollowUpLoop[]): boolean {
   return withoutMail(loops).length < loops.length
 }

@@ -3,7 +3,7 @@
 import { dayOf } from '../../shared/dates/days.ts'
 import { inOneLine } from '../../shared/text.ts'
 import { lineFromMeeting } from '../meetings/summary/keep-marks.ts'
-import { isFromMail, mayQuoteMail, withoutMail } from './from-mail.ts'
+import { isFromMail, mayLoopsQuoteMail, withoutMail } from './from-mail.ts'
 import { readLedger } from './ledger.ts'
 import { type FollowUpLoop, type LoopKind, matterNow } from './loop.ts'
 import { followUpMode } from './mode.ts'
@@ -46,7 +46,7 @@ export function openLoopsDigest({
 /** Whether the open loops that the assistant gets to read may quote the user's mail. */
 export function mayDigestQuoteMail(): boolean {
   if (followUpMode() !== 'live') return false
-  return mayQuoteMail(readLedger().loops.filter(({ status }) => status === 'open'))
+  return mayLoopsQuoteMail(readLedger().loops.filter(({ status }) => status === 'open'))
 }
 
 const isOpenFromMail = (loop: FollowUpLoop) => loop.status === 'open' && isFromMail(loop)

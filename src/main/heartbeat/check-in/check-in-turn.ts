@@ -11,7 +11,7 @@ import type { Recalled } from '../../assistant/turn.ts'
 import { conversation } from '../../chat/conversation.ts'
 import type { Marks } from '../../chat/marks.ts'
 import { hasNothingToSay } from '../../chat/quiet-words.ts'
-import { mayQuoteMail } from '../../followups/from-mail.ts'
+import { mayLoopsQuoteMail } from '../../followups/from-mail.ts'
 import { refusedLoops } from '../../followups/loop-answers.ts'
 import { followUpMode } from '../../followups/mode.ts'
 import { quietly } from '../../turns/quietly.ts'
@@ -103,7 +103,7 @@ function recalledIn(look: Look, rows: readonly BotMessage[]): Recalled[] {
     ...refusedLoops().map((loop) => ({
       words: loop.what,
       quotesOthers: true,
-      quotesMail: mayQuoteMail([loop]),
+      quotesMail: mayLoopsQuoteMail([loop]),
     })),
   ]
 }

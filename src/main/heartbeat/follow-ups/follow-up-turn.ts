@@ -8,7 +8,7 @@ import { terms } from '../../../shared/words/terms.ts'
 import { fileProposals, type Proposal } from '../../assistant/approvals/proposals.ts'
 import { withoutMemories } from '../../assistant/reply/reply-blocks.ts'
 import type { Marks } from '../../chat/marks.ts'
-import { mayQuoteMail } from '../../followups/from-mail.ts'
+import { mayLoopsQuoteMail } from '../../followups/from-mail.ts'
 import { type FollowUpLoop, matterNow } from '../../followups/loop.ts'
 import type { FollowUpMode } from '../../followups/mode.ts'
 import { checkedMessage } from '../../followups/raising/checked-message.ts'
@@ -34,7 +34,7 @@ export async function wordFollowUps(picks: DueLoop[], mode: FollowUpMode): Promi
   const reply = await answerUnasked({
     question: () => questionFor(picks),
     // Titles and quotes of meetings stand in it.
-    marks: { quotesOthers: true, quotesMail: mayQuoteMail(loops) },
+    marks: { quotesOthers: true, quotesMail: mayLoopsQuoteMail(loops) },
     about,
     language,
     mayPrepare: mode === 'live',

@@ -3,7 +3,7 @@ import { privateMark, stripMoments } from '../../../shared/meetings/summary-anch
 import { resolveSummary } from './summary-source.ts'
 
 /**
- * Returns a text that repeats what the summary of a meeting says, with the marks of what only the user's notes say. Earlier
+ * Returns a text that repeats what the summary of a meeting says, with the marks of what isn't for other people. Earlier
  * versions and models copy it without them, and the text may be shared.
  */
 export function withMarksOfMeeting(id: string, text: string): string {

@@ -30,7 +30,9 @@ const SUMMARY_RETRY_LINE =
 
 /** Returns which of the user's own coding agents can write a summary, the better one first. */
 export async function availableAgents(): Promise<('claude' | 'codex')[]> {
-  if ((process.env.OMBREL_FINALIZE_NO_CLI || (mayWorkUnasked() ? '0' : '1')) === '1') return []
+  const { OMBREL_FINALIZE_NO_CLI: chosen } = process.env
+  const isOff = chosen ? chosen === '1' : !mayWorkUnasked()
+  if (isOff) return []
   const found = (await detectAgents()).filter((agent) => agent.found).map(({ id }) => id)
   return (['claude', 'codex'] as const).filter((id) => found.includes(id))
 }
