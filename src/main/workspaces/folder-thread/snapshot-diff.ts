@@ -148,10 +148,19 @@ function findChanges(
   }
 }
 
-export function isSameLinkOrFolder(one: Entry, other: Entry): boolean {
+function isSameLinkOrFolder(one: Entry, other: Entry): boolean {
   if (one.kind === 'link') return other.kind === 'link' && one.target === other.target
   if (one.kind === 'folder') return other.kind === 'folder' && one.mode === other.mode
   return one.kind === other.kind
+}
+
+export function isSame(one: Found, other: Found): boolean {
+  if (!one || !other) return one === other
+  if (one.kind !== 'file' || other.kind !== 'file') return isSameLinkOrFolder(one, other)
+  // A file without a hash can't be read.
+  const isSameTime = Math.abs(one.mtimeMs - other.mtimeMs) < 1
+  const hasSameContent = one.hash === other.hash && (one.hash !== undefined || isSameTime)
+  return hasSameContent && one.size === other.size && one.mode === other.mode
 }
 
 export function withHash(entry: Entry, path: string): Found {

@@ -7,15 +7,17 @@ import { runError } from '../../../shared/run-errors.ts'
 import { type Entry, exactEntries, hashOf, readable } from './entries.ts'
 import { historyOf } from './histories.ts'
 import { movedLink } from './private-copy.ts'
+import type { Replacement } from './put-in-place.ts'
+import { type Purpose, recordTakenBack, replacedIn, replaceEntries } from './replace-entries.ts'
 import {
+  diffSnapshot,
+  type Found,
+  isDeleted,
   isSame,
-  type Purpose,
-  type Replacement,
-  recordTakenBack,
-  replacedIn,
-  replaceEntries,
-} from './replace-entries.ts'
-import { diffSnapshot, type Found, isDeleted, readChanges, shownChanges, withHash } from './snapshot-diff.ts'
+  readChanges,
+  shownChanges,
+  withHash,
+} from './snapshot-diff.ts'
 import { type Manifest, readManifest, undosOf, wholeCopy } from './snapshots.ts'
 
 /**
