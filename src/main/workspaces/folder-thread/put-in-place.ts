@@ -161,7 +161,10 @@ function bringBackAside(root: string, path: string, mark: string): void {
   })
 }
 
-/** Moves a file or a link to a place where nothing lies. Throws if somebody has just saved something there, which a renaming would replace. */
+/**
+ * Moves a file or a link to a place where nothing lies. Throws if somebody has just saved something there, which a renaming would
+ * replace.
+ */
 function moveTo(place: string, from: string): void {
   if (lstatSync(from).isSymbolicLink()) symlinkSync(readlinkSync(from), place)
   else {

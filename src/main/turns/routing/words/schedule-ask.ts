@@ -80,8 +80,8 @@ const OPENS = /^(?:on|at)\s*$/i
 
 /**
  * A message that begins with a coming time, as "Tomorrow at 9, …" does, is for later. Any other time may belong to the matter: "the
- * weather tomorrow". Without a model that tells more, one at the end or in "On Friday, …" counts if a clock or a change of files is named, so that no file is
- * changed a day too early.
+ * weather tomorrow". Without a model that tells more, one at the end or in "On Friday, …" counts if a clock or a change of files is named,
+ * so that no file is changed a day too early.
  */
 export function timingOf(text: string): Timing {
   const now = new Date()
