@@ -43,8 +43,8 @@ export interface CarriedReview {
   day: string
   /** The answers to the questions of the day. Their last lines can be chips. */
   message: string
-  /** Whether the answers may repeat the user's mail, as those of earlier versions may, which didn't store this. */
-  quotesMail?: boolean
+  /** Whether the answers may repeat the user's mail. */
+  quotesMail: boolean
   imported: SavedPage[]
 }
 
@@ -138,9 +138,10 @@ function pendingFrom(stored: unknown): PendingReview | undefined {
 }
 
 function carriedFrom(stored: Record<string, unknown>): CarriedReview | undefined {
-  const { day, message, quotesMail, imported } = stored
+  const { day, message, imported } = stored
   if (typeof day !== 'string') return undefined
-  return { day, message: text(message), quotesMail: quotesMail !== false, imported: pagesFrom(imported) }
+  const { quotesMail } = storedMarks(stored)
+  return { day, message: text(message), quotesMail, imported: pagesFrom(imported) }
 }
 
 function pagesFrom(stored: unknown): SavedPage[] {

@@ -45,7 +45,8 @@ testReadingTime({
     ]
   },
   'the review of a day': (text) => {
-    const earlier = { day: '2026-10-08', message: '', imported: [{ title: text, relPath: '' }] }
+    const imported = [{ title: text, relPath: '' }]
+    const earlier = { day: '2026-10-08', message: '', quotesMail: false, imported }
     const review = { ...earlier, message: `**1. ${text}`, reviewedAt: NOW, zh: false, questions: [] }
     return [morningMessage({ ...review, carried: [earlier] }), closingLines(review)]
   },

@@ -5,7 +5,7 @@ import { type DateWindow, withoutDays } from '../../../shared/dates/date-window.
 import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { isRecord, parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
-import { storedMarks } from '../../chat/marks.ts'
+import { type Marks, storedMarks } from '../../chat/marks.ts'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { appendLine } from '../../foundation/log/append-line.ts'
@@ -16,7 +16,8 @@ import type { ToolResult } from '../tool.ts'
 import type { ToolCall } from '../turn.ts'
 import { raiseDays } from './raise-days.ts'
 
-export interface ActionLogEntry {
+/** Its words may be those of other people, such as the subject of a mail that was answered. */
+export interface ActionLogEntry extends Marks {
   at: number
   /** The name of the tool. For a skill also what it ran, such as "gws calendar +insert". */
   tool: string
@@ -24,10 +25,6 @@ export interface ActionLogEntry {
   what: string
   /** The answer of the tool. */
   result: string
-  /** Whether the entry may contain other people's words, such as the subject of a mail that was answered. */
-  quotesOthers: boolean
-  /** Whether it may repeat what is in the user's mail. */
-  quotesMail: boolean
 }
 
 const KEPT_LINES = 2000
@@ -46,11 +43,7 @@ const logPath = () => dataPath('bot', 'actions.jsonl')
  * Records a call that did something, or may have done something. The caller checks whether the tool's calls belong in
  * the log (`isUnlogged`).
  */
-export function logAction(
-  call: ToolCall,
-  { text, done, isUnsure }: ToolResult,
-  marks: Pick<ActionLogEntry, 'quotesOthers' | 'quotesMail'>,
-): void {
+export function logAction(call: ToolCall, { text, done, isUnsure }: ToolResult, marks: Marks): void {
   if (!done && !isUnsure) return
   const skill = parseSkillCall(call)
   const entry: ActionLogEntry = {

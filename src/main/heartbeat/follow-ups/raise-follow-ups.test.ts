@@ -121,6 +121,7 @@ test('the note of the morning also says which pages the evening review has saved
   keepForMorning({
     day: '2026-12-01',
     message: '',
+    quotesMail: false,
     imported,
     questions: [],
     zh: false,

@@ -304,7 +304,7 @@ test('answers are kept when the model only says in the morning that nothing has 
 test('answers are checked again when the user has written since, who may just have dealt with the matter', async () => {
   vi.setSystemTime(new Date('2026-12-01T09:30'))
   const message = '**1. Lena**\nNot yet.'
-  const pending = { day: '2026-11-30', zh: false, message, imported: [] }
+  const pending = { day: '2026-11-30', zh: false, message, quotesMail: false, imported: [] }
   const question = { ...QUESTION, refresh: undefined } as never
   keepForMorning({ ...pending, questions: [question], reviewedAt: Date.now() })
   const ts = Date.now() + 1

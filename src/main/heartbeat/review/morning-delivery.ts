@@ -69,10 +69,9 @@ function fitsBrief(pending: PendingReview): boolean {
 
 /** Returns false if the assistant was busy. The old answers are better than none if it fails. */
 async function checkAgain(pending: PendingReview): Promise<boolean> {
-  const { day, message, quotesMail, questions, zh } = pending
-  const earlier = { message, quotesMail: quotesMail !== false }
+  const { day, message, questions, zh } = pending
   const checked = await tryOrLog(`[heartbeat] the answers of ${day} could not be checked again`, () =>
-    answerReview({ questions, zh, day, readOn: localDateStamp(), earlier }),
+    answerReview({ questions, zh, day, readOn: localDateStamp(), earlier: pending }),
   )
   if (checked === 'skipped') return false
   // Instead of the whole reply, models sometimes only say that nothing has changed.
@@ -88,7 +87,7 @@ function queueReview(pending: PendingReview): void {
     ...{ source: 'review', key: 'review', marker, text, chips, zh: pending.zh },
     // It tells of what was said on that day.
     quotesOthers: true,
-    quotesMail: [pending, ...(pending.carried ?? [])].some(({ quotesMail }) => quotesMail !== false),
+    quotesMail: [pending, ...(pending.carried ?? [])].some(({ quotesMail }) => quotesMail),
     ...(tail ? { tail } : { leadOnly: true }),
     // Pages alone are no reason to disturb the user.
     ...(!hasText(pending) && { rideOnly: true }),

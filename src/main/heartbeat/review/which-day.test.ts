@@ -82,7 +82,8 @@ test.each([
 ])('below the answer that offers "%s", "%s" is another step: %s', (offered, refresh, isAnother) => {
   const message = `**1. Offer**\nNot yet.\n>>> ${offered}`
   const questions = [{ kind: 'follow-up', q: '', why: '', plan: '', refresh } as const]
-  const review = { day: '2026-11-30', message, imported: [], zh: false, questions, reviewedAt: 0 }
+  const told = { day: '2026-11-30', message, quotesMail: false, imported: [] }
+  const review = { ...told, zh: false, questions, reviewedAt: 0 }
   expect(morningMessage(review).chips).toEqual(
     [offered, ...(isAnother ? [refresh] : [])].map((one) => `>>> ${one}`),
   )
@@ -95,6 +96,7 @@ test('a review in Chinese, and in a few lines below another message', () => {
   const review = {
     day: '2026-11-30',
     message,
+    quotesMail: false,
     imported,
     zh: true,
     questions: [],
