@@ -38,7 +38,7 @@ export function recordForgotten(
   { name, description, aliases = [] }: Pick<MemoryEntry, 'name' | 'description' | 'aliases'>,
   isInProfile = true,
 ): void {
-  const others = file.read().filter((row) => row.name !== name)
+  const others = file.read().filter((row) => row.name !== name || row.isInProfile !== isInProfile)
   keep([...others, { name, description, aliases, at: Date.now(), isInProfile }].slice(-ROWS_KEPT))
 }
 
@@ -47,8 +47,7 @@ export function recordForgotten(
  * again elsewhere. The profile still holds if it doesn't tell that.
  */
 export function outdateTextsAboutUser(isInProfile = true): void {
-  // What the profile doesn't tell has a row of its own, so as not to take the place of what it does.
-  recordForgotten({ name: isInProfile ? '' : ' ', description: '' }, isInProfile)
+  recordForgotten({ name: '', description: '' }, isInProfile)
 }
 
 export function isForgotten(candidate: MemoryEntry): boolean {
