@@ -63,7 +63,8 @@ export function classifyExternalTool(tool: ToolFacts, args: unknown = {}, said =
   return words.some((word) => QUERY_WORDS.includes(word)) && hasWriteStatement(args) ? 'write' : reading
 }
 
-function hasWriteStatement(args: unknown): boolean {
+/** Whether a query changes something. */
+export function hasWriteStatement(args: unknown): boolean {
   return textsWithin(args).some(
     ({ text }) => SQL_WRITE.test(text.replace(SQL_COMMENT, ' ')) || GRAPHQL_WRITE.test(text),
   )

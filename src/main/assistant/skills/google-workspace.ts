@@ -11,13 +11,13 @@ import {
   googleCommand,
   googleOthersWords,
   googleWrites,
+  inGoogleForm,
   isRun,
   readsGoogleDocument,
   staysDraft,
-  withDraftInPlace,
-  withHelperInPlace,
-  withObjectsRead,
+  unclearCall,
 } from './google-calls.ts'
+import { googleReaches } from './google-reach.ts'
 import { refusedRemoval } from './google-removals.ts'
 import { withFileHandedOver } from './hand-over-file.ts'
 import type { KnownSkill, SkillCall } from './known-skill.ts'
@@ -26,19 +26,17 @@ import { lookUp } from './look-up.ts'
 const SEND_MAIL: Texts = { en: 'Send an email', zh: '发一封邮件' }
 const SAVE_DRAFT: Texts = { en: 'Save an email draft', zh: '存一封邮件草稿' }
 const CREATE_EVENT: Texts = { en: 'Create a calendar event', zh: '建一个日历日程' }
-const CHANGE_EVENT: Texts = { en: 'Change a calendar event', zh: '修改一个日历日程' }
 const CHANGE_DOCUMENT: Texts = { en: 'Change a document', zh: '修改一个文档' }
 const CHANGE_SPREADSHEET: Texts = { en: 'Change a spreadsheet', zh: '修改一个表格' }
 
 const ADDS_EVENT = ['calendar +insert', 'calendar +quickadd', 'calendar events insert']
-const SAVES_DRAFT = ['gmail +draft', 'gmail users drafts create']
 
 /** What the assistant may prepare while the user is away. */
 const PREPARABLE = ['gmail +send', 'gmail +reply', 'gmail +draft', 'calendar +insert', 'calendar +quickadd']
 
 export const googleWorkspace: KnownSkill = {
   name: { en: 'Google Workspace', zh: 'Google 服务' },
-  inPlainForm: (call) => withDraftInPlace(withHelperInPlace(withObjectsRead(call))),
+  inPlainForm: inGoogleForm,
   action: googleAction,
   account: marksOfAccount,
   writes: googleWrites,
@@ -56,8 +54,7 @@ export const googleWorkspace: KnownSkill = {
     'calendar +insert': CREATE_EVENT,
     'calendar +quickadd': CREATE_EVENT,
     'calendar events insert': CREATE_EVENT,
-    'calendar events patch': CHANGE_EVENT,
-    'calendar events update': CHANGE_EVENT,
+    'calendar events patch': { en: 'Change a calendar event', zh: '修改一个日历日程' },
     'docs documents create': { en: 'Create a document', zh: '新建一个文档' },
     'docs +write': CHANGE_DOCUMENT,
     'docs documents batchupdate': CHANGE_DOCUMENT,
@@ -72,9 +69,7 @@ export const googleWorkspace: KnownSkill = {
   titleKey: (call) => (staysDraft(call) ? 'gmail +draft' : googleCommand(call)),
   findEvent: (call) => (changesEvent(call) ? () => findEvent(record(call.inner.params)) : null),
   staysHere: (call) => ADDS_EVENT.includes(googleCommand(call)),
-  // "+quickadd" invites those whom its text names, and a shared file may be open to all.
-  reachesOnlyNamed: (call) => /^(?:gmail .*|calendar (?:\+insert|events insert))$/.test(googleCommand(call)),
-  savesDraft: (call) => staysDraft(call) || SAVES_DRAFT.includes(googleCommand(call)),
+  reaches: googleReaches,
   async explainIds(call) {
     const fileId = driveFileId(call)
     if (!fileId) return explainMailId(call)
@@ -82,20 +77,18 @@ export const googleWorkspace: KnownSkill = {
     return file === null ? null : { file }
   },
   mayBePrepared: (call) => PREPARABLE.includes(googleCommand(call)),
-  refuses: refusedRemoval,
+  refuses: (call) => refusedRemoval(call) ?? unclearCall(call),
   after: withFileHandedOver,
 }
 
 function changesEvent(call: SkillCall): boolean {
   const { service, resource, method } = call.inner
-  const isOfEvents = `${text(service)} ${text(resource)}`.toLowerCase() === 'calendar events'
-  return isRun(call) && isOfEvents && CHANGES_EVENT.test(text(method))
+  return isRun(call) && service === 'calendar' && resource === 'events' && CHANGES_EVENT.test(text(method))
 }
 
 /** The id of the file that a call is about, or an empty text. */
 function driveFileId(call: SkillCall): string {
-  const isOfDrive = isRun(call) && text(call.inner.service).toLowerCase() === 'drive'
-  return isOfDrive ? text(record(call.inner.params).fileId) : ''
+  return isRun(call) && call.inner.service === 'drive' ? text(record(call.inner.params).fileId) : ''
 }
 
 /** The user must see which file they share, but the call contains only its id. Returns null if the file can't be found. */

@@ -1,7 +1,7 @@
 // The record in which Ombrel keeps what it knows about a skill of the local service.
 
 import type { Texts } from '../../../shared/interface-language.ts'
-import type { ToolResult } from '../tool.ts'
+import type { Reach, ToolResult } from '../tool.ts'
 import type { Turn } from '../turn.ts'
 
 export interface SkillCall {
@@ -26,7 +26,7 @@ export interface SkillAnswer {
 export interface KnownSkill {
   /** The name of the skill for the user. */
   name: Texts
-  /** Corrects a call that models often write in a form that the skill doesn't accept. */
+  /** Reads a call into the one form that is judged, shown on the card and sent, in whatever way the model has written it. */
   inPlainForm?(call: SkillCall): SkillCall
   /** What a call does, for a skill where the name of the tool doesn't say that. */
   action?(call: SkillCall): SkillAction
@@ -52,10 +52,8 @@ export interface KnownSkill {
   explainIds?(call: SkillCall): Promise<Record<string, string> | null>
   /** Whether only the user sees what a call changes, unless it names somebody. */
   staysHere?(call: SkillCall): boolean
-  /** Whether a call that names somebody reaches nobody else. The default is what `staysHere` says. */
-  reachesOnlyNamed?(call: SkillCall): boolean
-  /** Whether a call only saves something for the user to send. */
-  savesDraft?(call: SkillCall): boolean
+  /** Whom a change reaches, if the skill's own fields say that. */
+  reaches?(call: SkillCall): Reach
   /** Whether the assistant may prepare a call while the user is away. */
   mayBePrepared?(call: SkillCall): boolean
 
@@ -79,10 +77,6 @@ export interface KnownSkill {
 
 /** What a call of a skill does. */
 export interface SkillAction {
-  /** What the call does, such as "+send" or "create_page". */
-  verb: unknown
-  /** What it does that with, such as "users drafts". */
-  things: string
   /** The names for the card, such as "gmail" and "+send". */
   route: unknown[]
   /** The arguments that don't belong to the names above. */

@@ -1,4 +1,4 @@
-import { parsedJson, record } from '../../../shared/untrusted.ts'
+import { parsedJson, record, text } from '../../../shared/untrusted.ts'
 import { mcpToolCall } from '../../service/tool-client.ts'
 
 const TIMEOUT_MS = 15_000
@@ -8,4 +8,10 @@ export async function lookUp(skill: string, tool: string, args: object): Promise
   const sent = { skill_id: skill, tool_name: tool, arguments: args }
   const answer = await mcpToolCall('ombrel__call', sent, TIMEOUT_MS).catch(() => null)
   return answer && !answer.isError ? record(parsedJson(answer.text)) : {}
+}
+
+/** The id under which a call names something. Empty if it has several, since nobody knows which of them the skill takes. */
+export function idIn(fields: Record<string, unknown>, names: string[]): string {
+  const [id = '', another] = new Set(names.map((name) => text(fields[name])).filter(Boolean))
+  return another ? '' : id
 }
