@@ -43,6 +43,11 @@ test.each<[string, string, Partial<Props>?]>([
     beside,
   ],
   ['[site](https://example.com)', '<a href="https://example.com" target="_blank">site</a>', beside],
+  // In an answer, somebody else may have chosen the words.
+  [
+    '[your-bank.example](https://eve.example/your-bank.example)',
+    '<a href="https://eve.example/your-bank.example" target="_blank">your-bank.example</a><span> (eve.example)</span>',
+  ],
   ['[mail](mailto:a@b.co)', '<a href="mailto:a@b.co" target="_blank">mail</a>'],
   ['[x](javascript:alert(1))', '<span title="javascript:alert(1)">x</span>', beside],
   ['[x](file:///etc/passwd)', '<span title="file:///etc/passwd">x</span>', beside],
@@ -79,7 +84,7 @@ test('sets key figures in bold in running text only', () => {
   const summary = '## 3 decisions\n\n**8%** of *20%*, [30%](https://a.b) and `40%`, due 7 June'
   expect(render(summary, { boldFigures: true })).toBe(
     '<h3>3 decisions</h3><p><strong>8%</strong> of <em><strong>20%</strong></em>, ' +
-      '<a href="https://a.b" target="_blank">30%</a> and <code>40%</code>, due <strong>7 June</strong></p>',
+      '<a href="https://a.b" target="_blank">30%</a><span> (a.b)</span> and <code>40%</code>, due <strong>7 June</strong></p>',
   )
   expect(render('20%')).toBe('<p>20%</p>')
 })

@@ -96,19 +96,30 @@ export function Link({ href = '', children }: { href?: string; children?: ReactN
       )
     case 'outside':
       return (
-        <a
-          href={target.url}
-          target="_blank"
-          rel="noopener noreferrer"
-          onClick={(event) => event.stopPropagation()}
-          className="text-accent underline decoration-accent/40 underline-offset-2 hover:decoration-accent"
-        >
-          {children}
-        </a>
+        <>
+          <a
+            href={target.url}
+            target="_blank"
+            rel="noopener noreferrer"
+            onClick={(event) => event.stopPropagation()}
+            className="text-accent underline decoration-accent/40 underline-offset-2 hover:decoration-accent"
+          >
+            {children}
+          </a>
+          {!assetBase && <HiddenHost url={target.url} words={children} />}
+        </>
       )
     case 'inert':
       return <span title={href}>{children}</span>
   }
+}
+
+/** Where a link in an answer leads, unless its words say that: a mail may have made the assistant call it "your bank". */
+function HiddenHost({ url, words }: { url: string; words: ReactNode }) {
+  const { host } = new URL(url)
+  const said = [words].flat().join('')
+  const isSaid = [said, `https://${said}`].some((address) => URL.parse(address)?.host === host)
+  return host && !isSaid ? <span className="text-sm text-faint"> ({host})</span> : null
 }
 
 /**

@@ -84,13 +84,14 @@ function agentIn({ agent }: Args): AgentId | null {
 }
 
 /**
- * The model words these tasks by itself. A mail or a page could have misled it, even one that only an earlier answer repeats. So
- * agents get nothing but the user's own message then.
+ * The model words these tasks by itself. A mail, minutes or a page could have misled it, and so could an earlier answer that repeats a
+ * mail. So agents get nothing but the user's own message then.
  */
 function subtasksIn({ subtasks }: Args, turn: Turn): HandOff['subtasks'] {
   const pieces = list(subtasks)
     .map(record)
     .map((piece) => ({ task: trimmed(piece.task), agent: agentIn(piece) }))
     .filter(({ task }) => task)
-  return quotesOthers(turn) || pieces.length < 2 ? [] : pieces.slice(0, MOST_SUBTASKS)
+  const hasRead = quotesOthers(turn) || turn.pages.length + turn.marked.length > 0
+  return hasRead || pieces.length < 2 ? [] : pieces.slice(0, MOST_SUBTASKS)
 }
