@@ -43,7 +43,9 @@ import {
 import { unansweredActions } from './unanswered-actions.ts'
 import { callTool } from './write-gate.ts'
 
-interface Answering extends Pick<Turn, 'occasion' | 'signal' | 'setStatus'> {
+interface Answering
+  extends Pick<Turn, 'occasion' | 'signal' | 'setStatus'>,
+    Partial<Pick<Turn, 'mayHandOff'>> {
   /** The language of the answer, if the conversation doesn't decide it. */
   language?: ReplyLang
   /**
@@ -53,8 +55,6 @@ interface Answering extends Pick<Turn, 'occasion' | 'signal' | 'setStatus'> {
   task?: { instruction: string; asked?: string; recalled?: Recalled[] } & Marks
   /** Whether a task that may change nothing by itself can prepare actions for the user's approval, if the settings allow it. */
   mayPrepare?: boolean
-  /** Whether a coding agent can take over the message. */
-  mayHandOff?: boolean
 }
 
 export interface Answer {

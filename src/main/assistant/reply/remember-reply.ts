@@ -1,6 +1,7 @@
 // Saves what a reply of the assistant has marked as worth remembering about the user. The user has not asked for it, so
 // these memories are provisional until they are confirmed.
 
+import { READ_IN_CHAT } from '../../../shared/memory-source.ts'
 import { record, text } from '../../../shared/untrusted.ts'
 import type { MemorySaveInput } from '../../memory/change-memories.ts'
 import { textOf } from '../../memory/kept-words.ts'
@@ -9,13 +10,7 @@ import { coerceTopic } from '../../memory/memory-file.ts'
 import { isSensitive, sensitiveQuery } from '../../memory/private-topics.ts'
 import { saveOrMergeMemory } from '../../memory/save-or-merge.ts'
 import { pushToAll } from '../../windows/push.ts'
-import {
-  inUsersWords,
-  isWish,
-  mayBeOfOthers,
-  memoryFromModel,
-  needsUsersWords,
-} from '../tools/memory-from-model.ts'
+import { hasAddress, isWish, memoryFromModel } from '../tools/memory-from-model.ts'
 import type { MarksOfMemory } from '../trust/others-words.ts'
 import { asksFor } from '../trust/users-wish.ts'
 
@@ -45,7 +40,7 @@ export async function rememberFromReply(
 }
 
 /** "Send Ben the offer" is a wish for now. As an instruction, it would be carried out again and again. */
-function isForLater(own: Record<string, unknown>, typed: string): Promise<boolean> {
+function isForLater(own: object, typed: string): Promise<boolean> {
   const turn = { said: [typed], userText: '', occasion: 'message' } as const
   return asksFor('Remember this for all later answers', own, turn)
 }
@@ -68,16 +63,12 @@ async function remember(
   written: Record<string, unknown>,
   { typed, at, ...marks }: Omit<Circumstances, 'isStillWanted'>,
 ): Promise<string | null> {
-  const own = needsUsersWords(written, marks) ? await inUsersWords(written, [typed]) : written
-  if (!own) return null
-  const memory = memoryFromModel(own, {
-    quotesOthers: own === written && mayBeOfOthers(written, marks, [typed]),
-    quotesMail: own === written && marks.quotesMail,
-  })
+  const memory = await memoryFromModel(written, marks, [typed])
   if (!memory) return null
+  if (memory.source === READ_IN_CHAT && (marks.quotesOthers || hasAddress(written))) return null
   try {
     if (!mayKeep(memory, text(written.body))) return null
-    if (isWish(written) && !(await isForLater(own, typed))) return null
+    if (isWish(written) && !(await isForLater(memory, typed))) return null
     const saved = await saveOrMergeMemory({
       ...memory,
       // The stored memory keeps its own marks.

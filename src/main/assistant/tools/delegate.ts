@@ -52,21 +52,23 @@ export const delegateToAgent: Tool = {
   isOffered: hasAnyAgent,
   writes: false,
   mayEndTurn: true,
-  run(args, turn) {
+  async run(args, turn) {
     if (turn.occasion !== 'message') return didNot(NOT_IN_TASK)
     // An agent gets the whole message, and so does the assistant if the agent fails: either would do the same things again.
     if (turn.held.size > 0) return didNot(WAITS)
     if (turn.attempts.size > 0) return didNot(HAS_ACTED)
-    if (!turn.mayHandOff) {
-      turn.lacksAgent = true
-      return didNot(NOBODY)
-    }
-    turn.handOff = {
+    const { mayHandOff } = turn
+    const handOff = {
       agent: agentIn(args),
       subtasks: subtasksIn(args, turn),
       refersBack: flag(args.refers_back),
     }
-    return did('An agent has taken over.')
+    if (typeof mayHandOff === 'function' ? await mayHandOff(handOff) : mayHandOff) {
+      turn.handOff = handOff
+      return did('An agent has taken over.')
+    }
+    turn.lacksAgent = true
+    return didNot(NOBODY)
   },
 }
 

@@ -30,7 +30,6 @@ import { disconnectGoogle } from '../../google/sign-out.ts'
 import { type Args, did, didNot, type Tool } from '../tool.ts'
 import { asksFor } from '../trust/users-wish.ts'
 import type { Turn } from '../turn.ts'
-import { speaksOfForgetting, speaksOfSigningOut } from './google-sign-out.ts'
 
 const NOBODY_THERE = 'Not done: the user may be away, and has to do this in the browser.'
 const NO_ARGUMENTS = { type: 'object', properties: {} }
@@ -233,6 +232,17 @@ export const googleSetupStop: Tool = {
   },
 }
 
+/** A message without these words wants something else. Whether one that has them asks for this, a model decides. */
+const SIGNS_OUT =
+  /\b(?:(?:sign|log)(?: me)?[ -]?out|disconnect|unlink|revoke|remove|forget|wipe|erase)\b|退出|登出|断开|注销|取消|解绑|清除|删除|忘/i
+const GOOGLE = /google|gws|workspace|gmail|谷歌/i
+const speaksOfSigningOut = ({ said }: Turn) =>
+  [SIGNS_OUT, GOOGLE].every((words) => words.test(said.at(-1) ?? ''))
+
+/** The user's own Google project is to be forgotten, too. */
+const FORGETS =
+  /\b(?:forget|wipe|erase)\b|\bremove (?:the )?(?:client|everything|setup|json)\b|清除|删除|忘掉|忘记|全部/i
+
 const NOT_ASKED =
   'Not done: the user did not ask to sign out of Google in so many words. To leave the setup use google_setup_stop (the sign-in and progress are kept); sign out only when they say so — ask them to confirm if that is what they want.'
 
@@ -254,7 +264,7 @@ export const googleLogout: Tool = {
   async run({ wipe }, turn) {
     const isAsked = speaksOfSigningOut(turn) && (await asksFor(SIGN_OUT.en, {}, turn))
     if (!isAsked) return didNot(NOT_ASKED)
-    const forgets = wipe === true && speaksOfForgetting(turn)
+    const forgets = wipe === true && FORGETS.test(turn.said.at(-1) ?? '')
     await disconnectGoogle(forgets)
     return did(forgets ? 'Signed out and forgot the client JSON.' : 'Signed out of Google Workspace.')
   },

@@ -84,12 +84,11 @@ const HELD =
 
 /** Of a shorter page, hardly anything can be lost. */
 const SHORT_PAGE = 10
-const LEAST_KEPT = 0.4
+const MOST_GONE = 0.6
 
 function losesMost(before: string, after: string): boolean {
-  const [old, kept] = [new Set(terms(before)), new Set(terms(after))]
-  const left = [...old].filter((term) => kept.has(term)).length
-  return old.size > SHORT_PAGE && left < old.size * LEAST_KEPT
+  const [all, gone] = [before, linesGone(before, after)].map((text) => new Set(terms(text)).size)
+  return all! > SHORT_PAGE && gone! > all! * MOST_GONE
 }
 
 /**
@@ -121,7 +120,7 @@ export async function replacePage(wanted: string, text: string, turn: Turn): Pro
     return `${splitFrontmatter(marked).head}\n${parts.filter(Boolean).join('\n\n')}\n`
   }
   changePage({ wiki, relPath, change })
-  const gone = linesGone(body, text, title)
+  const gone = excerpt(linesGone(withoutTitle(body.trim(), title), text), 0, GONE_CHARS)
   const lost = gone
     ? ` It no longer says:\n${gone}\nIf a part of that still holds, call this again with it in the text.`
     : ''
@@ -131,14 +130,13 @@ export async function replacePage(wanted: string, text: string, turn: Turn): Pro
 const GONE_CHARS = 1500
 
 /** The lines of the old text that the new one doesn't have. A hurried model leaves out more than the user wanted. */
-function linesGone(before: string, after: string, title: string): string {
+function linesGone(before: string, after: string): string {
   const kept = new Set(terms(after))
   const isGone = (line: string) => {
     const words = terms(line)
     return words.filter((word) => kept.has(word)).length < words.length / 2 && !line.match(PICTURE)
   }
-  const gone = withoutTitle(before.trim(), title).split('\n').filter(isGone)
-  return excerpt(gone.join('\n'), 0, GONE_CHARS)
+  return before.split('\n').filter(isGone).join('\n')
 }
 
 const PICTURE = /^!\[[^\]\n]*\]\(assets\/[^)\n]*\)$/gm

@@ -35,7 +35,7 @@ export function claimedHandOff(
 }
 
 /** `who` is null if agents couldn't do this in the chosen folder. The note says why. */
-type HandedOn = { who: AgentsWork | null; note: string; workspace: Workspace | null }
+export type HandedOn = { who: AgentsWork | null; note: string; workspace: Workspace | null }
 
 /** What becomes of the work that the assistant's model leaves to agents; null if none may take it, or none is ready. */
 export function handedOn(
