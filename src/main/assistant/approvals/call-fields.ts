@@ -7,7 +7,6 @@ import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { COLON, type InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { isRecord, list, text } from '../../../shared/untrusted.ts'
-import { isBase64 } from '../trust/recipients.ts'
 import { nameOfField } from './field-names.ts'
 
 const VALUE_CHARS = 600
@@ -126,8 +125,9 @@ function field(name: string, value: string): Field {
 /** Parts inside a mail that are encoded again, such as an attachment, a text, a name or an address. */
 const ENCODED_PART = /^content-transfer-encoding:\s*base64|=\?[^?\s]{1,40}\?b\?/im
 
+/** Google takes whole mails in base64, which the user can't read. */
 function mailIn(name: string, raw: string): Field {
-  const isCoded = isBase64(raw)
+  const isCoded = /^[\w+/\s-]{40,}={0,2}$/.test(raw.trim())
   const bytes = Buffer.from(raw, 'base64')
   const mail = isCoded && isUtf8(bytes) ? String(bytes) : raw
   return { ...field(name, mail), isEncoded: (isCoded && mail === raw) || ENCODED_PART.test(mail) }

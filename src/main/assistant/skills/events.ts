@@ -3,31 +3,23 @@
 import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { list, record, text } from '../../../shared/untrusted.ts'
+import type { Behind } from './known-skill.ts'
 
 export const CHANGES_EVENT = /^(?:update|edit|change|move|reschedule|patch|delete|remove|cancel)(?![a-z])/i
 
-/** The event that a call changes or cancels. */
-export interface EventOfCall {
-  title: string
-  when: string
-  /** The call changes all dates of a series, of which `when` is the first one that is known. */
-  isSeries: boolean
-  /** The guests are told about each change. */
-  guests: string[]
-}
-
-/** Reads an event in the form of Apple Calendar or of Google Calendar. */
-export function eventIn(found: Record<string, unknown>): EventOfCall {
+/** Reads the event that a call changes or cancels, in the form of Apple Calendar or of Google Calendar. */
+export function eventBehind(found: Record<string, unknown>): Behind {
   const { summary, title, start, start_date, attendees, recurrence } = found
   const { dateTime, date } = record(start)
+  const name = inOneLine(text(summary ?? title))
   const begins = text(start_date ?? dateTime ?? date)
-  return {
-    title: inOneLine(text(summary ?? title)),
-    when: begins.includes('T') ? stampOf(Date.parse(begins)) : begins,
-    isSeries: list(recurrence).length > 0,
-    guests: list(attendees)
-      .map(record)
-      .filter(({ self }) => self !== true)
-      .map(({ email, display_name }) => text(email ?? display_name)),
-  }
+  // The guests are told about each change.
+  const people = list(attendees)
+    .map(record)
+    .filter(({ self }) => self !== true)
+    .map(({ email, display_name }) => text(email ?? display_name))
+  // The call changes all dates of a series, of which only the first one may be known.
+  const when = list(recurrence).length > 0 ? 'every date from' : 'on now'
+  const moment = begins.includes('T') ? stampOf(Date.parse(begins)) : begins
+  return { name, people, texts: { event: name, [when]: moment, guests: people.join(', ') } }
 }

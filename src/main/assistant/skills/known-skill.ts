@@ -23,6 +23,16 @@ export interface SkillAnswer {
  * All that Ombrel knows about one skill. If a function is missing or returns null, Ombrel guesses by the names of the
  * skill's tools and arguments, as it does for unknown skills.
  */
+/** What the ids in a call stand for. */
+export interface Behind {
+  /** For the card, by their labels. */
+  texts: Record<string, string>
+  /** Who gets it, or is told. */
+  people: string[]
+  /** The name of what the call changes or cancels. */
+  name?: string
+}
+
 export interface KnownSkill {
   /** The name of the skill for the user. */
   name: Texts
@@ -46,10 +56,8 @@ export interface KnownSkill {
   titles?: Record<string, Texts>
   /** Returns the key in `titles`, for a skill where the name of the tool doesn't say what a call does. */
   titleKey?(call: SkillCall): string
-  /** For a call that changes or cancels an event: a function that looks up the event. */
-  findEvent?(call: SkillCall): (() => Promise<Record<string, unknown> | null>) | null
-  /** Looks up any other thing that a call names by its id, for the card. Null if it can't be found. */
-  explainIds?(call: SkillCall): Promise<Record<string, string> | null>
+  /** Looks up what a call names only by its id. Null if that can't be found. */
+  behindIds?(call: SkillCall): Promise<Behind | null>
   /** Whether only the user sees what a call changes, unless it names somebody. */
   staysHere?(call: SkillCall): boolean
   /** Whom a change reaches, if the skill's own fields say that. */

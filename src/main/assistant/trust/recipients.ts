@@ -93,15 +93,8 @@ function asObject(value: unknown): unknown {
 const ADDRESS = /[\p{L}\p{N}_.+%'-]{1,64}@[\p{L}\p{N}-]{1,63}(?:\.[\p{L}\p{N}-]{1,63})+/gu
 const HANDLE = /(?<![\p{L}\p{N}_.@])@[\p{L}\p{N}][\p{L}\p{N}_-]{0,40}|<[@#!][\w|^-]{1,60}>/gu
 
-/** Google takes whole mails in base64, which the user can't read. */
-export function isBase64(words: string): boolean {
-  return /^[\w+/\s-]{40,}={0,2}$/.test(words.trim())
-}
-
-/** The mail addresses in a text, which may also be a whole mail in base64. */
 export function addressesIn(words: string): string[] {
-  const text = visible(isBase64(words) ? `${words} ${Buffer.from(words, 'base64')}` : words)
-  return (text.match(ADDRESS) ?? []).map((address) => address.toLowerCase())
+  return (visible(words).match(ADDRESS) ?? []).map((address) => address.toLowerCase())
 }
 
 function handlesIn(words: string): string[] {

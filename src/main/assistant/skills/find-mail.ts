@@ -5,7 +5,7 @@ import { inOneLine } from '../../../shared/text.ts'
 import { list, record, text } from '../../../shared/untrusted.ts'
 import { htmlToText } from '../../documents/formats/html-text.ts'
 import { googleCommand, staysDraft } from './google-calls.ts'
-import type { SkillCall } from './known-skill.ts'
+import type { Behind, SkillCall } from './known-skill.ts'
 import { idIn, lookUp } from './look-up.ts'
 
 type Part = Record<string, unknown>
@@ -27,10 +27,10 @@ function mailOf(call: SkillCall): { action: MailAction; id: string } | null {
 
 const MAIL_IDS = ['message_id', 'message-id', 'messageId', 'id']
 
-/** Returns labelled texts for the card. They are empty for calls without a mail, and null if the mail can't be found. */
-export async function explainMailId(call: SkillCall): Promise<Record<string, string> | null> {
+/** Empty for calls without a mail, and null if the mail can't be found. */
+export async function findMail(call: SkillCall): Promise<Behind | null> {
   const mail = mailOf(call)
-  if (!mail) return {}
+  if (!mail) return { texts: {}, people: [] }
   const { action, id } = mail
   const found = id ? await fetchMail(id, action === 'send') : {}
   const headers = list(found.headers).map(record)
@@ -53,12 +53,13 @@ export async function explainMailId(call: SkillCall): Promise<Record<string, str
   const attached = parts.filter(isAttached).map(({ filename, mimeType }) => text(filename) || text(mimeType))
   if (!receivers[action] && !words && attached.length === 0) return null
   if (parts.some(isTextElsewhere)) return null
-  return {
+  const texts = {
     'goes to': receivers[action],
     subject: valuesOf('subject'),
     'the mail': words,
     attached: attached.join(', '),
   }
+  return { texts, people: [receivers[action]] }
 }
 
 /** Returns the headers and parts of a mail, or an empty record. */
