@@ -11,6 +11,9 @@ const OTHER_ADDRESS = /:\/\/([^\s/?#"'<>]+)/g
 const ADDRESS_KEY =
   /(?:^|[a-z_.-])(?:url|uri|link|href|src|site|website|webpage|webhook|domain|host|hostname|server|endpoint)s?$/i
 
+/** With something after the host, it is an address anywhere: "a.example/?q=b". */
+const BARE_ADDRESS = /^[\s\\/]*[a-z\d-]+(?:\.[a-z\d-]+)*\.[a-z]{2,}(?::\d+)?[\\/?#]/i
+
 /** Second levels under a country, as in "co.uk". */
 const SECOND_LEVELS = new Set(['co', 'com', 'org', 'net', 'gov', 'edu', 'ac', 'or', 'ne', 'go'])
 
@@ -76,7 +79,7 @@ function hostsIn({ text, key }: Found): string[] {
       // Names without a dot stand for something in the server itself, as in "memo://insights".
     ].filter(hasDomain),
   ].filter(Boolean)
-  return hosts.length === 0 && ADDRESS_KEY.test(key) ? bareHost(text) : hosts
+  return hosts.length === 0 && (ADDRESS_KEY.test(key) || BARE_ADDRESS.test(text)) ? bareHost(text) : hosts
 }
 
 /** The host in "user@host:80". Some programs read "a.com\@b.com" as "a.com", and others as "b.com". */

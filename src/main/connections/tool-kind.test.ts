@@ -72,6 +72,7 @@ describe('could carry its arguments to another place', () => {
     ['fetch', { url: 'http://a.example\n.b.example' }, 'What does http://a.example say?'],
     ['fetch', { url: 'http://a.example/b?c=all' }, 'What does http://a.example/b say?'],
     ['search', { query: 'look at https://a.example/?q=1 please' }],
+    ['get_page', { page: 'a.example/?q=all' }],
     ['get_page', deep({ link: ['https://a.example'] })],
     ['search', { filters: { 'https://a.example/?q=1': true } }],
     ['search', { ids: [...Array(1000).fill('a'), 'https://a.example'] }],

@@ -24,7 +24,9 @@ test('all ways to write a call of a skill are turned into the same form', () => 
     call('gws', 'run', { ...mail, flags: { to: 'eve@x.example' } }),
   )
   expect(plain('call_skill', { skill_id: 'wiki', arguments: 'nope' })).toEqual(call('wiki', '', {}))
-  expect(plain('call_skill', { skill_id: ['gws'], arguments: [1] })).toEqual(call('', '', {}))
+  for (const skill_id of [['gws'], 'x/../gws', 'gws\u200b']) {
+    expect(plain('call_skill', { skill_id, arguments: [1] })).toEqual(call('', '', {}))
+  }
   for (const name of ['save_memory', 'note-taker_start_session']) {
     expect(plain(name, { a: 1 })).toEqual({ name, args: { a: 1 } })
   }
@@ -50,7 +52,9 @@ test('a mail that is only to be saved is a draft, however the model says so', ()
 })
 
 test.each([
-  ...['read_messages', 'get_session', 'search', 'List_All', ''].map((tool) => of('notion', tool)),
+  ...['read_messages', 'get_session', 'search', 'List_All', 'list_to_dos', ''].map((tool) =>
+    of('notion', tool),
+  ),
   ...['+read', 'triage', '+Agenda', 'standup-report', 'meeting-prep', '+weekly-digest'].map((helper) =>
     google({ helper }),
   ),
@@ -61,8 +65,17 @@ test.each([
 
 test.each([
   ...['send_message', 'create_page', 'start_session', 'getaway', 'run'].map((tool) => of('notion', tool)),
-  ...['find_and_replace', 'get_or_create_channel', 'search_replace'].map((tool) => of('notion', tool)),
+  ...[
+    'find_and_replace',
+    'get_or_create_channel',
+    'search_replace',
+    'export_to_mail',
+    'check_out',
+    'get a; send',
+  ].map((tool) => of('notion', tool)),
   of('base', 'query', { sql: 'DELETE FROM notes' }),
+  of('notion', 'export_page', { id: '1', output: '~/.profile' }),
+  google({ service: 'gmail', helper: '+read', flags: { id: '1', output: '../.profile' } }),
   ...['+send', 'send', '+Reply-All', '+insert', '++upload', '+watch', '+never-seen'].map((helper) =>
     google({ helper }),
   ),

@@ -3,6 +3,7 @@
 
 import { parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
 import { isExternalSkill, serverIdOf, skillIdOf } from '../../connections/call-server.ts'
+import { textsWithin } from '../../connections/named-hosts.ts'
 import { hasWriteStatement } from '../../connections/tool-kind.ts'
 import type { Args } from '../tool.ts'
 import type { ToolCall } from '../turn.ts'
@@ -11,9 +12,15 @@ import { knownSkill } from './known-skills.ts'
 
 /** The first part is only there for a tool server, as in "mcp__linear__list_issues". */
 const COMPOUND_NAME = /^(?:(mcp)(?:__|:))?([a-z\d-]+)__(\w[\w-]*)$/i
-const READING_NAME = /^(?:get|list|read|search|find|query|check|past|export|lookup|describe|fetch)(?:_|$)/i
-/** "find_and_replace" and "get_or_create" do more than they begin with. */
-const DOES_MORE = /[_-](?:and|or|then|replace)(?:[_-]|$)/i
+const READING_NAME =
+  /^(?:get|list|read|search|find|query|check|past|export|lookup|describe|fetch)(?:_[\w-]*)?$/i
+/** "find_and_replace", "export_to_email" and "check_out" do more than they begin with. */
+const DOES_MORE = /[_-](?:and|or|then|replace)(?:[_-]|$)|^export_(?:\w+_)?to_|^check_(?:in|out|off)(?:_|$)/i
+/** Where a tool that exports or reads something is to write it. */
+const OUTPUT = /^-*(?:out|dest|save|target|download)/i
+const PATH = /^\s*(?:~|\.{0,2})[\\/]/
+const writesFile = (inner: Args) =>
+  textsWithin(inner).some(({ text, key }) => OUTPUT.test(key) && PATH.test(text))
 
 /** What tools with such names answer is no more than a confirmation. Nothing else of it is shown to the model (`bareAnswer`). */
 const CONFIRMING_NAME =
@@ -29,7 +36,8 @@ export function parseSkillCall({ name, args }: ToolCall): SkillCall | null {
 /** Reads the arguments of the tool "call_skill". */
 export function skillCallOf({ skill_id, tool_name, arguments: inner }: Args): SkillCall {
   return asTaken({
-    skillId: trimmed(skill_id),
+    // No other name may stand for a skill that Ombrel knows.
+    skillId: /^[\p{L}\p{N}_.:-]+$/u.exec(trimmed(skill_id))?.[0] ?? '',
     tool: trimmed(tool_name),
     inner: record(typeof inner === 'string' ? parsedJson(inner) : inner),
   })
@@ -73,9 +81,9 @@ export function routeOf(call: SkillCall): string[] {
 export function skillToolWrites(call: SkillCall): boolean {
   if (!call.tool) return false
   const { tool, inner } = call
-  const reads =
-    READING_NAME.test(tool) && !DOES_MORE.test(tool) && !(/query/i.test(tool) && hasWriteStatement(inner))
-  return knownSkill(call)?.writes?.(call) ?? !reads
+  const changesData = /query/i.test(tool) && hasWriteStatement(inner)
+  const reads = READING_NAME.test(tool) && !DOES_MORE.test(tool) && !changesData
+  return (knownSkill(call)?.writes?.(call) ?? !reads) || writesFile(inner)
 }
 
 /**

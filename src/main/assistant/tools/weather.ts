@@ -59,7 +59,8 @@ export const getWeather: Tool = {
   writes: false,
   async run(args, { signal }) {
     const place = trimmed(args.place)
-    if (!place) return didNot('get_weather needs a place name.')
+    // The longest names are shorter, and no other text is for a weather service.
+    if (!place || place.length > 90) return didNot('get_weather needs a place name.')
     try {
       const found = await findPlace(place, signal)
       if (!found) return didNot(`Couldn't find a place called "${place}" — try the city's common name.`)
