@@ -12,7 +12,6 @@ import { firstLine } from '../../documents/distill.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { captureWiki } from '../../knowledge/wikis.ts'
 import { type Args, did, didNot, type Labelled, type Tool } from '../tool.ts'
-import { quotesOthers } from '../trust/others-words.ts'
 import { markdownOnCard } from './markdown-on-card.ts'
 import {
   asksToCut,
@@ -74,8 +73,8 @@ export const saveToKnowledge: Tool = {
     },
   }),
   reaches: 'nobody',
-  // What others want can be reworded so far that the page gets no mark of it, and it stands in later requests.
-  adds: (args, turn) => !replacedPage(args) && !quotesOthers(turn),
+  // A page stands in later requests as the user's own, and minutes or an invitation may have suggested it.
+  adds: false,
   changes: async (args) => (await findSavedPage(replacedPage(args)))?.title ?? '',
   asksFirst: (args, turn) => asksToCut(replacedPage(args), trimmed(args.content), turn),
   mayBePrepared: false,

@@ -16,7 +16,7 @@ import type { Turn } from '../turn.ts'
 import { callTool } from '../write-gate.ts'
 
 useFreshHome()
-useLocalPrograms()
+useLocalPrograms({ asks: true })
 beforeEach(() => useDesktop(createDesk()))
 
 const call = (name: string, args: object, given: Partial<Turn> = {}) =>
