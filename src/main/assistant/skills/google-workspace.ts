@@ -9,7 +9,6 @@ import { findMail } from './find-mail.ts'
 import {
   googleAction,
   googleCommand,
-  googleOthersWords,
   googleWrites,
   inGoogleForm,
   readsGoogleDocument,
@@ -28,6 +27,33 @@ const CREATE_EVENT: Texts = { en: 'Create a calendar event', zh: '建一个日�
 const CHANGE_DOCUMENT: Texts = { en: 'Change a document', zh: '修改一个文档' }
 const CHANGE_SPREADSHEET: Texts = { en: 'Change a spreadsheet', zh: '修改一个表格' }
 
+const TITLES: Record<string, Texts> = {
+  'gmail +send': SEND_MAIL,
+  'gmail users messages send': SEND_MAIL,
+  'gmail +reply': { en: 'Reply to an email', zh: '回一封邮件' },
+  'gmail +reply-all': { en: 'Reply to everyone in an email', zh: '回一封邮件给所有人' },
+  'gmail +forward': { en: 'Forward an email', zh: '转发一封邮件' },
+  'gmail +draft': SAVE_DRAFT,
+  'gmail users drafts create': SAVE_DRAFT,
+  'gmail users drafts send': { en: 'Send an email draft', zh: '发出一封邮件草稿' },
+  'calendar +insert': CREATE_EVENT,
+  'calendar +quickadd': CREATE_EVENT,
+  'calendar events insert': CREATE_EVENT,
+  'calendar events patch': { en: 'Change a calendar event', zh: '修改一个日历日程' },
+  'docs documents create': { en: 'Create a document', zh: '新建一个文档' },
+  'docs +write': CHANGE_DOCUMENT,
+  'docs documents batchupdate': CHANGE_DOCUMENT,
+  'sheets spreadsheets create': { en: 'Create a spreadsheet', zh: '新建一个表格' },
+  'sheets +append': CHANGE_SPREADSHEET,
+  'sheets spreadsheets batchupdate': CHANGE_SPREADSHEET,
+  'sheets spreadsheets values append': CHANGE_SPREADSHEET,
+  'sheets spreadsheets values update': CHANGE_SPREADSHEET,
+  'drive +upload': { en: 'Upload a file to Google Drive', zh: '把文件上传到 Google 云端硬盘' },
+  'drive permissions create': { en: 'Share a file', zh: '共享一个文件' },
+}
+
+/** The answers of these tools contain no words of other people. */
+const WORDLESS = ['schema', 'extract_id', 'auth_status']
 const ADDS_EVENT = ['calendar +insert', 'calendar +quickadd', 'calendar events insert']
 
 /** What the assistant may prepare while the user is away. */
@@ -39,32 +65,10 @@ export const googleWorkspace: KnownSkill = {
   action: googleAction,
   account: marksOfAccount,
   writes: googleWrites,
-  othersWords: googleOthersWords,
+  // The answer to a change that Ombrel knows only confirms it.
+  othersWords: (call) => !WORDLESS.includes(call.tool) && !Object.hasOwn(TITLES, googleCommand(call)),
   answersWithDocument: readsGoogleDocument,
-  titles: {
-    'gmail +send': SEND_MAIL,
-    'gmail users messages send': SEND_MAIL,
-    'gmail +reply': { en: 'Reply to an email', zh: '回一封邮件' },
-    'gmail +reply-all': { en: 'Reply to everyone in an email', zh: '回一封邮件给所有人' },
-    'gmail +forward': { en: 'Forward an email', zh: '转发一封邮件' },
-    'gmail +draft': SAVE_DRAFT,
-    'gmail users drafts create': SAVE_DRAFT,
-    'gmail users drafts send': { en: 'Send an email draft', zh: '发出一封邮件草稿' },
-    'calendar +insert': CREATE_EVENT,
-    'calendar +quickadd': CREATE_EVENT,
-    'calendar events insert': CREATE_EVENT,
-    'calendar events patch': { en: 'Change a calendar event', zh: '修改一个日历日程' },
-    'docs documents create': { en: 'Create a document', zh: '新建一个文档' },
-    'docs +write': CHANGE_DOCUMENT,
-    'docs documents batchupdate': CHANGE_DOCUMENT,
-    'sheets spreadsheets create': { en: 'Create a spreadsheet', zh: '新建一个表格' },
-    'sheets +append': CHANGE_SPREADSHEET,
-    'sheets spreadsheets batchupdate': CHANGE_SPREADSHEET,
-    'sheets spreadsheets values append': CHANGE_SPREADSHEET,
-    'sheets spreadsheets values update': CHANGE_SPREADSHEET,
-    'drive +upload': { en: 'Upload a file to Google Drive', zh: '把文件上传到 Google 云端硬盘' },
-    'drive permissions create': { en: 'Share a file', zh: '共享一个文件' },
-  },
+  titles: TITLES,
   titleKey: (call) => (staysDraft(call) ? 'gmail +draft' : googleCommand(call)),
   staysHere: (call) => ADDS_EVENT.includes(googleCommand(call)),
   reaches: googleReaches,
