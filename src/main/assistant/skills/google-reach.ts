@@ -6,45 +6,36 @@ import type { Reach } from '../tool.ts'
 import { googleCommand, staysDraft } from './google-calls.ts'
 import type { SkillCall } from './known-skill.ts'
 
-interface Known {
-  /** The fields that name people. */
-  people: string[]
-  /** All others. "type=user" stands for this value alone, and "start." for whatever is in it. */
-  others: string[]
-}
-
-const known = (people: string, others: string): Known => ({
-  people: people.split(/\s+/),
-  others: others.split(/\s+/),
-})
-
-const MAIL = known('to cc bcc', 'message_id message-id messageId id draft subject body html')
-const EVENT = known(
-  'attendee attendees attendees.email calendar calendarId',
-  `eventId summary title description location start start. end end. date time duration timezone timeZone recurrence reminders.
-  attendees.displayName attendees.optional attendees.responseStatus sendUpdates sendNotifications meet conferenceDataVersion
-  conferenceData.createRequest. colorId transparency`,
-)
-const CHANGES: Readonly<Record<string, Known>> = {
-  'gmail +send': MAIL,
-  'gmail +reply': MAIL,
-  'gmail +reply-all': MAIL,
-  'gmail +forward': MAIL,
+/**
+ * By the call: the fields that name people, and all others. "type=user" stands for this value alone, and "start." for whatever is in it.
+ */
+const CHANGES: [command: RegExp, people: string, others: string][] = [
+  [
+    /^gmail \+(?:send|reply|reply-all|forward)$/,
+    'to cc bcc',
+    'message_id message-id messageId id draft subject body html',
+  ],
   // The draft itself says who gets it.
-  'gmail users drafts send': known('', 'userId=me id'),
-  'calendar +insert': EVENT,
-  'calendar events insert': EVENT,
-  'calendar events patch': EVENT,
-  'calendar acl insert': known(
+  [/^gmail users drafts send$/, '', 'userId=me id'],
+  [
+    /^calendar (?:\+insert|events (?:insert|patch))$/,
+    'attendee attendees attendees.email calendar calendarId',
+    `eventId summary title description location start start. end end. date time duration timezone timeZone recurrence reminders.
+    attendees.displayName attendees.optional attendees.responseStatus sendUpdates sendNotifications meet conferenceDataVersion
+    conferenceData.createRequest. colorId transparency`,
+  ],
+  [
+    /^calendar acl insert$/,
     'scope.value',
     'calendarId=primary role=freeBusyReader role=reader role=writer scope.type=user scope.type=group sendNotifications',
-  ),
-  'drive permissions create': known(
+  ],
+  [
+    /^drive permissions create$/,
     'emailAddress',
     `fileId type=user type=group role=reader role=commenter role=writer sendNotificationEmail emailMessage expirationTime
     supportsAllDrives`,
-  ),
-}
+  ],
+]
 /** These reach nobody until the user sends them. */
 const DRAFTS = ['gmail +draft', 'gmail users drafts create']
 /** These change or add a document. Nobody can tell who else reads it. */
@@ -54,27 +45,26 @@ export function googleReaches(call: SkillCall): Reach {
   const command = googleCommand(call)
   if (DRAFTS.includes(command) || staysDraft(call)) return []
   if (DOCUMENTS.test(command)) return 'unknown'
-  const { people, others } = Object.hasOwn(CHANGES, command) ? CHANGES[command]! : known('', '')
+  const known = CHANGES.find(([calls]) => calls.test(command))
+  if (!known) return 'somebody'
+  const [people, others] = known.slice(1).map((names) => String(names).split(/\s+/))
   const { flags, params, json } = call.inner
-  const values = [flags, params, json].flatMap((fields) => valuesIn(fields))
-  const isKnown = ({ name, value }: Value) =>
-    others.some(
-      (one) => one === name || one === `${name}=${value}` || (one.endsWith('.') && name.startsWith(one)),
+  const values = [flags, params, json].flatMap((given) => valuesIn(given))
+  const named = values.filter(([name]) => people!.includes(name))
+  const isKnown = ([name, value]: Value) =>
+    others!.some(
+      (one) => [name, `${name}=${value}`].includes(one) || (one.endsWith('.') && name.startsWith(one)),
     )
-  const named = values.filter(({ name }) => people.includes(name))
   const isPlain = values.length > 0 && values.every((one) => named.includes(one) || isKnown(one))
-  return isPlain ? named.map(({ value }) => String(value)) : 'somebody'
+  return isPlain ? named.map(([, value]) => String(value)) : 'somebody'
 }
 
-interface Value {
-  /** With the names of the fields around it, as in "attendees.email". */
-  name: string
-  value: unknown
-}
+type Value = [name: string, value: unknown]
 
+/** All single values, with the names of the fields around them, as in "attendees.email". */
 function valuesIn(value: unknown, name = ''): Value[] {
   if (value === undefined) return []
   if (Array.isArray(value)) return value.flatMap((item) => valuesIn(item, name))
-  if (!isRecord(value)) return [{ name, value }]
+  if (!isRecord(value)) return [[name, value]]
   return Object.entries(value).flatMap(([key, inner]) => valuesIn(inner, name ? `${name}.${key}` : key))
 }
