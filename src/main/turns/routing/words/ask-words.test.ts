@@ -10,6 +10,7 @@ test('a request to write is told from a question about what was written', () => 
     'update the README with the new flags',
     '@claude 把 src/math.js 里的 sub 改名成 subtract',
     '把标题换成英文',
+    '@claude @codex replace "Thursday" with "Friday" in plan.md',
     'review the parser and fix what is wrong',
   ]
   const reads = [
@@ -23,6 +24,8 @@ test('a request to write is told from a question about what was written', () => 
     'what does this module add to the project?',
     "look for bugs, but don't fix anything",
     '检查一下代码，不要修改文件',
+    'find a tool that could replace our ticket system',
+    'tell me where "tea" stands, but don\'t replace it with anything',
   ]
   expect(writes.filter((text) => !isWriteAsk(text))).toEqual([])
   expect(reads.filter(isWriteAsk)).toEqual([])

@@ -45,13 +45,13 @@ const WORKS =
 export const asksTeam = (text: string) => LEADS.test(text) || (TOGETHER.test(text) && WORKS.test(text))
 
 const WRITES =
-  /写一?[个份段句些]|写[成进到出上]|实现|重构|新建|创建|修复|修改|改[成掉]|改一下|改写|加一?[个上条行段句些点]|加[入到]|加\s+[a-z]|补[上充]|补一?[个下段]|删掉|删除|生成|[加写]注释|docstring|重命名|改名|替?换成|拆分|合并到|\b(?:fix|implement|(?:re)?write|refactor|create|change|edit|remove|rename|migrate|delete)\b|\badd\b(?!-)|\b(?:build|update|document)\s+(?:the|this|an?|my|our|each|all|some)\b/i
+  /写一?[个份段句些]|写[成进到出上]|实现|重构|新建|创建|修复|修改|改[成掉]|改一下|改写|加一?[个上条行段句些点]|加[入到]|加\s+[a-z]|补[上充]|补一?[个下段]|删掉|删除|生成|[加写]注释|docstring|重命名|改名|替?换成|拆分|合并到|\b(?:fix|implement|(?:re)?write|refactor|create|change|edit|remove|rename|migrate|delete)\b|\breplace\b.{1,200}\b(?:with|by)\b|\badd\b(?!-)|\b(?:build|update|document)\s+(?:the|this|an?|my|our|each|all|some)\b/i
 const SURELY_WRITES = /实现|重构|新建|创建|修复|修改|改[成掉]|\b(?:implement|refactor|create|fix|rewrite)\b/i
 const ANALYSES =
   /分析|评估|对比|比较|好不好|怎么样|如何|为什么|为啥|看看|看一下|什么意思|哪些|是什么|研究|调研|review|compare|analy|explain|summar|research|tell me|which|why|how does|read the|what(?:'s| is| are| was| does| do| did)/i
 /** "Don't change anything", "how to fix it", 不要修改文件, 怎么改. */
 const WRITES_NOTHING =
-  /(?:不要|别|不用|无需|不必|不能|不许|禁止|先不|不|怎么|如何)[^，。,.;；\n]{0,6}(?:写|改|修|删|动|加|建)[^，。,.;；\n]{0,6}|(?:\b(?:don['’]?t|do not|never|without|no need to|not|how to)\s+(?:\w+\s+){0,2}(?:fix|implement|writ|refactor|creat|chang|edit|remov|renam|migrat|delet|add|build|updat)\w*)/gi
+  /(?:不要|别|不用|无需|不必|不能|不许|禁止|先不|不|怎么|如何)[^，。,.;；\n]{0,6}(?:写|改|修|删|动|加|建)[^，。,.;；\n]{0,6}|(?:\b(?:don['’]?t|do not|never|without|no need to|not|how to)\s+(?:\w+\s+){0,2}(?:fix|implement|writ|refactor|creat|chang|edit|remov|renam|migrat|delet|replac|add|build|updat)\w*)/gi
 
 /** Whether a text asks for files to be written or changed. */
 export function isWriteAsk(text: string): boolean {
