@@ -20,10 +20,10 @@ const IS_TOPIC =
 const SURNAME = /^ (?!Code\b)\p{Lu}\p{Ll}/u
 /**
  * What stands before a time that the work is about: "why the backup fails every night", "the test that fails on
- * Monday", "change the deadline to Friday".
+ * Monday", "change the deadline to Friday", 'replace "Thursday" with "Friday"'.
  */
 const IS_ABOUT =
-  /(?:\bwhy\b|\bwhat time\b|\b(?:that|which) \w+s\b|为什么)[^,;.，；。]*$|(?:\b(?:to|for)|改[到成为])\s*$/i
+  /(?:\bwhy\b|\bwhat time\b|\b(?:that|which) \w+s\b|为什么)[^,;.，；。]*$|(?:\b(?:to|for)|改[到成为])\s*$|["“「]$/i
 /** What stands between two agents that are asked to do the same. */
 const JOINS = /^\s*(?:[,、&]|and|und|y|et|和|与|跟)\s*$/i
 const LEANS = /\b(?:it|that|this|same|again|continue|es|das|lo|ça)\b|继续|这|那|同样/i
