@@ -113,6 +113,7 @@ test.each<[string, string, Record<string, unknown>]>([
     {},
   ],
   ['Put buy milk on my to-do list', 'add_todo', { text: 'Buy milk' }],
+  ['Add "buy milk" to my to-dos for tomorrow', 'add_todo', { text: 'Buy milk for tomorrow' }],
   ['I bought the milk', 'complete_todo', { todo: 'milk' }],
   ['What reminders do I have?', 'list_scheduled_tasks', {}],
   ['Mail Ben that I am late', 'search_memory', { query: 'Ben' }],

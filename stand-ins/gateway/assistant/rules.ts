@@ -177,7 +177,10 @@ const RULES: Rule[] = [
       /^(?:i (?:need|have) to|don['’]?t (?:let me )?forget to) (.+?)[.!]?$/i,
       /(?:加|记|添加)(?:一?[个条])?(?:待办|便签)[:：，, ]*(.+)|^别忘了?(.+)/,
     ],
-    move: simply('add_todo', (what) => ({ text: upper(what) })),
+    // In 'Add "buy milk" to my to-dos for tomorrow', the day stands behind the list.
+    move: simply('add_todo', (what) => ({
+      text: upper(what.replace(/^"([^"]+)"| (?:to|on) my (?:to-?do list|to-?dos?|list|pad)\b/gi, '$1')),
+    })),
   },
   {
     asks: [
