@@ -86,7 +86,7 @@ export function Column() {
   }
 
   return (
-    <div className="flex w-78 shrink-0 flex-col">
+    <div className="flex w-78 min-w-60 flex-col">
       <header className="grid gap-3 px-4 pt-7 pb-3">
         <div className="flex items-center justify-between gap-2">
           <h1 className="text-2xl font-semibold text-ink">{texts.title}</h1>
