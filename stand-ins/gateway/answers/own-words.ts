@@ -34,7 +34,7 @@ export function writeDigest(instructions: string, given: string): string {
     ? textIn(language, { en: 'A good week. Keep going!', zh: '这周不错，继续加油！' })
     : textIn(language, { en: 'Nothing is open. Enjoy it!', zh: '没有未完成的事，轻松一下！' })
   const owed = textIn(language, { en: 'Others still owe you:', zh: '还在等别人：' })
-  const chip = textIn(language, { en: 'Schedule the oldest items', zh: '把最早的几件排进本周' })
+  const chip = textIn(language, { en: 'Remind me tomorrow of what is open', zh: '明天提醒我处理没做完的事' })
   return [
     ...(open.length + waiting.length > 0 ? open : [nothing]),
     ...(waiting.length > 0 ? [owed, ...waiting] : []),

@@ -82,6 +82,9 @@ test.each<[string, string, Record<string, unknown>]>([
     'schedule_task',
     { title: 'The report is due on Monday', spec: { kind: 'weekly', dow: 5 } },
   ],
+  // The weekly digest offers this.
+  ['Remind me tomorrow of what is open', 'schedule_task', { title: 'What is open', spec: { kind: 'once' } }],
+  ['明天提醒我处理没做完的事', 'schedule_task', { title: '处理没做完的事', spec: { kind: 'once' } }],
   ['Remind me every month to pay the rent', 'schedule_task', { spec: { kind: 'monthly', hh: 9 } }],
   [
     'every weekday at 6pm, summarize my day',

@@ -9,7 +9,7 @@ import { call, type Move, resultOf } from './move.ts'
 import { findIn } from './passages.ts'
 import type { Talk } from './talk.ts'
 
-const MEMORY = /^- (\S+) \[[^\]]*\](?::| —) (.*)$/gm
+const MEMORY = /^- ([^\s[]+) \[[^\]]*\](?::| —) (.*)$/gm
 
 /** Answers from the meeting that the user means. "Call" alone doesn't tell which it is, so everything else is searched too. */
 export const aboutMeeting = withMeeting((meeting, talk) => answerFrom(meeting, talk) ?? lookUp(talk))
