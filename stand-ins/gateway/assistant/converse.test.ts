@@ -381,9 +381,14 @@ test('a held call is shown with a button, and confirmed after it was carried out
   expect(
     move('Add a to-do: call Ann', { calls: [{ name: 'add_todo', result: 'HELD — not carried out.' }] }),
   ).toContain('>>> Yes, go ahead')
-  const context =
-    'NOW been carried out with these results:\nadd_todo: Pinned to the Home pad: "Call Ann" (id: 1)\nDo NOT call those tools again.'
-  expect(move('Yes, go ahead', { context })).toBe('On your pad: “Call Ann”')
+  const afterYes = (result: string) =>
+    move('Yes, go ahead', {
+      context: `NOW been carried out with these results:\n${result}\nDo NOT call those tools again.`,
+    })
+  expect(afterYes('add_todo: Pinned to the Home pad: "Call Ann" (id: 1)')).toBe('On your pad: “Call Ann”')
+  const failure =
+    'call_skill: Skill error: {"error":"Google Workspace isn\'t connected. Connect it in Ombrel first."}'
+  expect(afterYes(failure)).toMatch(/^That didn't work.*\n\n>>> \[setup:start\]/)
 })
 
 test('what the application asks by itself is answered with what is due, or with silence', () => {

@@ -125,6 +125,12 @@ const OUTCOMES: Record<string, Outcome[]> = {
     },
     { result: /^Skill error: .*not being recorded/, en: () => NOT_RECORDING.en, zh: () => NOT_RECORDING.zh },
     {
+      result: /^Skill error: .*Google Workspace isn't connected/,
+      en: () =>
+        "That didn't work, because Google Workspace isn't connected.\n\n>>> [setup:start] Set up Google Workspace",
+      zh: () => '没办成：Google Workspace 还没有连接。\n\n>>> [setup:start] 设置 Google Workspace',
+    },
+    {
       result: /^\{"ended":/,
       en: () => 'The recording has ended. Its summary follows in a moment.',
       zh: () => '录音已结束，纪要马上就好。',
