@@ -58,7 +58,7 @@ testReadingTime({
   'a chart': (text) => parseSpec(text, 'en'),
   'a reply': (text) => [splitReply(text), [text, `[connect:${text}`, `[setup]${text}`].map(readChip)],
   'the text of a screen': (text) => [screenTextPreview(text, 'en'), screenTextBody(text)],
-  'a transcript': (text) => [highlightText(text, 'a'), startLabel(text)],
+  'a transcript': (text) => [highlightText(text, ['a', 'b']), startLabel(text)],
   'what was said': (text) => [isQuestionLine(text), isQuestionLine(`吗${text}a`)],
   'key figures': splitKeyFigures,
   'an answer in a meeting': (text) => [withRefs(`a\nSOURCES: ${text}`, [], []), tailOfQuestion(text)],

@@ -153,11 +153,16 @@ test('names the speakers in the transcript, and when they speak', () => {
 })
 
 test.each([
-  ['Aha, aHAha', 'aha', '[Aha], [aHA]ha'],
-  ['İstanbul and istanbul', 'istanbul', '[İstanbul] and [istanbul]'],
-  ['nothing', '', 'nothing'],
-])('marks hits in "%s" when searching for "%s"', (text, needle, expected) => {
-  const marked = highlightText(text, needle).map((part) => (part.isMarked ? `[${part.text}]` : part.text))
+  ['Aha, aHAha', ['aha'], '[Aha], [aHA]ha'],
+  ['İstanbul and istanbul', ['istanbul'], '[İstanbul] and [istanbul]'],
+  [
+    'The gates of Hamburg, not all gates',
+    ['hamburg', 'gates', 'gate'],
+    'The [gates] of [Hamburg], not all [gates]',
+  ],
+  ['nothing', [], 'nothing'],
+])('marks hits in "%s" when searching for %j', (text, words, expected) => {
+  const marked = highlightText(text, words).map((part) => (part.isMarked ? `[${part.text}]` : part.text))
   expect(marked.join('')).toBe(expected)
 })
 

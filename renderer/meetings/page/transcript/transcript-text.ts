@@ -15,16 +15,22 @@ export interface TextPart {
   isMarked: boolean
 }
 
-/** Splits a text at each place where `needle` was found, which must be as `asSearched` returns it. */
-export function highlightText(text: string, needle: string): TextPart[] {
-  if (!needle) return [{ text, isMarked: false }]
+/** Splits a text at each place where one of the words was found, which must be as `asSearched` returns them, and not empty. */
+export function highlightText(text: string, words: string[]): TextPart[] {
   const searched = asSearched(text)
+  const hits: { from: number; to: number }[] = []
+  for (const word of words) {
+    for (let from = searched.indexOf(word); from >= 0; from = searched.indexOf(word, hits.at(-1)!.to)) {
+      hits.push({ from, to: from + word.length })
+    }
+  }
   const parts: TextPart[] = []
   let end = 0
-  for (let at = searched.indexOf(needle); at >= 0; at = searched.indexOf(needle, end)) {
-    if (at > end) parts.push({ text: text.slice(end, at), isMarked: false })
-    end = at + needle.length
-    parts.push({ text: text.slice(at, end), isMarked: true })
+  for (const { from, to } of hits.sort((one, other) => one.from - other.from)) {
+    if (from < end) continue
+    if (from > end) parts.push({ text: text.slice(end, from), isMarked: false })
+    parts.push({ text: text.slice(from, to), isMarked: true })
+    end = to
   }
   if (end < text.length) parts.push({ text: text.slice(end), isMarked: false })
   return parts
