@@ -78,6 +78,12 @@ export function withSpeakerNames(folder: string, people: string[]): string[] {
   return people.map((person) => nameGiven(names, spellings, person) || speltRight(spellings, person))
 }
 
+/** Returns names as the user has corrected them for all meetings. */
+export function correctedNames(names: string[]): string[] {
+  const spellings = aliases.read()
+  return names.map((name) => speltRight(spellings, name))
+}
+
 function speltRight(spellings: Names, name: string): string {
   return spellings[name.toLowerCase()] || name
 }

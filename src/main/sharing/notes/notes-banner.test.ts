@@ -6,6 +6,7 @@ import { answer, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { storeMeeting, writeData } from '../../../testing/stored-meeting.ts'
 import { changeSettings } from '../../foundation/settings.ts'
 import { endNotesOffer } from '../../meetings/notes-offer.ts'
+import { addSpeakerAlias } from '../../meetings/speakers/speaker-names.ts'
 import { closeBanner, getBannerPayload, isBannerVisible, showBanner } from '../../windows/banner-window.ts'
 import { hideLiveWindow, showLiveWindow } from '../../windows/live-window.ts'
 import { offerNotes } from './notes-banner.ts'
@@ -120,6 +121,13 @@ test('the banner is shown once for a meeting, and not while the live window is o
   closeBanner()
   await offerNotes(ID)
   expect(isBannerVisible()).toBe(false)
+})
+
+test('who was there is chosen also after the user has corrected their name', async () => {
+  storeFinishedMeeting({ isTitled: false, session: { participants: ['Anna Lee'] } })
+  expect((await notesPlan(ID)).invitees).toEqual([])
+  addSpeakerAlias('Ann', 'Anna Lee')
+  expect((await notesPlan(ID)).invitees).toEqual([ann])
 })
 
 test('people whose event was only at the same time are offered, but not chosen beforehand', async () => {

@@ -7,11 +7,12 @@ import { notesWithoutImages } from '../../../shared/meetings/note-images.ts'
 import { withoutRevisions } from '../../../shared/meetings/summary-revisions.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { passagesFor } from '../../../shared/words/passages.ts'
-import { expectedInvitees, readInvite } from '../../meetings/invite.ts'
+import { readInvite } from '../../meetings/invite.ts'
 import { readDocumentTexts } from '../../meetings/meeting-documents.ts'
 import { folderForId, readSession } from '../../meetings/meeting-folders.ts'
 import { readNotes } from '../../meetings/notes.ts'
 import { readScreenText } from '../../meetings/screen-text-file.ts'
+import { expectedInvitees } from '../../meetings/speakers/expected-invitees.ts'
 
 const MAX_ATTENDEES = 40
 /** The most characters of documents and screen text, which are only background for the transcript. */
