@@ -120,6 +120,11 @@ test('a document is described in its own sentences', async () => {
   const said = 'We move to the new office in May. The office has forty seats.'
   const answer = await complete('You distill documents into knowledge-base entries.', `# The move\n\n${said}`)
   expect(JSON.parse(answer)).toMatchObject({ title: 'The move', tags: ['move', 'office'], summary: said })
+  const program = await complete(
+    'You distill documents into knowledge-base entries.',
+    'import os\n\nprint(os.name)',
+  )
+  expect(JSON.parse(program)).toMatchObject({ title: '' })
 })
 
 test('with a model server, completions are passed on in the form that such servers accept', async () => {

@@ -9,14 +9,15 @@ const POINTS = 4
 /** The line at the end of a text that says where the text comes from. */
 const ORIGIN = /\n---\n.*$/
 const MARKS = /^(?:[#>*\s-]+|(?:USER|AI): )/
-/** The first line of a table isn't a title. Without one, the page is named after the file. */
+/** The first line of a table or of a program isn't a title. Without one, the page is named after the file. */
 const CELLS = /[^\s\d,;][,;][^\s,;]|\t/
+const CODE = /^(?:import|package|using|const|def) |[;{]$/
 
 export function describeDocument(document: string) {
   const text = document.replace(ORIGIN, '')
   const lines = text.split('\n').map((line) => line.replace(MARKS, '').trim())
   const first = lines.find((line) => /\p{L}{2}/u.test(line)) ?? ''
-  const title = CELLS.test(first) ? '' : first
+  const title = CELLS.test(first) || CODE.test(first) ? '' : first
   const prose = readSpeech(lines.filter((line) => line !== title).join('\n')).filter(isWhole)
   const heaviest = [...prose].sort((one, other) => weight(other) - weight(one)).slice(0, POINTS)
   return {
