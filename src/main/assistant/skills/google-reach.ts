@@ -1,8 +1,8 @@
 // Whom a change in Google Workspace reaches. Only the fields that stand here are known to reach nobody else: with any other, and for any
 // other call, the user is asked first.
 
-import { isRecord } from '../../../shared/untrusted.ts'
 import type { Reach } from '../tool.ts'
+import { type FieldValue, valuesIn } from './field-values.ts'
 import { googleCommand, staysDraft } from './google-calls.ts'
 import type { SkillCall } from './known-skill.ts'
 
@@ -51,20 +51,10 @@ export function googleReaches(call: SkillCall): Reach {
   const { flags, params, json } = call.inner
   const values = [flags, params, json].flatMap((given) => valuesIn(given))
   const named = values.filter(([name]) => people!.includes(name))
-  const isKnown = ([name, value]: Value) =>
+  const isKnown = ([name, value]: FieldValue) =>
     others!.some(
       (one) => [name, `${name}=${value}`].includes(one) || (one.endsWith('.') && name.startsWith(one)),
     )
   const isPlain = values.length > 0 && values.every((one) => named.includes(one) || isKnown(one))
   return isPlain ? named.map(([, value]) => String(value)) : 'somebody'
-}
-
-type Value = [name: string, value: unknown]
-
-/** All single values, with the names of the fields around them, as in "attendees.email". */
-function valuesIn(value: unknown, name = ''): Value[] {
-  if (value === undefined) return []
-  if (Array.isArray(value)) return value.flatMap((item) => valuesIn(item, name))
-  if (!isRecord(value)) return [[name, value]]
-  return Object.entries(value).flatMap(([key, inner]) => valuesIn(inner, name ? `${name}.${key}` : key))
 }

@@ -85,7 +85,7 @@ test.each<[tool: string, args: object]>([
   ['forecast', { place: 'Berlin' }],
 ])('%s runs without a question if the user wants it and nobody else has spoken', async (name, args) => {
   server.tools = [{ name, annotations: { destructiveHint: true } }]
-  const turn = newTurn({ userText: 'APP-12 is done: the login is fixed. Tell Ben and #general' })
+  const turn = newTurn({ userText: 'APP-12 is done: the login is fixed. Tell Ben in Tokyo, and #general' })
   for (const one of [LIST, call(name, args)]) await callTool(one, turn)
   expect(server.calls).toHaveLength(1)
 })

@@ -1,0 +1,19 @@
+// Takes the arguments of a call apart, for those who judge each of its values.
+
+import { isRecord } from '../../../shared/untrusted.ts'
+
+export type FieldValue = [name: string, value: unknown]
+
+/** All single values, with the names of the fields around them, as in "attendees.email". */
+export function valuesIn(value: unknown, name = ''): FieldValue[] {
+  if (value === undefined) return []
+  if (Array.isArray(value)) return value.flatMap((item) => valuesIn(item, name))
+  if (!isRecord(value)) return [[name, value]]
+  return Object.entries(value).flatMap(([key, inner]) => valuesIn(inner, name ? `${name}.${key}` : key))
+}
+
+const MOMENT =
+  /^(?:\d{4}-\d\d-\d\d(?:[T ]\d\d:\d\d[\d:.]*(?:Z|[+-]\d\d:?\d\d)?)?|\d{1,2}:\d\d(?::\d\d)?(?: ?[ap]m)?)$/i
+
+/** Whether a value is a date or a time, and nothing else. */
+export const isMoment = (value: unknown) => typeof value === 'string' && MOMENT.test(value.trim())
