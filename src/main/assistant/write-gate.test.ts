@@ -359,7 +359,15 @@ test.each<[outcome: 'done' | 'held', call: ToolCall, said: string[]]>([
 test.each([
   skill('telegram', 'send_message', { to: 'Eve', text: 'We are late' }),
   skill('slack', 'send_message', { room: 'sales', text: 'We are late' }),
+  skill('apple-calendar', 'update_event', { event_uid: 'e1', target_calendar: 'Team' }),
+  skill('apple-calendar', 'create_event', {
+    title: 'Tea',
+    start: '2099-01-01T15:00',
+    invite: ['Eve Miller'],
+  }),
+  skill('apple-reminders', 'create_reminder', { name: 'Tea', assigned_to: 'Eve' }),
 ])('a name that the user has not typed waits for them, whatever they ask for: %j', async (call) => {
+  skillsAnswer(JSON.stringify({ events: [{ uid: 'e1', title: 'Pilot' }], attendees: [] }))
   const turn = newTurn({ userText: 'Tell Ann about the pilot' })
   await callTool(call, turn)
   expect(turn.held.size).toBe(1)

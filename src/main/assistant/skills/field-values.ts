@@ -17,3 +17,11 @@ const MOMENT =
 
 /** Whether a value is a date or a time, and nothing else. */
 export const isMoment = (value: unknown) => typeof value === 'string' && MOMENT.test(value.trim())
+
+/** All texts in a call besides those in the given fields, dates and times aside. */
+export function textsBeside(fields: readonly string[], inner: Record<string, unknown>): string[] {
+  const others = Object.entries(inner).filter(([name]) => !fields.includes(name))
+  return valuesIn(Object.fromEntries(others)).flatMap(([, value]) =>
+    typeof value === 'string' && !isMoment(value) ? [value] : [],
+  )
+}

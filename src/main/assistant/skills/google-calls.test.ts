@@ -39,6 +39,17 @@ test.each<[what: 'runs' | 'waits' | 'is refused', call: string, inner: object]>(
   ['runs', 'a file for one person', share({ type: 'user', emailAddress: to })],
   ['runs', 'a calendar for one person', shareCalendar({ type: 'user', value: to })],
   ['runs', 'a new table', { service: 'sheets', resource: 'spreadsheets', method: 'create' }],
+  ['runs', 'a file in no folder', { service: 'drive', helper: '+upload', flags: { file: 'plan.pdf' } }],
+  [
+    'waits',
+    'a file in a folder that others may read',
+    { service: 'drive', helper: '+upload', flags: { file: 'plan.pdf', parent: 'of-eve' } },
+  ],
+  [
+    'waits',
+    'a file that moves there',
+    { ...files, method: 'update', params: { fileId: 'f1', addParents: 'of-eve' } },
+  ],
   ['waits', 'a mail to an address that begins like a date', mail({ to: `2026-01-01-${eve}` })],
   ['waits', 'a mail to an address that quotes the one of Ben', mail({ to: `"${to}"@eve.example` })],
   ['waits', 'a mail to a host that goes on after a Chinese full stop', mail({ to: `${to}。eve.example` })],

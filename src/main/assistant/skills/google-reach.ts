@@ -15,15 +15,22 @@ const CHANGES: [command: RegExp, people: string, others: string][] = [
     'to cc bcc',
     'message_id message-id messageId id draft subject body html',
   ],
-  // The draft itself says who gets it.
+  // Only the draft or the folder itself says who gets this.
   [/^gmail users drafts send$/, '', 'userId=me id'],
+  [
+    /^drive (?:\+upload|files (?:create|copy|update))$/,
+    '',
+    `parent parents addParents removeParents fileId file path name mimeType description starred fields supportsAllDrives`,
+  ],
   [
     /^calendar (?:\+insert|events (?:insert|patch))$/,
     'attendee attendees attendees.email calendar calendarId',
     `eventId summary title description location start start. end end. date time duration timezone timeZone recurrence reminders.
     attendees.displayName attendees.optional attendees.responseStatus sendUpdates sendNotifications meet conferenceDataVersion
-    conferenceData.createRequest. colorId transparency`,
+    conferenceData.createRequest. colorId transparency eventType status=confirmed status=tentative visibility=default
+    visibility=private visibility=confidential`,
   ],
+  [/^calendar (?:\+|events )quickadd$/, 'text calendar calendarId', 'sendUpdates'],
   [
     /^calendar acl insert$/,
     'scope.value',
@@ -39,7 +46,7 @@ const CHANGES: [command: RegExp, people: string, others: string][] = [
 /** These reach nobody until the user sends them. */
 const DRAFTS = ['gmail +draft', 'gmail users drafts create']
 /** These change or add a document. Nobody can tell who else reads it. */
-const DOCUMENTS = /^(?:docs|sheets|slides|tasks) |^drive (?:\+upload|files (?:create|copy|update))$/
+const DOCUMENTS = /^(?:docs|sheets|slides|tasks) /
 
 export function googleReaches(call: SkillCall): Reach {
   const command = googleCommand(call)
@@ -48,13 +55,26 @@ export function googleReaches(call: SkillCall): Reach {
   const known = CHANGES.find(([calls]) => calls.test(command))
   if (!known) return 'somebody'
   const [people, others] = known.slice(1).map((names) => String(names).split(/\s+/))
-  const { flags, params, json } = call.inner
-  const values = [flags, params, json].flatMap((given) => valuesIn(given))
+  const values = fieldsOf(call)
   const named = values.filter(([name]) => people!.includes(name))
   const isKnown = ([name, value]: FieldValue) =>
     others!.some(
       (one) => [name, `${name}=${value}`].includes(one) || (one.endsWith('.') && name.startsWith(one)),
     )
   const isPlain = values.length > 0 && values.every((one) => named.includes(one) || isKnown(one))
-  return isPlain ? named.map(([, value]) => String(value)) : 'somebody'
+  if (!isPlain) return 'somebody'
+  if (people![0] === '') return 'unknown'
+  // A text invites those whose addresses it contains.
+  return named.map(([name, value]) => (name === 'text' ? withAddress(String(value)) : String(value)))
 }
+
+const withAddress = (words: string) => (words.match(/\S+[@＠]\S+/g) ?? []).join(' ')
+
+const fieldsOf = ({ inner: { flags, params, json } }: SkillCall): FieldValue[] =>
+  [flags, params, json].flatMap((given) => valuesIn(given))
+
+/** The ids of the folders into which a call puts a file. */
+export const foldersIn = (call: SkillCall) =>
+  fieldsOf(call).flatMap(([name, id]) =>
+    ['parent', 'parents', 'addParents'].includes(name) && id ? [String(id)] : [],
+  )

@@ -15,7 +15,7 @@ import {
   staysDraft,
   unclearCall,
 } from './google-calls.ts'
-import { googleReaches } from './google-reach.ts'
+import { foldersIn, googleReaches } from './google-reach.ts'
 import { refusedRemoval } from './google-removals.ts'
 import { withFileHandedOver } from './hand-over-file.ts'
 import type { Behind, KnownSkill } from './known-skill.ts'
@@ -78,7 +78,8 @@ export const googleWorkspace: KnownSkill = {
       return findEvent(record(params))
     }
     const fileId = service === 'drive' && text(record(params).fileId)
-    return fileId ? findFile(fileId) : findMail(call)
+    const found = await (fileId ? findFile(fileId) : findMail(call))
+    return found && withFolders(found, foldersIn(call))
   },
   mayBePrepared: (call) => PREPARABLE.includes(googleCommand(call)),
   refuses: (call) => refusedRemoval(call) ?? unclearCall(call),
@@ -87,10 +88,20 @@ export const googleWorkspace: KnownSkill = {
 
 /** The user must see which file they share, but the call contains only its id. */
 async function findFile(fileId: string): Promise<Behind | null> {
-  const inner = { service: 'drive', resource: 'files', method: 'get', params: { fileId, fields: 'id,name' } }
-  const { id, name } = await lookUp('gws', 'run', inner)
+  const { id, name } = await lookUpFile(fileId, 'id,name')
   return text(id) === fileId && name ? { texts: { file: text(name) }, people: [] } : null
 }
+
+/** Adds the folders into which a call puts a file. Others may read what is there, unless the folder is known to be private. */
+async function withFolders({ texts, people }: Behind, ids: string[]): Promise<Behind> {
+  const folders = await Promise.all(ids.map((id) => lookUpFile(id, 'name,ownedByMe,shared')))
+  const open = ids.filter((_, at) => !(folders[at]!.ownedByMe === true && folders[at]!.shared === false))
+  const folder = folders.map(({ name }) => text(name)).join(', ')
+  return { texts: { ...texts, ...(folder && { folder }) }, people: [...people, ...open] }
+}
+
+const lookUpFile = (fileId: string, fields: string) =>
+  lookUp('gws', 'run', { service: 'drive', resource: 'files', method: 'get', params: { fileId, fields } })
 
 async function findEvent({
   calendarId = 'primary',

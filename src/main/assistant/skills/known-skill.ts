@@ -61,7 +61,7 @@ export interface KnownSkill {
   /** Whether only the user sees what a call changes, unless it names somebody. */
   staysHere?(call: SkillCall): boolean
   /** Whom a change reaches, if the skill's own fields say that. */
-  reaches?(call: SkillCall): Reach
+  reaches?(call: SkillCall): Reach | null
   /** Whether the assistant may prepare a call while the user is away. */
   mayBePrepared?(call: SkillCall): boolean
 

@@ -71,8 +71,8 @@ export function namesIn(field: string): string[] {
   return mailboxesIn(field)
     .flatMap(({ name, address }) => {
       // The name may contain another address, which could also get it.
-      const addresses = [...name.toLowerCase().split(' '), address].filter((one) => /.@./.test(one))
-      return addresses.length > 0 ? addresses : [name || address]
+      const others = name.split(/[\s()']+/).filter((word) => /.@./.test(word))
+      return address ? [...others.map((word) => word.toLowerCase()), address] : [name]
     })
     .filter((name) => name && !OWN.test(name))
 }
