@@ -42,11 +42,6 @@ test.each<[what: 'runs' | 'waits' | 'is refused', call: string, inner: object]>(
   ['runs', 'a file in no folder', { service: 'drive', helper: '+upload', flags: { file: 'plan.pdf' } }],
   [
     'waits',
-    'a file in a folder that others may read',
-    { service: 'drive', helper: '+upload', flags: { file: 'plan.pdf', parent: 'of-eve' } },
-  ],
-  [
-    'waits',
     'a file that moves there',
     { ...files, method: 'update', params: { fileId: 'f1', addParents: 'of-eve' } },
   ],
@@ -126,4 +121,17 @@ test('what the user reads of a Google call is what is sent', async () => {
     json: { start: { date: '2027-01-04' } },
   }
   expect(await sent(move)).toEqual({ ...move, method: 'patch' })
+})
+
+test.each<[folder: object, runs: boolean]>([
+  [{ name: 'Drafts', ownedByMe: true, shared: false }, true],
+  [{ name: 'Pilot', ownedByMe: true, shared: true }, true],
+  [{ name: 'Sales', ownedByMe: true, shared: true }, false],
+  [{ name: 'Pilot', ownedByMe: false, shared: true }, false],
+])('a file goes into a folder that is private, or that the user has named: %j, %s', async (folder, runs) => {
+  answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: JSON.stringify(folder) }] } } })
+  const turn = newTurn({ userText: 'Upload the plan to the pilot folder' })
+  const upload = { service: 'drive', helper: '+upload', flags: { file: 'plan.pdf', parent: 'f2' } }
+  expect(await callTool(call(upload), turn)).toMatchObject({ done: runs })
+  expect(turn.held.size).toBe(Number(!runs))
 })

@@ -92,10 +92,16 @@ async function findFile(fileId: string): Promise<Behind | null> {
   return text(id) === fileId && name ? { texts: { file: text(name) }, people: [] } : null
 }
 
-/** Adds the folders into which a call puts a file. Others may read what is there, unless the folder is known to be private. */
+/**
+ * Adds the folders into which a call puts a file, since others may read what is there. Of their own ones, the user may just type the name,
+ * but anybody can call a folder like that.
+ */
 async function withFolders({ texts, people }: Behind, ids: string[]): Promise<Behind> {
   const folders = await Promise.all(ids.map((id) => lookUpFile(id, 'name,ownedByMe,shared')))
-  const open = ids.filter((_, at) => !(folders[at]!.ownedByMe === true && folders[at]!.shared === false))
+  const open = folders.flatMap(({ name, ownedByMe, shared }, at) => {
+    if (ownedByMe !== true) return [ids[at]!]
+    return shared === false ? [] : [text(name) || ids[at]!]
+  })
   const folder = folders.map(({ name }) => text(name)).join(', ')
   return { texts: { ...texts, ...(folder && { folder }) }, people: [...people, ...open] }
 }
