@@ -11,7 +11,7 @@ import { createDesk } from '../../../platform/desk/desk.ts'
 import { useDesktop } from '../../../platform/desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { readData } from '../../../testing/stored-meeting.ts'
-import { useTool } from '../../../testing/turn.ts'
+import { newTurn, useTool } from '../../../testing/turn.ts'
 
 const gateway = await testGateway()
 Object.assign(process.env, gateway.environment)
@@ -61,6 +61,13 @@ test('the assistant finds the skills that the user can use, and is told which ne
   expect((await use('apple-calendar', 'list_upcoming')).text).toMatch(
     /^Skill unavailable: .* is switched off/,
   )
+  const turn = newTurn()
+  setSkillEnabled('gws', false)
+  const search = { service: 'gmail', resource: 'messages', method: 'list' }
+  expect((await callSkill.run({ skill_id: 'gws', tool_name: 'run', arguments: search }, turn)).done).toBe(
+    false,
+  )
+  expect(turn.readsMail).toBe(false)
 })
 
 test('what only an agent can do is left to that agent', async () => {

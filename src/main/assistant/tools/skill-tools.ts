@@ -151,15 +151,19 @@ export const callSkill: Tool = {
   },
   async run(args, turn) {
     const call = skillCallOf(args)
-    if (readsMail(call)) markMail(turn)
     const refusal = refusalOf(call)
     if (refusal) return didNot(refusal)
-    if (isServerCall(call)) return runServerCall(call, turn)
+    if (isServerCall(call)) {
+      if (readsMail(call)) markMail(turn)
+      return runServerCall(call, turn)
+    }
     const skill = knownSkill(call)
     const instead = skill?.instead?.(call)
     if (instead) return instead
     const problem = await skillBlockReason(call.skillId)
     if (problem) return (await agentInstead(call.skillId, turn)) ?? didNot(`Skill unavailable: ${problem}`)
+    // A skill that can't be called has read nothing.
+    if (readsMail(call)) markMail(turn)
     await skill?.before?.(call)
     recordTold(call, turn)
 
