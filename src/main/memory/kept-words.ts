@@ -61,7 +61,9 @@ export function isSameMatter(text: string, before: string): boolean {
 
 /** Begins the line in which a corrected memory tells what it said before. */
 export const PREVIOUSLY = 'Previously:'
-export const withoutOutdated = (text: string) => text.replace(new RegExp(`${PREVIOUSLY}.*`, 'g'), '')
+const OUTDATED = new RegExp(`${PREVIOUSLY}.*`, 'g')
+export const withoutOutdated = (text: string) => text.replace(OUTDATED, '')
+export const outdatedIn = (text: string): string[] => text.match(OUTDATED) ?? []
 
 /** Whether a text that a model has rewritten still has the names, the numbers and most of the words of the original. */
 export function keepsWhatWasSaid(rewritten: MemoryText, original: MemoryText): boolean {

@@ -8,7 +8,8 @@ import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { setRunningWork } from '../../foundation/running-work.ts'
 import { changeSettings } from '../../foundation/settings.ts'
-import { deleteMemory, saveMemory } from '../../memory/change-memories.ts'
+import { deleteMemory, restoreMemory, saveMemory } from '../../memory/change-memories.ts'
+import { earlierVersions } from '../../memory/history.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { memoryPromptBlock } from '../../memory/prompt/prompt-block.ts'
 import { updateMemoryBody } from '../../memory/typed-memories.ts'
@@ -226,4 +227,31 @@ test('after the clock was set back, the memories are looked through again', asyn
   writeData('bot/gardener.json', JSON.stringify(state))
   expect(await isTidiedAt('2026-11-02T03:00')).toBe(true)
   expect(questions()[0]).toContain('MEMORIES (5)')
+})
+
+test('what the user has corrected is sorted out once, and stays as it was if they bring it back', async () => {
+  changeSettings({ onboarded: true })
+  answer(IN_HOUSE, ({ body }) => {
+    if (body.includes('[1]')) return saying({ outdated: [1], repeated: [] })
+    return saying(body.includes('compact profile') ? '- Kim' : { ops: [], style: 'Short' })
+  })
+  vi.setSystemTime(new Date('2026-11-02T01:00'))
+  const before = 'Tom is the CFO now.\n\nEarlier (2026-10-20):\nTom is head of sales.'
+  const told = { type: 'person', description: 'Tom is the CFO now.', body: before, by: 'user' } as const
+  await saveMemory({ ...told, name: 'tom', source: 'you' })
+  for (const source of ['dictation', 'meeting: Sync']) await saveMemory({ ...told, name: source, source })
+  await saveMemory({ ...told, name: 'rule', type: 'instruction', source: 'you' })
+  const asked = () => questions().filter((question) => question.includes('[1]'))
+  expect(await isTidiedAt('2026-11-02T03:00')).toBe(true)
+  expect(asked()).toEqual(['2026-11-02:\nTom is the CFO now.\n\n2026-10-20:\n[1] Tom is head of sales.'])
+  expect(readMemory('tom')).toMatchObject({
+    description: 'Tom is the CFO now.',
+    body: 'Tom is the CFO now.\nPreviously: Tom is head of sales. (until 2026-11-02)',
+    updatedAt: Date.parse('2026-11-02T01:00'),
+  })
+
+  await restoreMemory({ ...earlierVersions('tom')[0]!, successor: readMemory('tom')!.body })
+  expect(await isTidiedAt('2026-11-03T03:00')).toBe(true)
+  expect(readMemory('tom')?.body).toBe(before)
+  expect(asked()).toHaveLength(1)
 })

@@ -6,7 +6,7 @@ import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import { dayOf } from '../../../shared/dates/days.ts'
 import { mayQuoteMail } from '../../../shared/memory-source.ts'
 import { byCharacters } from '../../../shared/text.ts'
-import { number, text } from '../../../shared/untrusted.ts'
+import { filledTexts, number, text } from '../../../shared/untrusted.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { isWithin } from '../../foundation/is-within.ts'
 import { isUserBusy, mayBeginUnasked } from '../../foundation/running-work.ts'
@@ -27,6 +27,7 @@ import { harvestCalendarMemories } from './calendar-memories.ts'
 import { gardenMemories } from './garden-pass.ts'
 import { isTended } from './garden-plan.ts'
 import { sourceCaptures } from './other-sources.ts'
+import { sortEarlierTexts } from './sort-earlier-texts.ts'
 import { refreshProfile, refreshStandingAnswers, toldByUser } from './write-profile.ts'
 
 const MINUTE_MS = 60_000
@@ -45,6 +46,7 @@ const CALENDAR_EVERY_MS = 20 * HOUR_MS
 const FULL_EVERY_MS = 7 * 24 * HOUR_MS
 const ENTITY_PAGES = 3
 const QUIET_MS = 14 * 24 * HOUR_MS
+const MOST_SORTED = 500
 
 interface NightState {
   /** When the last night's work began. */
@@ -59,6 +61,8 @@ interface NightState {
   lastFullAt: number
   /** What the user kept elsewhere at that time, as a hash. */
   sourcesSig: string
+  /** The texts of memories whose earlier parts are sorted, as hashes. */
+  sortedSigs: string[]
   /** The memories that were summed up last, as a hash. */
   summedUpSig: string
   /** When the user had last corrected or deleted a memory at that time. */
@@ -76,6 +80,7 @@ const state = stateFile<NightState>(
     lastRunEndedAt: number(stored.lastRunEndedAt),
     lastFullAt: number(stored.lastFullAt),
     sourcesSig: text(stored.sourcesSig),
+    sortedSigs: filledTexts(stored.sortedSigs),
     summedUpSig: text(stored.summedUpSig),
     summedUpUntil: number(stored.summedUpUntil),
   }),
@@ -122,7 +127,7 @@ async function tidyUp(): Promise<void> {
   ]) {
     if (!(await attempt(step))) isWhole = false
   }
-  for (const step of [learnFromCalendar, curateMemories, sumUpMemories, refreshEntityPages]) {
+  for (const step of [learnFromCalendar, curateMemories, sortMemories, sumUpMemories, refreshEntityPages]) {
     if (readSetting('onboarded') && !(await attempt(step))) isWhole = false
   }
   if (!isWhole) return
@@ -178,6 +183,15 @@ async function curateMemories(): Promise<void> {
   if (!(await gardenMemories({ since, isFull, sources, areSourcesNew }))) return
   state.change((night) => {
     Object.assign(night, { lastRunEndedAt: beganAt, sourcesSig, ...(isFull && { lastFullAt: beganAt }) })
+  })
+}
+
+async function sortMemories(): Promise<void> {
+  const known = new Set(state.read().sortedSigs)
+  const sorted = await sortEarlierTexts((body) => known.has(hashOf(body)))
+  if (sorted.length === 0) return
+  state.change((night) => {
+    night.sortedSigs = [...night.sortedSigs, ...sorted.map(hashOf)].slice(-MOST_SORTED)
   })
 }
 
