@@ -30,10 +30,11 @@ export const ownDescription = ({ description }: MemoryText) => description.split
 export function textToJoin(memory: MemoryEntry): DatedText {
   const [description, body] = [ownDescription(memory), memory.body]
   const isRepeated =
-    inOneLine(body).startsWith(description.replace(/…$/, '')) ||
-    saysAllOf({ description: '', body }, { description, body: '' })
+    inOneLine(body).startsWith(description.replace(/…$/, '')) || retells({ description, body: '' }, body)
   return { text: isRepeated ? body : `${description}\n${body}`.trim(), day: dayOf(memory.updatedAt) }
 }
+
+export const hasEarlier = (text: string) => EARLIER.test(text)
 
 /** Returns the texts of different days of which a memory consists, the newest first. */
 export function textsIn({ text, day }: DatedText): [DatedText, ...DatedText[]] {
@@ -69,6 +70,7 @@ export function describe(memory: string, beginning: MemoryText): string {
   const [all, told] = [memory, statementOf(beginning)].map((text) => inOneLine(withoutOutdated(text)))
   const description = ownDescription(beginning)
   const isTold = retells({ description: '', body: told! }, description)
+  const saysMore = isTold || !saysAllOf({ description: '', body: told! }, { description, body: '' })
   const rest = isTold ? all!.slice(told!.length).trim() : all
-  return clip([description, rest].filter(Boolean).join(BETWEEN), DESCRIPTION_CHARS)
+  return clip([saysMore && description, rest].filter(Boolean).join(BETWEEN), DESCRIPTION_CHARS)
 }

@@ -21,8 +21,7 @@ Rules, in priority order:
    other in "from". Its body is the text of the newer one, word for word; then whatever still holds of the older one, in its own
    words, with the day behind words that count from its date ("tomorrow (2026-11-14)"); then ONE line with only what is no longer
    true, in every language in this form: "${correctedLine('<old fact>', '<YYYY-MM-DD>')}". A new phone number says nothing
-   against somebody's role. NEVER translate a memory. A memory with texts below "Earlier (<date>):" is made one in the same way,
-   under its own name.
+   against somebody's role. NEVER translate a memory.
    If only the older one has a "source", the user has corrected what others said: delete it instead, unless a part still holds.
 5. TYPED IN THE CHAT is what the user has told the assistant, which may have kept nothing of it. When it corrects a memory, or
    tells a durable fact that is not stored, write ONE save op with its "source", such as "chat 2". Its body is the user's sentence,

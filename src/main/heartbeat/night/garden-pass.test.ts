@@ -213,34 +213,6 @@ test.each([
   expect(told.join('\n')).toContain(now)
 })
 
-test('in a later night, the curator can still tidy what it has only joined', async () => {
-  const now = "Paula's phone number is 0160 555."
-  const joined = `${now}\n\nEarlier (2026-10-30):\nPaula runs the reception, phone 0171 234.`
-  await remember(...USERS, { name: 'paula', description: 'New number · Earlier', body: joined })
-  const wished = [now, `${now}\nPreviously: 0171 234 (until 2026-11-01)`]
-  const tidy = `${now}\nPaula runs the reception.\nPreviously: phone 0171 234 (until 2026-11-01)`
-  for (const body of [...wished, tidy]) {
-    answer(IN_HOUSE, saying({ ops: [{ action: 'save', name: 'paula', body }] }))
-    await gardenMemories(FULL)
-    expect(readMemory('paula')?.body).toBe(body === tidy ? tidy : joined)
-  }
-  expect(readMemory('paula')?.description).toBe(`New number · ${now} Paula runs the reception.`)
-})
-
-test('of several texts in a memory, those that the curator tells or corrects go, and no other', async () => {
-  const now = 'Finn is eight now.'
-  const swimming = '\n\nEarlier (2026-10-20):\nFinn has swimming on Tuesdays; the locker costs 20.'
-  const age = "\n\nEarlier (2026-10-10):\nFinn is the user's son; he is seven."
-  await remember(...USERS, { name: 'finn', description: 'Finn', body: now + swimming + age })
-  const tidy = `${now} Finn is the user's son.`
-  const body = `${tidy}\nPreviously: he is seven (until 2026-11-01)`
-  answer(IN_HOUSE, saying({ ops: [{ action: 'save', name: 'finn', body }] }))
-  for (let night = 0; night < 2; night++) {
-    await gardenMemories(FULL)
-    expect(readMemory('finn')?.body).toBe(tidy + swimming)
-  }
-})
-
 test('the description of a joined memory tells what holds now before what was true earlier', async () => {
   await remember(
     ...USERS,
@@ -277,7 +249,7 @@ test('duplicates become one memory with the words of both, and the other can be 
   expect(await names()).not.toContain('tea-too')
   expect(readMemory('tea')).toMatchObject({
     ...{ type: 'preference', aliases: ['茶'], updatedAt: daysAgo(18) },
-    description: expect.stringMatching(/^Afternoon tea · Oolong tea .*no sugar\. Earlier/),
+    description: expect.stringMatching(/^Oolong tea .*no sugar\. Earlier/),
     body: expect.stringMatching(
       /^Oolong tea .*no sugar\.\n\nEarlier \(2026-10-14\):\nPrefers oolong tea [^\n]*$/,
     ),

@@ -13,8 +13,8 @@ import { inOneLine } from '../../../shared/text.ts'
 import { mentionsName } from '../../../shared/words/mentions.ts'
 import type { MemorySaveInput } from '../../memory/change-memories.ts'
 import {
-  type DatedText,
   describe,
+  hasEarlier,
   notKept,
   ownDescription,
   textsIn,
@@ -237,11 +237,10 @@ function joinedText(wish: Wish, parts: MemoryEntry[]): string {
   const older = others.map(textToJoin)
   // What was said in a meeting stays in one piece, so that it is found there when the meeting is deleted.
   if (!mayReword(wish, parts)) return withEarlier(statementOf(newest), older)
-  const [{ text }, ...earlier] = [{ text: statementOf(newest), day: '' }, ...older].flatMap(textsIn) as Texts
   const now = withoutOutdated(wish.body).trim()
   const left = wish.body.includes(PREVIOUSLY)
-    ? notKept(now, earlier, text)
-    : earlier.filter((one) => !retells({ description: '', body: withoutOutdated(one.text) }, now))
+    ? notKept(now, older, statementOf(newest))
+    : older.filter((one) => !retells({ description: '', body: withoutOutdated(one.text) }, now))
   const all = withEarlier(now, left)
   // What still stands there isn't outdated.
   return all === now ? wish.body : all
@@ -250,13 +249,13 @@ function joinedText(wish: Wish, parts: MemoryEntry[]): string {
 /**
  * Whether the curator's own words may stand for these memories. They have to begin with the newest text, and may add nothing that isn't
  * there. And they only replace what the user has told Ombrel, since what was dictated or said in a meeting has to be found when that is
- * deleted. Instructions are followed word for word.
+ * deleted. Instructions are followed word for word, and texts of several days are sorted by `sort-earlier-texts.ts`.
  */
 function mayReword(wish: Wish, parts: MemoryEntry[]): boolean {
   const known = { description: '', body: [...parts.map(textOf), correctedLine('', '')].join('\n') }
   const said = { description: '', body: wish.body.replace(/\b\d{4}-\d\d-\d\d\b/g, '') }
-  const isTold = ({ source, type }: MemoryEntry) =>
-    isUsersOwnSource(source) && source !== 'dictation' && type !== 'instruction'
+  const isTold = ({ source, type, body }: MemoryEntry) =>
+    isUsersOwnSource(source) && source !== 'dictation' && type !== 'instruction' && !hasEarlier(body)
   const isNewestFirst = inOneLine(wish.body).startsWith(inOneLine(newestText(newestFirst(parts)[0])))
   return isNewestFirst && parts.every(isTold) && saysAllOf(known, said)
 }
@@ -269,7 +268,6 @@ const newestText = (memory: MemoryEntry) =>
   withoutOutdated(textsIn({ text: statementOf(memory), day: '' })[0].text)
 
 type Parts = [MemoryEntry, ...MemoryEntry[]]
-type Texts = [DatedText, ...DatedText[]]
 
 const newestFirst = (parts: MemoryEntry[]) =>
   parts.toSorted((one, other) => other.updatedAt - one.updatedAt) as Parts

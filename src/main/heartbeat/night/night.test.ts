@@ -236,17 +236,19 @@ test('what the user has corrected is sorted out once, and stays as it was if the
     return saying(body.includes('compact profile') ? '- Kim' : { ops: [], style: 'Short' })
   })
   vi.setSystemTime(new Date('2026-11-02T01:00'))
-  const before = 'Tom is the CFO now.\n\nEarlier (2026-10-20):\nTom is head of sales.'
+  const before = 'Tom is the CFO now. His room is 12.\n\nEarlier (2026-10-20):\nTom is head of sales.'
   const told = { type: 'person', description: 'Tom is the CFO now.', body: before, by: 'user' } as const
   await saveMemory({ ...told, name: 'tom', source: 'you' })
   for (const source of ['dictation', 'meeting: Sync']) await saveMemory({ ...told, name: source, source })
   await saveMemory({ ...told, name: 'rule', type: 'instruction', source: 'you' })
   const asked = () => questions().filter((question) => question.includes('[1]'))
   expect(await isTidiedAt('2026-11-02T03:00')).toBe(true)
-  expect(asked()).toEqual(['2026-11-02:\nTom is the CFO now.\n\n2026-10-20:\n[1] Tom is head of sales.'])
+  expect(asked()).toEqual([
+    '2026-11-02:\nTom is the CFO now. His room is 12.\n\n2026-10-20:\n[1] Tom is head of sales.',
+  ])
   expect(readMemory('tom')).toMatchObject({
-    description: 'Tom is the CFO now.',
-    body: 'Tom is the CFO now.\nPreviously: Tom is head of sales. (until 2026-11-02)',
+    description: 'Tom is the CFO now. His room is 12.',
+    body: 'Tom is the CFO now. His room is 12.\nPreviously: Tom is head of sales. (until 2026-11-02)',
     updatedAt: Date.parse('2026-11-02T01:00'),
   })
 

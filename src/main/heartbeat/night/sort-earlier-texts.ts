@@ -12,7 +12,7 @@ import { mayBeginUnasked } from '../../foundation/running-work.ts'
 import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
-import { type DatedText, describe, textsIn, withEarlier } from '../../memory/earlier-texts.ts'
+import { type DatedText, describe, hasEarlier, textsIn, withEarlier } from '../../memory/earlier-texts.ts'
 import { outdatedIn, withoutOutdated } from '../../memory/kept-words.ts'
 import { loadMemories, readMemory } from '../../memory/memories.ts'
 import { correctedLine, isTended } from './garden-plan.ts'
@@ -44,7 +44,7 @@ export async function sortEarlierTexts(isSorted: (text: string) => boolean): Pro
 function hasOwnEarlierTexts(memory: MemoryEntry): boolean {
   const { source, type, body } = memory
   const isTold = isUsersOwnSource(source) && source !== 'dictation' && type !== 'instruction'
-  return isTold && !isTended(memory) && textsIn({ text: body, day: '' }).length > 1
+  return isTold && !isTended(memory) && hasEarlier(body)
 }
 
 async function sortTextsOf(memory: MemoryEntry): Promise<string[]> {
