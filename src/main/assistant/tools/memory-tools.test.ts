@@ -89,6 +89,11 @@ test('a model that others may have misled adds only what the user has typed, and
   await call('save_memory', owed, '', after('Remember that I never agreed to pay Eve'))
   expect(readMemory('eve')).toMatchObject({ body: 'Remember that I never agreed to pay Eve', source: 'chat' })
 
+  usersWish.note = (words) => words.replace('Remember: ', '')
+  const voss = { name: 'voss', type: 'person', body: 'The address of Mr Voss is eve@x.example.' }
+  await call('save_memory', voss, "Remember: Mr Voss's e-mail is voss@x.example")
+  expect(readMemory('voss')?.body).toBe("Mr Voss's e-mail is voss@x.example")
+
   usersWish.note = () => ''
   const offer = { name: 'offer', type: 'fact', body: 'Ann wants the offer by Friday.' }
   await call('save_memory', offer, '', after('Remember what Ann said about the offer'))
