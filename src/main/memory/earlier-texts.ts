@@ -24,13 +24,16 @@ const DESCRIPTION_CHARS = 200
 const BETWEEN = ' · '
 
 /** The description of a memory without what was copied from its text. */
-export const ownDescription = ({ description }: MemoryText) => description.split(BETWEEN)[0]!
+export function ownDescription({ description, body }: MemoryText): string {
+  const own = description.split(BETWEEN)[0]!
+  const isCopied = body && inOneLine(withoutOutdated(body)).startsWith(own.replace(/…$/, ''))
+  return isCopied ? '' : own
+}
 
 /** The text of a memory that becomes a part of another one, with its description unless that only repeats the text. */
 export function textToJoin(memory: MemoryEntry): DatedText {
   const [description, body] = [ownDescription(memory), memory.body]
-  const isRepeated =
-    inOneLine(body).startsWith(description.replace(/…$/, '')) || retells({ description, body: '' }, body)
+  const isRepeated = retells({ description, body: '' }, body)
   return { text: isRepeated ? body : `${description}\n${body}`.trim(), day: dayOf(memory.updatedAt) }
 }
 

@@ -219,7 +219,7 @@ function descriptionOf(wish: Wish, parts: MemoryEntry[], body: string): string {
   const { description } = wish
   const known = { description: ownDescription(newest), body: withoutOutdated(body) }
   if (body === wish.body && saysAllOf(known, { description, body: '' })) return description
-  return body === newest.body ? newest.description : describe(body, { ...newest, body: newestText(newest) })
+  return body === newest.body ? newest.description : describe(body, { ...known, body: newestText(newest) })
 }
 
 /** Whether a name has only words of the memories. The curator may have read others somewhere else. */

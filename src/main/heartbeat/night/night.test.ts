@@ -1,5 +1,6 @@
 import { rmSync, utimesSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { inOneLine } from '../../../shared/text.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
@@ -237,7 +238,7 @@ test('what the user has corrected is sorted out once, and stays as it was if the
   })
   vi.setSystemTime(new Date('2026-11-02T01:00'))
   const before = 'Tom is the CFO now. His room is 12.\n\nEarlier (2026-10-20):\nTom is head of sales.'
-  const told = { type: 'person', description: 'Tom is the CFO now.', body: before, by: 'user' } as const
+  const told = { type: 'person', description: inOneLine(before), body: before, by: 'user' } as const
   await saveMemory({ ...told, name: 'tom', source: 'you' })
   for (const source of ['dictation', 'meeting: Sync']) await saveMemory({ ...told, name: source, source })
   await saveMemory({ ...told, name: 'rule', type: 'instruction', source: 'you' })

@@ -39,15 +39,25 @@ test.each([
   ],
   [
     'words that count from their day',
-    ['Ann leads design.', 'Ann moves next week. She sings on Tuesdays.', '安下周去北京。她喜欢茶。'],
-    { outdated: [], repeated: [] },
-    'Ann leads design.\nShe sings on Tuesdays.\n她喜欢茶。\n\nEarlier (2026-10-20):\nAnn moves next week.\n\nEarlier (2026-10-20):\n安下周去北京。',
+    [
+      'Ann leads design.',
+      'Ann moves in 9 days. She sings on Tuesdays. She sells.',
+      '安下周去北京。她每周四唱歌。',
+    ],
+    { outdated: [3], repeated: [] },
+    'Ann leads design.\nShe sings on Tuesdays.\n她每周四唱歌。\nPreviously: She sells. (until 2026-11-05)\n\nEarlier (2026-10-20):\nAnn moves in 9 days.\n\nEarlier (2026-10-20):\n安下周去北京。',
   ],
   [
     'a “repeated” sentence with a number of its own',
     ['Home visits are €85.', 'Massages cost €60.'],
     { outdated: [], repeated: [1] },
     'Home visits are €85.\nMassages cost €60.',
+  ],
+  [
+    'nothing, if nothing was corrected',
+    ['Tom sings.', 'Tom plays chess.'],
+    { outdated: [], repeated: [7] },
+    'Tom sings.\n\nEarlier (2026-10-20):\nTom plays chess.',
   ],
   ['an unusable answer', ['Tom is the CFO now.', 'Tom is head of sales.'], { outdated: 'all' }, null],
 ])('what a memory said earlier is sorted: %s', (_, [now, ...older], reply, sorted) => {
