@@ -4,6 +4,7 @@ import { describe, textToJoin } from './earlier-texts.ts'
 test.each([
   ['Petra prefers one page', 'Petra likes one page after all, not slides.', false],
   ['Petra prefers one page by 9:00', 'Petra likes one page after all, not slides.', true],
+  ['Likes window seats, allergic to nuts', 'The user likes window seats.', true],
   ['Allergic to nuts', 'The locker has number 12.', true],
 ])('the description "%s" of "%s" is only kept if it says more: %s', (description, body, saysMore) => {
   const memory = { name: 'petra', type: 'fact', updatedAt: 0, description, body } as const

@@ -10,6 +10,7 @@ import {
   retells,
   saysAllOf,
   statementOf,
+  stillSays,
   withoutOutdated,
 } from './kept-words.ts'
 
@@ -33,8 +34,10 @@ export function ownDescription({ description, body }: MemoryText): string {
 /** The text of a memory that becomes a part of another one, with its description unless that only repeats the text. */
 export function textToJoin(memory: MemoryEntry): DatedText {
   const [description, body] = [ownDescription(memory), memory.body]
-  const isRepeated = retells({ description, body: '' }, body)
-  return { text: isRepeated ? body : `${description}\n${body}`.trim(), day: dayOf(memory.updatedAt) }
+  return {
+    text: stillSays(body, description) ? body : `${description}\n${body}`.trim(),
+    day: dayOf(memory.updatedAt),
+  }
 }
 
 export const hasEarlier = (text: string) => EARLIER.test(text)

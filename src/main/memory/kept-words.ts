@@ -36,6 +36,7 @@ function partKept(words: string[], present: Set<string>): number {
 
 /** A statement is still there if a text has this share of its words. */
 const KEPT = 0.7
+export const stillSays = (text: string, statement: string) => tellerOf(text)(statement, KEPT)
 /** Finds the end of a statement, such as one price in a list. "Am 13. abends" is only one. */
 const STATEMENT_END = /(?!(?<=\d)\. \p{Ll})[.,;:!?](?=\s|$)|[。，；、：！？\n]/u
 const statementsIn = (text: string) => text.split(STATEMENT_END).filter((part) => part.trim())
@@ -49,7 +50,7 @@ export function keepsTheRest(text: string, memory: MemoryText, said = text): boo
   const tellers = statementsIn(after).map(tellerOf)
   const isKept = (statement: string) => tellers.some((tells) => tells(statement, KEPT))
   const changed = statementsIn(before).filter((statement) => !isKept(statement))
-  if (changed.length === 0 || tellerOf(after)(before, KEPT)) return true
+  if (changed.length === 0 || stillSays(after, before)) return true
   return isSameMatter(after, before) && correctsParticulars({ before, after, changed, said })
 }
 
