@@ -2,11 +2,9 @@
 // longer hold. Ombrel puts the memory together itself, so that every word in it stays the user's own.
 
 import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
-import { atLocal, dayOf } from '../../../shared/dates/days.ts'
-import { readTimes } from '../../../shared/dates/read-times.ts'
+import { dayOf } from '../../../shared/dates/days.ts'
 import { isUsersOwnSource } from '../../../shared/memory-source.ts'
 import { inOneLine } from '../../../shared/text.ts'
-import { list } from '../../../shared/untrusted.ts'
 import { particularsLeftOut } from '../../../shared/words/particulars.ts'
 import { mayBeginUnasked } from '../../foundation/running-work.ts'
 import { tryOrLog } from '../../foundation/try-or-log.ts'
@@ -28,9 +26,8 @@ const PROMPT = `These texts are what somebody has said of one matter on several 
 Which of the numbered sentences are
 - "outdated": no longer true, since a newer text says otherwise? A new phone number says nothing against somebody's role.
 - "repeated": they only repeat a newer text?
-- "dated": they still hold, at least in part, but have to keep their date? This is so if only a part is outdated, if a word such as "tomorrow", "next week" or 下周 counts from that day, or if "she" would mean somebody else without the sentence before, which then belongs here too.
-What simply still holds belongs in no list.
-Reply ONLY with JSON {"outdated":[numbers],"repeated":[numbers],"dated":[numbers]}`
+What still holds, even if only in part, belongs in no list, and nor does a sentence without which the next one can't be understood.
+Reply ONLY with JSON {"outdated":[numbers],"repeated":[numbers]}`
 
 const MOST_ASKED = 10
 
@@ -96,36 +93,33 @@ function questionAbout(texts: [DatedText, ...DatedText[]]): string {
  */
 export function sortedText(
   texts: [DatedText, ...DatedText[]],
-  { outdated, repeated, dated }: Record<string, unknown>,
+  { outdated, repeated }: Record<string, unknown>,
 ): string | null {
   if (!Array.isArray(outdated) || !Array.isArray(repeated)) return null
   const [newest, ...older] = texts
   const sentences = sentencesOf(older)
-  const amongThe = (numbers: unknown) => {
-    const meant = new Set(list(numbers).map(Number))
+  const isIn = (numbers: unknown[]) => {
+    const meant = new Set(numbers.map(Number))
     return (one: Sentence) => meant.has(sentences.indexOf(one) + 1)
   }
-  const isDated = amongThe(dated)
-  const isOutdated = (one: Sentence) => !isDated(one) && amongThe(outdated)(one)
-  const isRepeated = (one: Sentence) => !isDated(one) && amongThe(repeated)(one)
-  // Without a correction, each text keeps its day.
-  if (!sentences.some((one) => isOutdated(one) || isRepeated(one))) return withEarlier(newest.text, older)
+  const [isOutdated, isRepeated] = [isIn(outdated), isIn(repeated)]
   const others = sentences.filter((one) => !isOutdated(one))
   const told = [newest, ...others.filter((one) => !isRepeated(one))].map(({ text }) => text).join('\n')
   const isUntold = (particular: string) => !told.toLowerCase().includes(particular.toLowerCase())
   // What has a name or a number of its own repeats nothing.
   const kept = others.filter((one) => !isRepeated(one) || particularsLeftOut(one.text, told).some(isUntold))
-  const keepsItsDay = (one: Sentence) => isDated(one) || countsFromItsDay(one, newest.day)
-  const partOf = (from: DatedText, isDatedPart: boolean) =>
-    joined(kept.filter((one) => one.from === from && keepsItsDay(one) === isDatedPart))
+  if (kept.length === sentences.length) return withEarlier(newest.text, older)
   const before = inOneLine(joined(sentences.filter(isOutdated)))
   const now = [
     withoutOutdated(newest.text).trim(),
-    ...older.map((one) => partOf(one, false)),
     before && correctedLine(before, newest.day),
     ...texts.flatMap(({ text }) => outdatedIn(text)),
   ]
-  const below = older.map((one) => ({ day: one.day, text: partOf(one, true) }))
+  // The day stays beside what still holds: "tomorrow" counts from it, and the model may have missed something.
+  const below = older.map((from) => ({
+    day: from.day,
+    text: joined(kept.filter((one) => one.from === from)),
+  }))
   return withEarlier(
     now.filter(Boolean).join('\n'),
     below.filter(({ text }) => text),
@@ -158,13 +152,4 @@ function sentencesOf(texts: DatedText[]): Sentence[] {
     }
     return sentences
   })
-}
-
-/** Whether a sentence would name another day if it had been said on the day of the newest text. */
-function countsFromItsDay({ text, from }: Sentence, newestDay: string): boolean {
-  const [then, now] = [from.day, newestDay].map((day) => readTimes(text, new Date(atLocal(day))))
-  return then!.some(
-    ({ from: day, said, dayWords }, at) =>
-      !said.repeats && !/^\p{L}+days$/iu.test(dayWords) && day !== now![at]?.from,
-  )
 }
