@@ -53,12 +53,15 @@ const ON_CARD = {
   ],
 } satisfies Record<string, [Texts, Texts]>
 
-function onCard({ args }: HeldCall): CallOnCard {
+function nameOfMeeting(args: Args): string {
   const id = trimmed(args.id)
+  return (isSafeId(id) && readSession(folderForId(id))?.title) || id
+}
+
+function onCard({ args }: HeldCall): CallOnCard {
   const [what, label] = ON_CARD[changedPart(args)]
-  const title = isSafeId(id) ? readSession(folderForId(id))?.title : ''
   return {
-    title: [what, title || id],
+    title: [what, nameOfMeeting(args)],
     details: [
       [{ en: 'Heading', zh: '小标题' }, trimmed(args.heading)],
       [label, markdownOnCard(stripMoments(trimmed(args.text)))],
@@ -108,6 +111,7 @@ export const updateMeeting: Tool = {
   reaches: 'nobody',
   // Notes have no mark of whose words they hold, and minutes or an invitation may have suggested them.
   adds: false,
+  changes: (args) => (changedPart(args) === 'notes' ? '' : nameOfMeeting(args)),
   async asksFirst({ id, part, text }) {
     if (trimmed(part) !== 'summary' || !trimmed(text)) return null
     const meeting = await findMeeting(id)

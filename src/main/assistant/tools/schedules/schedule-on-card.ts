@@ -22,7 +22,7 @@ export const taskOnCard =
     if (!task) return { title: [label, ''], fields: args }
     const { task: _, spec, agent, workspace, ...fields } = args
     const when = spec ? [whenIs(changedTiming(spec, task.spec), language)] : []
-    return { title: [label, task.title], details: [...when, ...workerOnCard(args)], fields }
+    return { title: [label, task.title], details: [...when, ...workerOnCard(args, language)], fields }
   }
 
 export const whenIs = (spec: unknown, language: InterfaceLanguage): Labelled => [

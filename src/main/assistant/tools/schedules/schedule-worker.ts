@@ -8,8 +8,9 @@ import {
 } from '../../../../shared/agent-profiles.ts'
 import { RUNNERS, type Schedule } from '../../../../shared/contract/bot-schedules.ts'
 import type { Workspace } from '../../../../shared/contract/workspaces.ts'
+import type { InterfaceLanguage, Texts } from '../../../../shared/interface-language.ts'
 import { lowerCase } from '../../../../shared/text.ts'
-import { record, trimmed } from '../../../../shared/untrusted.ts'
+import { record, text, trimmed } from '../../../../shared/untrusted.ts'
 import { theOneCalled } from '../../../../shared/words/the-one-called.ts'
 import { agentReadyNow } from '../../../agents/agent-health.ts'
 import { getWorkspace, listWorkspaces } from '../../../workspaces/workspaces.ts'
@@ -124,10 +125,16 @@ export async function readinessOf({ origin, runner }: Schedule): Promise<string>
   return ` ${name} is not ready right now (${agentStateLine(runner, agent).en}): whenever it cannot run when the task is due, you (Ombrel) do the task instead and say so.`
 }
 
-export function workerOnCard({ agent, workspace }: Args): Labelled[] {
+const ANYBODY: Texts = {
+  en: 'any agent that can work then, or Ombrel',
+  zh: '当时可用的任意智能体，或 Ombrel',
+}
+
+export function workerOnCard({ agent, workspace }: Args, language: InterfaceLanguage): Labelled[] {
   const folder = trimmed(workspace)
+  const who = isAgentId(agent) ? agentDisplayName(agent) : agent === 'auto' ? ANYBODY[language] : text(agent)
   return [
-    ...(isAgentId(agent) ? [[{ en: 'Who does it', zh: '谁来做' }, agentDisplayName(agent)] as Labelled] : []),
+    ...(who ? [[{ en: 'Who does it', zh: '谁来做' }, who] as Labelled] : []),
     ...(folder ? [[{ en: 'Where it works', zh: '在哪做' }, folder] as Labelled] : []),
   ]
 }
