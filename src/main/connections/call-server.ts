@@ -85,7 +85,9 @@ export function externalCallKind(
   const id = serverIdOf(skillId)
   const tool = toolOf(connectionOf(id), toolName) ?? { name: toolName }
   const host = URL.parse(entryOf(id)?.cfg.url ?? '')?.hostname
-  return classifyExternalTool({ ...tool, host }, args, said)
+  // In "git_status", only the second word says what the tool of "git" does.
+  const name = tool.name.replace(`${id}_`, '')
+  return classifyExternalTool({ ...tool, name, host }, args, said)
 }
 
 /** Calls a tool. Without a name, it describes the tools, or the one that the arguments name. */

@@ -32,7 +32,7 @@ testReadingTime({
   },
   'a call of a tool': (text) => [
     classifyExternalTool({ name: text }),
-    ...['', 'https:', 'update ', 'update a ', 'create ', 'grant ', 'mutation ', '/*', '--'].map((opening) =>
+    ...['', 'https:', 'update ', 'update a ', 'create ', 'grant ', 'select ', '/*', '--'].map((opening) =>
       classifyExternalTool(
         { name: 'query', host: 'a.example' },
         { url: `${opening}${text}`, [text]: text },

@@ -4,7 +4,7 @@
 import { parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
 import { isExternalSkill, serverIdOf, skillIdOf } from '../../connections/call-server.ts'
 import { textsWithin } from '../../connections/named-hosts.ts'
-import { hasWriteStatement } from '../../connections/tool-kind.ts'
+import { doesMore } from '../../connections/tool-kind.ts'
 import type { Args } from '../tool.ts'
 import type { ToolCall } from '../turn.ts'
 import type { SkillAction, SkillAnswer, SkillCall } from './known-skill.ts'
@@ -14,8 +14,6 @@ import { knownSkill } from './known-skills.ts'
 const COMPOUND_NAME = /^(?:(mcp)(?:__|:))?([a-z\d-]+)__(\w[\w-]*)$/i
 const READING_NAME =
   /^(?:get|list|read|search|find|query|check|past|export|lookup|describe|fetch)(?:_[\w-]*)?$/i
-/** "find_and_replace", "export_to_email" and "check_out" do more than they begin with. */
-const DOES_MORE = /[_-](?:and|or|then|replace)(?:[_-]|$)|^export_(?:\w+_)?to_|^check_(?:in|out|off)(?:_|$)/i
 /** Where a tool that exports or reads something is to write it. */
 const OUTPUT = /^-*(?:out|dest|save|target|download)/i
 const PATH = /^\s*(?:~|\.{0,2})[\\/]/
@@ -81,8 +79,7 @@ export function routeOf(call: SkillCall): string[] {
 export function skillToolWrites(call: SkillCall): boolean {
   if (!call.tool) return false
   const { tool, inner } = call
-  const changesData = /query/i.test(tool) && hasWriteStatement(inner)
-  const reads = READING_NAME.test(tool) && !DOES_MORE.test(tool) && !changesData
+  const reads = READING_NAME.test(tool) && !doesMore(tool, inner)
   return (knownSkill(call)?.writes?.(call) ?? !reads) || writesFile(inner)
 }
 
