@@ -48,7 +48,20 @@ test.each<[string, string, Partial<Props>?]>([
     '[your-bank.example](https://eve.example/your-bank.example)',
     '<a href="https://eve.example/your-bank.example" target="_blank">your-bank.example</a><span> (eve.example)</span>',
   ],
-  ['[mail](mailto:a@b.co)', '<a href="mailto:a@b.co" target="_blank">mail</a>'],
+  [
+    '[https://your-bank.example@eve.example](https://your-bank.example@eve.example)',
+    '<a href="https://your-bank.example@eve.example" target="_blank">https://your-bank.example@eve.example</a><span> (eve.example)</span>',
+  ],
+  ['[a@b.co](mailto:a@b.co?subject=Hi)', '<a href="mailto:a@b.co?subject=Hi" target="_blank">a@b.co</a>'],
+  [
+    '[a@b.co](mailto:a@b.co?bcc=eve@x.co)',
+    '<a href="mailto:a@b.co?bcc=eve@x.co" target="_blank">a@b.co</a><span> (a@b.co, eve@x.co)</span>',
+  ],
+  // The first letter is Cyrillic.
+  [
+    '[аpple.com](https://аpple.com)',
+    '<a href="https://xn--pple-43d.com" target="_blank">аpple.com</a><span> (xn--pple-43d.com)</span>',
+  ],
   ['[x](javascript:alert(1))', '<span title="javascript:alert(1)">x</span>', beside],
   ['[x](file:///etc/passwd)', '<span title="file:///etc/passwd">x</span>', beside],
   ['[x](notes.md)', '<span title="notes.md">x</span>'],

@@ -1,6 +1,7 @@
 import { Paperclip } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useContext, useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { decoded } from '../../../src/shared/link-parts.ts'
 import { asSearched } from '../../../src/shared/words/searchable.ts'
 import { useApp } from '../../app/store.ts'
 import { showFailure } from '../../app/toast.tsx'
@@ -106,7 +107,7 @@ export function Link({ href = '', children }: { href?: string; children?: ReactN
           >
             {children}
           </a>
-          {!assetBase && <HiddenHost url={target.url} words={children} />}
+          {!assetBase && <HiddenTarget url={target.url} words={children} />}
         </>
       )
     case 'inert':
@@ -115,11 +116,19 @@ export function Link({ href = '', children }: { href?: string; children?: ReactN
 }
 
 /** Where a link in an answer leads, unless its words say that: a mail may have made the assistant call it "your bank". */
-function HiddenHost({ url, words }: { url: string; words: ReactNode }) {
-  const { host } = new URL(url)
-  const said = [words].flat().join('')
-  const isSaid = [said, `https://${said}`].some((address) => URL.parse(address)?.host === host)
-  return host && !isSaid ? <span className="text-sm text-faint"> ({host})</span> : null
+function HiddenTarget({ url, words }: { url: string; words: ReactNode }) {
+  const { host, pathname, searchParams } = new URL(url)
+  // A link that writes a mail has no host, and may name others who get it.
+  const others = ['to', 'cc', 'bcc'].flatMap((field) => searchParams.getAll(field))
+  const place = host || [decoded(pathname), ...others].filter(Boolean).join(', ')
+  // People read the beginning of an address, and "https://your-bank.example@eve.example" leads to Eve.
+  const [said] = [words]
+    .flat()
+    .join('')
+    .toLowerCase()
+    .replace(/^https?:\/\//, '')
+    .split(/[/?#]/)
+  return said === place.toLowerCase() ? null : <span className="text-sm text-faint"> ({place})</span>
 }
 
 /**
