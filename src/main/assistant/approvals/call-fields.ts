@@ -43,7 +43,9 @@ const TAG_LETTERS = /[\u{e0020}-\u{e007e}]/gu
 const SHAPELESS = /[[\p{Default_Ignorable_Code_Point}\p{Control}\u{fff9}-\u{fffb}]--[\n\t\u{fe0e}\u{fe0f}]]/gv
 
 /** One or two invisible characters join letters or emoji. A longer row of them can encode a hidden text. */
-const HIDDEN_TEXT = /\p{Default_Ignorable_Code_Point}{4,}/gu
+const LONG_ROW = /\p{Default_Ignorable_Code_Point}{4}/u
+/** So can many short ones that differ. The same ones again and again are common: newsletters fill their first line with them. */
+const MOST_APART = 8
 
 interface Readable {
   text: string
@@ -55,13 +57,15 @@ function makeReadable(words: string): Readable {
   const readable = words
     .replace(/\r\n?|[\v\f\x85\u2028\u2029]/g, '\n')
     .replace(TAG_LETTERS, (letter) => String.fromCodePoint(letter.codePointAt(0)! - 0xe0000))
+  const rows = new Set(readable.match(/\p{Default_Ignorable_Code_Point}+/gu))
+  const invisible = [...rows].join('').length
   return {
     // The first line keeps its indentation: it may be a piece of a program.
     text: readable
       .replace(SHAPELESS, '')
       .trimEnd()
       .replace(/^\s*\n/, ''),
-    hidden: (readable.match(HIDDEN_TEXT) ?? []).join('').length,
+    hidden: invisible > MOST_APART || LONG_ROW.test(readable) ? invisible : 0,
   }
 }
 

@@ -11,7 +11,9 @@ const NAMES: Record<string, Texts> = {
   guests: { en: 'guests', zh: '参加的人' },
   file: { en: 'file', zh: '文件' },
   'goes to': { en: 'goes to', zh: '收件人' },
+  'answers go to': { en: 'answers go to', zh: '回复会发给' },
   'the mail': { en: 'the mail', zh: '邮件内容' },
+  'also in it': { en: 'also in it', zh: '邮件里还有' },
   attached: { en: 'attached', zh: '附带的文件' },
 
   // Mails and other messages.

@@ -4,6 +4,8 @@
 import { inOneLine } from '../../../shared/text.ts'
 import { list, record, text } from '../../../shared/untrusted.ts'
 import { htmlToText } from '../../documents/formats/html-text.ts'
+import { attribute, markupPieces } from '../../documents/formats/markup.ts'
+import { wordsOf } from '../../memory/kept-words.ts'
 import { googleCommand, staysDraft } from './google-calls.ts'
 import type { Behind, SkillCall } from './known-skill.ts'
 import { idIn, lookUp } from './look-up.ts'
@@ -53,13 +55,18 @@ export async function findMail(call: SkillCall): Promise<Behind | null> {
   const attached = parts.filter(isAttached).map(({ filename, mimeType }) => text(filename) || text(mimeType))
   if (!receivers[action] && !words && attached.length === 0) return null
   if (parts.some(isTextElsewhere)) return null
+  // A misled model may have written the draft.
+  const isDraft = action === 'send'
+  const answersTo = isDraft ? valuesOf('reply-to') : ''
   const texts = {
     'goes to': receivers[action],
+    'answers go to': answersTo,
     subject: valuesOf('subject'),
     'the mail': words,
+    'also in it': isDraft ? unseenIn(parts, words) : '',
     attached: attached.join(', '),
   }
-  return { texts, people: [receivers[action]] }
+  return { texts, people: [receivers[action], answersTo] }
 }
 
 /** Returns the headers and parts of a mail, or an empty record. */
@@ -95,12 +102,28 @@ function isTextElsewhere(part: Part): boolean {
   return isOfText(part) && Boolean(record(part.body).attachmentId)
 }
 
+function textsOf(parts: Part[], type: string): string {
+  return parts
+    .filter(({ mimeType, filename }) => text(mimeType).startsWith(type) && !filename)
+    .map(({ body }) => String(Buffer.from(text(record(body).data), 'base64')))
+    .join('\n')
+}
+
 /** The text that the recipient will see. If there is a formatted version, the plain one may say something else. */
 function textIn(parts: Part[]): string {
-  const textsOf = (type: string) =>
-    parts
-      .filter(({ mimeType, filename }) => text(mimeType).startsWith(type) && !filename)
-      .map(({ body }) => String(Buffer.from(text(record(body).data), 'base64')))
-      .join('\n')
-  return htmlToText(textsOf('text/html')).trim() || textsOf('text/plain')
+  return htmlToText(textsOf(parts, 'text/html')).trim() || textsOf(parts, 'text/plain')
+}
+
+/** A comment, or a tag with an address, such as that of a link or a picture. */
+const HIDES = /^!(?!doctype)|\/\/|mailto:/i
+const linkOf = attribute('href')
+
+/** What else a mail says: in its plain version, in comments, and in the addresses behind its words. */
+function unseenIn(parts: Part[], seen: string): string {
+  const tags = [...markupPieces(textsOf(parts, 'text/html'))].filter((piece) => typeof piece !== 'string')
+  const hidden = tags.filter(({ inside }) => HIDES.test(inside)).map((tag) => linkOf(tag) || tag.inside)
+  const news = hidden.filter((one) => !seen.includes(one.replace(/^mailto:/, '')))
+  const plain = textsOf(parts, 'text/plain')
+  const shown = new Set(wordsOf([seen, ...hidden].join('\n')))
+  return [...(wordsOf(plain).every((word) => shown.has(word)) ? [] : [plain]), ...news].join('\n')
 }

@@ -72,13 +72,22 @@ export const saveMemoryTool: Tool = {
   },
   status: { en: 'Saving a memory…', zh: '正在保存记忆…' },
   writes: true,
-  onCard({ args: { name: _, type, body, description, ...fields } }) {
+  onCard({ args: { name, type, body, description, ...fields } }) {
     const label =
       type === 'instruction'
         ? { en: 'Remember this for all later answers', zh: '记住，以后的回答都照做' }
         : { en: 'Remember this', zh: '记住这件事' }
     const short = description === body ? '' : text(description)
-    return { title: [label, text(body)], details: [[{ en: 'In short', zh: '概括' }, short]], fields }
+    const before = memoryNamed(trimmed(name))
+    const replaced = before && before.body !== body ? before.description || before.name : ''
+    return {
+      title: [label, text(body)],
+      details: [
+        [{ en: 'In short', zh: '概括' }, short],
+        [{ en: 'In place of', zh: '替换' }, replaced],
+      ],
+      fields,
+    }
   },
   reaches: 'nobody',
   // What steers later turns, or says where mail goes, isn't a mere addition. Nor is what may replace the user's own words for others.
