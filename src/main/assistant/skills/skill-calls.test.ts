@@ -76,6 +76,8 @@ test.each([
   of('base', 'query', { sql: 'DELETE FROM notes' }),
   of('notion', 'export_page', { id: '1', output: '~/.profile' }),
   google({ service: 'gmail', helper: '+read', flags: { id: '1', output: '../.profile' } }),
+  google({ service: 'gmail', helper: '+read', flags: { id: '1', o: '.profile' } }),
+  google({ id: '1', path: '/Users/sam/.profile' }, 'export_text'),
   ...['+send', 'send', '+Reply-All', '+insert', '++upload', '+watch', '+never-seen'].map((helper) =>
     google({ helper }),
   ),

@@ -14,11 +14,11 @@ import { knownSkill } from './known-skills.ts'
 const COMPOUND_NAME = /^(?:(mcp)(?:__|:))?([a-z\d-]+)__(\w[\w-]*)$/i
 const READING_NAME =
   /^(?:get|list|read|search|find|query|check|past|export|lookup|describe|fetch)(?:_[\w-]*)?$/i
-/** Where a tool that exports or reads something is to write it. */
-const OUTPUT = /^-*(?:out|dest|save|target|download)/i
-const PATH = /^\s*(?:~|\.{0,2})[\\/]/
-const writesFile = (inner: Args) =>
-  textsWithin(inner).some(({ text, key }) => OUTPUT.test(key) && PATH.test(text))
+/** Where a tool that reads something is to write it. One that exports it needs a path for nothing else. */
+const OUTPUT = /^-*(?:o$|out|dest|save|target|download)/i
+const PATH = /^\s*(?:(?:~|\.{0,2})[\\/]|\.\w)/
+const writesFile = ({ tool, inner }: SkillCall) =>
+  textsWithin(inner).some(({ text, key }) => (/^export/i.test(tool) || OUTPUT.test(key)) && PATH.test(text))
 
 /** What tools with such names answer is no more than a confirmation. Nothing else of it is shown to the model (`bareAnswer`). */
 const CONFIRMING_NAME =
@@ -80,7 +80,7 @@ export function skillToolWrites(call: SkillCall): boolean {
   if (!call.tool) return false
   const { tool, inner } = call
   const reads = READING_NAME.test(tool) && !doesMore(tool, inner)
-  return (knownSkill(call)?.writes?.(call) ?? !reads) || writesFile(inner)
+  return (knownSkill(call)?.writes?.(call) ?? !reads) || writesFile(call)
 }
 
 /**
