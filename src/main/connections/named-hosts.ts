@@ -12,7 +12,8 @@ const ADDRESS_KEY =
   /(?:^|[a-z_.-])(?:url|uri|link|href|src|site|website|webpage|webhook|domain|host|hostname|server|endpoint)s?$/i
 
 /** With something after the host, it is an address anywhere: "a.example/?q=b". */
-const BARE_ADDRESS = /^[\s\\/]*[a-z\d-]+(?:\.[a-z\d-]+)*\.[a-z]{2,}(?::\d+)?[\\/?#]/i
+const BARE_ADDRESS =
+  /^[\s\\/]*(?:[^\s\\/?#]*\.(?:xn--[a-z\d-]+|[^\s\\/?#.\d]{2,})|(?:[^\s\\/?#]*@)?(?:\d+\.){3}\d+)(?::\d+)?[\\/?#]/i
 
 /** Second levels under a country, as in "co.uk". */
 const SECOND_LEVELS = new Set(['co', 'com', 'org', 'net', 'gov', 'edu', 'ac', 'or', 'ne', 'go'])

@@ -32,12 +32,13 @@ testReadingTime({
   },
   'a call of a tool': (text) => [
     classifyExternalTool({ name: text }),
-    ...['', 'https:', 'update ', 'update a ', 'create ', 'grant ', 'select ', '/*', '--'].map((opening) =>
-      classifyExternalTool(
-        { name: 'query', host: 'a.example' },
-        { url: `${opening}${text}`, [text]: text },
-        'a a a',
-      ),
+    ...['', 'https:', 'a.', '1.', 'update ', 'update a ', 'create ', 'grant ', 'select ', '/*', '--'].map(
+      (opening) =>
+        classifyExternalTool(
+          { name: 'query', host: 'a.example' },
+          { url: `${opening}${text}`, [text]: text },
+          'a a a',
+        ),
     ),
   ],
   'the result of a tool': (text) => [
