@@ -14,5 +14,5 @@ test.each([
 test('a description says nothing twice, although the text goes on', () => {
   const description = 'Petra likes one page after all, not slides'
   const body = `${description}\nPetra's mobile is 0171 234.`
-  expect(describe(body, { description, body })).toBe(`${description} Petra's mobile is 0171 234.`)
+  expect(describe(body, { description, body })).toBe(`${description} · Petra's mobile is 0171 234.`)
 })

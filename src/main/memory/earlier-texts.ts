@@ -73,10 +73,19 @@ export function withEarlier(text: string, earlier: DatedText[]): string {
  * holds: after the description of the other text comes what that leaves out.
  */
 export function describe(memory: string, beginning: MemoryText): string {
-  const [all, told] = [memory, statementOf(beginning)].map((text) => inOneLine(withoutOutdated(text)))
+  const [all, told] = [memory, statementOf(beginning)].map(inParts)
   const description = ownDescription(beginning)
   const isTold = retells({ description: '', body: told! }, description)
   const saysMore = isTold || !saysAllOf({ description: '', body: told! }, { description, body: '' })
-  const rest = isTold ? all!.slice(told!.length).trim() : all
+  const rest = isTold ? all!.slice(told!.length).replace(/^[ ·]+/, '') : all
   return clip([saysMore && description, rest].filter(Boolean).join(BETWEEN), DESCRIPTION_CHARS)
 }
+
+/** A text in one line, in which one still sees where its parts begin. */
+const inParts = (text: string) =>
+  inOneLine(
+    withoutOutdated(text)
+      .trim()
+      .replace(/:\n/g, ': ')
+      .replace(/\s*\n\s*/g, BETWEEN),
+  )

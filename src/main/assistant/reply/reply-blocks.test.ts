@@ -21,6 +21,7 @@ test.each([
     [],
     facts,
   ],
+  ['with two labels', `Done.\n\`\`\`json memory\n${fact}\n\`\`\``, 'Done.', [], facts],
   ['that is empty and has another label', 'Done.\n```json\n{"items":[]}\n```', 'Done.', [], []],
   ['that can not be read', 'Done.\n```memory\n{"items":[{\n```', 'Done.', [], []],
 ])('a block of memories %s is separated from the text', (_, content, text, chips, memories) => {

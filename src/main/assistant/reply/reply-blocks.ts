@@ -7,7 +7,7 @@ import { takeChips } from '../../chat/chips.ts'
 import { objectIn, withLabel } from '../../gateway/reply-json.ts'
 
 /** The block ends at its closing fence, or at the end of the reply if the model forgot the fence. */
-const MEMORY_BLOCK = /```memory([\s\S]*?)(?:```|$)/gi
+const MEMORY_BLOCK = /```(?:json[ \t]+)?memory([\s\S]*?)(?:```|$)/gi
 
 const labelled = (reply: string) => withLabel(reply, 'memory', isMemory)
 

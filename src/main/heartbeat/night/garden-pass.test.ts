@@ -224,7 +224,7 @@ test('the description of a joined memory tells what holds now before what was tr
   )
   answer(IN_HOUSE, saying({ ops: [{ action: 'save', name: 'jan', body: 'Jan.', from: ['chess'] }] }))
   await gardenMemories(FULL)
-  expect(readMemory('jan')?.description).toMatch(/^Chess with Jan at 21:00 · .* starts at Airbus\. Earlier/)
+  expect(readMemory('jan')?.description).toMatch(/^Chess with Jan at 21:00 · .* starts at Airbus\. · Earlier/)
 })
 
 test('a reply that isn’t a list changes nothing', async () => {
@@ -249,7 +249,7 @@ test('duplicates become one memory with the words of both, and the other can be 
   expect(await names()).not.toContain('tea-too')
   expect(readMemory('tea')).toMatchObject({
     ...{ type: 'preference', aliases: ['茶'], updatedAt: daysAgo(18) },
-    description: expect.stringMatching(/^Oolong tea .*no sugar\. Earlier/),
+    description: expect.stringMatching(/^Oolong tea .*no sugar\. · Earlier/),
     body: expect.stringMatching(
       /^Oolong tea .*no sugar\.\n\nEarlier \(2026-10-14\):\nPrefers oolong tea [^\n]*$/,
     ),
