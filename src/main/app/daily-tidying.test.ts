@@ -36,10 +36,12 @@ test('after forty days without a restart, nothing lies about that a restart woul
   write(relative(dataPath(), join(copy, 'plan.md')))
   utimesSync(copy, Date.now() / 1000, Date.now() / 1000 - 2 * 24 * 60 * 60)
   await nextDay()
-  await vi.waitFor(() => expect(existsSync(copy)).toBe(false))
-
   const names = (...folder: string[]) => readdirSync(dataPath(...folder))
-  expect(names('data', 'snaps')).toHaveLength(29)
-  expect(names('logs', 'agents')).toHaveLength(100)
-  expect(names('bot').filter((name) => name.includes('tmp'))).toEqual([])
+  // On a slow machine, the tidying of the day before may still be at work.
+  await vi.waitFor(() => {
+    expect(existsSync(copy)).toBe(false)
+    expect(names('data', 'snaps')).toHaveLength(29)
+    expect(names('logs', 'agents')).toHaveLength(100)
+    expect(names('bot').filter((name) => name.includes('tmp'))).toEqual([])
+  })
 })
