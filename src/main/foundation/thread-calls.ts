@@ -38,7 +38,8 @@ export function answerCalls<Called extends Functions<Called>>(
     } catch (error) {
       failed(error)
       const { code, syscall, path } = error as NodeJS.ErrnoException
-      reply = { id, error, facts: { code, syscall, path } }
+      // The code of other errors is a number that can't be changed.
+      reply = { id, error, facts: typeof code === 'string' ? { code, syscall, path } : {} }
     }
     if (--running === 0) clearInterval(signs)
     port.postMessage(reply)

@@ -19,10 +19,6 @@ export interface SkillAnswer {
   note?: string
 }
 
-/**
- * All that Ombrel knows about one skill. If a function is missing or returns null, Ombrel guesses by the names of the
- * skill's tools and arguments, as it does for unknown skills.
- */
 /** What the ids in a call stand for. */
 export interface Behind {
   /** For the card, by their labels. */
@@ -33,6 +29,10 @@ export interface Behind {
   name?: string
 }
 
+/**
+ * All that Ombrel knows about one skill. If a function is missing or returns null, Ombrel guesses by the names of the
+ * skill's tools and arguments, as it does for unknown skills.
+ */
 export interface KnownSkill {
   /** The name of the skill for the user. */
   name: Texts

@@ -32,4 +32,7 @@ test('after forgetting something, Ombrel offers to delete the page on which it h
     'raw/doc/fair.md',
     'raw/doc/own.md',
   ])
+
+  await answerPageChip(action!, key!)
+  expect(chat.rows.at(-1)!.content).toBe('I no longer find that page. It was moved or deleted since.')
 })

@@ -22,6 +22,10 @@ const STILL_THERE: Texts<{ said: (title: string) => string; chip: string }> = {
   zh: { said: (title) => `我还把它写进了页面「${title}」。`, chip: '删除这个页面' },
 }
 const DELETED: Texts = { en: 'What I had written there is gone.', zh: '我写在那里的内容已经删掉了。' }
+const NOT_FOUND: Texts = {
+  en: 'I no longer find that page. It was moved or deleted since.',
+  zh: '找不到那个页面了，它后来被移动或删除了。',
+}
 
 /** To be called when the user has deleted a memory. */
 export async function offerPagesAbout(memory: MemoryEntry): Promise<void> {
@@ -48,7 +52,8 @@ export async function answerPageChip(action: string, argument: string): Promise<
   const page = (await reviewPages()).find((one) => keyOf(one) === argument)
   // Of a page of an earlier version, nobody knows which parts are the user's, and they have seen it.
   if (page) await deleteWrittenPage(page, addedByUser(page, bodyOf(page)) ?? [])
-  await postAssistantNotice(DELETED[await noticeLanguage()], { quotesOthers: false })
+  const said = page ? DELETED : NOT_FOUND
+  await postAssistantNotice(said[await noticeLanguage()], { quotesOthers: false })
   return { ok: true, note: '' }
 }
 

@@ -35,7 +35,7 @@ export async function agentTask(
   const most = refersBack ? WHOLE_CONTEXT : CONTEXT
   const latest = history.slice(0, -1).filter(isSaid).slice(-most.rows)
   const [memory, said] = await Promise.all([
-    memoryPromptBlock(task, { background: true, withMail: false }),
+    memoryPromptBlock(task, { background: true, forAgent: true }),
     neededRows(task, latest, refersBack),
   ])
   return [
