@@ -28,7 +28,8 @@ const WRITE_WORDS = new Set(
 )
 
 /** "find_and_replace", "export_to_email" and "check_out" do more than they begin with. */
-const DOES_MORE = /_(?:and|or|then|replace)(?:_|$)|^export_(?:\w+_)?to_|^check_(?:in|out|off)(?:_|$)/
+const DOES_MORE =
+  /_(?:and|or|then|replace)(?:_|$)|^export_(?:\w+_)?to_|^check_(?:in|out|off|item|task|todo|box)(?:_|$)/
 
 /** Tools of this kind do whatever the text in their arguments says. */
 const RUNS_QUERY = /query|sql/i
@@ -82,7 +83,7 @@ function onlyAsks(text: string): boolean {
 }
 
 /** Whether a tool that is named after reading does more: it also changes something, or sends somebody what it has read. */
-export function doesMore(name: string, args: unknown): boolean {
+function doesMore(name: string, args: unknown): boolean {
   const words = nameWords(name)
   const found = textsWithin(args)
   if (DOES_MORE.test(words.join('_'))) return true

@@ -18,7 +18,11 @@ function fileIdFrom(value: unknown): string | undefined {
  * reason, or not at all. `answer` is what the skill for Google Workspace has answered.
  */
 export function filesToHandOver(answer: string, args: Record<string, unknown>): string[] {
-  if (record(parsedJson(answer)).reason !== NOT_HANDED_OVER) return []
+  return record(parsedJson(answer)).reason === NOT_HANDED_OVER ? filesIn(args) : []
+}
+
+/** The ids of the files that a call of the skill for Google Workspace names, in whatever field. */
+export function filesIn(args: Record<string, unknown>): string[] {
   const [params, flags] = [record(args.params), record(args.flags)]
   const named = [
     ...[params.documentId, params.spreadsheetId, params.presentationId, params.fileId],

@@ -3,6 +3,7 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { newTurn } from '../../../testing/turn.ts'
+import { heldCard } from '../approvals/card.ts'
 import { callTool } from '../write-gate.ts'
 
 useFreshHome()
@@ -135,3 +136,17 @@ test.each<[folder: object, runs: boolean]>([
   expect(await callTool(call(upload), turn)).toMatchObject({ done: runs })
   expect(turn.held.size).toBe(Number(!runs))
 })
+
+test.each([true, false])(
+  'a text goes into a document of the user unasked, and into no other: %s',
+  async (ownedByMe) => {
+    const text = JSON.stringify({ name: 'Plan', ownedByMe })
+    answer('POST /mcp', { body: { result: { content: [{ type: 'text', text }] } } })
+    const turn = newTurn({ userText: 'Add to the plan that the pilot begins in May' })
+    const flags = { document: 'a'.repeat(20), text: 'The pilot begins in May' }
+    expect(await callTool(call({ service: 'docs', helper: '+write', flags }), turn)).toMatchObject({
+      done: ownedByMe,
+    })
+    expect(heldCard([...turn.held.values()], 'en')).toContain(ownedByMe ? '' : 'Plan')
+  },
+)

@@ -46,12 +46,12 @@ const CHANGES: [command: RegExp, people: string, others: string][] = [
 /** These reach nobody until the user sends them. */
 const DRAFTS = ['gmail +draft', 'gmail users drafts create']
 /** These change or add a document. Nobody can tell who else reads it. */
-const DOCUMENTS = /^(?:docs|sheets|slides|tasks) /
+export const CHANGES_DOCUMENT = /^(?:docs|sheets|slides|tasks) /
 
 export function googleReaches(call: SkillCall): Reach {
   const command = googleCommand(call)
   if (DRAFTS.includes(command) || staysDraft(call)) return []
-  if (DOCUMENTS.test(command)) return 'unknown'
+  if (CHANGES_DOCUMENT.test(command)) return 'unknown'
   const known = CHANGES.find(([calls]) => calls.test(command))
   if (!known) return 'somebody'
   const [people, others] = known.slice(1).map((names) => String(names).split(/\s+/))

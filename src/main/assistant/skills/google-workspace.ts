@@ -3,6 +3,7 @@
 import type { Texts } from '../../../shared/interface-language.ts'
 import { list, record, text } from '../../../shared/untrusted.ts'
 import { isGroupCalendar } from '../../calendar/google-calendars.ts'
+import { filesIn } from '../../google/file-ids.ts'
 import { marksOfAccount, readMeta } from '../../google/google-account.ts'
 import { CHANGES_EVENT, eventBehind } from './events.ts'
 import { findMail } from './find-mail.ts'
@@ -15,7 +16,7 @@ import {
   staysDraft,
   unclearCall,
 } from './google-calls.ts'
-import { foldersIn, googleReaches } from './google-reach.ts'
+import { CHANGES_DOCUMENT, foldersIn, googleReaches } from './google-reach.ts'
 import { refusedRemoval } from './google-removals.ts'
 import { withFileHandedOver } from './hand-over-file.ts'
 import type { Behind, KnownSkill } from './known-skill.ts'
@@ -77,6 +78,7 @@ export const googleWorkspace: KnownSkill = {
     if (service === 'calendar' && resource === 'events' && CHANGES_EVENT.test(text(method))) {
       return findEvent(record(params))
     }
+    if (CHANGES_DOCUMENT.test(googleCommand(call))) return findDocuments(filesIn(call.inner))
     const fileId = service === 'drive' && text(record(params).fileId)
     const found = await (fileId ? findFile(fileId) : findMail(call))
     return found && withFolders(found, foldersIn(call))
@@ -90,6 +92,13 @@ export const googleWorkspace: KnownSkill = {
 async function findFile(fileId: string): Promise<Behind | null> {
   const { id, name } = await lookUpFile(fileId, 'id,name')
   return text(id) === fileId && name ? { texts: { file: text(name) }, people: [] } : null
+}
+
+/** Whatever stands in a document of somebody else, they read. */
+async function findDocuments(ids: string[]): Promise<Behind> {
+  const found = await Promise.all(ids.map((id) => lookUpFile(id, 'name,ownedByMe')))
+  const file = found.map(({ name }) => text(name)).join(', ')
+  return { texts: { ...(file && { file }) }, people: ids.filter((_, at) => found[at]!.ownedByMe !== true) }
 }
 
 /**

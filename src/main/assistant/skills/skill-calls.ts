@@ -4,7 +4,7 @@
 import { parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
 import { isExternalSkill, serverIdOf, skillIdOf } from '../../connections/call-server.ts'
 import { textsWithin } from '../../connections/named-hosts.ts'
-import { doesMore } from '../../connections/tool-kind.ts'
+import { classifyExternalTool } from '../../connections/tool-kind.ts'
 import type { Args } from '../tool.ts'
 import type { ToolCall } from '../turn.ts'
 import type { SkillAction, SkillAnswer, SkillCall } from './known-skill.ts'
@@ -12,8 +12,6 @@ import { knownSkill } from './known-skills.ts'
 
 /** The first part is only there for a tool server, as in "mcp__linear__list_issues". */
 const COMPOUND_NAME = /^(?:(mcp)(?:__|:))?([a-z\d-]+)__(\w[\w-]*)$/i
-const READING_NAME =
-  /^(?:get|list|read|search|find|query|check|past|export|lookup|describe|fetch)(?:_[\w-]*)?$/i
 /** Where a tool that reads something is to write it. One that exports it needs a path for nothing else. */
 const OUTPUT = /^-*(?:o$|out|dest|save|target|download)/i
 const PATH = /^\s*(?:(?:~|\.{0,2})[\\/]|\.\w)/
@@ -79,8 +77,8 @@ export function routeOf(call: SkillCall): string[] {
 export function skillToolWrites(call: SkillCall): boolean {
   if (!call.tool) return false
   const { tool, inner } = call
-  const reads = READING_NAME.test(tool) && !doesMore(tool, inner)
-  return (knownSkill(call)?.writes?.(call) ?? !reads) || writesFile(call)
+  const writes = knownSkill(call)?.writes?.(call) ?? classifyExternalTool({ name: tool }, inner) === 'write'
+  return writes || writesFile(call)
 }
 
 /**

@@ -2,9 +2,9 @@
 
 import { AGENT_ORDER, type AgentId, isAgentId } from '../../../shared/agent-profiles.ts'
 import { flag, list, record, trimmed } from '../../../shared/untrusted.ts'
+import { terms } from '../../../shared/words/terms.ts'
 import { hasAnyAgent } from '../../agents/find-agents.ts'
 import { type Args, did, didNot, type Tool } from '../tool.ts'
-import { quotesOthers } from '../trust/others-words.ts'
 import type { HandOff, Turn } from '../turn.ts'
 
 const MOST_SUBTASKS = 3
@@ -39,7 +39,7 @@ export const delegateToAgent: Tool = {
         items: {
           type: 'object',
           properties: {
-            task: { type: 'string', description: 'A complete instruction that stands alone' },
+            task: { type: 'string', description: "That part of the user's message, word for word" },
             agent: { type: 'string', enum: AGENT_ORDER },
           },
           required: ['task'],
@@ -86,14 +86,15 @@ function agentIn({ agent }: Args): AgentId | null {
 }
 
 /**
- * The model words these tasks by itself. A mail, minutes or a page could have misled it, and so could an earlier answer that repeats a
- * mail. So agents get nothing but the user's own message then.
+ * Agents get nothing but the user's own words. What the model adds to them may come from a mail or from minutes, even if it has read
+ * them long ago: then one agent gets the whole message.
  */
 function subtasksIn({ subtasks }: Args, turn: Turn): HandOff['subtasks'] {
   const pieces = list(subtasks)
     .map(record)
     .map((piece) => ({ task: trimmed(piece.task), agent: agentIn(piece) }))
     .filter(({ task }) => task)
-  const hasRead = quotesOthers(turn) || turn.pages.length + turn.marked.length > 0
-  return hasRead || pieces.length < 2 ? [] : pieces.slice(0, MOST_SUBTASKS)
+  const typed = new Set(terms(turn.said.join('\n')))
+  const isTyped = pieces.every(({ task }) => terms(task).every((term) => typed.has(term)))
+  return isTyped && pieces.length > 1 ? pieces.slice(0, MOST_SUBTASKS) : []
 }
