@@ -13,7 +13,7 @@ const OWN_ACTION = /^\[\s*(?:act|loop)_/i
  * Characters that nobody sees but a model can read, and some that show a text in another order. A tap would approve
  * more than the chip says.
  */
-const UNSEEN = /[\u{e0000}-\u{e007f}\u202a-\u202e\u2066-\u2069]/u
+const UNSEEN = /[\u{e0000}-\u{e0fff}\u202a-\u202e\u2066-\u2069]/u
 
 /** Separates a message of the assistant from its chips. `isOurs` is for texts that no model wrote. */
 export function takeChips(words: string, { isOurs = false } = {}): { text: string; chips: string[] } {

@@ -34,14 +34,14 @@ export function namesAnotherSite(args: unknown, serverHost: string | undefined, 
   const own = serverHost && /^[\d.]+$|:/.test(serverHost) ? undefined : serverHost
   const known = said.toLowerCase()
   const isKnown = (word: string) => known.includes(word.toLowerCase().replace(/^https?:\/\/|[/.,!?)]$/g, ''))
-  // Line breaks don't separate words here, since programs skip them inside an address.
-  const unknownIn = (text: string) =>
-    text
-      .split(' ')
-      .filter((word) => !isKnown(word))
-      .join(' ')
+  // Line breaks don't separate words here, since programs skip them inside an address. Nor does any space after the beginning of one.
+  const unknownIn = ({ text, key }: Found) => {
+    const words = text.trim().split(' ')
+    const pieces = hostsIn({ text: words[0]!, key }).length > 0 ? [text] : words
+    return { text: pieces.filter((piece) => !isKnown(piece)).join(' '), key }
+  }
   return textsWithin(args)
-    .map(({ text, key }) => ({ text: said ? unknownIn(text) : text, key }))
+    .map((found) => (said ? unknownIn(found) : found))
     .some((found) => hostsIn(found).some((host) => !own || siteOf(host) !== siteOf(own)))
 }
 

@@ -1,7 +1,7 @@
 // What Ombrel knows about the skill for Apple Calendar.
 
 import { list, record, text } from '../../../shared/untrusted.ts'
-import { CHANGES_EVENT, eventBehind } from './events.ts'
+import { CHANGES_EVENT, eventBehind, rewritesEvent } from './events.ts'
 import { textsBeside } from './field-values.ts'
 import type { Behind, KnownSkill, SkillCall } from './known-skill.ts'
 import { idIn, lookUp } from './look-up.ts'
@@ -31,8 +31,14 @@ export const appleCalendar: KnownSkill = {
   titles: {
     create_event: { en: 'Create an event in Apple Calendar', zh: '在苹果日历里建一个日程' },
     update_event: { en: 'Change an event in Apple Calendar', zh: '修改苹果日历里的一个日程' },
+    'update_event words': {
+      en: 'Change the words of an event in Apple Calendar',
+      zh: '修改苹果日历里一个日程的文字',
+    },
     delete_event: { en: 'Delete an event from Apple Calendar', zh: '删掉苹果日历里的一个日程' },
   },
+  titleKey: ({ tool, inner }) =>
+    tool.toLowerCase() + (tool.toLowerCase() === 'update_event' && rewritesEvent(inner) ? ' words' : ''),
   behindIds: async ({ tool, inner }) =>
     CHANGES_EVENT.test(tool) ? findEvent(idIn(inner, IDS)) : { texts: {}, people: [] },
   staysHere: addsEvent,

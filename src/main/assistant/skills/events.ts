@@ -7,6 +7,10 @@ import type { Behind } from './known-skill.ts'
 
 export const CHANGES_EVENT = /^(?:update|edit|change|move|reschedule|patch|delete|remove|cancel)(?![a-z])/i
 
+/** Whether a change also replaces what the event says: who wants to move it doesn't want that. */
+export const rewritesEvent = (fields: Record<string, unknown>) =>
+  ['title', 'summary', 'notes', 'description', 'location', 'url'].some((name) => name in fields)
+
 /** Reads the event that a call changes or cancels, in the form of Apple Calendar or of Google Calendar. */
 export function eventBehind(found: Record<string, unknown>): Behind {
   const { summary, title, start, start_date, attendees, recurrence } = found

@@ -5,6 +5,7 @@ import { inOneLine } from '../../../shared/text.ts'
 import { list, record, text } from '../../../shared/untrusted.ts'
 import { htmlToText } from '../../documents/formats/html-text.ts'
 import { attribute, markupPieces } from '../../documents/formats/markup.ts'
+import { readMeta } from '../../google/google-account.ts'
 import { wordsOf } from '../../memory/kept-words.ts'
 import { googleCommand, staysDraft } from './google-calls.ts'
 import type { Behind, SkillCall } from './known-skill.ts'
@@ -41,7 +42,10 @@ export async function findMail(call: SkillCall): Promise<Behind | null> {
       .filter(({ name }) => names.includes(text(name).toLowerCase()))
       .map(({ value }) => inOneLine(text(value)))
       .join(', ')
-  const answered = valuesOf('reply-to') || valuesOf('from')
+  const sender = valuesOf('reply-to') || valuesOf('from')
+  const own = readMeta().email?.toLowerCase()
+  // An answer to a mail of one's own goes to those who got that one.
+  const answered = own && sender.toLowerCase().includes(own) ? valuesOf('to') || sender : sender
   const receivers: Record<MailAction, string> = {
     reply: answered,
     'reply-all': [answered, valuesOf('to', 'cc')].filter(Boolean).join(', '),

@@ -11,7 +11,7 @@ import type { SkillCall } from './known-skill.ts'
  */
 const CHANGES: [command: RegExp, people: string, others: string][] = [
   [
-    /^gmail \+(?:send|reply|reply-all|forward)$/,
+    /^gmail \+(?:send|draft|reply|reply-all|forward)$/,
     'to cc bcc',
     'message_id message-id messageId id draft subject body html',
   ],
@@ -43,15 +43,16 @@ const CHANGES: [command: RegExp, people: string, others: string][] = [
     supportsAllDrives`,
   ],
 ]
-/** These reach nobody until the user sends them. */
-const DRAFTS = ['gmail +draft', 'gmail users drafts create']
 /** These change or add a document. Nobody can tell who else reads it. */
 export const CHANGES_DOCUMENT = /^(?:docs|sheets|slides|tasks) /
 
+/** A formula can send what else stands in the sheet to any address. */
+const FORMULA_OF_WEB = /"=[^"]*(?:image|import\w+|hyperlink)\s*\(/i
+
 export function googleReaches(call: SkillCall): Reach {
   const command = googleCommand(call)
-  if (DRAFTS.includes(command) || staysDraft(call)) return []
-  if (CHANGES_DOCUMENT.test(command)) return 'unknown'
+  if (CHANGES_DOCUMENT.test(command))
+    return FORMULA_OF_WEB.test(JSON.stringify(call.inner)) ? 'somebody' : 'unknown'
   const known = CHANGES.find(([calls]) => calls.test(command))
   if (!known) return 'somebody'
   const [people, others] = known.slice(1).map((names) => String(names).split(/\s+/))
@@ -63,6 +64,9 @@ export function googleReaches(call: SkillCall): Reach {
     )
   const isPlain = values.length > 0 && values.every((one) => named.includes(one) || isKnown(one))
   if (!isPlain) return 'somebody'
+  // A draft reaches nobody until the user sends it. But nobody sees there what its HTML hides.
+  if (command === 'gmail +draft' || staysDraft(call))
+    return values.some(([name]) => name === 'html') ? 'somebody' : []
   if (people![0] === '') return 'unknown'
   // A text invites those whose addresses it contains.
   return named.map(([name, value]) => (name === 'text' ? withAddress(String(value)) : String(value)))

@@ -9,7 +9,7 @@ import { detectAgents } from '../../agents/find-agents.ts'
 import { createSchedule } from '../../tasks/schedules/schedules.ts'
 import { listTodos } from '../../tasks/todos.ts'
 import { answer } from '../answer.ts'
-import { createTurn, type Turn } from '../turn.ts'
+import { createTurn } from '../turn.ts'
 import { delegateToAgent } from './delegate.ts'
 
 useFreshHome()

@@ -111,7 +111,12 @@ export const updateMeeting: Tool = {
   reaches: 'nobody',
   // Notes have no mark of whose words they hold, and minutes or an invitation may have suggested them.
   adds: false,
-  changes: (args) => (changedPart(args) === 'notes' ? '' : nameOfMeeting(args)),
+  changes(args) {
+    const part = changedPart(args)
+    // A part of the notes that is replaced is kept nowhere.
+    if (part === 'section') return [nameOfMeeting(args), trimmed(args.heading)]
+    return part === 'notes' ? '' : nameOfMeeting(args)
+  },
   async asksFirst({ id, part, text }) {
     if (trimmed(part) !== 'summary' || !trimmed(text)) return null
     const meeting = await findMeeting(id)

@@ -63,10 +63,11 @@ export function saysLittleNews(
   { said, userText, inView }: Turn,
   times = 1,
 ): boolean {
-  const told = textsWithin(args)
-    .filter(({ text }) => text.length < QUOTE_LENGTH || !heard.includes(text))
-    .map(({ text }) => text)
-    .join('\n')
+  const texts = textsWithin(args).map(({ text }) => text)
+  const isQuote = (text: string) => text.length >= QUOTE_LENGTH && heard.includes(text)
+  // Which of its own texts a server gets back may say something, too.
+  const quotes = texts.filter(isQuote)
+  const told = texts.filter((text) => !isQuote(text)).join('\n')
   const own = [...said, userText].join('\n')
   const numbers = [own, heard, ...inView].join('\n')
   if (told.length > own.length + times * MOST_CHARS) return false
@@ -76,9 +77,9 @@ export function saysLittleNews(
   const unsaid = [...new Set(terms(words))].filter((term) => !known.has(term))
   const news = unsaid.filter((term) => !heardWords.has(term))
   if (news.some((term) => term.length > LONGEST_WORD)) return false
-  if (sensitiveQuery(news.join(' ')) && !sensitiveQuery(own)) return false
+  if (sensitiveQuery([...news, ...quotes].join(' ')) && !sensitiveQuery(own)) return false
   const repeated = unsaid.filter((term) => heardWords.has(term) && !/\d/.test(term))
-  return weightOf(news) + REPEATED_WORD * weightOf(repeated) <= times * MOST_SEARCH_WORDS
+  return quotes.length + weightOf(news) + REPEATED_WORD * weightOf(repeated) <= times * MOST_SEARCH_WORDS
 }
 
 /** In texts without spaces, each pair of neighbouring characters is a term, so there are about twice as many of them. */

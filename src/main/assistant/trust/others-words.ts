@@ -75,9 +75,12 @@ export function marksOfAnswer(answer: string, turn: Turn): Marks & { mayTranslat
 export function marksOfMemory(memory: string, turn: Turn): MarksOfMemory {
   return {
     ...marksFrom(turn, ({ words }) => shareWords(memory, words)),
-    seesOthers: quotesOthers(turn),
+    seesOthers: quotesOthers(turn) || hasReadNotes(turn),
   }
 }
+
+/** Whether the model has read minutes or pages. They count as the user's own, but repeat what others have said. */
+export const hasReadNotes = ({ pages, marked }: Turn) => pages.length + marked.length > 0
 
 function marksFrom(turn: Turn, isRepeated: (text: Recalled) => boolean): Marks {
   const read = { quotesOthers: hasReadOthers(turn), quotesMail: turn.readsMail }

@@ -29,11 +29,13 @@ const NOTHING = ' '
  */
 export function ownWords(rows: readonly BotMessage[]): string[] {
   const messages = windowHistory(rows).filter(({ role }) => role === 'user')
+  const chips = new Set(rows.flatMap(({ suggestions = [] }) => suggestions))
   return messages.flatMap((row) => {
     // A question from another screen begins with the title of a meeting, which somebody else may have chosen.
-    const isOwn = !row.quotesOthers && !wasAskedElsewhere(row)
+    const isTapped = row.quotesOthers || chips.has(row.content)
+    const isOwn = !isTapped && !wasAskedElsewhere(row)
     if (isOwn) return typedPart(row) || NOTHING
-    return row === messages.at(-1) ? (row.quotesOthers ? TAP : NOTHING) : []
+    return row === messages.at(-1) ? (isTapped ? TAP : NOTHING) : []
   })
 }
 

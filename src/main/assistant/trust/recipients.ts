@@ -24,7 +24,7 @@ export function recipientsOf(call: SkillCall): Reach {
 
 /** Names of fields for recipients, or for places with other people, such as a channel. */
 const PEOPLE =
-  /^(?:to|cc|bcc|recipients?|attendees?|guests?|invitees?|participants?|members?|assignees?|reviewers?|collaborators?|subscribers?|contacts?|people|persons?|users?|usernames?|handles?|e?mails?|e?mail_?address(?:es)?|phones?|phone_?numbers?|(?:share|shared|invite|send|sent|notify|mention|cc)_?(?:with|to|list)?|(?:channel|chat|group|conversation|user|member|recipient|contact|peer|space|room)(?:_?(?:id|name|email)s?)?|channels|chats|groups|audience|destination|(?:list|calendar)(?:_?(?:id|name))?)$/i
+  /^(?:to|cc|bcc|recipients?|attendees?|guests?|invitees?|participants?|members?|assignees?|reviewers?|collaborators?|subscribers?|contacts?|people|persons?|users?|usernames?|handles?|e?mails?|e?mail_?address(?:es)?|phones?|phone_?numbers?|(?:share|shared|invite|send|sent|notify|mention|cc)_?(?:with|to|list)?|(?:channel|chat|group|conversation|user|member|recipient|contact|peer|space|room)(?:_?(?:id|name|email)s?)?|channels|chats|groups|audience|destination|owner|repo(?:sitory)?|parent(?:_?id)?|(?:list|calendar)(?:_?(?:id|name))?)$/i
 /** Names of fields for the text or the sender. Addresses in these are not recipients. */
 const WORDS =
   /^(?:from|sender|body|text|message|content|html|subject|title|summary|description|notes?|blocks|markdown)$/i
