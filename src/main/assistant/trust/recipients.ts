@@ -6,7 +6,7 @@ import { isRecord, parsedJson } from '../../../shared/untrusted.ts'
 import { isMoment } from '../skills/field-values.ts'
 import type { SkillCall } from '../skills/known-skill.ts'
 import { knownSkill } from '../skills/known-skills.ts'
-import { parseSkillCall, skillAction } from '../skills/skill-calls.ts'
+import { parseSkillCall, routeOf, skillAction } from '../skills/skill-calls.ts'
 import type { Reach } from '../tool.ts'
 import type { ToolCall } from '../turn.ts'
 
@@ -19,12 +19,18 @@ export function recipientsOf(call: SkillCall): Reach {
   const named =
     inFields.length > 0 ? inFields : texts.flatMap((words) => [...addressesIn(words), ...handlesIn(words)])
   if (named.length > 0) return [...new Set(named)]
-  return skill?.staysHere?.(call) ? [] : 'unknown'
+  if (skill?.staysHere?.(call)) return []
+  return isOfMessages(call) ? 'somebody' : 'unknown'
 }
 
-/** Names of fields for recipients, or for places with other people, such as a channel. */
+/** The names of skills, services and tools with which people write to each other. */
+const MESSAGES = /mail|inbox|outlook|slack|discord|messag|whatsapp|telegram|chat|workflow/i
+
+export const isOfMessages = (call: SkillCall) => MESSAGES.test([...routeOf(call), call.tool].join(' '))
+
+/** Names of fields for recipients, for places with other people, such as a channel, and for files that they get. */
 const PEOPLE =
-  /^(?:to|cc|bcc|recipients?|attendees?|guests?|invitees?|participants?|members?|assignees?|reviewers?|collaborators?|subscribers?|contacts?|people|persons?|users?|usernames?|handles?|e?mails?|e?mail_?address(?:es)?|phones?|phone_?numbers?|(?:share|shared|invite|send|sent|notify|mention|cc)_?(?:with|to|list)?|(?:channel|chat|group|conversation|user|member|recipient|contact|peer|space|room)(?:_?(?:id|name|email)s?)?|channels|chats|groups|audience|destination|owner|repo(?:sitory)?|parent(?:_?id)?|(?:list|calendar)(?:_?(?:id|name))?)$/i
+  /^(?:to|cc|bcc|recipients?|attendees?|guests?|invitees?|participants?|members?|assignees?|reviewers?|collaborators?|subscribers?|contacts?|people|persons?|users?|usernames?|handles?|e?mails?|e?mail_?address(?:es)?|phones?|phone_?numbers?|(?:share|shared|invite|send|sent|notify|mention|cc)_?(?:with|to|list)?|(?:channel|chat|group|conversation|user|member|recipient|contact|peer|space|room)(?:_?(?:id|name|email)s?)?|channels|chats|groups|audience|destination|owner|org(?:anization)?|repo(?:sitory)?|parent(?:_?id)?|attach(?:ments?)?|(?:list|calendar)(?:_?(?:id|name))?)$/i
 /** Names of fields for the text or the sender. Addresses in these are not recipients. */
 const WORDS =
   /^(?:from|sender|body|text|message|content|html|subject|title|summary|description|notes?|blocks|markdown)$/i
