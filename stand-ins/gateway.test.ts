@@ -129,10 +129,12 @@ test('a document is described in its own sentences', async () => {
 
 test('with a model server, completions are passed on in the form that such servers accept', async () => {
   const asked: Record<string, unknown>[] = []
+  let refusal: [number, string] | undefined
   const server = createServer(async (request, response) => {
     if (request.url === '/v1/models') return response.end(JSON.stringify({ data: [{ id: 'small' }] }))
     const body = JSON.parse((await request.toArray()).join(''))
     asked.push(body)
+    if (refusal) return response.writeHead(refusal[0]).end(refusal[1])
     if (body.response_format) return response.writeHead(400).end('no JSON mode')
     response.end('{"choices":[{"message":{"content":"<think>hm</think>\\n{}"}}]}')
   })
@@ -145,13 +147,16 @@ test('with a model server, completions are passed on in the form that such serve
     { role: 'user', content: 'Hello' },
   ]
   expect(asked.at(-1)).toEqual({ messages, model: 'small' })
+  const tryToAsk = () => ask('POST', '/v1/deepseek/chat/completions', { messages })
+  const unavailable = { status: 502, error: 'model_server_unavailable' }
+  // The user's key is wrong, which says nothing about their account.
+  refusal = [401, '{"error":"invalid key"}']
+  expect(await tryToAsk()).toMatchObject(unavailable)
+  refusal = [404, '{"error":"No endpoints found that support image input"}']
+  expect(await tryToAsk()).toMatchObject({ status: 404 })
   server.close()
   server.closeAllConnections()
-  const question = { messages }
-  expect(await ask('POST', '/v1/deepseek/chat/completions', question)).toMatchObject({
-    status: 502,
-    error: 'model_server_unavailable',
-  })
+  expect(await tryToAsk()).toMatchObject(unavailable)
 })
 
 test('a team is created, joined by its link and left', async () => {

@@ -21,8 +21,8 @@ export const MODEL_FAILURES = {
   },
   /** The user has named a server of their own for the model. */
   server: {
-    en: "Your model server doesn't answer — check that it runs and that its address is right, then try again.",
-    zh: '你的模型服务器没有回应——看下它是否在运行、地址对不对，然后再试一次。',
+    en: "Your model server can't answer — check that it runs, and that its address, model and key are right, then try again.",
+    zh: '你的模型服务器没法回答——看下它是否在运行，地址、模型和密钥对不对，然后再试一次。',
   },
   service: SERVICE_STATES.offline,
   disk: {

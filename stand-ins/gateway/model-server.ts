@@ -15,6 +15,9 @@ interface Completion {
 /** A model on this machine may need very long. The application has its own, shorter limit. */
 const ANSWER_MS = 60 * 60_000
 
+/** The key, the name of the model or the account is wrong, or the model is still being loaded. */
+const NOT_READY = [401, 402, 403, 404, 503]
+
 /** Some servers send the thoughts of a reasoning model before the answer, in the same text. */
 const THOUGHTS = /^\s*<think>[\s\S]*?<\/think>\s*/
 
@@ -30,7 +33,12 @@ export async function askModelServer(address: string, asked: Record<string, unkn
       // mode.
       answer = await post(`${base}/chat/completions`, { ...body, response_format: undefined })
     }
-    if (!answer.ok) return { status: answer.status, body: await answer.text() }
+    if (!answer.ok) {
+      const said = await answer.text()
+      // Some servers also answer 404 if the model can't see pictures. Ombrel then leaves them out.
+      if (NOT_READY.includes(answer.status) && !/image/i.test(said)) throw new Error(said)
+      return { status: answer.status, body: said }
+    }
     const completion = (await answer.json()) as Completion
     for (const { message } of completion.choices ?? []) {
       if (message?.content) message.content = message.content.replace(THOUGHTS, '')

@@ -126,7 +126,7 @@ const NOTICES: Texts<Notices> = {
     causes: {
       network: ' — probably a network hiccup',
       service: " — Ombrel's background service is offline",
-      server: " — your model server doesn't answer. Start it",
+      server: " — your model server can't answer. Check that it runs",
       disk: ' — the disk is full. Free some space',
     },
   },
@@ -139,7 +139,7 @@ const NOTICES: Texts<Notices> = {
     causes: {
       network: '：连不上 Ombrel 的服务器，或者它太久没有回应',
       service: '：Ombrel 的后台服务没有运行',
-      server: '：你的模型服务器没有回应，请先启动它',
+      server: '：你的模型服务器没法回答，请看下它是否在运行',
       disk: '：磁盘满了，请清理出一些空间',
     },
   },
@@ -155,8 +155,8 @@ const HOUR_MS = 60 * 60 * 1000
 /** Whether a meeting has waited for so long that nobody tries to write its summary any more. */
 export function isGivenUp({ since, notified }: PendingSummaryEntry): boolean {
   if (isRefusal(notified)) return false
-  // Somebody who is signed out, or without network, may be on a journey.
-  const days = notified === 'auth' || notified === 'network' ? 14 : 3
+  // Somebody who is signed out, or without network or their model server, may be on a journey.
+  const days = notified && ['auth', 'network', 'server'].includes(notified) ? 14 : 3
   return Date.now() - since >= days * 24 * HOUR_MS
 }
 
