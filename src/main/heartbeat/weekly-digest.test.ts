@@ -65,13 +65,13 @@ const meet = (day: string, title: string, summary = {}) =>
 const digests = async () =>
   (await conversation()).rows.filter(({ content }) => content.startsWith('📬')).map(({ content }) => content)
 
-test('a new user gets no digest before there is anything in it', async () => {
+test('a new user gets no digest before there is anything in it, and every one after that', async () => {
   play(() => saying('A quiet week.'))
-  await playUntil('2026-10-21T12:00')
-  expect([asked, notified, await digests()]).toEqual([[], [], []])
-  meet('2026-10-21', 'Sync')
   await playUntil('2026-10-27T12:00')
-  expect(asked).toEqual(['Mon Oct 26 09:00'])
+  expect([asked, notified, await digests()]).toEqual([[], [], []])
+  meet('2026-10-28', 'Sync')
+  await playUntil('2026-11-09T12:00')
+  expect(asked).toEqual(['Mon Nov 02 09:00', 'Mon Nov 09 09:00'])
 })
 
 test('the digest comes once a week with true numbers, even when the clocks change', async () => {

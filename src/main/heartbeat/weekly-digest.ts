@@ -58,7 +58,11 @@ const NOTIFICATIONS = {
 
 const file = stateFile(
   () => dataPath('bot', 'digest.json'),
-  (stored) => ({ ...stored, lastDigestAt: number(stored.lastDigestAt) }),
+  (stored) => {
+    const lastDigestAt = number(stored.lastDigestAt)
+    // Whether there was nothing yet to look back on.
+    return { ...stored, lastDigestAt, isNew: stored.isNew === true || lastDigestAt === 0 }
+  },
 )
 
 export function startWeeklyDigest(): void {
@@ -74,18 +78,19 @@ export async function postDigestIfDue(): Promise<void> {
   // The week is claimed before the model is asked, so that a crash or a full disk can't lead to one digest after another.
   claim(Date.now())
   try {
-    await lastingWork('answer', () => postDigest({ isFirst: lastDigestAt === 0 }))
+    await lastingWork('answer', postDigest)
   } catch (error) {
     if (!wasRefused(error)) claim(lastDigestAt)
     throw error
   }
 }
 
-async function postDigest({ isFirst }: { isFirst: boolean }): Promise<void> {
+async function postDigest(): Promise<void> {
   const week = await lastSevenDays()
   const open = await listUnansweredActions(ACTION_MEETINGS, MOST_ACTIONS)
-  // Somebody who has just begun has no week yet to look back on.
-  if (isFirst && week.meetings.length + week.dictations + week.journal.length + open.length === 0) return
+  const isEmpty = week.meetings.length + week.dictations + week.journal.length + open.length === 0
+  if (isEmpty && file.read().isNew) return
+  file.change((state) => Object.assign(state, { isNew: false }))
   const data = await dataOf(week, open)
   const { text: said, chips } = splitReply(await askModel(data))
   const text = withMarksOf(data, said)
