@@ -6,15 +6,19 @@
  * In the middle of a report, it is the result of a test or the like.
  */
 export function saying(word: string): RegExp {
-  const said = `[*"]{0,3}${word}[*".]{0,4}`
+  const said = `[*_"\`[(]{0,3}${word}[*_"\`\\]).]{0,4}`
   return new RegExp(`^${said}(?:\\P{L}.*)?$|^${said}[ \\t\\r]*\\n|\\n[ \\t]*${said}$`, 'u')
 }
 
-const SAYS_NOTHING = saying('(?:SKIP|HEARTBEAT_OK)')
-/** This one can also end a report, as in "Open invoices: NONE". */
-const ONLY_NONE = /^[^\p{L}\p{N}]*NONE[^\p{L}\p{N}]*$/u
+const SAYS_SKIP = saying('(?:SKIP|HEARTBEAT_OK)')
+const ONLY_QUIET_WORD = /^[^\p{L}\p{N}]*(?:SKIP|HEARTBEAT[^\p{L}\p{N}]{1,2}OK|NONE)[^\p{L}\p{N}]*$/iu
 
+/** For what the user has asked for, such as a routine: "None." or "Skip" may then be the answer. */
+export function isSkippedByModel(text: string): boolean {
+  return SAYS_SKIP.test(text.trim())
+}
+
+/** For what Ombrel says unasked. */
 export function hasNothingToSay(text: string): boolean {
-  const words = text.trim()
-  return SAYS_NOTHING.test(words) || ONLY_NONE.test(words)
+  return isSkippedByModel(text) || ONLY_QUIET_WORD.test(text)
 }

@@ -10,7 +10,7 @@ import { fileProposals } from '../../assistant/approvals/proposals.ts'
 import { splitReply } from '../../assistant/reply/reply-blocks.ts'
 import { marksOfAll } from '../../chat/marks.ts'
 import type { AssistantWords } from '../../chat/post-row.ts'
-import { hasNothingToSay, saying } from '../../chat/quiet-words.ts'
+import { isSkippedByModel, saying } from '../../chat/quiet-words.ts'
 import {
   agentsNotes,
   progressQuotesOthers,
@@ -42,7 +42,7 @@ export function isHandedBack(text: string): boolean {
 
 /** Whether there is nothing to tell the user this time. `text` is the answer without the notes for the next run. */
 export function isSkipped(text: string, notes: string | null): boolean {
-  return hasNothingToSay(text) || (!text && notes !== null)
+  return isSkippedByModel(text) || (!text && notes !== null)
 }
 
 /** Returns null when there is nothing to tell the user this time. */
