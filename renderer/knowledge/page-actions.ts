@@ -3,7 +3,7 @@
 import { create } from 'zustand'
 import type { WikiPageMeta } from '../../src/shared/contract/wiki.ts'
 import type { Texts } from '../../src/shared/interface-language.ts'
-import { samePage, spaceName } from '../../src/shared/knowledge/page-place.ts'
+import { samePage, spaceName, wikiCalled } from '../../src/shared/knowledge/page-place.ts'
 import { showActionToast, showFailure } from '../app/toast.tsx'
 import { ombrel } from '../ombrel.ts'
 import { stopSharingIfWanted } from '../sharing/stop-sharing.ts'
@@ -144,7 +144,7 @@ export async function createSpace(name: string): Promise<boolean> {
   // The user can't know of a space that they have got without asking, and were never offered.
   const hidden = canChooseSpace(state, spaces) ? [] : spaces
   try {
-    const known = hidden.find((space) => space === name.trim().toLowerCase())
+    const known = hidden.find((space) => space === wikiCalled(name))
     const space = known ?? (await ombrel.wiki.create({ name }))
     useKnowledge.setState({ hasAddedSpace: true })
     await loadPages()

@@ -145,4 +145,12 @@ function firstControl(within: Element): HTMLElement | undefined {
 }
 
 const canTakeFocus = (control: HTMLElement) =>
-  control.tabIndex >= 0 && !control.matches(':disabled') && control.checkVisibility()
+  control.tabIndex >= 0 &&
+  !control.matches(':disabled') &&
+  !isPassedOver(control) &&
+  control.checkVisibility()
+
+/** Of several choices, Tab only reaches the one that is made. */
+const isPassedOver = (control: HTMLElement) =>
+  control.matches('[type=radio]:not(:checked)') &&
+  Boolean(control.closest('[role=radiogroup]')?.querySelector(':checked'))

@@ -21,6 +21,13 @@ test('a new wiki gets a simplified name and its folders', async () => {
   expect(await listWikiNames()).toEqual(['abc-研究-a-very-long-name', 'team-notes'])
 })
 
+test('no two wikis look the same to the user', async () => {
+  // "work" is shown as 「工作」 in Chinese, and "default" as "General".
+  expect(await createWiki('工作')).toBe('work')
+  expect(await createWiki('General')).toBe('default')
+  await expect(createWiki('通用')).rejects.toThrow('A wiki named "General" already exists')
+})
+
 test('captures never go to a wiki that is gone or lies elsewhere', () => {
   mkdirSync(dataPath('wiki', 'work'), { recursive: true })
   mkdirSync(dataPath('memory'))

@@ -3,7 +3,13 @@
 
 import { existsSync, mkdirSync, statSync } from 'node:fs'
 import { resolve, sep } from 'node:path'
-import { COMMON_WIKI, isWikiName, SHARED_WIKI } from '../../shared/knowledge/page-place.ts'
+import {
+  COMMON_WIKI,
+  isWikiName,
+  SHARED_WIKI,
+  spaceName,
+  wikiCalled,
+} from '../../shared/knowledge/page-place.ts'
 import { excerpt, NO_LETTERS, withoutSigns } from '../../shared/text.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { ErrorForUser } from '../foundation/error-for-user.ts'
@@ -24,7 +30,7 @@ export function captureWiki(): string {
 
 /** Creates a wiki and returns its name, which is a simplified form of `wanted`. */
 export async function createWiki(wanted: string): Promise<string> {
-  const name = cleanWikiName(wanted)
+  const name = cleanWikiName(wikiCalled(wanted))
   if (!name) throw new ErrorForUser({ en: 'Wiki name cannot be empty', zh: '空间需要一个名称' })
   if (name === SHARED_WIKI) {
     throw new ErrorForUser({
@@ -34,8 +40,8 @@ export async function createWiki(wanted: string): Promise<string> {
   }
   if (existsSync(dataPath('wiki', name))) {
     throw new ErrorForUser({
-      en: `A wiki named "${name}" already exists`,
-      zh: `已经有名为「${name}」的空间`,
+      en: `A wiki named "${spaceName(name, 'en')}" already exists`,
+      zh: `已经有名为「${spaceName(name, 'zh')}」的空间`,
     })
   }
   mkdirSync(dataPath('wiki', name, 'wiki'), { recursive: true })

@@ -1,7 +1,7 @@
 // Where knowledge pages lie: in which wiki, and where in its folder.
 
 import type { PagePlace, WikiPageMeta } from '../contract/wiki.ts'
-import { type InterfaceLanguage, textIn } from '../interface-language.ts'
+import { INTERFACE_LANGUAGES, type InterfaceLanguage, textIn } from '../interface-language.ts'
 
 /** The wiki with the pages that belong to all others too: every search includes it. */
 export const COMMON_WIKI = 'default'
@@ -18,6 +18,14 @@ export function spaceName(wiki: string, language: InterfaceLanguage): string {
   // Meetings lie here unless the user has chosen another wiki, so this name isn't the user's own either.
   if (wiki === 'work') return textIn(language, { en: wiki, zh: '工作' })
   return wiki === SHARED_WIKI ? textIn(language, { en: 'Shared with me', zh: '分享给我的' }) : wiki
+}
+
+/** The wiki that people read as this name, in any language. Otherwise, a new one with it would look the same. */
+export function wikiCalled(name: string): string {
+  const called = name.trim().toLowerCase()
+  const isCalled = (wiki: string) =>
+    INTERFACE_LANGUAGES.some((language) => spaceName(wiki, language).toLowerCase() === called)
+  return [COMMON_WIKI, 'work', SHARED_WIKI].find(isCalled) ?? called
 }
 
 /** Where documents and captures are in the folder of a wiki. */
