@@ -5,7 +5,7 @@ import { create } from 'zustand'
 import type { LiveActionFeedback, LiveActionSuggestion } from '../../../src/shared/contract/live-actions.ts'
 import type { TranscriptSegment } from '../../../src/shared/contract/meetings.ts'
 import type { RecordingUpdate } from '../../../src/shared/contract/recording.ts'
-import { dayOf, momentOf, shiftDay } from '../../../src/shared/dates/days.ts'
+import { dayOf, MORNING, momentOf, shiftDay, timeOfMinutes } from '../../../src/shared/dates/days.ts'
 import { textIn } from '../../../src/shared/interface-language.ts'
 import {
   bigramSimilarity,
@@ -195,7 +195,7 @@ function hasPassed({ whenISO }: LiveActionSuggestion): boolean {
 export function proposedWhen(suggestion: LiveActionSuggestion): string {
   if (suggestion.whenISO && !hasPassed(suggestion)) return suggestion.whenISO
   if (suggestion.type === 'todo' && suggestion.owner !== 'other') return ''
-  return `${shiftDay(dayOf(Date.now()), 1)}T09:00`
+  return `${shiftDay(dayOf(Date.now()), 1)}T${timeOfMinutes(MORNING)}`
 }
 
 export function onActionClick(suggestion: LiveActionSuggestion): void {
