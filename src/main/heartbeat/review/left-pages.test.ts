@@ -24,8 +24,8 @@ test('after forgetting something, Ombrel offers to delete the page on which it h
 
   const chat = await conversation()
   await vi.waitFor(() => expect(chat.rows).toHaveLength(1))
-  const [{ sources, suggestions = [] }] = chat.rows as [BotMessage]
-  expect(sources).toMatchObject([{ relPath: 'raw/doc/beta.md' }])
+  const [{ sources, suggestions = [], quotesMail }] = chat.rows as [BotMessage]
+  expect([sources, quotesMail]).toMatchObject([[{ relPath: 'raw/doc/beta.md' }], undefined])
   const [, action, key] = /^\[(\w+):(\w+)\]/.exec(suggestions[0]!)!
   expect(await answerPageChip(action!, key!)).toMatchObject({ ok: true })
   expect((await listWikiPages()).map(({ relPath }) => relPath).sort()).toEqual([

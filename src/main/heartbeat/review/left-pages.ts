@@ -33,14 +33,14 @@ export async function offerPagesAbout(memory: MemoryEntry): Promise<void> {
   const { said, chip } = STILL_THERE[language]
   for (const page of await reviewPages()) {
     if (!retells(memory, bodyOf(page))) continue
-    const { title, wiki, relPath } = page
+    const { title, wiki, relPath, quotesMail } = page
     const row = assistantRow({
       content: said(inOneLine(title)),
       sources: [{ title, wiki, relPath }],
       suggestions: [`[act_page:${keyOf(page)}] ${chip}`],
       // The title is from what the page was made from.
       quotesOthers: true,
-      quotesMail: true,
+      quotesMail,
     })
     await postRow({ ...row, answers: null })
   }
