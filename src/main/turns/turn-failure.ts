@@ -48,5 +48,5 @@ export function wasRefused(error: unknown): boolean {
 
 /** Whether another try in a few minutes may succeed without the user doing anything. */
 export function mayPass(error: unknown): boolean {
-  return isNetworkError(error) || modelFailure(error) === 'service'
+  return isNetworkError(error) || ['service', 'server'].includes(modelFailure(error))
 }

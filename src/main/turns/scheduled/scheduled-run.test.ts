@@ -132,6 +132,11 @@ describe('when the assistant can not answer', () => {
       () => answer('GET /v1/auth/jwt', { cuts: true }),
       expect.stringContaining("Ombrel's background service is offline"),
     ],
+    [
+      'the user’s own model server is still starting',
+      () => answer(IN_HOUSE, { status: 502, body: { error: 'model_server_unavailable' } }),
+      expect.stringContaining("Your model server can't answer"),
+    ],
   ])('a task is tried again while %s, and given up in the end', async (_, fail, why) => {
     const task = due('News', { instruction: 'Look up who calls from 555 1234' })
     fail()
