@@ -30,6 +30,7 @@ import { notify } from '../foundation/system/notify.ts'
 import { tryOrLog } from '../foundation/try-or-log.ts'
 import { assistChat } from '../gateway/models.ts'
 import { isOnlineQuick } from '../gateway/online.ts'
+import { journalLinesSince } from '../knowledge/journal.ts'
 import { mayMeetingQuoteMail } from '../meetings/mail-mark.ts'
 import { lineFromMeeting } from '../meetings/summary/keep-marks.ts'
 import { resolveSummary } from '../meetings/summary/summary-source.ts'
@@ -60,7 +61,7 @@ const file = stateFile(
   () => dataPath('bot', 'digest.json'),
   (stored) => {
     const lastDigestAt = number(stored.lastDigestAt)
-    // Whether there was nothing yet to look back on.
+    // Whether there has been nothing yet to look back on.
     return { ...stored, lastDigestAt, isNew: stored.isNew === true || lastDigestAt === 0 }
   },
 )
@@ -88,8 +89,7 @@ export async function postDigestIfDue(): Promise<void> {
 async function postDigest(): Promise<void> {
   const week = await lastSevenDays()
   const open = await listUnansweredActions(ACTION_MEETINGS, MOST_ACTIONS)
-  const isEmpty = week.meetings.length + week.dictations + week.journal.length + open.length === 0
-  if (isEmpty && file.read().isNew) return
+  if (file.read().isNew && !hasPast(week, open)) return
   file.change((state) => Object.assign(state, { isNew: false }))
   const data = await dataOf(week, open)
   const { text: said, chips } = splitReply(await askModel(data))
@@ -103,6 +103,13 @@ async function postDigest(): Promise<void> {
   await postRow({ ...assistantRow({ content, suggestions: chips, ...marks }), answers: null })
   const { title, body } = NOTIFICATIONS[resolveUiLanguage()]
   notify(title, body, () => sendToMainWindow('open-chat'))
+}
+
+/** Whether something is from before today: somebody who has just begun has no week yet to look back on. */
+function hasPast({ since, meetings }: Week, open: OpenAction[]): boolean {
+  const today = atLocal(localDateStamp())
+  const isEarlier = ({ startedAt = '' }: Pick<OpenAction, 'startedAt'>) => Date.parse(startedAt) < today
+  return [...meetings, ...open].some(isEarlier) || journalLinesSince(since, today).length > 0
 }
 
 function claim(lastDigestAt: number): void {
