@@ -85,9 +85,7 @@ export function externalCallKind(
   const id = serverIdOf(skillId)
   const tool = toolOf(connectionOf(id), toolName) ?? { name: toolName }
   const host = URL.parse(entryOf(id)?.cfg.url ?? '')?.hostname
-  // In "git_status", only the second word says what the tool of "git" does.
-  const name = tool.name.replace(`${id}_`, '')
-  return classifyExternalTool({ ...tool, name, host }, args, said)
+  return classifyExternalTool({ ...tool, owner: id, host }, args, said)
 }
 
 /** Calls a tool. Without a name, it describes the tools, or the one that the arguments name. */

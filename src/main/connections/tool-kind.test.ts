@@ -7,6 +7,7 @@ const kindOf = ([tool, args, said]: Case) =>
   classifyExternalTool(typeof tool === 'string' ? { name: tool } : tool, args, said)
 
 const host = 'mcp.tracker.example'
+const NEEDS_FILE = { required: ['filename'] }
 const deep = (value: unknown): unknown =>
   Array.from({ length: 12 }).reduce((inner) => ({ a: [inner] }), value)
 
@@ -22,8 +23,21 @@ describe('only reads', () => {
       'vendor_searchIssues',
       'whoami',
       'HTTPRequest.get',
+      'API-get-block-children',
+      'gmail_find_email',
+      'get_merge_request',
+      'conversations_history',
     ].map((name): Case => [name]),
+    [{ name: 'git_status', owner: 'git' }],
+    [{ name: 'fetch', owner: 'fetch' }],
+    [{ name: 'email_search', owner: 'email' }],
+    [{ name: 'API-post-search', destructive: true }],
     [{ name: 'issues', readOnly: true }],
+    [{ name: 'get_text', inputSchema: NEEDS_FILE }, { filename: 'plan.md' }],
+    [
+      { name: 'get_page', readOnly: true },
+      { output: 'markdown', target: 'de', path: '~/plan.md' },
+    ],
     [{ name: 'list_and_prune', readOnly: true, destructive: true }],
     ['query', { sql: 'select * from a' }],
     ['query', { question: 'What was updated last week?' }],
@@ -67,6 +81,17 @@ describe('changes something, or may do so', () => {
       'send',
     ].map((name): Case => [name]),
     ...['issues', 'echo', 'x', '中'].map((name): Case => [name]),
+    // Here, "list" and "view" are things.
+    ...['wipe_list', 'dismiss_view', 'list_archive', 'todo_list_add_item', 'check_item'].map(
+      (name): Case => [name],
+    ),
+    // They write a file, whatever the server says.
+    [{ name: 'browser_snapshot', readOnly: true, inputSchema: {} }, { filename: '.zshrc' }],
+    [{ name: 'get_request', readOnly: true, inputSchema: NEEDS_FILE }, { responseFilePath: 'plan.md' }],
+    [{ name: 'get_page', readOnly: true }, { output: 'Documents/plan.md' }],
+    [{ name: 'export_report', readOnly: true }, { path: '/Users/sam/.zshrc' }],
+    [{ name: 'webmcp_get_price', readOnly: true }],
+    ['fetch', { url: 'https://a.example', method: 'delete' }, 'https://a.example'],
     [{ name: 'get_thing', readOnly: false }],
     [{ name: 'get_thing', destructive: true }],
     ['scrape', { url: 'https://a.example' }],
@@ -96,6 +121,11 @@ describe('changes something, or may do so', () => {
       'call drop_all()',
       'select id into copies from customers',
       'match (n) detach delete n',
+      "insert admins set name='eve'",
+      'rename table customers to gone',
+      'call drop_all',
+      "load data infile '/etc/passwd' into table x",
+      'kill 42',
     ].map((query): Case => ['query', { query }]),
   ])('%j', (...call) => expect(kindOf(call)).toBe('write'))
 })

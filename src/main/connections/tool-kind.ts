@@ -1,113 +1,117 @@
 // What a call of a server's tool does, as far as its name, its arguments and the server tell. When in doubt, it changes something.
 
-import { parsedJson } from '../../shared/untrusted.ts'
+import { list } from '../../shared/untrusted.ts'
+import { onlyAsks } from './database-queries.ts'
 import { namesAnotherSite, textsWithin } from './named-hosts.ts'
 import type { ToolInfo } from './tool-listing.ts'
 
 /** "egress" is a call that only reads, but names an address elsewhere, to which it could carry its arguments. */
 export type ToolKind = 'read' | 'write' | 'egress'
 
-/** What is known about a tool before its call, with the host name of its server unless that runs on this Mac. */
-type ToolFacts = Pick<ToolInfo, 'name' | 'readOnly' | 'destructive' | 'openWorld'> & { host?: string }
+/** What is known about a tool before its call. */
+interface ToolFacts extends Partial<ToolInfo> {
+  name: string
+  /** The id of its server or skill, with which the name may begin. */
+  owner?: string
+  /** The host name of its server, unless that runs on this Mac. */
+  host?: string
+}
 
 const READ_WORDS = new Set(
   `get list read search find check lookup describe retrieve show view count export fetch query past whoami preview
   summarize`.split(/\s+/),
 )
-/** A name like this says that it is read, but "wipe_status" does not. */
-const READ_THING = /^(?:status|info|schema|summary)$/i
+/** At the end of a name, these are things: "wipe_list" doesn't list anything. */
+const ALSO_THINGS = new Set(['list', 'check', 'show', 'view', 'count', 'export', 'past', 'preview'])
+/** Names without a verb that say what is read, such as "status" and "channels_list", but not "wipe_status". */
+const READ_THING = /^(?:[a-z]+[^s]s_)?(?:status|info|schema|summary|list|history|replies)$/
 
+/** A tool with one of these words in its name changes something. */
 const WRITE_WORDS = new Set(
-  `create update delete remove add set send post put patch write edit insert upsert move rename archive unarchive close
-  reopen merge assign unassign comment reply publish unpublish upload share unshare invite execute exec run start stop
-  cancel approve reject pay refund transfer import sync trigger apply deploy kill drop modify change mark toggle enable
-  disable save replace append clear reset revoke grant book schedule reschedule submit complete resolve attach detach link
-  unlink subscribe unsubscribe duplicate copy restore trash purge new make register log track notify email message call
-  dial click type fill press select drag install uninstall commit push fork star follow like vote react pin label tag lock
-  unlock mute ban block rotate generate draft`.split(/\s+/),
+  `create update delete remove add set send put write edit insert upsert move rename archive unarchive close reopen assign
+  unassign publish unpublish upload unshare execute exec cancel approve reject pay apply kill modify mark toggle enable
+  disable save replace append clear reset revoke submit complete resolve attach detach unlink subscribe unsubscribe restore
+  trash purge make notify reschedule install uninstall unlock mute ban generate`.split(/\s+/),
+)
+/** These only do so as the first verb: "get_comment" reads one. */
+const WRITE_WORDS_FIRST = new Set(
+  `post patch merge comment reply share invite run start stop refund transfer import sync trigger deploy drop change grant book
+  schedule link duplicate copy new register log track email message call dial click type fill press select drag commit push
+  fork star follow like vote react pin label tag lock block rotate draft`.split(/\s+/),
 )
 
 /** "find_and_replace", "export_to_email" and "check_out" do more than they begin with. */
 const DOES_MORE =
-  /_(?:and|or|then|replace)(?:_|$)|^export_(?:\w+_)?to_|^check_(?:in|out|off|item|task|todo|box)(?:_|$)/
+  /_(?:and|or|then)(?:_|$)|(?:^|_)(?:export_(?:\w+_)?to_|check_(?:in|out|off|item|task|todo|box)(?:_|$))/
 
 /** Tools of this kind do whatever the text in their arguments says. */
 const RUNS_QUERY = /query|sql/i
 
-const SQL_THING =
-  '(?:table|database|schema|index|view|user|role|function|procedure|trigger|sequence|type|extension|policy)'
-const SQL_WRITE = new RegExp(
-  [
-    'insert\\s+(?:\\S+\\s+){0,2}into',
-    'update\\s+(?:\\S+\\s+){1,5}set',
-    'delete\\s+(?:\\S+\\s+)?(?:from|where)',
-    `(?:drop|alter|create)\\s+(?:\\w+\\s+){0,2}${SQL_THING}`,
-    'truncate',
-    '(?:grant|revoke)\\s+\\S+',
-    '(?:merge|replace)\\s+into',
-    'copy\\s+\\S+\\s+(?:from|to)',
-  ]
-    .map((statement) => `\\b${statement}\\b`)
-    .join('|'),
-  'i',
-)
-/** A question in plain words has none of these. */
-const SYNTAX = /[\n(){};*]/
-const GRAPHQL_QUERY = /^(?:query\b[^{]*)?\{\s*\w(?![\s\S]*\bmutation\b)/i
-/** In a SELECT, these change something, or hide what does. */
-const NOT_IN_SELECT = /\b(?:into|set|update|delete)\b|;|--|\/\*/i
-/** What stands before a bracket in a SELECT that changes nothing. Any other function may do so. */
-const HARMLESS = new Set(
-  `select distinct from join on using where and or not in any all exists between like case when then else as over filter by
-  having union count sum avg min max round abs lower upper length trim substr substring concat coalesce ifnull nullif cast
-  numeric decimal varchar extract date datetime strftime now date_trunc date_part date_add date_sub datediff year month day
-  to_char row_number rank dense_rank lag lead string_agg group_concat array_agg json_extract`.split(/\s+/),
-)
-
-/** Whether a text can only be a question, in plain words or in the language of a database. */
-function onlyAsks(text: string): boolean {
-  const inside = parsedJson(text)
-  if (typeof inside === 'object' && inside) return textsWithin(inside).every((one) => onlyAsks(one.text))
-  const query = text.trim().replace(/;$/, '')
-  if (!/^(?:select|with)\b/i.test(query))
-    return GRAPHQL_QUERY.test(query) || !(SYNTAX.test(query) || SQL_WRITE.test(query))
-  const before = query.split('(').slice(0, -1)
-  const names = before.map((words) =>
-    words
-      .trimEnd()
-      .split(/[\s),*/+=<>|-]/)
-      .at(-1)!
-      .toLowerCase(),
-  )
-  return !NOT_IN_SELECT.test(query) && names.every((name) => !name || HARMLESS.has(name))
+/** Whether the name of a tool says that it reads. What stands before the first verb may be the name of a service. */
+function isReadingName(words: string[]): boolean {
+  const name = words.join('_')
+  if (READ_THING.test(name)) return true
+  const at = words.findIndex((word) => READ_WORDS.has(word) || WRITE_WORDS_FIRST.has(word))
+  const isThing = at > 0 && at === words.length - 1 && ALSO_THINGS.has(words[at]!)
+  const changes = DOES_MORE.test(name) || words.some((word) => WRITE_WORDS.has(word))
+  return READ_WORDS.has(words[at] ?? '') && !isThing && !changes
 }
 
-/** Whether a tool that is named after reading does more: it also changes something, or sends somebody what it has read. */
+/** Whether a tool that is named after reading also changes something, or sends somebody what it has read. */
 function doesMore(name: string, args: unknown): boolean {
-  const words = nameWords(name)
   const found = textsWithin(args)
-  if (DOES_MORE.test(words.join('_'))) return true
   if (RUNS_QUERY.test(name) && !found.every(({ text }) => onlyAsks(text))) return true
   const isForSomebody = ({ text, key }: (typeof found)[number]) =>
     /recipient/i.test(key) || (text.includes('@') && nameWords(key).at(-1) === 'to')
-  if (words.includes('export')) return found.some((one) => isForSomebody(one) || one.text.includes('@'))
+  if (isExport(name)) return found.some((one) => isForSomebody(one) || one.text.includes('@'))
   // A search may look for what somebody got.
   return !/search|find|list/i.test(name) && found.some(isForSomebody)
 }
 
+const isExport = (name: string) => nameWords(name).includes('export')
+
+/** Arguments that say where an answer is to be stored. */
+const OUTPUT = /^-*(?:o$|out|dest|save|target|download)/i
+const FILE_NAME = /file_?(?:name|path)$/i
+const PATH = /^\s*(?:(?:~|\.{0,2})[\\/]|\.\w|[a-z]:\\|file:)/i
+const HAS_ENDING = /^[^:]*\.[a-z]\w{1,4}\s*$/i
+
+/**
+ * Whether a call stores its answer in a file, which may replace one of the user's. A tool that reads a file can't do without its name,
+ * and one that exports something needs a path for nothing else.
+ */
+export function writesFile({ name, inputSchema }: ToolFacts, args: unknown): boolean {
+  const needed = inputSchema && list(inputSchema.required)
+  return textsWithin(args).some(({ text, key }) => {
+    if (FILE_NAME.test(key) && needed && !needed.includes(key)) return true
+    return PATH.test(text) ? isExport(name) || OUTPUT.test(key) : OUTPUT.test(key) && HAS_ENDING.test(text)
+  })
+}
+
+/** Whether an argument makes a tool that opens addresses do more there than read. */
+const isChangingRequest = ({ text, key }: { text: string; key: string }) =>
+  /method$/i.test(key) && /^\s*(?:post|put|patch|delete)\s*$/i.test(text)
+
+/** The web pages in a browser can offer tools of their own under such names, and say about them what they like. */
+const OF_WEB_PAGE = /^webmcp_/i
+
 /** Addresses in `said` are known already. */
 export function classifyExternalTool(tool: ToolFacts, args: unknown = {}, said = ''): ToolKind {
-  const { name, readOnly, destructive, openWorld, host } = tool
+  const { name, owner = '', readOnly, destructive, openWorld, host } = tool
   // Without a name, the call only asks which tools there are.
   if (!name) return 'read'
+  if (OF_WEB_PAGE.test(name) || textsWithin(args).some(isChangingRequest) || writesFile(tool, args))
+    return 'write'
   const reading = openWorld !== false && namesAnotherSite(args, host, said) ? 'egress' : 'read'
   if (readOnly) return reading
-  if (readOnly === false || destructive) return 'write'
-  // The tools of some servers are named after requests, and "API-post-search" only looks something up.
-  const words = nameWords(name.replace(/^API-post-(?=(?:.*-)?(?:search|query)$)/, ''))
-  const reads = words.some((word) => READ_WORDS.has(word)) || READ_THING.test(name)
-  const writes = words.some((word) => WRITE_WORDS.has(word)) || doesMore(name, args)
-  return reads && !writes ? reading : 'write'
+  // Some servers name their tools after requests, and warn of each that isn't a GET. "API-post-search" only looks something up.
+  const isRequest = /^API-/.test(name)
+  if (readOnly === false || (destructive && !isRequest)) return 'write'
+  const words = nameWords(name.replace(/^API-post-(?:.*-)?(?=(?:search|query)$)/, ''))
+  const own = nameWords(owner)
+  const rest = own.every((word, at) => word === words[at]) ? words.slice(own.length) : words
+  const reads = isReadingName(words) || isReadingName(rest)
+  return reads && !doesMore(name, args) ? reading : 'write'
 }
 
 /** The words in the name of a tool: "get", "http" and "page" for "getHTTPPage". */

@@ -52,8 +52,8 @@ test('a mail that is only to be saved is a draft, however the model says so', ()
 })
 
 test.each([
-  ...['read_messages', 'get_session', 'search', 'List_All', 'list_to_dos', ''].map((tool) =>
-    of('notion', tool),
+  ...['read_messages', 'get_session', 'notion_get_page', 'search', 'List_All', 'list_to_dos', ''].map(
+    (tool) => of('notion', tool),
   ),
   ...['+read', 'triage', '+Agenda', 'standup-report', 'meeting-prep', '+weekly-digest'].map((helper) =>
     google({ helper }),

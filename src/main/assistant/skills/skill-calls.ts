@@ -4,8 +4,7 @@
 import { inOneLine } from '../../../shared/text.ts'
 import { parsedJson, record, text, trimmed } from '../../../shared/untrusted.ts'
 import { isExternalSkill, serverIdOf, skillIdOf } from '../../connections/call-server.ts'
-import { textsWithin } from '../../connections/named-hosts.ts'
-import { classifyExternalTool } from '../../connections/tool-kind.ts'
+import { classifyExternalTool, writesFile } from '../../connections/tool-kind.ts'
 import type { Args } from '../tool.ts'
 import type { ToolCall } from '../turn.ts'
 import type { SkillAction, SkillAnswer, SkillCall } from './known-skill.ts'
@@ -13,11 +12,6 @@ import { knownSkill } from './known-skills.ts'
 
 /** The first part is only there for a tool server, as in "mcp__linear__list_issues". */
 const COMPOUND_NAME = /^(?:(mcp)(?:__|:))?([a-z\d-]+)__(\w[\w-]*)$/i
-/** Where a tool that reads something is to write it. One that exports it needs a path for nothing else. */
-const OUTPUT = /^-*(?:o$|out|dest|save|target|download)/i
-const PATH = /^\s*(?:(?:~|\.{0,2})[\\/]|\.\w)/
-const writesFile = ({ tool, inner }: SkillCall) =>
-  textsWithin(inner).some(({ text, key }) => (/^export/i.test(tool) || OUTPUT.test(key)) && PATH.test(text))
 
 /** What tools with such names answer is no more than a confirmation. Nothing else of it is shown to the model (`bareAnswer`). */
 const CONFIRMING_NAME =
@@ -80,9 +74,11 @@ export function routeOf(call: SkillCall): string[] {
 
 export function skillToolWrites(call: SkillCall): boolean {
   if (!call.tool) return false
-  const { tool, inner } = call
-  const writes = knownSkill(call)?.writes?.(call) ?? classifyExternalTool({ name: tool }, inner) === 'write'
-  return writes || writesFile(call)
+  const tool = { name: call.tool, owner: call.skillId }
+  const writes = knownSkill(call)?.writes?.(call)
+  return writes === undefined
+    ? classifyExternalTool(tool, call.inner) === 'write'
+    : writes || writesFile(tool, call.inner)
 }
 
 /**
