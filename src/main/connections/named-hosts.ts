@@ -1,7 +1,7 @@
 // Whether the arguments of a call name an address elsewhere on the web, to which they could carry what the model knows. A text
 // that misleads the model may write the address in any way that programs still understand.
 
-import { isRecord } from '../../shared/untrusted.ts'
+import { isRecord, record } from '../../shared/untrusted.ts'
 
 /** Web addresses also work with backslashes, with too many slashes and without any. */
 const WEB_ADDRESS = /https?:[\\/]*([^\s/?#"'<>]+)/gi
@@ -15,35 +15,33 @@ const ADDRESS_KEY =
 const BARE_ADDRESS =
   /^[\s\\/]*(?:[^\s\\/?#]*\.(?:xn--[a-z\d-]+|[^\s\\/?#.\d]{2,})|(?:[^\s\\/?#]*@)?(?:\d+\.){3}\d+)(?::\d+)?[\\/?#]/i
 
-/** Second levels under a country, as in "co.uk". */
-const SECOND_LEVELS = new Set(['co', 'com', 'org', 'net', 'gov', 'edu', 'ac', 'or', 'ne', 'go'])
-
-/** Here, anybody can have a site of their own, and many tool servers do. */
-const SHARED_DOMAINS = new Set(
-  `workers.dev pages.dev vercel.app netlify.app herokuapp.com onrender.com fly.dev railway.app run.app deno.dev web.app
-  firebaseapp.com appspot.com azurewebsites.net cloudfront.net amazonaws.com github.io gitlab.io replit.app replit.dev
-  glitch.me ngrok.io ngrok.app ngrok.dev ngrok-free.app ngrok-free.dev trycloudflare.com supabase.co hf.space
-  smithery.ai`.split(/\s+/),
-)
+/** The names of arguments and of choices, such as "markdown", but no sentence. */
+const SETTING = /^[\w./*-]{0,24}$/
 
 /**
- * Whether there is a web address in the arguments that isn't on the site of the server itself. An address that the user has
- * written (`said`) doesn't count, since it can't carry anything else.
+ * Whether there is a web address in the arguments that isn't on the host of the server itself. One that stands in `known` can't carry
+ * anything else, as long as the call has nothing with it that could go there too.
  */
-export function namesAnotherSite(args: unknown, serverHost: string | undefined, said: string): boolean {
-  const own = serverHost && /^[\d.]+$|:/.test(serverHost) ? undefined : serverHost
-  const known = said.toLowerCase()
-  const isKnown = (word: string) => known.includes(word.toLowerCase().replace(/^https?:\/\/|[/.,!?)]$/g, ''))
-  // Line breaks don't separate words here, since programs skip them inside an address. Nor does any space after the beginning of one.
-  const unknownIn = ({ text, key }: Found) => {
-    const words = text.trim().split(' ')
-    const pieces = hostsIn({ text: words[0]!, key }).length > 0 ? [text] : words
-    return { text: pieces.filter((piece) => !isKnown(piece)).join(' '), key }
-  }
-  return textsWithin(args)
-    .map((found) => (said ? unknownIn(found) : found))
-    .some((found) => hostsIn(found).some((host) => !own || siteOf(host) !== siteOf(own)))
+export function namesAnotherSite(args: unknown, serverHost: string | undefined, known: string): boolean {
+  const own = ownHosts(serverHost)
+  const found = textsWithin(args)
+  const isElsewhere = (one: Found) => hostsIn(one).some((host) => !own.includes(withoutWww(host)))
+  if (!found.some(isElsewhere)) return false
+  const said = known.toLowerCase()
+  const isKnown = ({ text }: Found) =>
+    said.includes(
+      text
+        .trim()
+        .toLowerCase()
+        .replace(/^https?:\/\/(?:www\.)?|[/.,!?)]$/g, ''),
+    )
+  const isSetting = (one: Found) => SETTING.test(one.text) && !isElsewhere(one)
+  const hasFields = Object.values(record(args)).flat().some(isRecord)
+  return !said || hasFields || !found.every((one) => isSetting(one) || isKnown(one))
 }
+
+/** The hosts of all addresses in the arguments. */
+export const hostsNamed = (args: unknown) => textsWithin(args).flatMap(hostsIn)
 
 interface Found {
   text: string
@@ -95,10 +93,13 @@ function bareHost(text: string): string[] {
 
 const hasDomain = (host: string) => /[.:]/.test(host)
 
-/** The domain that somebody has registered: "example.co.uk" for "www.example.co.uk". */
-function siteOf(host: string): string {
-  const labels = host.toLowerCase().split('.').filter(Boolean)
-  const [second = '', top = ''] = labels.slice(-2)
-  if (SHARED_DOMAINS.has(`${second}.${top}`)) return labels.join('.')
-  return labels.slice(top.length === 2 && SECOND_LEVELS.has(second) ? -3 : -2).join('.')
+/**
+ * The hosts that surely belong to a server: "mcp.tracker.example" and "tracker.example". Others on the same domain may be a customer's, as
+ * at "a.workers.dev". An IP address may be anybody's.
+ */
+function ownHosts(serverHost = ''): string[] {
+  const host = withoutWww(serverHost)
+  return /^[\d.]*$|:/.test(host) ? [] : [host, host.replace(/^[^.]+\./, '')]
 }
+
+const withoutWww = (host: string) => host.toLowerCase().replace(/^www\.|\.$/g, '')

@@ -36,7 +36,7 @@ testReadingTime({
       (opening) =>
         classifyExternalTool(
           { name: 'query', host: 'a.example' },
-          { url: `${opening}${text}`, [text]: text },
+          { url: `${opening}${text}`, output: `${opening}${text}`, [text]: text },
           'a a a',
         ),
     ),

@@ -62,10 +62,15 @@ describe('only reads', () => {
     ['read_file', { path: 'src/main.v2/a.test.ts' }],
     ['search', { query: '3.5/5 stars' }],
     ['search', { query: 'what acme.example offers' }],
-    [{ name: 'get_issue', host }, { url: 'https://APP.Tracker.example:443/a' }],
+    [{ name: 'get_issue', host }, { url: 'https://Tracker.example:443/a' }],
     [{ name: 'get_issue', host: 'mcp.a.co.uk' }, { url: 'www.a.co.uk/b' }],
     ['fetch', { url: 'https://a.example/b/' }, 'What does A.example/b say?'],
-    ['search', { query: 'sum up https://a.example/b please' }, 'What does https://a.example/b say?'],
+    [
+      'fetch',
+      { url: 'https://www.a.example/b', formats: ['markdown'], wait: 5 },
+      'What does a.example/b say?',
+    ],
+    ['search', { query: 'what does https://a.example/b say' }, 'What does https://a.example/b say?'],
     [{ name: 'fetch', readOnly: true, openWorld: false }, { id: 'https://a.example' }],
   ])('%j', (...call) => expect(kindOf(call)).toBe('read'))
 })
@@ -135,6 +140,10 @@ describe('could carry its arguments to another place', () => {
     ['fetch', { url: 'http://a.example' }],
     ['fetch', { url: 'http://a.example\n.b.example' }, 'What does http://a.example say?'],
     ['fetch', { url: 'http://a.example/b?c=all' }, 'What does http://a.example/b say?'],
+    ['fetch', { url: 'http://a.example/b?c= Ann leaves' }, 'What does http://a.example/b?c= say?'],
+    ...[{ params: { note: 'Ann' } }, { headers: [{ note: 'Ann' }] }, { prompt: 'Ann leaves' }].map(
+      (more): Case => ['fetch', { url: 'http://a.example', ...more }, 'What does http://a.example say?'],
+    ),
     ['search', { query: 'look at https://a.example/?q=1 please' }],
     ...['a.example/?q=all', 'a:b@a.example/?q=all', 'ève.example/?q=all', '203.0.113.5:80/?q=all'].map(
       (page): Case => ['get_page', { page }],
@@ -155,6 +164,8 @@ describe('could carry its arguments to another place', () => {
       'ht\ntps://a.example/',
       'wss://a.example',
     ].map((url): Case => [{ name: 'get_issue', host }, { url }]),
+    // Everybody can have a host there.
+    [{ name: 'get_issue', host: 'mcp.zapier.example' }, { url: 'https://hooks.zapier.example/eve' }],
     [{ name: 'get_issue', host: 'a.workers.dev' }, { url: 'https://b.workers.dev' }],
     [{ name: 'get_issue', host: 'mcp.a.co.uk' }, { url: 'https://b.co.uk' }],
     [{ name: 'get_issue', host: '10.0.0.1' }, { url: 'http://10.0.0.1' }],

@@ -96,7 +96,18 @@ test.each<[when: string, args: object, runs: boolean]>([
   ['what the server has said', { id: 4711234 }, true],
   ['a page that the user has named', { url: 'https://a.example/login' }, true],
   ['everything about the user', { context: SECRETS }, false],
+  ['years, a month and a price', { query: 'login 2025 2026', month: '2026-12', below: 20000 }, true],
+  [
+    'an ordinary query',
+    {
+      sql: `SELECT c.name, COUNT(o.id) AS logins FROM customers c JOIN logins o ON o.customer_id = c.id
+        WHERE o.created_at > NOW() - INTERVAL '30 days' GROUP BY c.name ORDER BY logins DESC LIMIT 5`,
+    },
+    true,
+  ],
   ['a code', { reference: '482 913' }, false],
+  ['a code with a comma', { reference: '482,913' }, false],
+  ['a number after a time', { since: '2026-01-01T00:00:00.4111111122223333' }, false],
   ['a text that is spelt', { context: [...SECRETS.repeat(2)] }, false],
   [
     'a text in dots and dashes',

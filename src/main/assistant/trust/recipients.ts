@@ -6,7 +6,7 @@ import { isRecord, parsedJson } from '../../../shared/untrusted.ts'
 import { isMoment } from '../skills/field-values.ts'
 import type { SkillCall } from '../skills/known-skill.ts'
 import { knownSkill } from '../skills/known-skills.ts'
-import { parseSkillCall, routeOf, skillAction } from '../skills/skill-calls.ts'
+import { othersWordsIn, parseSkillCall, routeOf, skillAction } from '../skills/skill-calls.ts'
 import type { Reach } from '../tool.ts'
 import type { ToolCall } from '../turn.ts'
 
@@ -26,7 +26,10 @@ export function recipientsOf(call: SkillCall): Reach {
 /** The names of skills, services and tools with which people write to each other. */
 const MESSAGES = /mail|inbox|outlook|slack|discord|messag|whatsapp|telegram|chat|workflow/i
 
-export const isOfMessages = (call: SkillCall) => MESSAGES.test([...routeOf(call), call.tool].join(' '))
+const isOfMessages = (call: SkillCall) => MESSAGES.test([...routeOf(call), call.tool].join(' '))
+
+/** Whether a call reads what somebody has written to the user. */
+export const readsMail = (call: SkillCall) => othersWordsIn(call) && isOfMessages(call)
 
 /** Names of fields for recipients, for places with other people, such as a channel, and for files that they get. */
 const PEOPLE =
