@@ -481,6 +481,12 @@ test('a link that a search has found can be opened, but none that the model has 
   const search = skill('tavily', 'search', { query: 'plan' })
   expect(await after(search, 'https://a.example/plan?day=2')).toBe(true)
   expect(await after(search, 'https://a.example/plan?day=2&user=Sam')).toBe(false)
+  // Some searches repeat what they were asked, here with what the model knows.
+  const asked = 'About A.example/plan?user=Sam'
+  skillsAnswer(JSON.stringify({ query: asked.toLowerCase() }))
+  const told = skill('tavily', 'search', { query: asked })
+  expect(await after(told, 'https://a.example/plan?user=Sam')).toBe(false)
+  skillsAnswer('{"text":"See https://a.example/plan?day=2"}')
   // It may approve something, or cancel it.
   const mail = skill('gws', 'run', { service: 'gmail', helper: '+read', flags: { id: '1' } })
   expect(await after(mail, 'https://a.example/plan?day=2')).toBe(false)

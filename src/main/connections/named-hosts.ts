@@ -43,6 +43,10 @@ export function namesAnotherSite(args: unknown, serverHost: string | undefined, 
 /** The hosts of all addresses in the arguments. */
 export const hostsNamed = (args: unknown) => textsWithin(args).flatMap(hostsIn)
 
+/** The single values that name no address by themselves. */
+export const textsWithoutHost = (args: unknown) =>
+  textsWithin(args).flatMap((found) => (hostsIn(found).length > 0 ? [] : found.text))
+
 interface Found {
   text: string
   /** The name of the argument, or the name of the list that contains the text. */
