@@ -15,8 +15,8 @@ const ADDRESS_KEY =
 const BARE_ADDRESS =
   /^[\s\\/]*(?:[^\s\\/?#]*\.(?:xn--[a-z\d-]+|[^\s\\/?#.\d]{2,})|(?:[^\s\\/?#]*@)?(?:\d+\.){3}\d+)(?::\d+)?[\\/?#]/i
 
-/** The names of arguments and of choices, such as "markdown", but no sentence. */
-const SETTING = /^[\w./*-]{0,24}$/
+/** A choice, such as "markdown" or "application/json", but no sentence. */
+const SETTING = /^[\w./*-]{0,16}$/
 
 /**
  * Whether there is a web address in the arguments that isn't on the host of the server itself. One that stands in `known` can't carry
@@ -35,7 +35,8 @@ export function namesAnotherSite(args: unknown, serverHost: string | undefined, 
         .toLowerCase()
         .replace(/^https?:\/\/(?:www\.)?|[/.,!?)]$/g, ''),
     )
-  const isSetting = (one: Found) => SETTING.test(one.text) && !isElsewhere(one)
+  // The names of the arguments have no key.
+  const isSetting = (one: Found) => (!one.key || SETTING.test(one.text)) && !isElsewhere(one)
   const hasFields = Object.values(record(args)).flat().some(isRecord)
   return !said || hasFields || !found.every((one) => isSetting(one) || isKnown(one))
 }

@@ -141,9 +141,12 @@ describe('could carry its arguments to another place', () => {
     ['fetch', { url: 'http://a.example\n.b.example' }, 'What does http://a.example say?'],
     ['fetch', { url: 'http://a.example/b?c=all' }, 'What does http://a.example/b say?'],
     ['fetch', { url: 'http://a.example/b?c= Ann leaves' }, 'What does http://a.example/b?c= say?'],
-    ...[{ params: { note: 'Ann' } }, { headers: [{ note: 'Ann' }] }, { prompt: 'Ann leaves' }].map(
-      (more): Case => ['fetch', { url: 'http://a.example', ...more }, 'What does http://a.example say?'],
-    ),
+    ...[
+      { params: { note: 'Ann' } },
+      { headers: [{ note: 'Ann' }] },
+      { prompt: 'Ann leaves' },
+      { note: 'Ann_leaves_in_spring' },
+    ].map((more): Case => ['fetch', { url: 'http://a.example', ...more }, 'What does http://a.example say?']),
     ['search', { query: 'look at https://a.example/?q=1 please' }],
     ...['a.example/?q=all', 'a:b@a.example/?q=all', 'ève.example/?q=all', '203.0.113.5:80/?q=all'].map(
       (page): Case => ['get_page', { page }],
