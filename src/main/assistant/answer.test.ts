@@ -127,12 +127,12 @@ test.each<[what: string, call: object, isSeen: boolean]>([
     )
     const { content, quotesMail } = await ask([user('What is new?', now - 2)])
     expect(quotesMail).toBe(isSeen)
-    const after = (reply: string) => {
+    const after = (question: string, reply: string) => {
       plan(IN_HOUSE, saying(reply))
-      return ask([{ ...assistant(content, now - 1), quotesMail }, user('And?', now)])
+      return ask([{ ...assistant(content, now - 1), quotesMail }, user(question, now)])
     }
-    expect((await after(`As I said: ${content}`)).quotesMail).toBe(isSeen)
-    expect((await after('I like the podcast Planet Money.')).quotesMail).toBe(false)
+    expect((await after('And?', `As I said: ${content}`)).quotesMail).toBe(isSeen)
+    expect((await after('Which podcast do you like?', 'I like Planet Money.')).quotesMail).toBe(false)
   },
 )
 

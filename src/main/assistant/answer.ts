@@ -83,8 +83,8 @@ export interface Answer {
   quotesOthers: boolean
   /** Whether the answer may repeat what is in the user's mail. */
   quotesMail: boolean
-  /** Whether it has these marks only because it may translate an earlier answer. */
-  mayTranslate: boolean
+  /** Whether it has these marks only because it may retell an earlier answer. */
+  mayRetell: boolean
   /** The same for what is to be remembered of it. */
   marksOfMemories: MarksOfMemory
 }

@@ -50,7 +50,7 @@ export interface Recalled {
   words: string
   quotesOthers?: boolean
   quotesMail?: boolean
-  mayTranslate?: boolean
+  mayRetell?: boolean
 }
 
 export interface Turn extends Speaking {

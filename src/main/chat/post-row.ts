@@ -26,7 +26,7 @@ export type AssistantWords = Pick<
   | 'sources'
   | 'asksGoAhead'
   | 'quotesMail'
-  | 'mayTranslate'
+  | 'mayRetell'
   | 'meetingId'
   | 'awaitsSummary'
 > & {
@@ -44,7 +44,7 @@ export function assistantRow({
   asksGoAhead,
   quotesOthers,
   quotesMail,
-  mayTranslate,
+  mayRetell,
   meetingId,
   awaitsSummary,
   by = 'deepseek',
@@ -58,7 +58,7 @@ export function assistantRow({
     ...(asksGoAhead && { asksGoAhead }),
     quotesOthers,
     ...(quotesMail && { quotesMail }),
-    ...(mayTranslate && { mayTranslate }),
+    ...(mayRetell && { mayRetell }),
     ...(meetingId && { meetingId }),
     ...(awaitsSummary && { awaitsSummary }),
   }

@@ -52,8 +52,8 @@ export interface BotMessage {
   quotesOthers?: boolean
   /** The row may repeat what is in the user's mail. Coding agents don't get to read such rows, since they have tools. */
   quotesMail?: boolean
-  /** The row only has these marks because it may translate an earlier one. It gives them to no translation of its own. */
-  mayTranslate?: boolean
+  /** The row only has these marks because it may retell an earlier one. It gives them to no retelling of its own. */
+  mayRetell?: boolean
   /** The id of the meeting whose summary the row shows. */
   meetingId?: string
   /** That summary isn't final yet. The row is updated once it is. */

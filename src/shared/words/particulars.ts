@@ -48,8 +48,15 @@ export function tellsApart(one: string): (other: string) => boolean {
 
 /** The names, numbers, months and days in `text` that `other` doesn't mention. */
 export function particularsLeftOut(text: string, other: string): string[] {
-  const [own, theirs] = [particularsIn(text), particularsIn(other)]
+  const [own, theirs] = [particularsIn(text), heardIn(other)]
   return KINDS.flatMap((kind) => [...missing(own[kind], theirs[kind])])
+}
+
+/** The particulars of a text, in which each word may be a name: "ben" is one, and so is "Ben" at the beginning of a sentence. */
+function heardIn(text: string): Particulars {
+  const found = particularsIn(text)
+  const words = text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
+  return { ...found, names: new Set([...found.names, ...words]) }
 }
 
 interface Correction {
@@ -101,9 +108,7 @@ function losesSomebody(before: string, after: string): boolean {
 /** How many particulars of each kind another text doesn't mention. */
 function leftOut(text: string, other: string): number[] {
   const own = particularsIn(withBareNumbers(text))
-  const theirs = particularsIn(withBareNumbers(other))
-  const words = other.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
-  const heard = { ...theirs, names: new Set([...theirs.names, ...words]) }
+  const heard = heardIn(withBareNumbers(other))
   return KINDS.map((kind) => missing(own[kind], heard[kind]).size)
 }
 

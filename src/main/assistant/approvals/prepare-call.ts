@@ -3,7 +3,7 @@
 
 import { didNot, type ToolResult } from '../tool.ts'
 import { writingToolNamed } from '../tools/tools.ts'
-import { quotesMail, quotesOthers } from '../trust/others-words.ts'
+import { marksOfTurn } from '../trust/others-words.ts'
 import type { HeldCall, ToolCall, Turn } from '../turn.ts'
 import { describeCall } from './call-view.ts'
 import { fingerprint } from './fingerprint.ts'
@@ -29,6 +29,6 @@ export function prepareCall(given: HeldCall, turn: Turn): ToolResult {
   const callId = fingerprint(call)
   if (turn.prepared.some((prepared) => fingerprint(prepared) === callId)) return didNot(PREPARED)
   if (turn.prepared.length >= MOST_PER_RUN) return didNot(ENOUGH)
-  turn.prepared.push({ ...call, quotesOthers: quotesOthers(turn), quotesMail: quotesMail(turn) })
+  turn.prepared.push({ ...call, ...marksOfTurn(turn) })
   return didNot(PREPARED)
 }

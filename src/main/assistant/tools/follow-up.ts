@@ -18,7 +18,7 @@ import { planContext } from '../../followups/raising/plan-context.ts'
 import { isSameMatterAs } from '../../followups/same-matter.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { type Args, did, didNot, type Tool, type ToolResult } from '../tool.ts'
-import { markMail, quotesMail, quotesOthers } from '../trust/others-words.ts'
+import { markMail, marksOfText, quotesOthers } from '../trust/others-words.ts'
 import { isMentioned, isTyped } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
 import { withoutReminders } from './close-matter.ts'
@@ -133,7 +133,7 @@ function addLoop({ what, kind, who, due, again }: Args, turn: Turn): ToolResult 
     key: `chat:${today}`,
     label: `what you told Ombrel on ${shortDate(now)}`,
     at: now,
-    ...(quotesMail(turn, matter) && { quotesMail: true as const }),
+    ...(marksOfText(matter, turn).quotesMail && { quotesMail: true as const }),
   }
   // If the user hasn't spoken of the matter, another date for it may come from a mail, or from anything else that was read.
   const isHearsay = quotesOthers(turn) && (turn.othersWords || !isMentioned(matter, turn))

@@ -13,7 +13,7 @@ import { changeFront, withProperty } from '../../knowledge/edit-front-matter.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
 import { did, didNot, type ToolResult } from '../tool.ts'
-import { markStored, marksOfMemory, quotesMail } from '../trust/others-words.ts'
+import { markStored, marksOfText } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 
 export const pathOf = ({ wiki, relPath }: PagePlace) => `${wiki}/${relPath}`
@@ -150,6 +150,5 @@ export function withoutTitle(text: string, title: string): string {
 /** A picture that the user has attached is theirs to keep, like one that they import. */
 export function marksOfPage(text: string, turn: Turn): Marks {
   const isOfPicture = turn.images.length > 0 && turn.serverWords.size === 0
-  const { quotesOthers } = marksOfMemory(text, isOfPicture ? { ...turn, othersWords: false } : turn)
-  return { quotesOthers, quotesMail: quotesMail(turn, text) }
+  return marksOfText(text, isOfPicture ? { ...turn, othersWords: false } : turn)
 }

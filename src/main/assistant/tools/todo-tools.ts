@@ -16,7 +16,7 @@ import {
   todoQuotesOthers,
 } from '../../tasks/todos.ts'
 import { did, didNot, type Tool, type ToolResult } from '../tool.ts'
-import { markStored, quotesMail, quotesOthers } from '../trust/others-words.ts'
+import { markStored, marksOfText } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { findOpenAction, findReminder, openElsewhere, withoutReminders } from './close-matter.ts'
 import { nameNow } from './schedules/existing-tasks.ts'
@@ -43,7 +43,7 @@ export const addTodoTool: Tool = {
   mayBePrepared: true,
   run(args, turn) {
     const words = stripAnchors(trimmed(args.text))
-    const todo = addTodo(words, { quotesOthers: quotesOthers(turn), quotesMail: quotesMail(turn, words) })
+    const todo = addTodo(words, marksOfText(words, turn))
     return did(`Pinned to the Home pad: "${todo.text}"${dueSuffix(todo)} (id: ${todo.id})`)
   },
 }

@@ -16,7 +16,7 @@ import { changeNotes, readNotes } from '../../meetings/notes.ts'
 import { correctMinutes } from '../../summaries/summary-edit.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { type Args, type CallOnCard, did, didNot, type Tool, type ToolResult } from '../tool.ts'
-import { quotesMail } from '../trust/others-words.ts'
+import { marksOfText } from '../trust/others-words.ts'
 import type { HeldCall } from '../turn.ts'
 import { markdownOnCard } from './markdown-on-card.ts'
 import { findMeeting, MEETING_NOT_FOUND } from './meeting-tools.ts'
@@ -129,7 +129,7 @@ export const updateMeeting: Tool = {
     if (!text) return didNot('Nothing to write — pass the text.')
     const meeting = await findMeeting(args.id)
     if (!meeting) return didNot(MEETING_NOT_FOUND)
-    if (quotesMail(turn, text)) markMeetingOfMail(meeting.id)
+    if (marksOfText(text, turn).quotesMail) markMeetingOfMail(meeting.id)
     switch (trimmed(args.part)) {
       case 'title':
         return rename(meeting, text)

@@ -134,7 +134,7 @@ interface Around extends Pick<Route, 'note' | 'chips'> {
 }
 
 async function postReply(
-  { content, sources, held, quotesOthers, quotesMail, mayTranslate, marksOfMemories }: Answer,
+  { content, sources, held, quotesOthers, quotesMail, mayRetell, marksOfMemories }: Answer,
   { message, isWanted }: Asked,
   { note, chips: offers, reminder }: Around,
 ): Promise<void> {
@@ -146,7 +146,7 @@ async function postReply(
     asksGoAhead: held.length > 0,
     quotesOthers,
     quotesMail,
-    mayTranslate,
+    mayRetell,
   })
   const row = await postRow({ ...words, answers: message.ts })
   holdCalls(held, row)
