@@ -2,19 +2,14 @@
 // the gws skill.
 
 import { existsSync } from 'node:fs'
-import type { GoogleChecks } from '../../../shared/contract/google.ts'
-import { GOOGLE_SERVICES, type GoogleService } from '../../../shared/google-services.ts'
+import { GOOGLE_SERVICES } from '../../../shared/google-services.ts'
 import { allServicesWork } from '../../../shared/google-setup.ts'
 import { parsedJson, record, trimmed } from '../../../shared/untrusted.ts'
 import { readText } from '../../foundation/read-text.ts'
 import { openConsole } from '../../google/console-pages.ts'
 import { looksLikeTestingProject } from '../../google/service-checks.ts'
 import { normaliseServices, servicesForClient } from '../../google/service-scopes.ts'
-import {
-  importChosenClient,
-  isWatchingDownloads,
-  stopDownloadsWatch,
-} from '../../google/setup/downloads-watch.ts'
+import { importChosenClient, stopDownloadsWatch } from '../../google/setup/downloads-watch.ts'
 import {
   checkServices,
   chosenServices,
@@ -27,7 +22,7 @@ import { watchDownloads } from '../../google/setup/setup-actions.ts'
 import { getGoogleSetup } from '../../google/setup-progress.ts'
 import { startLogin } from '../../google/sign-in.ts'
 import { disconnectGoogle } from '../../google/sign-out.ts'
-import { type Args, did, didNot, type Tool } from '../tool.ts'
+import { type Args, did, didNot, type Tool, type ToolResult } from '../tool.ts'
 import { asksFor } from '../trust/users-wish.ts'
 import type { Turn } from '../turn.ts'
 
@@ -84,31 +79,22 @@ export const googleVerify: Tool = {
     const setup = setupSnapshot()
     const isFinished = allServicesWork(setup)
     if (isFinished && inSetup()) endSetup()
+    const found = wanted.map((service) => [
+      service,
+      { label: GOOGLE_SERVICES[service], ...setup.checks?.[service] },
+    ])
     return did(
       JSON.stringify({
         all_ok: failing.length === 0,
-        services: Object.fromEntries(
-          wanted.map((service) => [service, described(service, setup.checks ?? {})]),
-        ),
+        services: Object.fromEntries(found),
         setup_finished: isFinished,
       }),
     )
   },
 }
 
-const described = (service: GoogleService, checks: GoogleChecks) => ({
-  label: GOOGLE_SERVICES[service],
-  ...checks[service],
-})
-
-const PAGES = [
-  'project',
-  'consent',
-  'branding',
-  'publish',
-  'client',
-  ...Object.keys(GOOGLE_SERVICES).map((key) => `api:${key}`),
-]
+const API_PAGES = Object.keys(GOOGLE_SERVICES).map((service) => `api:${service}`)
+const PAGES = ['project', 'consent', 'branding', 'publish', 'client', ...API_PAGES]
 
 export const googleOpenConsole: Tool = {
   name: 'google_open_console',
@@ -129,27 +115,22 @@ export const googleOpenConsole: Tool = {
 }
 
 /** Returns the client that the user has sent with this message, or what is wrong. No other text may become the user's client. */
-function sentClient({ text, path }: Args, turn: Turn): { json: string } | { problem: string } {
-  const pasted = trimmed(text)
-  const client = record(parsedJson(pasted))
-  const id = trimmed(record(client.installed ?? client).client_id)
-  if (pasted && !(id && turn.userText.includes(id))) {
-    return {
-      problem: 'That text is not in the message of the user — ask them to paste or drop the JSON here.',
-    }
+function sentClient({ text, path }: Args, turn: Turn): string | ToolResult {
+  const [pasted, file] = [trimmed(text), trimmed(path)]
+  if (pasted) {
+    const client = record(parsedJson(pasted))
+    const id = trimmed(record(client.installed ?? client).client_id)
+    if (id && turn.userText.includes(id)) return pasted
+    return didNot('That text is not in the message of the user — ask them to paste or drop the JSON here.')
   }
-  if (pasted) return { json: pasted }
-  const file = trimmed(path)
-  if (!file) return { problem: 'Nothing to import — need the attached file path or the pasted JSON.' }
+  if (!file) return didNot('Nothing to import — need the attached file path or the pasted JSON.')
   if (!turn.files.some((attached) => attached.path === file)) {
-    return {
-      problem:
-        'That path is not one of the files attached to this message — ask the user to drop the JSON here.',
-    }
+    return didNot(
+      'That path is not one of the files attached to this message — ask the user to drop the JSON here.',
+    )
   }
-  if (!existsSync(file)) return { problem: 'That attached file is gone — ask the user to drop it again.' }
-  const json = readText(file)
-  return json.trim() ? { json } : { problem: "Couldn't read that file." }
+  if (!existsSync(file)) return didNot('That attached file is gone — ask the user to drop it again.')
+  return readText(file).trim() || didNot("Couldn't read that file.")
 }
 
 export const googleImportClientJson: Tool = {
@@ -174,8 +155,8 @@ export const googleImportClientJson: Tool = {
   isUnlogged: true,
   run(args, turn) {
     const sent = sentClient(args, turn)
-    if ('problem' in sent) return didNot(sent.problem)
-    const outcome = importChosenClient(sent.json)
+    if (typeof sent !== 'string') return sent
+    const outcome = importChosenClient(sent)
     return { text: JSON.stringify(outcome), done: outcome.ok }
   },
 }
@@ -192,7 +173,6 @@ export const googleWatchDownloads: Tool = {
       stopDownloadsWatch()
       return did('Stopped watching Downloads.')
     }
-    if (isWatchingDownloads()) return did('Watching Downloads already.')
     const { watching, dir } = watchDownloads()
     return watching
       ? did(`Watching ${dir} for client_secret*.json.`)
