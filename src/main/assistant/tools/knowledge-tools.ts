@@ -11,7 +11,8 @@ import { originalSnapFile } from '../../capture/snap-to-chat.ts'
 import { firstLine } from '../../documents/distill.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { captureWiki } from '../../knowledge/wikis.ts'
-import { type Args, did, didNot, type Labelled, type Tool } from '../tool.ts'
+import { type Args, did, didNot, type Tool } from '../tool.ts'
+import type { Turn } from '../turn.ts'
 import { markdownOnCard } from './markdown-on-card.ts'
 import {
   asksToCut,
@@ -55,23 +56,20 @@ export const saveToKnowledge: Tool = {
   },
   status: { en: 'Saving to your knowledge…', zh: '正在存入知识库…' },
   writes: true,
-  onCard: ({ args: { replaces, ...args }, fromTurn }) => ({
-    title: [
-      replacedPage({ replaces })
-        ? { en: 'Change a page in Knowledge', zh: '修改知识库页面' }
-        : { en: 'Save to Knowledge', zh: '存入知识库' },
-      '',
-    ],
-    details: countOf([
-      ...(fromTurn?.images ?? []),
-      ...(args.with_image ? (fromTurn?.earlierImages ?? []) : []),
-    ]),
-    fields: {
-      ...args,
-      replaces: replacedPage({ replaces }) || undefined,
-      content: markdownOnCard(trimmed(args.content)),
-    },
-  }),
+  onCard({ args, fromTurn }) {
+    const replaces = replacedPage(args) || undefined
+    const pictures = fromTurn ? picturesFor(args, fromTurn).length : 0
+    return {
+      title: [
+        replaces
+          ? { en: 'Change a page in Knowledge', zh: '修改知识库页面' }
+          : { en: 'Save to Knowledge', zh: '存入知识库' },
+        '',
+      ],
+      details: [[{ en: 'With pictures', zh: '附带图片' }, pictures > 0 ? `${pictures}` : '']],
+      fields: { ...args, replaces, content: markdownOnCard(trimmed(args.content)) },
+    }
+  },
   reaches: 'nobody',
   // A page stands in later requests as the user's own, and minutes or an invitation may have suggested it.
   adds: false,
@@ -98,9 +96,7 @@ export const saveToKnowledge: Tool = {
         `Not saved yet: most of this already stands on a page that you have saved, "${earlier.title}". If this is that page with a change, call this again with \`replaces\` "${pathOf(earlier)}" and the page's whole text; if the user wants both, with "none". ${await showPage(earlier, turn)}`,
       )
     }
-    // A picture from an earlier message is only added on request, since it may have nothing to do with this text.
-    const pictures = [...turn.images, ...(flag(args.with_image) ? turn.earlierImages : [])]
-    const images = pictures.map(attachmentOf)
+    const images = picturesFor(args, turn).map(attachmentOf)
     const page = await savePageToKnowledge(title, withoutTitle(given, title), images, {
       ...SAID_IN_REPLY,
       ...marksOfPage(given, turn),
@@ -120,8 +116,9 @@ const replacedPage = ({ replaces }: Args) => trimmed(replaces).replace(/^(?:none
 const isCalled = (title: string, page: WikiPageMeta) =>
   page.wiki !== SHARED_WIKI && lowerCase(page.title) === lowerCase(title)
 
-const countOf = (pictures: string[]): Labelled[] =>
-  pictures.length > 0 ? [[{ en: 'With pictures', zh: '附带图片' }, String(pictures.length)]] : []
+/** A picture from an earlier message is only added on request, since it may have nothing to do with this text. */
+const picturesFor = (args: Args, { images, earlierImages }: Pick<Turn, 'images' | 'earlierImages'>) =>
+  flag(args.with_image) ? [...images, ...earlierImages] : images
 
 function attachmentOf(dataUrl: string): IngestAttachment {
   const snap = originalSnapFile(dataUrl)

@@ -11,8 +11,6 @@ const calendar = () => import('lunar-typescript')
 const MONTHS = 12
 const LONGEST_MONTH = 30
 const MOST_DATES = 13
-/** A lunar month can have only 29 days for this many years in a row. */
-const YEARS_WITHOUT_A_30TH = 10
 
 export const lunarCalendar: Tool = {
   name: 'lunar_calendar',
@@ -59,20 +57,13 @@ async function solar(day: string): Promise<Solar> {
   return (await calendar()).Solar.fromYmd(year, month, date)
 }
 
-/** The next dates of a lunar day, including today. Month 0 stands for every month. Leap months are left out. */
+/** The next dates of a lunar day, including today. Month 0 stands for every month. Leap months, which are below 0, are left out. */
 async function nextDates(month: number, day: number, wanted: number): Promise<Solar[]> {
-  const { Lunar, LunarMonth } = await calendar()
-  const today = dayOf(Date.now())
-  const firstYear = (await solar(today)).getLunar().getYear()
-  const months = month === 0 ? Array.from({ length: MONTHS }, (_, at) => at + 1) : [month]
   const dates: Solar[] = []
-  for (let year = firstYear; year <= firstYear + wanted * YEARS_WITHOUT_A_30TH; year++) {
-    for (const lunarMonth of months) {
-      if (dates.length === wanted) return dates
-      if (day > LunarMonth.fromYm(year, lunarMonth)!.getDayCount()) continue
-      const date = Lunar.fromYmd(year, lunarMonth, day).getSolar()
-      if (date.toYmd() >= today) dates.push(date)
-    }
+  for (let date = await solar(dayOf(Date.now())); dates.length < wanted; date = date.next(1)) {
+    const lunar = date.getLunar()
+    const isInMonth = month === 0 ? lunar.getMonth() > 0 : lunar.getMonth() === month
+    if (isInMonth && lunar.getDay() === day) dates.push(date)
   }
   return dates
 }

@@ -131,10 +131,9 @@ const ANYBODY: Texts = {
 }
 
 export function workerOnCard({ agent, workspace }: Args, language: InterfaceLanguage): Labelled[] {
-  const folder = trimmed(workspace)
   const who = isAgentId(agent) ? agentDisplayName(agent) : agent === 'auto' ? ANYBODY[language] : text(agent)
   return [
-    ...(who ? [[{ en: 'Who does it', zh: '谁来做' }, who] as Labelled] : []),
-    ...(folder ? [[{ en: 'Where it works', zh: '在哪做' }, folder] as Labelled] : []),
+    [{ en: 'Who does it', zh: '谁来做' }, who],
+    [{ en: 'Where it works', zh: '在哪做' }, trimmed(workspace)],
   ]
 }
