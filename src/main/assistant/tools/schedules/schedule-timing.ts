@@ -3,8 +3,8 @@
 import type { ScheduleSpec } from '../../../../shared/contract/bot-schedules.ts'
 import { isWorkWeek, ordinal, WEEKDAY_NAMES, WEEKDAYS } from '../../../../shared/dates/calendar-words.ts'
 import { dayAndTime } from '../../../../shared/dates/day-labels.ts'
-import { dayOf, momentOf, timeOfMinutes } from '../../../../shared/dates/days.ts'
-import { isRecord, text } from '../../../../shared/untrusted.ts'
+import { momentOf, timeOfMinutes } from '../../../../shared/dates/days.ts'
+import { isRecord, record, text } from '../../../../shared/untrusted.ts'
 
 const FIELDS: Record<string, { type: string; [more: string]: unknown }> = {
   kind: { type: 'string', enum: ['once', 'daily', 'weekly', 'monthly', 'every'] },
@@ -63,49 +63,35 @@ export const TIMING_IN_SHORT = {
  * they compute a timestamp themselves, so they give the local time.
  */
 export function withLocalTime(spec: unknown): unknown {
-  const at = momentOf(localTimeIn(spec))
-  if (!isRecord(spec) || at === null) return spec
-  const { atLocal, ...others } = spec
-  return { ...others, at }
+  const { atLocal, ...others } = record(spec)
+  const at = momentOf(text(atLocal))
+  return at === null ? spec : { ...others, at }
 }
+
+/** Whether a spec has an `atLocal` that isn't a valid time. */
+export const badLocalTime = (spec: unknown) => text(record(withLocalTime(spec)).atLocal) !== ''
 
 /** The whole timing of a task, of which the model has given the kind and what changes. */
 export function changedTiming(changes: unknown, before: ScheduleSpec): unknown {
   const spec = withLocalTime(changes)
   if (!isRecord(spec)) return spec
-  if (before.kind === 'once') return spec.kind === 'once' ? onSameDay(spec, before.at) : spec
-  if (spec.kind === 'once') return spec
   const given = Object.fromEntries(Object.entries(spec).filter(([, value]) => value !== null))
-  const { hh, mm, ...days } = before
+  const { kind, at, hh, mm = 0, day, nth } = given
+  if (kind === 'once') {
+    // "An hour later" changes the time alone.
+    const isSameDay = before.kind === 'once' && at === undefined && hh !== undefined
+    return isSameDay ? { kind, at: new Date(before.at).setHours(Number(hh), Number(mm), 0, 0) } : given
+  }
   return {
-    ...(given.hh === undefined && { hh, mm }),
+    ...before,
     // Without the day of the first run, the task keeps its days.
-    ...(keepsDays(before, given) && { ...days, firstDay: undefined }),
+    firstDay: undefined,
+    ...(hh !== undefined && { mm }),
+    // The 5th of a month takes the place of its first Friday, and the other way round.
+    ...(day !== undefined && { nth: undefined }),
+    ...(nth !== undefined && { day: undefined }),
     ...given,
   }
-}
-
-/** "An hour later" changes the time alone. */
-function onSameDay(spec: Record<string, unknown>, before: number): unknown {
-  const { hh, mm, ...others } = spec
-  const at = momentOf(`${dayOf(before)} ${timeOfMinutes(Number(hh) * 60 + Number(mm ?? 0))}`)
-  return typeof hh === 'number' && !others.at && at ? { ...others, at } : spec
-}
-
-/** The 5th of a month takes the place of its first Friday, and the other way round. */
-function keepsDays(before: ScheduleSpec, { kind, day, nth }: Record<string, unknown>): boolean {
-  const replaced = 'day' in before ? nth : 'nth' in before ? day : undefined
-  return before.kind === kind && replaced === undefined
-}
-
-/** Whether a spec has an `atLocal` that isn't a valid time. */
-export function badLocalTime(spec: unknown): boolean {
-  const written = localTimeIn(spec)
-  return written !== '' && momentOf(written) === null
-}
-
-function localTimeIn(spec: unknown): string {
-  return isRecord(spec) ? text(spec.atLocal) : ''
 }
 
 /**
