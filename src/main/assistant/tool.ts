@@ -126,6 +126,11 @@ export function cut(answer: string, most: number): string {
   return `${excerpt(answer, 0, most)}\n… ${rest}`
 }
 
+/** The JSON Schema of an object with these fields. */
+export function objectWith(required: string[], properties: Record<string, object>): Tool['parameters'] {
+  return { type: 'object', properties, ...(required.length > 0 && { required }) }
+}
+
 /** Some models send arguments of these types as a text. */
 const SENT_AS_TEXT = ['object', 'array', 'boolean']
 

@@ -17,7 +17,7 @@ import { digestLines, mayDigestQuoteMail } from '../../followups/open-loops-dige
 import { planContext } from '../../followups/raising/plan-context.ts'
 import { isSameMatterAs } from '../../followups/same-matter.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
-import { type Args, did, didNot, type Tool, type ToolResult } from '../tool.ts'
+import { type Args, did, didNot, objectWith, type Tool, type ToolResult } from '../tool.ts'
 import { markMail, marksOfText, quotesOthers } from '../trust/others-words.ts'
 import { isMentioned, isTyped } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
@@ -51,39 +51,35 @@ export const followUp: Tool = {
   name: 'follow_up',
   description:
     'Your list of open follow-ups: matters without a set clock time that the user will have to come back to — a promise made, an answer awaited from someone, a deadline day, something to have ready before a meeting, a decision not yet made. You raise each by yourself when it is due or has gone quiet, and stop once it is answered. "add" when the user asks you to keep an eye on something, or mentions such a matter in passing and it would cost them if it slipped: then tell them in one short clause that you are keeping track of it. "done" when it is handled; "later" for \'not now\' / \'明天再说\'; "drop" for \'stop reminding me of this\' / \'别再提了\'; "list" to see them. Not for a reminder at a clock time (schedule_task) and not for a note on the Home pad (add_todo): never two of these for the same thing.',
-  parameters: {
-    type: 'object',
-    properties: {
-      action: { type: 'string', enum: ['list', 'add', 'done', 'later', 'drop'] },
-      id: { type: 'string', description: 'done, later, drop: the id from the open follow-ups list' },
-      what: {
-        type: 'string',
-        description:
-          "add: the matter in one line, at most 90 characters, in the user's language, specific enough to act on later with nothing else at hand. done, later, drop: the matter in a few words, when you have no id",
-      },
-      kind: {
-        type: 'string',
-        enum: KINDS,
-        description:
-          'add: mine = the user will do it; waiting = someone owes the user; deadline = a date not to miss; prep = to have ready before a meeting; decision = a choice to make',
-      },
-      who: {
-        type: 'array',
-        items: { type: 'string' },
-        description: 'add: the other people it hangs on (for waiting: who owes it)',
-      },
-      due: {
-        type: 'string',
-        description: 'add: "YYYY-MM-DD" when a day was named or clearly implied; leave it out otherwise',
-      },
-      again: {
-        type: 'boolean',
-        description:
-          'add: true only when you have told the user that they once asked not to be reminded of this, and they want it all the same',
-      },
+  parameters: objectWith(['action'], {
+    action: { type: 'string', enum: ['list', 'add', 'done', 'later', 'drop'] },
+    id: { type: 'string', description: 'done, later, drop: the id from the open follow-ups list' },
+    what: {
+      type: 'string',
+      description:
+        "add: the matter in one line, at most 90 characters, in the user's language, specific enough to act on later with nothing else at hand. done, later, drop: the matter in a few words, when you have no id",
     },
-    required: ['action'],
-  },
+    kind: {
+      type: 'string',
+      enum: KINDS,
+      description:
+        'add: mine = the user will do it; waiting = someone owes the user; deadline = a date not to miss; prep = to have ready before a meeting; decision = a choice to make',
+    },
+    who: {
+      type: 'array',
+      items: { type: 'string' },
+      description: 'add: the other people it hangs on (for waiting: who owes it)',
+    },
+    due: {
+      type: 'string',
+      description: 'add: "YYYY-MM-DD" when a day was named or clearly implied; leave it out otherwise',
+    },
+    again: {
+      type: 'boolean',
+      description:
+        'add: true only when you have told the user that they once asked not to be reminded of this, and they want it all the same',
+    },
+  }),
   status: { en: 'Updating your follow-ups…', zh: '正在更新跟进事项…' },
   writes: (args) => actionOf(args) !== 'list',
   onCard({ args }) {

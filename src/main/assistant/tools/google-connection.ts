@@ -22,12 +22,12 @@ import { watchDownloads } from '../../google/setup/setup-actions.ts'
 import { getGoogleSetup } from '../../google/setup-progress.ts'
 import { startLogin } from '../../google/sign-in.ts'
 import { disconnectGoogle } from '../../google/sign-out.ts'
-import { type Args, did, didNot, type Tool, type ToolResult } from '../tool.ts'
+import { type Args, did, didNot, objectWith, type Tool, type ToolResult } from '../tool.ts'
 import { asksFor } from '../trust/users-wish.ts'
 import type { Turn } from '../turn.ts'
 
 const NOBODY_THERE = 'Not done: the user may be away, and has to do this in the browser.'
-const NO_ARGUMENTS = { type: 'object', properties: {} }
+const NO_ARGUMENTS = objectWith([], {})
 const SERVICES = { type: 'array', items: { type: 'string', enum: Object.keys(GOOGLE_SERVICES) } }
 const CHECKING = { en: 'Checking the Google connection…', zh: '正在检查 Google 连接…' }
 
@@ -67,10 +67,9 @@ export const googleVerify: Tool = {
   name: 'google_verify',
   description:
     "Reads one small thing from each Google service and answers ok, api-off (with Google's page that turns the API on), expired, no-scope or not-signed-in. Use it after a sign-in, when the user says that they have turned on an API, and when a Google call has failed.",
-  parameters: {
-    type: 'object',
-    properties: { services: { ...SERVICES, description: 'Omit for those that the user has chosen.' } },
-  },
+  parameters: objectWith([], {
+    services: { ...SERVICES, description: 'Omit for those that the user has chosen.' },
+  }),
   status: CHECKING,
   writes: false,
   async run({ services }) {
@@ -100,11 +99,7 @@ export const googleOpenConsole: Tool = {
   name: 'google_open_console',
   description:
     "Opens a page of Google's Cloud console in the browser. The setup panel has a button for each page, so call this only when the user asks for one.",
-  parameters: {
-    type: 'object',
-    properties: { step: { type: 'string', enum: PAGES } },
-    required: ['step'],
-  },
+  parameters: objectWith(['step'], { step: { type: 'string', enum: PAGES } }),
   isOffered: inSetup,
   writes: false,
   run({ step }, turn) {
@@ -137,13 +132,10 @@ export const googleImportClientJson: Tool = {
   name: 'google_import_client_json',
   description:
     'Imports the Desktop-app client JSON from Google Cloud that the user has attached to this message or pasted into it. The JSON is checked before it is stored.',
-  parameters: {
-    type: 'object',
-    properties: {
-      path: { type: 'string', description: 'Attached file path (from the turn attachments).' },
-      text: { type: 'string', description: 'Pasted JSON text.' },
-    },
-  },
+  parameters: objectWith([], {
+    path: { type: 'string', description: 'Attached file path (from the turn attachments).' },
+    text: { type: 'string', description: 'Pasted JSON text.' },
+  }),
   isOffered: inSetup,
   writes: true,
   onCard: { en: 'Import the Google client', zh: '导入 Google 客户端' },
@@ -165,7 +157,7 @@ export const googleWatchDownloads: Tool = {
   name: 'google_watch_downloads',
   description:
     "Starts or stops watching the Downloads folder for the client JSON. The button that opens Google's client page usually starts it.",
-  parameters: { type: 'object', properties: { on: { type: 'boolean' } }, required: ['on'] },
+  parameters: objectWith(['on'], { on: { type: 'boolean' } }),
   isOffered: inSetup,
   writes: false,
   run({ on }) {
@@ -184,7 +176,7 @@ export const googleLogin: Tool = {
   name: 'google_login',
   description:
     'Starts the Google sign-in: the browser opens, and this answers at once. The setup panel has a button for it, so call this only when the user asks for it in words. Then say what to expect in the browser.',
-  parameters: { type: 'object', properties: { services: SERVICES } },
+  parameters: objectWith([], { services: SERVICES }),
   isOffered: inSetup,
   writes: false,
   async run({ services }, turn) {
@@ -232,7 +224,7 @@ export const googleLogout: Tool = {
   name: 'google_logout',
   description:
     'Signs out of Google on this Mac, only when the user explicitly asks to sign out of, disconnect or remove Google. Never to stop, pause or close the setup (that is google_setup_stop), and never on your own initiative. wipe only when the user also asks to forget or erase the client setup.',
-  parameters: { type: 'object', properties: { wipe: { type: 'boolean' } } },
+  parameters: objectWith([], { wipe: { type: 'boolean' } }),
   status: { en: 'Signing out of Google…', zh: '正在退出 Google…' },
   // Without the user's words nothing happens, and there is nothing to approve.
   writes: (_, turn) => speaksOfSigningOut(turn),

@@ -3,7 +3,7 @@
 import type { Solar } from 'lunar-typescript'
 import { dayFrom, dayOf } from '../../../shared/dates/days.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
-import { did, didNot, howMany, type Tool } from '../tool.ts'
+import { did, didNot, howMany, objectWith, type Tool } from '../tool.ts'
 
 /** The library is large and rarely needed, so it is loaded with its first use. */
 const calendar = () => import('lunar-typescript')
@@ -16,26 +16,22 @@ export const lunarCalendar: Tool = {
   name: 'lunar_calendar',
   description:
     'Chinese lunar calendar, fully offline: converts a Gregorian date to its lunar date and festivals, or finds the next Gregorian dates of a lunar day ("农历八月十五", "妈妈农历生日", "初一十五"). ALWAYS use this before scheduling anything phrased in lunar terms; never guess lunar dates.',
-  parameters: {
-    type: 'object',
-    properties: {
-      action: {
-        type: 'string',
-        enum: ['convert', 'next'],
-        description:
-          'convert: Gregorian date (default today) to lunar date and festivals; next: upcoming Gregorian dates of a lunar month and day',
-      },
-      date: { type: 'string', description: 'convert: "YYYY-MM-DD"; omit it for today' },
-      lunarMonth: {
-        type: 'number',
-        description:
-          'next: lunar month 1-12, or 0 for every month (the 1st of every lunar month is month 0, day 1)',
-      },
-      lunarDay: { type: 'number', description: 'next: lunar day 1-30' },
-      count: { type: 'number', description: 'next: how many occurrences (default 1, at most 13)' },
+  parameters: objectWith(['action'], {
+    action: {
+      type: 'string',
+      enum: ['convert', 'next'],
+      description:
+        'convert: Gregorian date (default today) to lunar date and festivals; next: upcoming Gregorian dates of a lunar month and day',
     },
-    required: ['action'],
-  },
+    date: { type: 'string', description: 'convert: "YYYY-MM-DD"; omit it for today' },
+    lunarMonth: {
+      type: 'number',
+      description:
+        'next: lunar month 1-12, or 0 for every month (the 1st of every lunar month is month 0, day 1)',
+    },
+    lunarDay: { type: 'number', description: 'next: lunar day 1-30' },
+    count: { type: 'number', description: 'next: how many occurrences (default 1, at most 13)' },
+  }),
   writes: false,
   async run({ action, date, lunarMonth, lunarDay, count }) {
     if (action !== 'next') {

@@ -19,7 +19,7 @@ import { getMeeting, listMeetings } from '../../meetings/meeting-store.ts'
 import { readNotes } from '../../meetings/notes.ts'
 import { transcriptForModel } from '../../summaries/prompt/model-transcript.ts'
 import { getActionPicks } from '../../tasks/action-items.ts'
-import { cut, did, didNot, howMany, type Tool } from '../tool.ts'
+import { cut, did, didNot, howMany, objectWith, type Tool } from '../tool.ts'
 import { markMail, markOthersWords, quoteOthers } from '../trust/others-words.ts'
 import { minutesText } from './minutes-text.ts'
 import { withHeadingsFrom } from './note-sections.ts'
@@ -41,13 +41,10 @@ const status = { en: 'Looking through your meetings…', zh: '正在查看会议
 export const listRecentMeetings: Tool = {
   name: 'list_recent_meetings',
   description: "List the user's recent recorded meetings (title, date, id).",
-  parameters: {
-    type: 'object',
-    properties: {
-      limit: { type: 'number', description: 'Max meetings, default 10' },
-      until: { type: 'string', description: '"YYYY-MM-DD", to leave out those after that day' },
-    },
-  },
+  parameters: objectWith([], {
+    limit: { type: 'number', description: 'Max meetings, default 10' },
+    until: { type: 'string', description: '"YYYY-MM-DD", to leave out those after that day' },
+  }),
   status,
   writes: false,
   async run({ limit, until }) {
@@ -72,18 +69,14 @@ export const readMeeting: Tool = {
   name: 'read_meeting',
   description:
     "Read one meeting by id: its summary, action items (✓ = done), follow-ups and the user's notes (or the transcript when no summary exists, as while the meeting runs).",
-  parameters: {
-    type: 'object',
-    properties: {
-      id: { type: 'string', description: 'Meeting id from list_recent_meetings' },
-      about: {
-        type: 'string',
-        description:
-          'What to look for in the transcript, in the words in which it may have been said: adds those passages. For exact words and details that the summary leaves out.',
-      },
+  parameters: objectWith(['id'], {
+    id: { type: 'string', description: 'Meeting id from list_recent_meetings' },
+    about: {
+      type: 'string',
+      description:
+        'What to look for in the transcript, in the words in which it may have been said: adds those passages. For exact words and details that the summary leaves out.',
     },
-    required: ['id'],
-  },
+  }),
   status,
   writes: false,
   async run({ id, about }, turn) {

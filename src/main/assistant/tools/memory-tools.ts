@@ -14,7 +14,7 @@ import { deleteMemory, type MemorySaveInput } from '../../memory/change-memories
 import { saysAllOf } from '../../memory/kept-words.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { saveOrMergeMemory } from '../../memory/save-or-merge.ts'
-import { type Args, did, didNot, type Tool, type ToolResult } from '../tool.ts'
+import { type Args, did, didNot, objectWith, type Tool, type ToolResult } from '../tool.ts'
 import { markMail, markOthersWords, marksOfMemory } from '../trust/others-words.ts'
 import { hasAddress, isWish, memoryFromModel } from './memory-from-model.ts'
 
@@ -40,36 +40,32 @@ const REPLACED_CHARS = 1000
 export const saveMemoryTool: Tool = {
   name: 'save_memory',
   description: `Save a durable fact about the user, their preferences, their projects, or the world to Ombrel's long-term memory. Overwrites any memory with the same name. ${TYPE_GUIDE}`,
-  parameters: {
-    type: 'object',
-    properties: {
-      name: { type: 'string', description: 'Short kebab-case id, e.g. "prefers-short-answers"' },
-      description: { type: 'string', description: 'One-line summary for the memory index' },
-      type: { type: 'string', enum: MEMORY_TYPES },
-      body: { type: 'string', description: "The full memory content, in the user's own words, Markdown" },
-      topic: { type: 'string', enum: MEMORY_TOPICS, description: 'Which part of life it belongs to' },
-      people: {
-        type: 'array',
-        items: { type: 'string' },
-        description: 'Names of the people it is about or involves, as the user writes them',
-      },
-      sensitive: {
-        type: 'boolean',
-        description: 'true for health, medical, money, salary, investments, debts',
-      },
-      state: { type: 'string', enum: PROJECT_STATES, description: 'Projects only' },
-      expires: {
-        type: 'string',
-        description: '"YYYY-MM-DD" for an event or any time-bound fact; it retires itself after that day',
-      },
-      aliases: {
-        type: 'array',
-        items: { type: 'string' },
-        description: '3 to 6 short search words in both Chinese and English',
-      },
+  parameters: objectWith(['name', 'description', 'type', 'body'], {
+    name: { type: 'string', description: 'Short kebab-case id, e.g. "prefers-short-answers"' },
+    description: { type: 'string', description: 'One-line summary for the memory index' },
+    type: { type: 'string', enum: MEMORY_TYPES },
+    body: { type: 'string', description: "The full memory content, in the user's own words, Markdown" },
+    topic: { type: 'string', enum: MEMORY_TOPICS, description: 'Which part of life it belongs to' },
+    people: {
+      type: 'array',
+      items: { type: 'string' },
+      description: 'Names of the people it is about or involves, as the user writes them',
     },
-    required: ['name', 'description', 'type', 'body'],
-  },
+    sensitive: {
+      type: 'boolean',
+      description: 'true for health, medical, money, salary, investments, debts',
+    },
+    state: { type: 'string', enum: PROJECT_STATES, description: 'Projects only' },
+    expires: {
+      type: 'string',
+      description: '"YYYY-MM-DD" for an event or any time-bound fact; it retires itself after that day',
+    },
+    aliases: {
+      type: 'array',
+      items: { type: 'string' },
+      description: '3 to 6 short search words in both Chinese and English',
+    },
+  }),
   status: { en: 'Saving a memory…', zh: '正在保存记忆…' },
   writes: true,
   onCard({ args: { name, type, body, description, ...fields } }) {
@@ -140,13 +136,9 @@ export const forgetMemory: Tool = {
   name: 'forget_memory',
   description:
     "Remove one memory when the user asks you to forget something ('forget that', '别记这个', 'that's not true any more — drop it'). Pass its name from the memory index or from search_memory; search first when it is not in view. The memory is removed, with a copy kept in its history, and it is not learned again from chats, meetings or the calendar unless the user asks. Confirm in a few words. When a fact has changed, don't forget it: save the corrected fact with save_memory.",
-  parameters: {
-    type: 'object',
-    properties: {
-      name: { type: 'string', description: "The memory's name (kebab-case), exactly as listed" },
-    },
-    required: ['name'],
-  },
+  parameters: objectWith(['name'], {
+    name: { type: 'string', description: "The memory's name (kebab-case), exactly as listed" },
+  }),
   status: { en: 'Forgetting that…', zh: '正在删除这条记忆…' },
   writes: true,
   onCard({ args }) {

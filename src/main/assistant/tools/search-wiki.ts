@@ -17,7 +17,7 @@ import { unreadPagesNote } from '../../search/unread-pages.ts'
 import { searchWikiPages } from '../../search/wiki-search.ts'
 import { speakersIn, transcriptForModel } from '../../summaries/prompt/model-transcript.ts'
 import { dayOfHit, isFromRecord, isShared, placeOf } from '../recall/page-hit.ts'
-import { did, didNot, type Tool } from '../tool.ts'
+import { did, didNot, objectWith, type Tool } from '../tool.ts'
 import { markMail, markOthersWords, quoteOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 
@@ -30,7 +30,7 @@ export const searchWiki: Tool = {
   name: 'search_wiki',
   description:
     "Full-text search across the user's knowledge base (wiki pages, meeting snapshots, uploaded documents) and read the best matches.",
-  parameters: { type: 'object', properties: { query: { type: 'string' } }, required: ['query'] },
+  parameters: objectWith(['query'], { query: { type: 'string' } }),
   status: { en: 'Searching your wiki…', zh: '正在搜索维基…' },
   writes: false,
   async run(args, turn) {

@@ -15,7 +15,7 @@ import {
   setTodoDone,
   todoQuotesOthers,
 } from '../../tasks/todos.ts'
-import { did, didNot, type Tool, type ToolResult } from '../tool.ts'
+import { did, didNot, objectWith, type Tool, type ToolResult } from '../tool.ts'
 import { markStored, marksOfText } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { findOpenAction, findReminder, openElsewhere, withoutReminders } from './close-matter.ts'
@@ -25,16 +25,12 @@ export const addTodoTool: Tool = {
   name: 'add_todo',
   description:
     'Pin a to-do without a clock time onto the sticky-note pad on the Home screen, when the user mentions something they intend or need to do ("I need to update my résumé", "I should email the landlord"). A day with no clock time ("周五交报告", "tomorrow: call the bank") belongs here too: the pad reads the date out of the words, so keep the user\'s wording. When a clock time is named ("明天下午3点开会", "call Ann at 4 pm"), use schedule_task (kind once) or the user\'s calendar instead, never both.',
-  parameters: {
-    type: 'object',
-    properties: {
-      text: {
-        type: 'string',
-        description: 'The to-do, short and imperative, in the user\'s language, e.g. "Update résumé"',
-      },
+  parameters: objectWith(['text'], {
+    text: {
+      type: 'string',
+      description: 'The to-do, short and imperative, in the user\'s language, e.g. "Update résumé"',
     },
-    required: ['text'],
-  },
+  }),
   status: { en: 'Pinning a sticky note…', zh: '正在贴便签…' },
   writes: true,
   onCard: ({ args }) => ({ title: [{ en: 'Add a to-do', zh: '加一条待办' }, text(args.text)] }),
@@ -80,14 +76,10 @@ export const completeTodo: Tool = {
   name: 'complete_todo',
   description:
     'Tick off what the user says they have done: a to-do on the pad, an action item of a meeting, or the matter of a reminder. Its reminder is cancelled with it.',
-  parameters: {
-    type: 'object',
-    properties: {
-      todo: { type: 'string', description: 'The id of the to-do, or the matter in its own words' },
-      remove: { type: 'boolean', description: 'true deletes a to-do that is no longer wanted' },
-    },
-    required: ['todo'],
-  },
+  parameters: objectWith(['todo'], {
+    todo: { type: 'string', description: 'The id of the to-do, or the matter in its own words' },
+    remove: { type: 'boolean', description: 'true deletes a to-do that is no longer wanted' },
+  }),
   status: { en: 'Updating the pad…', zh: '正在更新便签…' },
   writes: true,
   onCard({ args: { todo, remove } }) {
@@ -123,7 +115,7 @@ function removeTodo(words: string, turn: Turn): ToolResult {
 export const listTodosTool: Tool = {
   name: 'list_todos',
   description: "List the sticky-note to-dos on the user's Home pad.",
-  parameters: { type: 'object', properties: {} },
+  parameters: objectWith([], {}),
   status: { en: 'Reading the pad…', zh: '正在看便签墙…' },
   writes: false,
   run(_, turn) {

@@ -15,7 +15,7 @@ import { setMeetingTitle } from '../../meetings/meeting-store.ts'
 import { changeNotes, readNotes } from '../../meetings/notes.ts'
 import { correctMinutes } from '../../summaries/summary-edit.ts'
 import { pushToAll } from '../../windows/push.ts'
-import { type Args, type CallOnCard, did, didNot, type Tool, type ToolResult } from '../tool.ts'
+import { type Args, type CallOnCard, did, didNot, objectWith, type Tool, type ToolResult } from '../tool.ts'
 import { marksOfText } from '../trust/others-words.ts'
 import type { HeldCall } from '../turn.ts'
 import { markdownOnCard } from './markdown-on-card.ts'
@@ -84,27 +84,23 @@ export const updateMeeting: Tool = {
     'part "title" renames the meeting.',
     "Which part: 'the summary is wrong / missing X' is summary; 'write this into the meeting / keep this with the meeting' is notes; a correction of transcript wording is notes with the heading 'Correction'; when unsure, notes, and say so.",
   ].join(' '),
-  parameters: {
-    type: 'object',
-    properties: {
-      id: { type: 'string', description: 'Meeting id from list_recent_meetings or read_meeting' },
-      part: { type: 'string', enum: ['notes', 'summary', 'title'] },
-      text: {
-        type: 'string',
-        description: 'Markdown to write: the note section body, the complete new summary, or the new title',
-      },
-      heading: {
-        type: 'string',
-        description: "notes only: section title, e.g. 'Interview evaluation', 'Decision', 'Correction'",
-      },
-      mode: {
-        type: 'string',
-        enum: ['append', 'replace_section'],
-        description: 'notes only (default append)',
-      },
+  parameters: objectWith(['id', 'part', 'text'], {
+    id: { type: 'string', description: 'Meeting id from list_recent_meetings or read_meeting' },
+    part: { type: 'string', enum: ['notes', 'summary', 'title'] },
+    text: {
+      type: 'string',
+      description: 'Markdown to write: the note section body, the complete new summary, or the new title',
     },
-    required: ['id', 'part', 'text'],
-  },
+    heading: {
+      type: 'string',
+      description: "notes only: section title, e.g. 'Interview evaluation', 'Decision', 'Correction'",
+    },
+    mode: {
+      type: 'string',
+      enum: ['append', 'replace_section'],
+      description: 'notes only (default append)',
+    },
+  }),
   status: { en: 'Updating the meeting record…', zh: '正在更新会议记录…' },
   writes: true,
   onCard,

@@ -6,7 +6,7 @@ import { errMsg } from '../../../shared/text.ts'
 import { list, record, text, texts, trimmed } from '../../../shared/untrusted.ts'
 import { CHINESE_CHARACTER, KANA } from '../../../shared/words/east-asian.ts'
 import { PLACES_URL, WEATHER_URL } from '../../foundation/network/addresses.ts'
-import { did, didNot, howMany, type Tool } from '../tool.ts'
+import { did, didNot, howMany, objectWith, type Tool } from '../tool.ts'
 
 const TIMEOUT_MS = 8000
 const USUAL_DAYS = 7
@@ -48,14 +48,10 @@ export const getWeather: Tool = {
   name: 'get_weather',
   description:
     'Multi-day weather forecast for a city or place (Open-Meteo, works worldwide, any language place name). Use it when the user asks about the weather, or when an upcoming trip makes it relevant.',
-  parameters: {
-    type: 'object',
-    properties: {
-      place: { type: 'string', description: 'A city or place name' },
-      days: { type: 'number', description: 'Forecast days, 1-14 (default 7)' },
-    },
-    required: ['place'],
-  },
+  parameters: objectWith(['place'], {
+    place: { type: 'string', description: 'A city or place name' },
+    days: { type: 'number', description: 'Forecast days, 1-14 (default 7)' },
+  }),
   writes: false,
   async run(args, { signal }) {
     const place = trimmed(args.place)

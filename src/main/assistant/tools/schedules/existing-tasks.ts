@@ -10,7 +10,7 @@ import {
   listSchedules,
   runScheduleNow,
 } from '../../../tasks/schedules/schedules.ts'
-import { did, didNot, type Tool, type WritingTool } from '../../tool.ts'
+import { did, didNot, objectWith, type Tool, type WritingTool } from '../../tool.ts'
 import { markStored } from '../../trust/others-words.ts'
 import type { Turn } from '../../turn.ts'
 import { taskOnCard } from './schedule-on-card.ts'
@@ -45,7 +45,7 @@ export const ON_EXISTING_TASK = {
 export const cancelScheduledTask: Tool = {
   name: 'cancel_scheduled_task',
   description: 'Cancel (delete) a scheduled task by its id or title.',
-  parameters: { type: 'object', properties: { task: WHICH_TASK }, required: ['task'] },
+  parameters: objectWith(['task'], { task: WHICH_TASK }),
   status: { en: 'Cancelling the task…', zh: '正在取消定时任务…' },
   ...ON_EXISTING_TASK,
   onCard: taskOnCard({ en: 'Delete a scheduled task', zh: '删除定时任务' }),
@@ -61,7 +61,7 @@ export const runScheduledTask: Tool = {
   name: 'run_scheduled_task',
   description:
     "Run one scheduled task once, right now, without changing its schedule ('run it now', 'trigger it once', '先跑一次', '马上跑一个我看看'). It runs exactly as at its scheduled time as soon as this reply is finished, and its result arrives in the chat as its own message.",
-  parameters: { type: 'object', properties: { task: WHICH_TASK }, required: ['task'] },
+  parameters: objectWith(['task'], { task: WHICH_TASK }),
   status: { en: 'Starting that task…', zh: '正在启动这个定时任务…' },
   ...ON_EXISTING_TASK,
   onCard: taskOnCard({ en: 'Run a scheduled task now', zh: '马上运行定时任务' }),
@@ -83,7 +83,7 @@ export const runScheduledTask: Tool = {
 export const listScheduledTasks: Tool = {
   name: 'list_scheduled_tasks',
   description: "List the user's scheduled tasks with their next run times.",
-  parameters: { type: 'object', properties: {} },
+  parameters: objectWith([], {}),
   status: { en: 'Checking your scheduled tasks…', zh: '正在查看定时任务…' },
   writes: false,
   run(_, turn) {

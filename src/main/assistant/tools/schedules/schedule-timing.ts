@@ -5,6 +5,7 @@ import { isWorkWeek, ordinal, WEEKDAY_NAMES, WEEKDAYS } from '../../../../shared
 import { dayAndTime } from '../../../../shared/dates/day-labels.ts'
 import { momentOf, timeOfMinutes } from '../../../../shared/dates/days.ts'
 import { isRecord, record, text } from '../../../../shared/untrusted.ts'
+import { objectWith } from '../../tool.ts'
 
 const FIELDS: Record<string, { type: string; [more: string]: unknown }> = {
   kind: { type: 'string', enum: ['once', 'daily', 'weekly', 'monthly', 'every'] },
@@ -48,7 +49,7 @@ const FIELDS: Record<string, { type: string; [more: string]: unknown }> = {
   },
 }
 
-export const TIMING = { type: 'object', properties: FIELDS, required: ['kind'] }
+export const TIMING = objectWith(['kind'], FIELDS)
 
 /** Without the descriptions of the fields, for a second tool with the same timing. */
 export const TIMING_IN_SHORT = {
