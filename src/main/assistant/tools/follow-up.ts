@@ -97,7 +97,6 @@ export const followUp: Tool = {
     return isNew && isTyped(matter, turn)
   },
   changes: mattersOf,
-  mayBePrepared: false,
   isOffered: () => followUpMode() === 'live',
   run(args, turn) {
     const action = actionOf(args)

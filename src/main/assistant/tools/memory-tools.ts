@@ -92,7 +92,6 @@ export const saveMemoryTool: Tool = {
     !hasAddress(args) &&
     !(marksOfMemory('', turn).seesOthers && memoryNamed(trimmed(args.name))),
   changes: whatItSays,
-  mayBePrepared: false,
   isUnlogged: true,
   async run(args, turn) {
     const marks = marksOfMemory(text(args.body), turn)
@@ -146,9 +145,7 @@ export const forgetMemory: Tool = {
     return { title: [{ en: 'Forget this', zh: '忘掉这件事' }, memory?.description || trimmed(args.name)] }
   },
   reaches: 'nobody',
-  adds: false,
   changes: whatItSays,
-  mayBePrepared: false,
   isUnlogged: true,
   async run(args, turn) {
     const name = trimmed(args.name)

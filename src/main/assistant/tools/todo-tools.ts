@@ -90,9 +90,7 @@ export const completeTodo: Tool = {
     return { title: [label, findTodo(text(todo))?.text ?? text(todo)] }
   },
   reaches: 'nobody',
-  adds: false,
   changes: async ({ todo }) => (await findOpen(trimmed(todo)))?.name ?? '',
-  mayBePrepared: false,
   async run(args, turn) {
     const words = trimmed(args.todo)
     if (flag(args.remove)) return removeTodo(words, turn)

@@ -118,7 +118,6 @@ export const updateMeeting: Tool = {
     const meeting = await findMeeting(id)
     return meeting && { about: `the summary of ${meeting.id}`, text: SUMMARY_HELD }
   },
-  mayBePrepared: false,
   async run(args, turn) {
     const text = trimmed(args.text)
     if (!trimmed(args.id)) return didNot('Missing meeting id — find it with list_recent_meetings.')

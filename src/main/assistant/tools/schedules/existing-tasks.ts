@@ -37,9 +37,7 @@ export const nameNow = (task: Schedule) => taskNameNow(task, new Date())
 export const ON_EXISTING_TASK = {
   writes: true,
   reaches: 'nobody',
-  adds: false,
   changes: ({ task }) => findSchedule(trimmed(task))?.title ?? '',
-  mayBePrepared: false,
 } satisfies Partial<WritingTool>
 
 export const cancelScheduledTask: Tool = {
