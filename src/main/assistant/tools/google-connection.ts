@@ -31,7 +31,7 @@ const NO_ARGUMENTS = objectWith([], {})
 const SERVICES = { type: 'array', items: { type: 'string', enum: Object.keys(GOOGLE_SERVICES) } }
 const CHECKING = { en: 'Checking the Google connection…', zh: '正在检查 Google 连接…' }
 
-export const googleSetupStatus: Tool = {
+const googleSetupStatus: Tool = {
   name: 'google_setup_status',
   description:
     'Where the connection to Google Workspace stands: engine, client JSON, sign-in, services, the steps of the setup that are done, and a sign-in that is waiting in the browser. Call it first in a setup turn, and whenever the user says that they have done something.',
@@ -63,7 +63,7 @@ export const googleSetupStatus: Tool = {
   },
 }
 
-export const googleVerify: Tool = {
+const googleVerify: Tool = {
   name: 'google_verify',
   description:
     "Reads one small thing from each Google service and answers ok, api-off (with Google's page that turns the API on), expired, no-scope or not-signed-in. Use it after a sign-in, when the user says that they have turned on an API, and when a Google call has failed.",
@@ -95,7 +95,7 @@ export const googleVerify: Tool = {
 const API_PAGES = Object.keys(GOOGLE_SERVICES).map((service) => `api:${service}`)
 const PAGES = ['project', 'consent', 'branding', 'publish', 'client', ...API_PAGES]
 
-export const googleOpenConsole: Tool = {
+const googleOpenConsole: Tool = {
   name: 'google_open_console',
   description:
     "Opens a page of Google's Cloud console in the browser. The setup panel has a button for each page, so call this only when the user asks for one.",
@@ -128,7 +128,7 @@ function sentClient({ text, path }: Args, turn: Turn): string | ToolResult {
   return readText(file).trim() || didNot("Couldn't read that file.")
 }
 
-export const googleImportClientJson: Tool = {
+const googleImportClientJson: Tool = {
   name: 'google_import_client_json',
   description:
     'Imports the Desktop-app client JSON from Google Cloud that the user has attached to this message or pasted into it. The JSON is checked before it is stored.',
@@ -152,7 +152,7 @@ export const googleImportClientJson: Tool = {
   },
 }
 
-export const googleWatchDownloads: Tool = {
+const googleWatchDownloads: Tool = {
   name: 'google_watch_downloads',
   description:
     "Starts or stops watching the Downloads folder for the client JSON. The button that opens Google's client page usually starts it.",
@@ -171,7 +171,7 @@ export const googleWatchDownloads: Tool = {
   },
 }
 
-export const googleLogin: Tool = {
+const googleLogin: Tool = {
   name: 'google_login',
   description:
     'Starts the Google sign-in: the browser opens, and this answers at once. The setup panel has a button for it, so call this only when the user asks for it in words. Then say what to expect in the browser.',
@@ -190,7 +190,7 @@ export const googleLogin: Tool = {
   },
 }
 
-export const googleSetupStop: Tool = {
+const googleSetupStop: Tool = {
   name: 'google_setup_stop',
   description:
     'Leaves the Google setup when the user wants to stop or pause it. Their progress is kept, and it goes on from Settings → Google Workspace.',
@@ -219,7 +219,7 @@ const NOT_ASKED =
 
 const SIGN_OUT = { en: 'Sign out of Google', zh: '退出 Google' }
 
-export const googleLogout: Tool = {
+const googleLogout: Tool = {
   name: 'google_logout',
   description:
     'Signs out of Google on this Mac, only when the user explicitly asks to sign out of, disconnect or remove Google. Never to stop, pause or close the setup (that is google_setup_stop), and never on your own initiative. wipe only when the user also asks to forget or erase the client setup.',
@@ -239,3 +239,15 @@ export const googleLogout: Tool = {
     return did(forgets ? 'Signed out and forgot the client JSON.' : 'Signed out of Google Workspace.')
   },
 }
+
+export const GOOGLE_TOOLS = [
+  googleSetupStatus,
+  googleVerify,
+  googleLogout,
+  // These are offered only while the user sets up Google. They come last, so that the others before them stay cached.
+  googleOpenConsole,
+  googleImportClientJson,
+  googleWatchDownloads,
+  googleLogin,
+  googleSetupStop,
+]

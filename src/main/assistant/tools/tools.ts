@@ -4,16 +4,7 @@
 import type { Tool, WritingTool } from '../tool.ts'
 import { delegateToAgent } from './delegate.ts'
 import { followUp } from './follow-up.ts'
-import {
-  googleImportClientJson,
-  googleLogin,
-  googleLogout,
-  googleOpenConsole,
-  googleSetupStatus,
-  googleSetupStop,
-  googleVerify,
-  googleWatchDownloads,
-} from './google-connection.ts'
+import { GOOGLE_TOOLS } from './google-connection.ts'
 import { addFileToKnowledge, saveToKnowledge } from './knowledge-tools.ts'
 import { lunarCalendar } from './lunar-calendar.ts'
 import { listRecentMeetings, readMeeting } from './meeting-tools.ts'
@@ -51,15 +42,7 @@ export const TOOLS: readonly Tool[] = [
   runScheduledTask,
   saveToKnowledge,
   addFileToKnowledge,
-  googleSetupStatus,
-  googleVerify,
-  googleLogout,
-  // These are offered only while the user sets up Google. They come last, so that the others before them stay cached.
-  googleOpenConsole,
-  googleImportClientJson,
-  googleWatchDownloads,
-  googleLogin,
-  googleSetupStop,
+  ...GOOGLE_TOOLS,
 ]
 
 const byName = new Map<string, Tool>()
