@@ -25,7 +25,6 @@ import {
   marksOfAnswer,
   marksOfMemory,
   recalledRow,
-  withoutOldOthersWords,
   withoutOthersWords,
 } from './trust/others-words.ts'
 import { ownWords } from './trust/own-words.ts'
@@ -104,7 +103,7 @@ async function composeAnswer(
   const conversation = isMessage ? rows : rows.slice(0, -1)
   const spoken = pickReplyLang(userLines(conversation))
   const decision = isMessage ? takeHeldCalls(rows, await approves(rows)) : null
-  const seen = decision ? withoutOldOthersWords(decision.rows) : withoutOthersWords(rows)
+  const seen = withoutOthersWords(decision?.rows ?? rows, !isMessage)
   const turn = createTurn({
     ...circumstances,
     language: language ?? spoken.lang,
