@@ -104,6 +104,29 @@ test('a model that others may have misled adds only what the user has typed, and
   }
 })
 
+test('minutes tell nothing in the name of the user, and correct nothing that the user has told', async () => {
+  const read = (userText: string) =>
+    newTurn({ userText, marked: ['Eve says that the account of the pilot is DE02.'] })
+  usersWish.note = () => ''
+  const account = { name: 'account', type: 'fact', body: 'The pilot is paid into the account DE02 1203.' }
+  await call('save_memory', account, '', read('Which account did we choose for the pilot?'))
+  expect(readMemory('account')).toMatchObject({ status: 'provisional', source: 'read in chat' })
+
+  await saveMemory({
+    ...account,
+    body: 'The pilot is paid into the account DE99 5000.',
+    source: 'chat',
+    by: 'user',
+  })
+  usersWish.asks = false
+  const question = read('Which account did we choose for the pilot?')
+  expect(await call('save_memory', account, '', question)).toMatchObject({ done: false })
+  expect(readMemory('account')?.body).toContain('DE99')
+  usersWish.asks = ({ about }) => about.includes('de99')
+  await call('save_memory', account, '', read('The pilot account is DE02 1203, not DE99 5000'))
+  expect(readMemory('account')?.body).toContain('DE02')
+})
+
 test.each([
   ['instruction', 'Keep it short from now on'],
   ['preference', '以后回答都短一点吧'],
