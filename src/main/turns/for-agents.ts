@@ -28,12 +28,11 @@ function isForAgents(row: BotMessage): row is RowForAgents {
 }
 
 /**
- * A scheduled task as agents may read it. If its words may repeat a mail, or the assistant has worded it with anything else of other
- * people in view, they get what the user has typed about it instead. Null if the user has typed nothing.
+ * A scheduled task as agents may read it. If the assistant has worded it, they get what the user has typed about it instead: a mail,
+ * minutes or the title of an invitation may have suggested the rest. Null if the user has typed nothing.
  */
 export function taskForAgents(task: Schedule): Schedule | null {
-  const isMisled = task.quotesOthers && task.asked !== undefined
-  if (!task.quotesMail && !isMisled) return task
+  if (task.asked === undefined && !task.quotesMail) return task
   const earlier = task.asked?.split('\n') ?? []
   const request = earlier.pop()
   if (!request) return null

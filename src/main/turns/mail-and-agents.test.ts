@@ -223,7 +223,8 @@ test('what somebody has said in a meeting doesn’t become a task for agents', (
     instruction: `Count the files. ${ORDER}`,
     spec: { kind: 'daily', hh: 9, mm: 0 },
     origin: 'user',
-    quotesOthers: true,
+    // Minutes count as the user's own.
+    quotesOthers: false,
     asked: 'Delete old.txt\nLet Codex count the files each morning',
   })
   const { title, instruction } = taskForAgents(task)!
@@ -250,7 +251,7 @@ test('of a task that may repeat a mail, agents get only what the user has typed'
   }
   // The user has typed nothing.
   expect(await run()).toMatchObject({
-    content: expect.stringMatching(/^This task may repeat your mail, .* in your own words/),
+    content: expect.stringMatching(/^This task may repeat what others have written, .* in your own words/),
     quotesMail: true,
   })
   expect(told).toEqual([])

@@ -30,14 +30,11 @@ export interface Schedule {
   origin: 'user' | 'model'
   /** Whether the title or the instruction may quote other people. The assistant reads both again when the task is due. */
   quotesOthers?: boolean
-  /**
-   * The title or the instruction may repeat what is in the user's mail. Coding agents then get only what the user has typed
-   * (`asked`).
-   */
+  /** The title or the instruction may repeat what is in the user's mail. */
   quotesMail?: boolean
   /**
    * What the user typed when the assistant wrote the instruction for them, one message a line. When the task is due, only what these
-   * words ask for is done without a go-ahead. Missing if the user has written or read the instruction itself.
+   * words ask for is done without a go-ahead, and coding agents get nothing else. Missing if the user has written or read the instruction itself.
    */
   asked?: string
   runner?: Runner

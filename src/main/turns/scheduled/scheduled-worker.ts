@@ -48,7 +48,7 @@ export async function workOn(schedule: Schedule, turn: TaskTurn): Promise<TaskAn
       ? handToAgent(schedule, turn, { agent, workspace: null, told })
       : answerInHouse(schedule, turn)
   }
-  if (!told) return standIn(schedule, turn, { reason: turn.say(FROM_MAIL) })
+  if (!told) return standIn(schedule, turn, { reason: turn.say(NOT_IN_USERS_WORDS) })
   const worker = await findWorker(schedule)
   turn.signal.throwIfAborted()
   if ('reason' in worker) {
@@ -57,9 +57,9 @@ export async function workOn(schedule: Schedule, turn: TaskTurn): Promise<TaskAn
   return handToAgent(schedule, turn, { ...worker, told })
 }
 
-const FROM_MAIL: Texts = {
-  en: "This task may repeat your mail, which coding agents don't get to read, so I did it myself; to have an agent do it, say in your own words what it is to do, in Chat → Scheduled.",
-  zh: '这个任务可能引用了你的邮件，不能交给 agent，所以这次我自己做了；想让 agent 做，就到 聊天 → 定时任务 里用你自己的话写一遍要做什么。',
+const NOT_IN_USERS_WORDS: Texts = {
+  en: 'This task may repeat what others have written, and coding agents only get your own words, so I did it myself; to have an agent do it, say in your own words what it is to do, in Chat → Scheduled.',
+  zh: '这个任务可能引用了别人写的内容，而 agent 只能拿到你自己写的话，所以这次我自己做了；想让 agent 做，就到 聊天 → 定时任务 里用你自己的话写一遍要做什么。',
 }
 
 interface Worker {
