@@ -63,6 +63,11 @@ export interface WritingTool extends AnyTool {
    */
   changes?(args: Args): string | string[] | Promise<string>
   /**
+   * Whether no click brings back what a call changes or removes. Once the model has read what others have written or said, the user has
+   * to have named it.
+   */
+  isFinal?(args: Args): boolean
+  /**
    * For a call that needs a go-ahead whoever wants it, because the user has to see first what it writes. `text` is the answer to
    * the model. A later call with the same `about` replaces the earlier one.
    */

@@ -97,6 +97,7 @@ export const followUp: Tool = {
     return isNew && isTyped(matter, turn)
   },
   changes: mattersOf,
+  isFinal: (args) => actionOf(args) === 'drop',
   isOffered: () => followUpMode() === 'live',
   run(args, turn) {
     const action = actionOf(args)

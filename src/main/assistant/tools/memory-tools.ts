@@ -146,6 +146,7 @@ export const forgetMemory: Tool = {
   },
   reaches: 'nobody',
   changes: whatItSays,
+  isFinal: () => true,
   isUnlogged: true,
   async run(args, turn) {
     const name = trimmed(args.name)

@@ -91,6 +91,7 @@ export const completeTodo: Tool = {
   },
   reaches: 'nobody',
   changes: async ({ todo }) => (await findOpen(trimmed(todo)))?.name ?? '',
+  isFinal: ({ remove }) => flag(remove),
   async run(args, turn) {
     const words = trimmed(args.todo)
     if (flag(args.remove)) return removeTodo(words, turn)

@@ -109,10 +109,11 @@ export const updateMeeting: Tool = {
   adds: false,
   changes(args) {
     const part = changedPart(args)
-    // A part of the notes that is replaced is kept nowhere.
     if (part === 'section') return [nameOfMeeting(args), trimmed(args.heading)]
     return part === 'notes' ? '' : nameOfMeeting(args)
   },
+  // A part of the notes that is replaced is kept nowhere.
+  isFinal: rewritesSection,
   async asksFirst({ id, part, text }) {
     if (trimmed(part) !== 'summary' || !trimmed(text)) return null
     const meeting = await findMeeting(id)

@@ -47,6 +47,7 @@ export const cancelScheduledTask: Tool = {
   status: { en: 'Cancelling the task…', zh: '正在取消定时任务…' },
   ...ON_EXISTING_TASK,
   onCard: taskOnCard({ en: 'Delete a scheduled task', zh: '删除定时任务' }),
+  isFinal: () => true,
   run(args, turn) {
     const task = findTask(args.task, turn)
     if (!task) return didNot(NO_SUCH_TASK)
