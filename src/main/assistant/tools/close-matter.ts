@@ -6,11 +6,11 @@ import { inOneLine } from '../../../shared/text.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
 import { cancelReminders, comingReminders } from '../../followups/cancel-reminders.ts'
 import { isSameMatterAs } from '../../followups/same-matter.ts'
-import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
+import { marksOfMeeting } from '../../meetings/meeting-marks.ts'
 import { lineFromMeeting } from '../../meetings/summary/keep-marks.ts'
 import { listOpenActions, titleAndDay } from '../../tasks/action-items.ts'
 import { textLang } from '../conversation/reply-language.ts'
-import { markMail, markStored } from '../trust/others-words.ts'
+import { markStored } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { nameNow } from './schedules/existing-tasks.ts'
 import { describeSpec } from './schedules/schedule-timing.ts'
@@ -34,7 +34,10 @@ export async function openElsewhere(done: string, turn: Turn): Promise<string> {
   const isSame = isSameMatterAs(done)
   const alike = (await openActions()).filter(({ text }) => isSame(text)).slice(0, MOST_OTHERS)
   if (alike.length === 0) return ''
-  if (alike.some(({ meetingId }) => mayMeetingQuoteMail(meetingId))) markMail(turn)
+  markStored(
+    turn,
+    alike.map(({ meetingId }) => marksOfMeeting(meetingId)),
+  )
   const items = alike.map(
     ({ meetingId, text, meetingTitle, startedAt }) =>
       `"${lineFromMeeting(meetingId, text)}" (${titleAndDay(inOneLine(meetingTitle), startedAt)})`,

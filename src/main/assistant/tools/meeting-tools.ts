@@ -12,15 +12,15 @@ import { withoutRevisions } from '../../../shared/meetings/summary-revisions.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { passagesFor } from '../../../shared/words/passages.ts'
-import { mayMeetingQuoteMail } from '../../meetings/mail-mark.ts'
 import { isSafeId } from '../../meetings/meeting-folders.ts'
+import { marksOfMeeting } from '../../meetings/meeting-marks.ts'
 import { pagesOfMeeting } from '../../meetings/meeting-page.ts'
 import { getMeeting, listMeetings } from '../../meetings/meeting-store.ts'
 import { readNotes } from '../../meetings/notes.ts'
 import { transcriptForModel } from '../../summaries/prompt/model-transcript.ts'
 import { getActionPicks } from '../../tasks/action-items.ts'
 import { cut, did, didNot, howMany, objectWith, type Tool } from '../tool.ts'
-import { markMail, markOthersWords, quoteOthers } from '../trust/others-words.ts'
+import { markStored, quoteOthers } from '../trust/others-words.ts'
 import { minutesText } from './minutes-text.ts'
 import { withHeadingsFrom } from './note-sections.ts'
 
@@ -84,10 +84,8 @@ export const readMeeting: Tool = {
     if (!meeting) return didNot(MEETING_NOT_FOUND)
     turn.marked.push(withMarkedNotes(meeting))
     const sought = trimmed(about)
-    const showsTranscript = (sought || !meeting.summary?.trim()) && meeting.transcriptRaw.trim() !== ''
-    const quotesMail = mayMeetingQuoteMail(meeting.id)
-    if (showsTranscript || quotesMail) markOthersWords(turn)
-    if (quotesMail) markMail(turn)
+    const showsTranscript = (sought !== '' || !meeting.summary?.trim()) && meeting.transcriptRaw.trim() !== ''
+    markStored(turn, [marksOfMeeting(meeting.id), { quotesOthers: showsTranscript }])
     const internal = meeting.withoutGuests?.join(', ')
     const read = [
       summaryOf(meeting),

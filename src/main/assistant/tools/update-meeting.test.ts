@@ -47,6 +47,16 @@ test('an incomplete call, or one for an unknown meeting, writes nothing and says
       })
 })
 
+test.each([{ othersWords: true }, { readsMail: true }])(
+  'whoever reads the notes later knows whose words the turn had read: %j',
+  async (read) => {
+    await update({ text: 'Eve wants all of it.' }, newTurn(read))
+    const later = newTurn()
+    await callTool({ name: 'read_meeting', args: { id: ID } }, later)
+    expect(later).toMatchObject({ othersWords: false, readsMail: false, ...read })
+  },
+)
+
 test('sections are added to the notes or replaced, and the rest of the notes stays as it is', async () => {
   const picture = '![image](images/note-1.png)'
   writeData(`data/note-taking/${ID}/notes.md`, `Agenda\n\n${picture}\n`)

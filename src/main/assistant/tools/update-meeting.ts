@@ -9,8 +9,8 @@ import { NOTED, stripMoments } from '../../../shared/meetings/summary-anchors.ts
 import { quotedRevision, REVISIONS } from '../../../shared/meetings/summary-revisions.ts'
 import { excerpt, inOneLine, localDateStamp } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
-import { markMeetingOfMail } from '../../meetings/mail-mark.ts'
 import { folderForId, isSafeId, readSession } from '../../meetings/meeting-folders.ts'
+import { markMeeting } from '../../meetings/meeting-marks.ts'
 import { setMeetingTitle } from '../../meetings/meeting-store.ts'
 import { changeNotes, readNotes } from '../../meetings/notes.ts'
 import { correctMinutes } from '../../summaries/summary-edit.ts'
@@ -105,8 +105,6 @@ export const updateMeeting: Tool = {
   writes: true,
   onCard,
   reaches: 'nobody',
-  // Notes have no mark of whose words they hold, and minutes or an invitation may have suggested them.
-  adds: false,
   changes(args) {
     const part = changedPart(args)
     if (part === 'section') return [nameOfMeeting(args), trimmed(args.heading)]
@@ -125,7 +123,7 @@ export const updateMeeting: Tool = {
     if (!text) return didNot('Nothing to write — pass the text.')
     const meeting = await findMeeting(args.id)
     if (!meeting) return didNot(MEETING_NOT_FOUND)
-    if (marksOfText(text, turn).quotesMail) markMeetingOfMail(meeting.id)
+    markMeeting(meeting.id, marksOfText(text, turn))
     switch (trimmed(args.part)) {
       case 'title':
         return rename(meeting, text)

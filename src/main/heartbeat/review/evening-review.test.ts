@@ -11,7 +11,7 @@ import { outboxSent } from '../../chat/outbox.ts'
 import { beginWork } from '../../foundation/running-work.ts'
 import { changeSettings } from '../../foundation/settings.ts'
 import { pageDeleted } from '../../knowledge/pages.ts'
-import { markMeetingOfMail } from '../../meetings/mail-mark.ts'
+import { markMeeting } from '../../meetings/meeting-marks.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
 import { tickActionItem } from '../../tasks/action-items.ts'
 import { addTodo } from '../../tasks/todos.ts'
@@ -92,7 +92,7 @@ test('the day is reviewed once the user has left, and they read about it in the 
     { started_at: '2026-11-30T14:00:00+01:00', ended_at: '2026-11-30T15:00:00+01:00' },
     { 'finalize.json': { source: 'deepseek', summary: 'The bank writes.', actionItems: ['Pay the bank'] } },
   )
-  markMeetingOfMail(withMail)
+  markMeeting(withMail, { quotesOthers: false, quotesMail: true })
   play(
     { imports: [page, { ...page, source: 'chat:1' }], questions: [QUESTION] },
     '**1. Lena**\nNot yet.\n>>> Ask her',

@@ -2,7 +2,7 @@
 
 import type { MeetingRecord } from '../../../../shared/contract/meetings.ts'
 import { privateMark } from '../../../../shared/meetings/summary-anchors.ts'
-import { mayMeetingQuoteMail } from '../../../meetings/mail-mark.ts'
+import { mayMeetingQuoteMail } from '../../../meetings/meeting-marks.ts'
 import { withMarkedNotes } from '../../tools/meeting-tools.ts'
 
 /**
