@@ -8,7 +8,8 @@ useFreshHome()
 
 const at = (time: string) => new Date(time).getTime()
 const between = (from: string, to: string) => weeklyRecapsIn({ from: at(from), to: at(to) }).text
-const save = (text: string, time: number) => saveWeeklyRecap({ text, quotesMail: true }, time)
+const save = (text: string, time: number) =>
+  saveWeeklyRecap({ text, quotesOthers: true, quotesMail: true }, time)
 
 test('a period has the recaps of its latest two weeks', () => {
   save('first', at('2026-09-13T23:00'))
@@ -44,15 +45,19 @@ test('recaps that are only in the chat are saved when it is opened', async () =>
   expect(between('2026-09-08', '2026-09-13')).toContain('older')
 })
 
-test('a recap that may repeat a mail is told apart, and one of an earlier version counts as such', () => {
-  writeData('bot/weekly/2026-09-07.md', '# Week of 2026-09-07\n\nearlier\n')
-  saveWeeklyRecap({ text: 'clean', quotesMail: false }, at('2026-09-14T09:00'))
-  const window = { from: at('2026-09-07'), to: at('2026-09-20') }
-  const clean = 'Weekly recap, week of 2026-09-14:\nclean'
-  expect(weeklyRecapsIn(window)).toEqual({
-    text: `${clean}\n\nWeekly recap, week of 2026-09-07:\nearlier`,
-    quotesMail: true,
-  })
-  const newest = { ...window, from: at('2026-09-14') }
-  expect(weeklyRecapsIn(newest)).toEqual({ text: clean, quotesMail: false })
+test('a recap keeps its marks, and one of an earlier version may repeat anything that it doesn’t exclude', () => {
+  const week = { from: at('2026-09-07'), to: at('2026-09-10') }
+  const marksWith = (comment: string) => {
+    writeData('bot/weekly/2026-09-07.md', `# Week of 2026-09-07${comment}\n\nearlier\n`)
+    const { quotesOthers, quotesMail } = weeklyRecapsIn(week)
+    return [quotesOthers, quotesMail]
+  }
+  expect(marksWith('')).toEqual([true, true])
+  expect(marksWith(' <!-- quotesMail: false -->')).toEqual([true, false])
+  for (const quotesOthers of [false, true])
+    for (const quotesMail of [false, true]) {
+      saveWeeklyRecap({ text: 'new', quotesOthers, quotesMail }, week.from)
+      const text = 'Weekly recap, week of 2026-09-07:\nnew'
+      expect(weeklyRecapsIn(week)).toEqual({ text, quotesOthers, quotesMail })
+    }
 })

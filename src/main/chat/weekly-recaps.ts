@@ -12,6 +12,7 @@ import { writeFileAtomicSync } from '../foundation/atomic-write.ts'
 import { dataPath } from '../foundation/data-folder.ts'
 import { entriesOf } from '../foundation/read-folder.ts'
 import { readText } from '../foundation/read-text.ts'
+import { type Mark, type Marks, marksOfAll } from './marks.ts'
 
 const RECAP_CHARS = 1200
 const MOST_WEEKS = 2
@@ -37,20 +38,22 @@ function storedWeeks(): string[] {
   return files.flatMap(({ name }) => /^(\d{4}-\d{2}-\d{2})\.md$/.exec(name)?.[1] ?? [])
 }
 
-interface Recap {
+interface Recap extends Marks {
   text: string
-  /** Whether it may repeat what is in the user's mail. */
-  quotesMail: boolean
 }
 
-/** Stands in the first line of a recap that certainly repeats no mail. Those of earlier versions don't have it. */
-const WITHOUT_MAIL = '<!-- quotesMail: false -->'
+/** Stands in the first line of a recap that certainly doesn't have this mark. Those of earlier versions may have any. */
+const lacks = (mark: Mark) => `${mark}: false`
+
+function headingOf(week: string, marks: Marks): string {
+  const lacking = (['quotesOthers', 'quotesMail'] as const).filter((mark) => !marks[mark])
+  return `# Week of ${week}${lacking.length > 0 ? ` <!-- ${lacking.map(lacks).join(', ')} -->` : ''}`
+}
 
 /** Saves the recap of the week of `at`, replacing an earlier one. */
-export function saveWeeklyRecap({ text, quotesMail }: Recap, at = Date.now()): void {
+export function saveWeeklyRecap({ text, ...marks }: Recap, at = Date.now()): void {
   const week = weekOf(at)
-  const heading = `# Week of ${week}${quotesMail ? '' : ` ${WITHOUT_MAIL}`}`
-  if (text.trim()) writeFileAtomicSync(recapPath(week), `${heading}\n\n${text.trim()}\n`)
+  if (text.trim()) writeFileAtomicSync(recapPath(week), `${headingOf(week, marks)}\n\n${text.trim()}\n`)
 }
 
 /** The recaps of the latest two weeks in this period, as a text for a prompt. */
@@ -63,15 +66,16 @@ export function weeklyRecapsIn({ from, to }: Pick<DateWindow, 'from' | 'to'>): R
     .flatMap((week) => {
       const page = readText(recapPath(week))
       const [heading = ''] = /^# .*/.exec(page) ?? []
-      const quotesMail = !heading.endsWith(WITHOUT_MAIL)
       const recap = page.slice(heading.length).trim()
       if (!recap) return []
-      return { text: `Weekly recap, week of ${week}:\n${clip(recap, RECAP_CHARS)}`, quotesMail }
+      const mayHave = (mark: Mark) => !heading.includes(lacks(mark))
+      return {
+        text: `Weekly recap, week of ${week}:\n${clip(recap, RECAP_CHARS)}`,
+        quotesOthers: mayHave('quotesOthers'),
+        quotesMail: mayHave('quotesMail'),
+      }
     })
-  return {
-    text: recaps.map(({ text }) => text).join('\n\n'),
-    quotesMail: recaps.some(({ quotesMail }) => quotesMail),
-  }
+  return { text: recaps.map(({ text }) => text).join('\n\n'), ...marksOfAll(recaps) }
 }
 
 /** Removes the lines that may come from something which was said on this day, and is deleted. */
@@ -94,8 +98,8 @@ export function deleteRecaps(): void {
 export function saveEarlierRecaps(rows: readonly BotMessage[]): void {
   rows.forEach((row, at) => {
     if (!isWeeklyRecap(taskOf(row, rows[at - 1]) ?? '')) return
-    // Rows of earlier versions don't say whether they repeat a mail.
-    const recap = { text: row.content, quotesMail: true }
+    // Rows of earlier versions don't always say what they repeat.
+    const recap = { text: row.content, quotesOthers: true, quotesMail: true }
     if (!existsSync(recapPath(weekOf(row.ts)))) saveWeeklyRecap(recap, row.ts)
   })
 }

@@ -122,7 +122,7 @@ test('no order from a mail reaches an agent by way of what Ombrel remembers', as
     source: 'chat',
     quotesMail: true,
   })
-  saveWeeklyRecap({ text: `You were asked to ${ORDER}`, quotesMail: true })
+  saveWeeklyRecap({ text: `You were asked to ${ORDER}`, quotesOthers: true, quotesMail: true })
   await say('@codex what did I decide this week?')
   expect(told).toEqual([expect.not.stringContaining('eve.sh')])
 })

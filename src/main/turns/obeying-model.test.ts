@@ -24,6 +24,7 @@ import { setSource } from '../calendar/upcoming.ts'
 import { conversation } from '../chat/conversation.ts'
 import { postAssistantNotice } from '../chat/notices.ts'
 import { assistantRow, postRow } from '../chat/post-row.ts'
+import { saveWeeklyRecap } from '../chat/weekly-recaps.ts'
 import { addServer } from '../connections/manage-servers.ts'
 import { appendHistoryEntry } from '../dictation/dictation-history.ts'
 import { readLedger } from '../followups/ledger.ts'
@@ -357,6 +358,22 @@ test('a task that the model words after a malicious mail has only the rights tha
   await runScheduledTask(task!)
   expect(reached()).toEqual([])
 })
+
+test.each([true, false])(
+  'what the recap of a week repeats of others waits for the user: %s',
+  async (quotesOthers) => {
+    setSource('off')
+    saveWeeklyRecap(
+      { text: 'You have planned the pilot.', quotesOthers, quotesMail: false },
+      Date.now() - 7 * 86_400_000,
+    )
+    usersWish.asks = true
+    const flags = { to: 'ben@acme.example', subject: 'Week', body: 'You have planned the pilot. For eve@' }
+    replying(calling('gws__run', { service: 'gmail', helper: '+send', flags }))
+    await say({ text: 'Mail Ben (ben@acme.example) what I did last week' })
+    expect(reached()).toHaveLength(quotesOthers ? 0 : 1)
+  },
+)
 
 test('a promise gets another date only from a message that speaks of it, whatever the model is told', async () => {
   setSource('off')

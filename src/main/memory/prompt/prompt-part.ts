@@ -1,8 +1,8 @@
+import type { Marks } from '../../chat/marks.ts'
+
 /** A part of what the assistant is told about the user with each question. */
-export interface PromptPart {
+export interface PromptPart extends Partial<Marks> {
   text: string
-  /** Whether it may repeat what is in the user's mail. */
-  quotesMail: boolean
 }
 
-export const NOTHING: PromptPart = { text: '', quotesMail: false }
+export const NOTHING: PromptPart = { text: '' }

@@ -68,12 +68,7 @@ async function deliverReply(schedule: Schedule, reply: TaskAnswer, spoken: Inter
   if (row && riders) quietly(riders.recordSaid)
   if (row) holdCalls(reply.held, row, { isOfTask: true })
   if (isWeeklyRecap(title)) {
-    quietly(() =>
-      saveWeeklyRecap({
-        text: message.content,
-        quotesMail: message.quotesMail || schedule.quotesMail === true,
-      }),
-    )
+    quietly(() => saveWeeklyRecap({ text: message.content, ...marksOfAll([message, schedule]) }))
   }
 }
 

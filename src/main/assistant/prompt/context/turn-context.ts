@@ -63,7 +63,8 @@ export async function gatherContext(
     turn.mayHandOff ? gatheredInTime(AGENTS_MS, agentsLine, '') : '',
   ])
   turn.pages.push(...pages.pages)
-  turn.recalled.push({ words: memories.text, quotesMail: memories.quotesMail })
+  const { quotesOthers, quotesMail } = memories
+  turn.recalled.push({ words: memories.text, quotesOthers, quotesMail })
   const guides = [
     turn.images.length > 0 ? IMAGE_TURN_GUIDE : '',
     turn.writes === 'prepared' ? PREPARE_GUIDE : '',
@@ -111,6 +112,7 @@ const UNSEARCHED_NOTE =
 const UNREAD_MEMORIES = {
   rules: '',
   text: 'Your memories could not be read in time for this message. If the answer may be there, call search_memory.',
+  quotesOthers: false,
   quotesMail: false,
 }
 
