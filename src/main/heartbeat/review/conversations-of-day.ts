@@ -10,7 +10,9 @@ import { isLive } from '../../../shared/meetings/meeting-status.ts'
 import { textForOthers } from '../../../shared/meetings/own-notes.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { clip, inOneLine } from '../../../shared/text.ts'
+import { recalledRow } from '../../assistant/trust/others-words.ts'
 import { conversation } from '../../chat/conversation.ts'
+import { type Marks, marksOfAll } from '../../chat/marks.ts'
 import { listHistory } from '../../dictation/dictation-history.ts'
 import { closedLinesOf } from '../../followups/closed-lines.ts'
 import { readSetting } from '../../foundation/settings.ts'
@@ -34,6 +36,8 @@ export interface DaySource {
   text: string
   /** The wiki of the meeting. */
   wiki?: string
+  /** The marks of a chat, which its page gets, too. */
+  marks?: Marks
 }
 
 export interface Span {
@@ -141,7 +145,8 @@ export async function chatIn(span: Span, day: string): Promise<Found> {
     const forOthers = exchange.map((one) => ({ ...one, content: textForOthers(one.content) }))
     const text = forOthers.map((one) => chatLine(one, SOURCE_CHARS)).join('\n')
     const label = `a chat with Ombrel on ${shortDate(row.ts)}`
-    return [[`chat:${row.ts}`, { label, day: dayOf(row.ts), text: clip(text, SOURCE_CHARS) }]]
+    const marks = marksOfAll(exchange.map(recalledRow))
+    return [[`chat:${row.ts}`, { label, day: dayOf(row.ts), text: clip(text, SOURCE_CHARS), marks }]]
   })
   const lines = said.map((row) => chatLine(row, 400) + dayUnless(day, row.ts))
   return { lines: lines.slice(-MOST_CHAT_LINES), sources }

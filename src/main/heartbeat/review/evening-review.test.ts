@@ -10,6 +10,7 @@ import { conversation } from '../../chat/conversation.ts'
 import { outboxSent } from '../../chat/outbox.ts'
 import { beginWork } from '../../foundation/running-work.ts'
 import { changeSettings } from '../../foundation/settings.ts'
+import { listWikiPages } from '../../knowledge/page-list.ts'
 import { pageDeleted } from '../../knowledge/pages.ts'
 import { markMeeting } from '../../meetings/meeting-marks.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
@@ -126,6 +127,28 @@ test('the day is reviewed once the user has left, and they read about it in the 
   expect(requests.filter(({ body }) => body.includes('[Morning refresh — '))).toHaveLength(1)
   await playUntil('2026-12-01T18:00', 5)
   expect(await said()).toHaveLength(2)
+})
+
+test('the page about a chat that repeats others is marked, and the one about another chat isn’t', async () => {
+  const ts = Date.parse('2026-11-30T15:00:00+01:00')
+  const exchange = (at: number, quotesOthers: boolean) => [
+    { role: 'user', content: `What is the logo ${at}?`, ts: ts + at },
+    { role: 'assistant', content: 'Blue, says the page.', ts: ts + at + 1, answers: ts + at, quotesOthers },
+  ]
+  writeData('bot/conversation.json', { messages: [...exchange(0, true), ...exchange(5, false)] })
+  const imports = [0, 5].map((at) => ({
+    title: `Logo ${at}`,
+    source: `chat:${ts + at}`,
+    body: BODY.replaceAll('blue', `blue ${at}`),
+  }))
+  play({ imports, questions: [] }, '')
+  idle = 700
+  await playUntil('2026-11-30T19:01')
+  const pages = (await listWikiPages()).filter(({ title }) => title.startsWith('Logo'))
+  expect(pages.map(({ title, quotesOthers }) => [title.slice(0, 6), quotesOthers]).sort()).toEqual([
+    ['Logo 0', true],
+    ['Logo 5', undefined],
+  ])
 })
 
 test('the review waits for a summary that is being written', async () => {

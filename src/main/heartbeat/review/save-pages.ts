@@ -32,7 +32,7 @@ export function hasPage(key: string): boolean {
 /** A page that can't be saved is only logged, so that the others are. */
 export async function savePage(
   { day, isCatchUp }: ReviewedDay,
-  [key, { label, day: sourceDay, wiki = COMMON_WIKI }]: [key: string, source: DaySource],
+  [key, { label, day: sourceDay, wiki = COMMON_WIKI, marks }]: [key: string, source: DaySource],
   { title, body }: PageDraft,
 ): Promise<void> {
   if (!isPresent(key)) return
@@ -43,7 +43,7 @@ export async function savePage(
   try {
     const note = `Source: ${label} — kept by Ombrel's evening review of ${shortDate(atLocal(day))}`
     const saved = await savePageToKnowledge(dated, `${body}\n\n---\n${note}`, [], {
-      ...{ via: 'review', quiet: true, icon: REVIEW_ICON, wiki },
+      ...{ via: 'review', quiet: true, icon: REVIEW_ICON, wiki, ...marks },
       ...(isCatchUp && { at: new Date(atLocal(day, 24 * 60 - 1)) }),
     })
     heartbeatState.change((state) => {
