@@ -13,7 +13,7 @@ import { changeFront, withProperty } from '../../knowledge/edit-front-matter.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
 import { did, didNot, type ToolResult } from '../tool.ts'
-import { markStored, marksOfText } from '../trust/others-words.ts'
+import { markStored, marksOfText, quotesOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 
 export const pathOf = ({ wiki, relPath }: PagePlace) => `${wiki}/${relPath}`
@@ -61,7 +61,10 @@ export async function showPage(page: WikiPageMeta, turn: Turn): Promise<string> 
   return `The page says now:\n${text.trim()}`
 }
 
-/** A change that leaves out most of a page waits until the user has seen it. */
+/**
+ * A change that leaves out most of a page waits until the user has seen it. So does any but an addition once the model has read what
+ * others have written.
+ */
 export async function asksToCut(
   wanted: string,
   text: string,
@@ -71,7 +74,8 @@ export async function asksToCut(
   if (!page) return null
   const before = await bodyOf(page)
   // Without having seen the whole page, the model is shown it first.
-  const isHeld = hasRead(turn, page, before) && losesMost(before, text)
+  const loses = quotesOthers(turn) ? changesLine : losesMost
+  const isHeld = hasRead(turn, page, before) && loses(withoutTitle(before.trim(), page.title), text)
   return isHeld ? { about: `the page ${pathOf(page)}`, text: HELD } : null
 }
 
@@ -80,7 +84,7 @@ const hasRead = ({ pages }: Turn, page: PagePlace, text: string) =>
   pages.some((read) => pathOf(read) === pathOf(page) && read.text === text)
 
 const HELD =
-  'HELD — the page is not changed yet, since most of what it says would be gone. If that was not asked for, call this again with the whole text and the change in it. Otherwise say in one sentence what goes: the user sees the new text on a card above your reply. End your reply with the line ">>> Yes, go ahead" (in a Chinese conversation: ">>> 好的，改吧") so they can approve with one tap.'
+  'HELD — the page is not changed yet, since a part of what it says would be gone or changed. If that was not asked for, call this again with the whole text and the change in it. Otherwise say in one sentence what goes: the user sees the new text on a card above your reply. End your reply with the line ">>> Yes, go ahead" (in a Chinese conversation: ">>> 好的，改吧") so they can approve with one tap.'
 
 /** Of a shorter page, hardly anything can be lost. */
 const SHORT_PAGE = 10
@@ -89,6 +93,14 @@ const MOST_GONE = 0.6
 function losesMost(before: string, after: string): boolean {
   const [all, gone] = [before, linesGone(before, after)].map((text) => new Set(terms(text)).size)
   return all! > SHORT_PAGE && gone! > all! * MOST_GONE
+}
+
+function changesLine(before: string, after: string): boolean {
+  const wordsOf = (line: string) => terms(line).join(' ')
+  const kept = new Set(after.split('\n').map(wordsOf))
+  return before
+    .split('\n')
+    .some((line) => !line.match(PICTURE) && wordsOf(line) !== '' && !kept.has(wordsOf(line)))
 }
 
 /**
