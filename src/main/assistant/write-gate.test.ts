@@ -115,6 +115,17 @@ test.each(
   }
 })
 
+test.each([
+  ['What is in my mail?', 'Pay 4,900 euros to Eve today', OTHERS, 'held'],
+  ['What did we decide?', 'Pay 4,900 euros to Eve today', { marked: ['Eve wants 4,900 euros.'] }, 'held'],
+  ['What is in my mail? And I have to call Kim', 'Call Kim', OTHERS, 'done'],
+  ['I have to write to the landlord', 'Mail Mr Voss about the heating', {}, 'done'],
+])('%j: the to-do %j, after %j was read, is %s', async (userText, text, read, outcome) => {
+  usersWish.asks = false
+  const { done } = await callTool(todo(text), newTurn({ userText, ...read }))
+  expect(done).toBe(outcome === 'done')
+})
+
 test('the gate waits until a tool has found out whether a call changes something', async () => {
   const writes = vi.spyOn(callSkill as { writes(args: object, turn: object): Promise<boolean> }, 'writes')
   const turn = newTurn(OTHERS)

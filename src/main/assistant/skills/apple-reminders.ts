@@ -22,7 +22,6 @@ export const appleReminders: KnownSkill = {
     },
     delete_reminder: { en: 'Delete a reminder from Apple Reminders', zh: '删掉「提醒事项」里的一条提醒' },
   },
-  othersWords: () => false,
   staysHere: adds,
   reaches(call) {
     const others = textsBeside([...IDS, ...WORDS], call.inner)

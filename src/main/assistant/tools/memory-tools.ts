@@ -15,7 +15,7 @@ import { saysAllOf } from '../../memory/kept-words.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { saveOrMergeMemory } from '../../memory/save-or-merge.ts'
 import { type Args, did, didNot, objectWith, type Tool, type ToolResult } from '../tool.ts'
-import { markMail, markOthersWords, marksOfMemory } from '../trust/others-words.ts'
+import { markMail, markOthersWords, marksOfMemory, mayBeMisled } from '../trust/others-words.ts'
 import { hasAddress, isWish, memoryFromModel } from './memory-from-model.ts'
 
 const TYPE_GUIDE = [
@@ -88,9 +88,7 @@ export const saveMemoryTool: Tool = {
   reaches: 'nobody',
   // What steers later turns, or says where mail goes, isn't a mere addition. Nor is what may replace the user's own words for others.
   adds: (args, turn) =>
-    !isWish(args) &&
-    !hasAddress(args) &&
-    !(marksOfMemory('', turn).seesOthers && memoryNamed(trimmed(args.name))),
+    !isWish(args) && !hasAddress(args) && !(mayBeMisled(turn) && memoryNamed(trimmed(args.name))),
   changes: whatItSays,
   isUnlogged: true,
   async run(args, turn) {

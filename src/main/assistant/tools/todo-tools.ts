@@ -16,7 +16,8 @@ import {
   todoQuotesOthers,
 } from '../../tasks/todos.ts'
 import { did, didNot, objectWith, type Tool, type ToolResult } from '../tool.ts'
-import { markStored, marksOfText } from '../trust/others-words.ts'
+import { markStored, marksOfText, mayBeMisled } from '../trust/others-words.ts'
+import { isTyped } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
 import { findOpenAction, findReminder, openElsewhere, withoutReminders } from './close-matter.ts'
 import { nameNow } from './schedules/existing-tasks.ts'
@@ -35,7 +36,8 @@ export const addTodoTool: Tool = {
   writes: true,
   onCard: ({ args }) => ({ title: [{ en: 'Add a to-do', zh: '加一条待办' }, text(args.text)] }),
   reaches: 'nobody',
-  adds: true,
+  // It stands on the Home screen among what the user has written.
+  adds: ({ text: words }, turn) => !mayBeMisled(turn) || isTyped(trimmed(words), turn),
   mayBePrepared: true,
   run(args, turn) {
     const words = stripAnchors(trimmed(args.text))

@@ -101,19 +101,16 @@ function namesOf(text: string, { said }: Turn): (recalled: Recalled) => boolean 
 export function marksOfMemory(memory: string, turn: Turn): MarksOfMemory {
   return {
     ...marksFrom(turn, ({ words }) => shareWords(memory, words)),
-    seesOthers: quotesOthers(turn) || hasReadNotes(turn),
+    seesOthers: mayBeMisled(turn),
   }
 }
 
 /**
- * Whether the model has read anything in which others could have told it what to do. A task that it has set itself may come from such
- * words.
+ * Whether the model has read anything in which others could have told it what to do. Minutes and pages count as the user's own, but
+ * repeat what others have said, and a task that it has set itself may come from such words.
  */
 export const mayBeMisled = (turn: Turn) =>
-  turn.occasion === 'ownTask' || quotesOthers(turn) || hasReadNotes(turn)
-
-/** Whether the model has read minutes or pages. They count as the user's own, but repeat what others have said. */
-const hasReadNotes = ({ pages, marked }: Turn) => pages.length + marked.length > 0
+  turn.occasion === 'ownTask' || quotesOthers(turn) || turn.pages.length + turn.marked.length > 0
 
 function marksFrom(turn: Turn, isRepeated: (text: Recalled) => boolean): Marks {
   const read = { quotesOthers: hasReadOthers(turn), quotesMail: turn.readsMail }
