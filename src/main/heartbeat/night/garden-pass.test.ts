@@ -127,16 +127,24 @@ test('whatever the curator says, what the user has written stays', async () => {
   }
 })
 
-test('what has expired may go, and comes back if the user wants it, but nothing of who they are and whom they know', async () => {
-  await remember(...USERS)
-  answer(IN_HOUSE, saying({ ops: USERS.map(({ name }) => ({ action: 'delete', name })) }))
+test('what is over or nobody has confirmed may go, and comes back if the user wants it, but nothing else that they have told', async () => {
+  const past: MemorySaveInput = { name: 'oslo', type: 'event', body: 'Flies to Oslo in May.' }
+  const guess: MemorySaveInput = {
+    name: 'guess',
+    type: 'fact',
+    body: 'Eats lunch at one.',
+    status: 'provisional',
+  }
+  const all = [...USERS, past, guess, OTHERS]
+  await remember(...all)
+  answer(IN_HOUSE, saying({ ops: all.map(({ name }) => ({ action: 'delete', name })) }))
   await gardenMemories(FULL)
-  expect(await names()).toEqual(['ann-lee', 'cc', 'me', 'tea', 'tea-too'])
+  expect(await names()).toEqual(['ann-lee', 'cc', 'locker', 'me', 'rome', 'tea', 'tea-too'])
   expect(
     listTidiedAway()
       .map(({ name }) => name)
       .sort(),
-  ).toEqual(['locker', 'rome'])
+  ).toEqual(['guess', 'order', 'oslo'])
 })
 
 test.each([

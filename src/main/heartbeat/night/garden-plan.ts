@@ -94,9 +94,20 @@ export function planGarden(wishes: Wish[], { shown, ...rest }: GardenView): Gard
       .slice(0, MOST.aliases),
     deletes: [
       ...outdated,
-      ...new Set(deletes.filter((memory) => !isProtected(memory) && !claimed.has(memory.name))),
+      ...new Set(deletes.filter((memory) => mayGo(memory) && !claimed.has(memory.name))),
     ].slice(0, MOST.deleted),
   }
+}
+
+/**
+ * Of what the user has told Ombrel, only what is over may go: somebody may have said in a meeting what the curator is to delete. Without
+ * an end, only the curator can tell whether an event is over.
+ */
+function mayGo(memory: MemoryEntry): boolean {
+  const { source, status, type, expires = '' } = memory
+  if (isProtected(memory)) return false
+  if (status === 'provisional' || !isUsersOwnSource(source)) return true
+  return ['event', 'commitment'].includes(type) && expires < dayOf(Date.now())
 }
 
 /**
