@@ -72,7 +72,7 @@ export const getWeather: Tool = {
 
 async function findPlace(name: string, signal: AbortSignal): Promise<Record<string, unknown> | null> {
   const language = languageOf(name)
-  const search = { name, count: 1, format: 'json', ...(language && { language }) }
+  const search = { name, count: '1', format: 'json', ...(language && { language }) }
   const [place] = list((await ask(`${PLACES_URL}/v1/search`, search, signal)).results)
   return place ? record(place) : null
 }
@@ -90,11 +90,11 @@ async function forecast(
   signal: AbortSignal,
 ): Promise<string[]> {
   const wanted = {
-    latitude,
-    longitude,
+    latitude: text(latitude),
+    longitude: text(longitude),
     daily: 'weather_code,temperature_2m_max,temperature_2m_min,precipitation_probability_max',
     timezone: 'auto',
-    forecast_days: days,
+    forecast_days: `${days}`,
   }
   const daily = record((await ask(`${WEATHER_URL}/v1/forecast`, wanted, signal)).daily)
   const valueOn = (at: number) => (field: string) => list(daily[field])[at]
@@ -114,12 +114,10 @@ function dayLine(day: string, value: (field: string) => unknown): string {
 
 async function ask(
   address: string,
-  wanted: Record<string, unknown>,
+  wanted: Record<string, string>,
   signal: AbortSignal,
 ): Promise<Record<string, unknown>> {
-  const query = new URLSearchParams()
-  for (const [key, value] of Object.entries(wanted)) query.set(key, text(value))
-  const response = await fetch(`${address}?${query}`, {
+  const response = await fetch(`${address}?${new URLSearchParams(wanted)}`, {
     signal: AbortSignal.any([signal, AbortSignal.timeout(TIMEOUT_MS)]),
   })
   if (!response.ok) throw new Error(`HTTP ${response.status}`)
