@@ -132,7 +132,8 @@ function readFileIfPossible(name: string, path: string): KnownFile | null {
  * missing and overwrites it.
  */
 export function readMemory(name: string): MemoryEntry | null {
-  return readFile(normalizeName(name))?.entry ?? null
+  // No memory has a name without letters or digits.
+  return /[\p{L}\p{N}]/u.test(name) ? (readFile(normalizeName(name))?.entry ?? null) : null
 }
 
 /**
