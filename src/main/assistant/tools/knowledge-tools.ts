@@ -3,7 +3,7 @@
 import type { ChatAttachment } from '../../../shared/contract/bot-chat.ts'
 import type { IngestAttachment, WikiPageMeta } from '../../../shared/contract/wiki.ts'
 import { DOC_FORMATS_LABEL, isDocFile } from '../../../shared/documents.ts'
-import { SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
+import { pageKey, SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { errMsg, excerpt, inOneLine, lowerCase } from '../../../shared/text.ts'
 import { flag, trimmed } from '../../../shared/untrusted.ts'
 import { saveFileToKnowledge, savePageToKnowledge } from '../../capture/save-to-knowledge.ts'
@@ -19,7 +19,6 @@ import {
   findSavedPage,
   isSavedInChat,
   marksOfPage,
-  pathOf,
   replacePage,
   savedPageLike,
   showPage,
@@ -80,7 +79,7 @@ export const saveToKnowledge: Tool = {
     const saved = alike.find(isSavedInChat)
     if (saved) {
       return didNot(
-        `Not saved: you have already saved a page with this title, ${pathOf(saved)}. To change it, call this again with \`replaces\`; for another page, give another title.`,
+        `Not saved: you have already saved a page with this title, ${pageKey(saved)}. To change it, call this again with \`replaces\`; for another page, give another title.`,
       )
     }
     // Each of the pages with a date in their title tells how things were on that day.
@@ -88,7 +87,7 @@ export const saveToKnowledge: Tool = {
     const earlier = isOfItsOwn ? null : await savedPageLike(title, given)
     if (earlier) {
       return didNot(
-        `Not saved yet: most of this already stands on a page that you have saved, "${earlier.title}". If this is that page with a change, call this again with \`replaces\` "${pathOf(earlier)}" and the page's whole text; if the user wants both, with "none". ${await showPage(earlier, turn)}`,
+        `Not saved yet: most of this already stands on a page that you have saved, "${earlier.title}". If this is that page with a change, call this again with \`replaces\` "${pageKey(earlier)}" and the page's whole text; if the user wants both, with "none". ${await showPage(earlier, turn)}`,
       )
     }
     const images = picturesFor(args, turn).map(attachmentOf)
@@ -100,8 +99,8 @@ export const saveToKnowledge: Tool = {
     })
     const attached = images.length > 0 ? ' (original image attached to the page)' : ''
     const others =
-      alike.length > 0 ? ` The user has other pages with this title: ${alike.map(pathOf).join(', ')}.` : ''
-    return did(`Saved to the knowledge wiki as "${page.title}"${attached}, ${pathOf(page)}.${others}`)
+      alike.length > 0 ? ` The user has other pages with this title: ${alike.map(pageKey).join(', ')}.` : ''
+    return did(`Saved to the knowledge wiki as "${page.title}"${attached}, ${pageKey(page)}.${others}`)
   },
 }
 

@@ -2,10 +2,10 @@
 
 import type { PagePlace, WikiPageMeta } from '../../../shared/contract/wiki.ts'
 import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
-import { isFromOthers } from '../../../shared/knowledge/page-place.ts'
+import { isFromOthers, pageKey } from '../../../shared/knowledge/page-place.ts'
 import { excerpt, lowerCase } from '../../../shared/text.ts'
 import { tellsApart } from '../../../shared/words/particulars.ts'
-import { likenessOf, terms } from '../../../shared/words/terms.ts'
+import { likenessOf, shareTerms, terms } from '../../../shared/words/terms.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
 import type { Marks } from '../../chat/marks.ts'
 import { changePage } from '../../knowledge/change-pages.ts'
@@ -16,13 +16,12 @@ import { did, didNot, type ToolResult } from '../tool.ts'
 import { markStored, marksOfText, quotesOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 
-export const pathOf = ({ wiki, relPath }: PagePlace) => `${wiki}/${relPath}`
 export const isSavedInChat = ({ via }: WikiPageMeta) => via === 'chat'
 
 export async function findSavedPage(wanted: string): Promise<WikiPageMeta | null> {
   const pages = (await listWikiPages()).filter(isSavedInChat)
   const nameOf = ({ title }: WikiPageMeta) => title
-  return pages.find((page) => pathOf(page) === wanted) ?? theOneCalled(wanted, pages, { nameOf })
+  return pages.find((page) => pageKey(page) === wanted) ?? theOneCalled(wanted, pages, { nameOf })
 }
 
 /** A page with a change in it has this share of its words in common with what it was. */
@@ -37,16 +36,13 @@ const FEWEST_WORDS = 5
 export async function savedPageLike(title: string, given: string): Promise<WikiPageMeta | null> {
   const words = new Set(terms(given))
   if (words.size < FEWEST_WORDS) return null
-  let nearest: WikiPageMeta | null = null
-  let most = MOSTLY_THE_SAME
   const isApart = tellsApart(title)
   for (const page of await listWikiPages()) {
     if (!isSavedInChat(page) || isFromOthers(page) || isApart(page.title)) continue
     const text = withoutTitle((await bodyOf(page)).trim(), page.title)
-    const likeness = likenessOf(words, new Set(terms(text)))
-    if (likeness >= most) [nearest, most] = [page, likeness]
+    if (likenessOf(words, new Set(terms(text))) >= MOSTLY_THE_SAME) return page
   }
-  return nearest
+  return null
 }
 
 const bodyOf = async ({ wiki, relPath }: PagePlace) =>
@@ -76,23 +72,23 @@ export async function asksToCut(
   // Without having seen the whole page, the model is shown it first.
   const loses = quotesOthers(turn) ? changesLine : losesMost
   const isHeld = hasRead(turn, page, before) && loses(withoutTitle(before.trim(), page.title), text)
-  return isHeld ? { about: `the page ${pathOf(page)}`, text: HELD } : null
+  return isHeld ? { about: `the page ${pageKey(page)}`, text: HELD } : null
 }
 
 /** Whether the model has seen the page as it is now. */
 const hasRead = ({ pages }: Turn, page: PagePlace, text: string) =>
-  pages.some((read) => pathOf(read) === pathOf(page) && read.text === text)
+  pages.some((read) => pageKey(read) === pageKey(page) && read.text === text)
 
 const HELD =
   'HELD — the page is not changed yet, since a part of what it says would be gone or changed. If that was not asked for, call this again with the whole text and the change in it. Otherwise say in one sentence what goes: the user sees the new text on a card above your reply. End your reply with the line ">>> Yes, go ahead" (in a Chinese conversation: ">>> 好的，改吧") so they can approve with one tap.'
 
 /** Of a shorter page, hardly anything can be lost. */
 const SHORT_PAGE = 10
-const MOST_GONE = 0.6
+const LEAST_KEPT = 0.4
 
 function losesMost(before: string, after: string): boolean {
-  const [all, gone] = [before, linesGone(before, after)].map((text) => new Set(terms(text)).size)
-  return all! > SHORT_PAGE && gone! > all! * MOST_GONE
+  const words = new Set(terms(before))
+  return words.size > SHORT_PAGE && !shareTerms(words, new Set(terms(after)), LEAST_KEPT)
 }
 
 function changesLine(before: string, after: string): boolean {
@@ -123,20 +119,16 @@ export async function replacePage(wanted: string, text: string, turn: Turn): Pro
     )
   }
   const pictures = (body.match(PICTURE) ?? []).filter((picture) => !text.includes(picture))
-  const parts = [`# ${title}`, pictures.join('\n'), withoutTitle(text, title)]
-  const marks = Object.entries(marksOfPage(text, turn)).flatMap(([mark, isSet]) => (isSet ? mark : []))
-  const change = (stored: string) => {
-    const marked = changeFront(stored, (front) =>
-      marks.reduce((before, mark) => withProperty(before, mark, 'true'), front),
-    )
-    return `${splitFrontmatter(marked).head}\n${parts.filter(Boolean).join('\n\n')}\n`
-  }
+  const written = [`# ${title}`, pictures.join('\n'), withoutTitle(text, title)].filter(Boolean).join('\n\n')
+  const marks = Object.entries(marksOfPage(text, turn)).filter(([, isSet]) => isSet)
+  const withMarks = (front: string) => marks.reduce((all, [mark]) => withProperty(all, mark, 'true'), front)
+  const change = (page: string) => `${splitFrontmatter(changeFront(page, withMarks)).head}\n${written}\n`
   changePage({ wiki, relPath, change })
-  const gone = excerpt(linesGone(withoutTitle(body.trim(), title), text), 0, GONE_CHARS)
+  const gone = excerpt(linesGone(body, written), 0, GONE_CHARS)
   const lost = gone
     ? ` It no longer says:\n${gone}\nIf a part of that still holds, call this again with it in the text.`
     : ''
-  return did(`Changed the page "${title}", ${pathOf(page)}.${lost}`)
+  return did(`Changed the page "${title}", ${pageKey(page)}.${lost}`)
 }
 
 const GONE_CHARS = 1500
@@ -146,7 +138,7 @@ function linesGone(before: string, after: string): string {
   const kept = new Set(terms(after))
   const isGone = (line: string) => {
     const words = terms(line)
-    return words.filter((word) => kept.has(word)).length < words.length / 2 && !line.match(PICTURE)
+    return words.filter((word) => kept.has(word)).length < words.length / 2
   }
   return before.split('\n').filter(isGone).join('\n')
 }
