@@ -1,9 +1,7 @@
-// Finds what the user has done, which may stand in several places.
+// What the user has done may stand in several places.
 
 import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
-import type { OpenAction } from '../../../shared/contract/meetings.ts'
 import { inOneLine } from '../../../shared/text.ts'
-import { theOneCalled } from '../../../shared/words/the-one-called.ts'
 import { cancelReminders, comingReminders } from '../../followups/cancel-reminders.ts'
 import { isSameMatterAs } from '../../followups/same-matter.ts'
 import { marksOfMeeting } from '../../meetings/meeting-marks.ts'
@@ -16,15 +14,7 @@ import { nameNow } from './schedules/existing-tasks.ts'
 import { describeSpec } from './schedules/schedule-timing.ts'
 
 const MEETINGS = 40
-const openActions = () => listOpenActions(MEETINGS, Number.POSITIVE_INFINITY, { withMuted: true })
-
-/** Returns the open action item that these words mean, or null if that isn't clear. */
-export async function findOpenAction(words: string): Promise<OpenAction | null> {
-  return theOneCalled(words, await openActions(), {
-    nameOf: ({ text }) => text,
-    isAlike: isSameMatterAs(words),
-  })
-}
+export const openActions = () => listOpenActions(MEETINGS, Number.POSITIVE_INFINITY, { withMuted: true })
 
 /**
  * Several meetings may speak of what is done. But this week's report isn't last week's, so the model decides. Returns what it has to know
@@ -43,11 +33,6 @@ export async function openElsewhere(done: string, turn: Turn): Promise<string> {
       `"${lineFromMeeting(meetingId, text)}" (${titleAndDay(inOneLine(meetingTitle), startedAt)})`,
   )
   return ` Still open: ${items.join(', ')}. If one is the very same, tick it off, too.`
-}
-
-/** Returns the coming reminder that these words mean, or null if that isn't clear. */
-export function findReminder(words: string): Schedule | null {
-  return theOneCalled(words, comingReminders(), { nameOf: nameNow, isAlike: isSameMatterAs(words) })
 }
 
 /** Cancels the coming reminders of what is done, and returns what the model has to know about that. */

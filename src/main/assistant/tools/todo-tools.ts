@@ -4,6 +4,9 @@ import type { Todo } from '../../../shared/contract/todos.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { todoNow } from '../../../shared/tasks/todo-now.ts'
 import { flag, text, trimmed } from '../../../shared/untrusted.ts'
+import { theOneCalled } from '../../../shared/words/the-one-called.ts'
+import { comingReminders } from '../../followups/cancel-reminders.ts'
+import { isSameMatterAs } from '../../followups/same-matter.ts'
 import { lineFromMeeting } from '../../meetings/summary/keep-marks.ts'
 import { tickActionItem } from '../../tasks/action-items.ts'
 import {
@@ -15,11 +18,11 @@ import {
   setTodoDone,
   todoQuotesOthers,
 } from '../../tasks/todos.ts'
-import { did, didNot, objectWith, type Tool, type ToolResult } from '../tool.ts'
+import { type Args, did, didNot, objectWith, type Tool } from '../tool.ts'
 import { markStored, marksOfText, mayBeMisled } from '../trust/others-words.ts'
 import { isTyped } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
-import { findOpenAction, findReminder, openElsewhere, withoutReminders } from './close-matter.ts'
+import { openActions, openElsewhere, withoutReminders } from './close-matter.ts'
 import { nameNow } from './schedules/existing-tasks.ts'
 
 export const addTodoTool: Tool = {
@@ -57,20 +60,29 @@ function markTodos(todos: readonly Todo[], turn: Turn): void {
 const NO_SUCH_TODO =
   'Nothing open matches that, or more than one thing does: give more of its words, as they stand under "Open commitments" or in read_meeting, or the id from list_todos. If the user may mean one of several, ask which.'
 
-/** The open thing that the user has done. */
-async function findOpen(words: string): Promise<{ name: string; close: (turn: Turn) => void } | null> {
+interface OpenThing {
+  name: string
+  close(turn: Turn): void
+}
+
+/** The open thing that these words mean: a to-do, an action item or a reminder. Only a to-do can be removed. */
+async function findOpen({ todo: given, remove }: Args): Promise<OpenThing | null> {
+  const [words, isRemoved] = [trimmed(given), flag(remove)]
   const todo = findTodo(words)
   const ofTodo = todo && {
     name: todoNow(todo),
     close(turn: Turn) {
       markTodos([todo], turn)
-      setTodoDone(todo.id, true)
+      if (isRemoved) deleteTodo(todo.id)
+      else setTodoDone(todo.id, true)
     },
   }
-  if (ofTodo && !todo.doneAt) return ofTodo
-  const action = await findOpenAction(words)
+  if (isRemoved || (ofTodo && !todo.doneAt)) return ofTodo
+  const isAlike = isSameMatterAs(words)
+  const action = theOneCalled(words, await openActions(), { nameOf: ({ text }) => text, isAlike })
   if (action) return { name: action.text, close: () => tickActionItem(action.meetingId, action.key, true) }
-  const reminder = findReminder(words)
+  // It is cancelled with whatever is done.
+  const reminder = theOneCalled(words, comingReminders(), { nameOf: nameNow, isAlike })
   return reminder ? { name: nameNow(reminder), close() {} } : ofTodo
 }
 
@@ -92,25 +104,18 @@ export const completeTodo: Tool = {
     return { title: [label, findTodo(text(todo))?.text ?? text(todo)] }
   },
   reaches: 'nobody',
-  changes: async ({ todo }) => (await findOpen(trimmed(todo)))?.name ?? '',
+  changes: async (args) => (await findOpen(args))?.name ?? '',
   isFinal: ({ remove }) => flag(remove),
   async run(args, turn) {
-    const words = trimmed(args.todo)
-    if (flag(args.remove)) return removeTodo(words, turn)
-    const open = await findOpen(words)
+    const open = await findOpen(args)
     if (!open) return didNot(NO_SUCH_TODO)
     open.close(turn)
-    const elsewhere = await openElsewhere(open.name, turn)
-    return did(`Ticked off "${open.name}" ✓${elsewhere}${withoutReminders([open.name], turn)}`)
+    const { name } = open
+    const told = flag(args.remove)
+      ? `Removed "${name}" from the pad.`
+      : `Ticked off "${name}" ✓${await openElsewhere(name, turn)}`
+    return did(told + withoutReminders([name], turn))
   },
-}
-
-function removeTodo(words: string, turn: Turn): ToolResult {
-  const todo = findTodo(words)
-  if (!todo) return didNot(NO_SUCH_TODO)
-  markTodos([todo], turn)
-  deleteTodo(todo.id)
-  return did(`Removed "${todoNow(todo)}" from the pad.${withoutReminders([todoNow(todo)], turn)}`)
 }
 
 export const listTodosTool: Tool = {
