@@ -70,7 +70,7 @@ export function updateSchedule(id: string, wanted: Patch, trust: Trust): Schedul
     const isTainted = !clean && (isRenamed || isReworded)
     const isTrusted = !isTainted && (confirm || schedule.origin !== 'model')
 
-    changeMarks(schedule, trust, { isRenamed, isReworded })
+    if (isRenamed || isReworded) changeMarks(schedule, trust, { isRenamed, isReworded })
     if (isRenamed) schedule.title = titleOf(text(patch.title))
     if (isReworded) {
       changeAsked(schedule, asked)
