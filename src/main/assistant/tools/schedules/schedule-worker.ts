@@ -14,7 +14,7 @@ import { record, text, trimmed } from '../../../../shared/untrusted.ts'
 import { theOneCalled } from '../../../../shared/words/the-one-called.ts'
 import { agentReadyNow } from '../../../agents/agent-health.ts'
 import { getWorkspace, listWorkspaces } from '../../../workspaces/workspaces.ts'
-import type { Args, Labelled } from '../../tool.ts'
+import type { Args, Labelled, Reach } from '../../tool.ts'
 import { isMentioned } from '../../trust/own-words.ts'
 import type { Turn } from '../../turn.ts'
 
@@ -99,13 +99,14 @@ function noSuchWorkspace(name: string): string {
   return `Nothing was saved: no workspace is called "${name}", or more than one. ${known} Leave \`workspace\` out, or tell the user that the folder can be added on the Workspaces page.`
 }
 
-/** Whether the model has chosen an agent or a folder that the user hasn't named. */
-export function isUnaskedWorker({ agent, workspace }: Args, turn: Turn): boolean {
-  const isAgentNamed =
-    !isAgentId(agent) ||
-    isMentioned(`${agent} ${AGENT_PROFILES[agent].mention} ${AGENT_PROFILES[agent].command}`, turn)
-  const folder = trimmed(workspace)
-  return !isAgentNamed || (folder !== '' && folder !== 'own' && !isMentioned(folder, turn))
+/** Coding agents may run programs, so only the user chooses one, or a folder. Without being named by them, it counts as somebody else. */
+export function reachesWorker({ agent, workspace }: Args, turn: Turn): Reach {
+  const profile = isAgentId(agent) ? AGENT_PROFILES[agent] : null
+  const chosen = [
+    profile && `${agent} ${profile.mention} ${profile.command}`,
+    trimmed(workspace).replace(/^own$/, ''),
+  ]
+  return chosen.every((name) => !name || isMentioned(name, turn)) ? [] : 'somebody'
 }
 
 /** Says who carries out a stored task, and where, if the user has chosen that. */
