@@ -28,30 +28,15 @@ const TITLE_CHARS = 120
 const SUMMARY_HELD =
   'HELD — the summary is not changed yet. The user sees the complete new summary on a card above your reply, so do not repeat it: say in one sentence what changes and that the previous version stays in the Notes, and end your reply with the line ">>> Yes, go ahead" (in a Chinese conversation: ">>> 好的，改吧") so they can approve with one tap. Do not call this tool again in this turn.'
 
-/** What the card says that a call does, and what it calls the new text. */
+/** What the card says that a call does. */
 const ON_CARD = {
-  title: [
-    { en: 'Rename a meeting', zh: '给会议改名' },
-    { en: 'New title', zh: '新标题' },
-  ],
-  summary: [
-    { en: 'Replace the summary of a meeting', zh: '替换会议纪要' },
-    { en: 'New summary', zh: '新纪要' },
-  ],
+  title: { en: 'Rename a meeting', zh: '给会议改名' },
+  summary: { en: 'Replace the summary of a meeting', zh: '替换会议纪要' },
   // What is left out stays, so this must not read like a whole summary.
-  lists: [
-    { en: 'Change a list in the minutes of a meeting', zh: '修改会议纪要里的列表' },
-    { en: 'New list', zh: '新列表' },
-  ],
-  section: [
-    { en: 'Replace a part of the notes of a meeting', zh: '替换会议笔记的一部分' },
-    { en: 'New text', zh: '新内容' },
-  ],
-  notes: [
-    { en: 'Write into the notes of a meeting', zh: '写进会议笔记' },
-    { en: 'Text', zh: '内容' },
-  ],
-} satisfies Record<string, [Texts, Texts]>
+  lists: { en: 'Change a list in the minutes of a meeting', zh: '修改会议纪要里的列表' },
+  section: { en: 'Replace a part of the notes of a meeting', zh: '替换会议笔记的一部分' },
+  notes: { en: 'Write into the notes of a meeting', zh: '写进会议笔记' },
+} satisfies Record<string, Texts>
 
 function nameOfMeeting(args: Args): string {
   const id = trimmed(args.id)
@@ -59,9 +44,10 @@ function nameOfMeeting(args: Args): string {
 }
 
 function onCard({ args }: HeldCall): CallOnCard {
-  const [what, label] = ON_CARD[changedPart(args)]
+  const part = changedPart(args)
+  const label = part === 'summary' ? { en: 'New summary', zh: '新纪要' } : { en: 'New text', zh: '新内容' }
   return {
-    title: [what, nameOfMeeting(args)],
+    title: [ON_CARD[part], nameOfMeeting(args)],
     details: [
       [{ en: 'Heading', zh: '小标题' }, trimmed(args.heading)],
       [label, markdownOnCard(stripMoments(trimmed(args.text)))],
