@@ -110,14 +110,9 @@ export const updateMeeting: Tool = {
     const meeting = await findMeeting(args.id)
     if (!meeting) return didNot(MEETING_NOT_FOUND)
     markMeeting(meeting.id, marksOfText(text, turn))
-    switch (trimmed(args.part)) {
-      case 'title':
-        return rename(meeting, text)
-      case 'summary':
-        return replaceSummary(meeting, text)
-      default:
-        return writeNote(meeting, text, args)
-    }
+    const part = trimmed(args.part)
+    if (part === 'title') return rename(meeting, text)
+    return part === 'summary' ? replaceSummary(meeting, text) : writeNote(meeting, text, args)
   },
 }
 
