@@ -134,16 +134,12 @@ function addLoop({ what, kind, who, due, again }: Args, turn: Turn): ToolResult 
   // If the user hasn't spoken of the matter, another date for it may come from a mail, or from anything else that was read.
   const isHearsay = quotesOthers(turn) && (turn.othersWords || !isMentioned(matter, turn))
   return changeLedger(({ loops }) => {
-    if (flag(again)) reopenDropped(loops, loop.what)
+    // A dropped follow-up prevents new ones about the same thing, unless the user insists.
+    const isSame = isSameMatterAs(loop.what)
+    const dropped = loops.findLast(({ status, what: other }) => status === 'dropped' && isSame(other))
+    if (dropped && flag(again)) reopenLoop(dropped)
     return merged(loops, { ...loop, evidence, isHearsay })
   })
-}
-
-/** A dropped follow-up prevents new ones about the same thing. It is reopened when the user insists. */
-function reopenDropped(loops: FollowUpLoop[], what: string): void {
-  const isSame = isSameMatterAs(what)
-  const dropped = loops.findLast(({ status, what: other }) => status === 'dropped' && isSame(other))
-  if (dropped) reopenLoop(dropped)
 }
 
 function merged(loops: FollowUpLoop[], candidate: LoopCandidate): ToolResult {
