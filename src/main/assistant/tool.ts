@@ -71,7 +71,7 @@ export interface WritingTool extends AnyTool {
    * For a call that needs a go-ahead whoever wants it, because the user has to see first what it writes. `text` is the answer to
    * the model. A later call with the same `about` replaces the earlier one.
    */
-  asksFirst?(args: Args, turn: Turn): Promise<{ about: string; text: string } | null>
+  asksFirst?(args: Args, turn: Turn): Promise<Question | null>
   /**
    * Whether the assistant may prepare a call while the user is away, so that they can approve it later. Never for a call
    * that deletes or changes something that exists.
@@ -86,6 +86,11 @@ export interface WritingTool extends AnyTool {
   expiresAt?(args: Args): number
   /** Set for a tool whose calls are not recorded in the action log. */
   isUnlogged?: true
+}
+
+export interface Question {
+  about: string
+  text: string
 }
 
 /** What a card shows about a call. */

@@ -12,7 +12,6 @@ import type { KnownSkill, SkillCall } from './known-skill.ts'
 
 const starts = ({ tool }: SkillCall) => tool.toLowerCase() === 'start_session'
 const ends = ({ tool }: SkillCall) => tool.toLowerCase() === 'end_session'
-const isRecording = (call: SkillCall) => starts(call) || ends(call)
 
 export const noteTaker: KnownSkill = {
   name: { en: 'meeting notes', zh: '会议记录' },
@@ -20,7 +19,7 @@ export const noteTaker: KnownSkill = {
     start_session: { en: 'Start a recording', zh: '开始录音' },
     end_session: { en: 'Stop the recording', zh: '结束录音' },
   },
-  staysHere: isRecording,
+  staysHere: (call) => starts(call) || ends(call),
   refuses: (call) =>
     starts(call) && Object.entries(call.inner).some(([name, value]) => value && !FIELDS.has(name))
       ? ONLY_NOW

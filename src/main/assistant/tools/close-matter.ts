@@ -41,13 +41,11 @@ export function withoutReminders(done: readonly string[], turn: Turn): string {
   markStored(turn, cancelled)
   const told = cancelled.map((task) => ` Cancelled its reminder ${named(task)}.`)
   // Whether a matter in Chinese is the same as one in English, only the model can tell.
-  const mayBeMeant = (task: Schedule) =>
-    done.some(
-      (matter) => textLang(matter) !== textLang(nameNow(task)) || isSameMatterAs(matter)(nameNow(task)),
-    )
+  const mayBeMeant = (name: string) =>
+    done.some((matter) => textLang(matter) !== textLang(name) || isSameMatterAs(matter)(name))
   const isOwn = ({ quotesOthers, quotesMail }: Schedule) => !quotesOthers && !quotesMail
   const others = comingReminders()
-    .filter((task) => isOwn(task) && mayBeMeant(task))
+    .filter((task) => isOwn(task) && mayBeMeant(nameNow(task)))
     .slice(0, MOST_OTHERS)
   if (others.length > 0) {
     told.push(

@@ -10,7 +10,7 @@ import { saysAllOf } from '../../memory/kept-words.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { saveOrMergeMemory } from '../../memory/save-or-merge.ts'
 import { type Args, did, didNot, objectWith, type Tool, type ToolResult } from '../tool.ts'
-import { markMail, markOthersWords, marksOfMemory, mayBeMisled } from '../trust/others-words.ts'
+import { markMail, markStored, marksOfMemory, mayBeMisled } from '../trust/others-words.ts'
 import { hasAddress, isWish, memoryFromModel } from './memory-from-model.ts'
 
 const TYPE_GUIDE = [
@@ -104,8 +104,7 @@ export const saveMemoryTool: Tool = {
     const result = `Saved memory "${saved.name}" (${saved.type}).`
     // The model knew only the description of the old memory. It is told the text, in case a part of that must be kept.
     if (before?.name !== saved.name || saysAllOf(saved, before)) return did(result)
-    if (!isUsersOwnSource(before.source)) markOthersWords(turn)
-    if (mayQuoteMail(before)) markMail(turn)
+    markStored(turn, [{ quotesOthers: !isUsersOwnSource(before.source), quotesMail: mayQuoteMail(before) }])
     return did(
       `${result} It no longer says: "${excerpt(inOneLine(before.body), 0, REPLACED_CHARS)}". If a part of that still holds, save the memory again with that part in it.`,
     )

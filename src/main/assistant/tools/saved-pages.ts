@@ -12,7 +12,7 @@ import { changePage } from '../../knowledge/change-pages.ts'
 import { changeFront, withProperty } from '../../knowledge/edit-front-matter.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
-import { did, didNot, type ToolResult } from '../tool.ts'
+import { did, didNot, type Question, type ToolResult } from '../tool.ts'
 import { markStored, marksOfText, quotesOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 
@@ -61,11 +61,7 @@ export async function showPage(page: WikiPageMeta, turn: Turn): Promise<string> 
  * A change that leaves out most of a page waits until the user has seen it. So does any but an addition once the model has read what
  * others have written.
  */
-export async function asksToCut(
-  wanted: string,
-  text: string,
-  turn: Turn,
-): Promise<{ about: string; text: string } | null> {
+export async function asksToCut(wanted: string, text: string, turn: Turn): Promise<Question | null> {
   const page = await findSavedPage(wanted)
   if (!page) return null
   const before = await bodyOf(page)

@@ -60,13 +60,8 @@ function markTodos(todos: readonly Todo[], turn: Turn): void {
 const NO_SUCH_TODO =
   'Nothing open matches that, or more than one thing does: give more of its words, as they stand under "Open commitments" or in read_meeting, or the id from list_todos. If the user may mean one of several, ask which.'
 
-interface OpenThing {
-  name: string
-  close(turn: Turn): void
-}
-
 /** The open thing that these words mean: a to-do, an action item or a reminder. Only a to-do can be removed. */
-async function findOpen({ todo: given, remove }: Args): Promise<OpenThing | null> {
+async function findOpen({ todo: given, remove }: Args) {
   const [words, isRemoved] = [trimmed(given), flag(remove)]
   const todo = findTodo(words)
   const ofTodo = todo && {

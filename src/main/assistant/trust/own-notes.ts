@@ -34,10 +34,7 @@ async function notedElsewhere(): Promise<string> {
   const sources = (await loadMemories()).flatMap(({ source }) => meetingOfSource(source ?? '')?.id ?? [])
   const lines = [...new Set([...open.map(({ meetingId }) => meetingId), ...sources])].flatMap((id) => {
     const { actionItems, waitingOn, followUps, remember } = resolveSummary(id)
-    return [...actionItems, ...waitingOn, ...followUps, ...remember]
+    return [...actionItems, ...waitingOn, ...followUps, ...remember].filter(privateMark)
   })
-  return lines
-    .filter((line) => privateMark(line))
-    .map((line) => `- ${line}`)
-    .join('\n')
+  return lines.map((line) => `- ${line}`).join('\n')
 }

@@ -88,8 +88,7 @@ export const listScheduledTasks: Tool = {
   run(_, turn) {
     const tasks = listSchedules().filter((task) => !hasRung(task))
     markStored(turn, tasks)
-    const lines = tasks.map(lineOf)
-    return did(lines.join('\n') || 'No scheduled tasks.')
+    return did(tasks.map(lineOf).join('\n') || 'No scheduled tasks.')
   },
 }
 
