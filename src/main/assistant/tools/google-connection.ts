@@ -27,7 +27,6 @@ import { asksFor } from '../trust/users-wish.ts'
 import type { Turn } from '../turn.ts'
 
 const NOBODY_THERE = 'Not done: the user may be away, and has to do this in the browser.'
-const NO_ARGUMENTS = objectWith([], {})
 const SERVICES = { type: 'array', items: { type: 'string', enum: Object.keys(GOOGLE_SERVICES) } }
 const CHECKING = { en: 'Checking the Google connection…', zh: '正在检查 Google 连接…' }
 
@@ -35,7 +34,7 @@ const googleSetupStatus: Tool = {
   name: 'google_setup_status',
   description:
     'Where the connection to Google Workspace stands: engine, client JSON, sign-in, services, the steps of the setup that are done, and a sign-in that is waiting in the browser. Call it first in a setup turn, and whenever the user says that they have done something.',
-  parameters: NO_ARGUMENTS,
+  parameters: objectWith([], {}),
   status: CHECKING,
   writes: false,
   run() {
@@ -194,7 +193,7 @@ const googleSetupStop: Tool = {
   name: 'google_setup_stop',
   description:
     'Leaves the Google setup when the user wants to stop or pause it. Their progress is kept, and it goes on from Settings → Google Workspace.',
-  parameters: NO_ARGUMENTS,
+  parameters: objectWith([], {}),
   isOffered: inSetup,
   writes: false,
   run() {

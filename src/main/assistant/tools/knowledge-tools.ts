@@ -75,7 +75,8 @@ export const saveToKnowledge: Tool = {
     if (given.length < SHORTEST_CONTENT) return didNot('Nothing substantial to save.')
     if (replacedPage(args)) return replacePage(replacedPage(args), given, turn)
     const title = excerpt(inOneLine(trimmed(args.title)) || firstLine(given), 0, TITLE_CHARS)
-    const alike = (await listWikiPages()).filter((page) => isCalled(title, page))
+    const isAlike = (page: WikiPageMeta) => lowerCase(page.title) === lowerCase(title)
+    const alike = (await listWikiPages()).filter((page) => page.wiki !== SHARED_WIKI && isAlike(page))
     const saved = alike.find(isSavedInChat)
     if (saved) {
       return didNot(
@@ -106,9 +107,6 @@ export const saveToKnowledge: Tool = {
 
 /** A model that replaces nothing may say so in place of leaving the field out. */
 const replacedPage = ({ replaces }: Args) => trimmed(replaces).replace(/^(?:none|null)$/i, '')
-
-const isCalled = (title: string, page: WikiPageMeta) =>
-  page.wiki !== SHARED_WIKI && lowerCase(page.title) === lowerCase(title)
 
 /** A picture from an earlier message is only added on request, since it may have nothing to do with this text. */
 const picturesFor = (args: Args, { images, earlierImages }: Pick<Turn, 'images' | 'earlierImages'>) =>

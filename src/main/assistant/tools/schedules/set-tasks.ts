@@ -189,9 +189,10 @@ export const updateScheduledTask: Tool = {
         clean,
         ...marksOfTask(patch, turn),
       })
+      const next = changed.enabled ? `next run ${dayAndTime(changed.nextRunAt)}` : 'paused'
       const becameYours = task.origin === 'user' && changed.origin === 'model'
       return did(
-        `Updated "${nameNow(changed)}" in place (${describeSpec(changed.spec)})${workerOf(changed)} — ${runsNext(changed)}.${await readinessOf(changed)}${becameYours ? NOW_YOURS : ''}${isIgnored ? ONLY_BY_USER : ''}${replacedInstruction(task, changed)} id: ${task.id}`,
+        `Updated "${nameNow(changed)}" in place (${describeSpec(changed.spec)})${workerOf(changed)} — ${next}.${await readinessOf(changed)}${becameYours ? NOW_YOURS : ''}${isIgnored ? ONLY_BY_USER : ''}${replacedInstruction(task, changed)} id: ${task.id}`,
       )
     } catch (error) {
       return didNot(`Not changed: ${errMsg(error)}`)
@@ -209,5 +210,3 @@ function replacedInstruction({ origin, instruction }: Schedule, changed: Schedul
   if (origin === 'model' || saysAllOf({ description: '', body: changed.instruction }, before)) return ''
   return ` Until now its instruction was: "${instruction}". If the user wants to keep a part of that, update the task again now, with that part in the instruction.`
 }
-
-const runsNext = (task: Schedule) => (task.enabled ? `next run ${dayAndTime(task.nextRunAt)}` : 'paused')
