@@ -1,6 +1,6 @@
 // Every tool call of the model passes through here. One that changes something may come from a text that has misled the model:
 //
-// - What only adds something for the user themselves runs, such as a to-do.
+// - What only adds something for the user themselves runs, such as a to-do that they have typed.
 // - What changes or removes something of theirs runs if the words that they have typed ask for it.
 // - What reaches other people or another service also needs a turn in which the model sees nothing that others have written, and
 //   addresses that the user has typed or has once approved. It may tell nothing that only the user's own notes say.

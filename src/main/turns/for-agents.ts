@@ -28,11 +28,12 @@ function isForAgents(row: BotMessage): row is RowForAgents {
 }
 
 /**
- * A scheduled task as agents may read it. If the assistant has worded it, they get what the user has typed about it instead: a mail,
- * minutes or the title of an invitation may have suggested the rest. Null if the user has typed nothing.
+ * A scheduled task as agents may read it. If its words may repeat a mail, or the assistant has worded it after reading minutes or anything
+ * else of other people, they get what the user has typed about it instead. Null if the user has typed nothing.
  */
 export function taskForAgents(task: Schedule): Schedule | null {
-  if (task.asked === undefined && !task.quotesMail) return task
+  const isMisled = task.asked !== undefined && (task.quotesOthers || task.afterMinutes)
+  if (!task.quotesMail && !isMisled) return task
   const earlier = task.asked?.split('\n') ?? []
   const request = earlier.pop()
   if (!request) return null

@@ -34,9 +34,11 @@ export interface Schedule {
   quotesMail?: boolean
   /**
    * What the user typed when the assistant wrote the instruction for them, one message a line. When the task is due, only what these
-   * words ask for is done without a go-ahead, and coding agents get nothing else. Missing if the user has written or read the instruction itself.
+   * words ask for is done without a go-ahead. Missing if the user has written or read the instruction itself.
    */
   asked?: string
+  /** The assistant had read minutes when it wrote the instruction. Coding agents then get only what the user has typed. */
+  afterMinutes?: boolean
   runner?: Runner
   workspaceId?: string
   /** The name of the task's own folder, which it gets when it first needs one. */

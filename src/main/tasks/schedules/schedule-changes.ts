@@ -57,13 +57,15 @@ interface Trust {
   quotesMail?: boolean
   /** What the user typed, if the assistant wrote the new instruction. */
   asked?: string
+  /** Whether the assistant had read minutes before. */
+  afterMinutes?: boolean
 }
 
 /** For changes that the user makes on a page. */
 export const BY_USER: Trust = { confirm: true, clean: true, quotesOthers: false }
 
 export function updateSchedule(id: string, wanted: Patch, trust: Trust): Schedule {
-  const { confirm, clean, asked } = trust
+  const { confirm, clean, asked, afterMinutes } = trust
   return change(id, (schedule) => {
     const patch = { ...reminderForNewTitle(schedule, wanted), ...wanted }
     const [isRenamed, isReworded] = [isGiven(patch.title), isGiven(patch.instruction)]
@@ -74,6 +76,7 @@ export function updateSchedule(id: string, wanted: Patch, trust: Trust): Schedul
     if (isRenamed) schedule.title = titleOf(text(patch.title))
     if (isReworded) {
       changeAsked(schedule, asked)
+      if (afterMinutes) schedule.afterMinutes = true
       schedule.instruction = instructionOf(text(patch.instruction))
     }
     const spec = isGiven(patch.spec) && validateSpec(patch.spec, schedule.spec)

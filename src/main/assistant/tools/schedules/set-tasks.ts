@@ -51,7 +51,8 @@ function marksOfTask({ title, instruction }: Args, turn: Turn) {
   const words = wordsToSay(trimmed(instruction)) ?? trimmed(instruction)
   const marks = marksOfText(`${trimmed(title)}\n${words}`, turn)
   // The model has written the instruction. If the user has read it on a card, it is as good as theirs.
-  return turn.copyOf ? { ...marks, quotesOthers: false } : { ...marks, asked: latestWords(turn) }
+  if (turn.copyOf) return { ...marks, quotesOthers: false }
+  return { ...marks, asked: latestWords(turn), afterMinutes: turn.marked.length > 0 }
 }
 
 export const scheduleTask: Tool = {
