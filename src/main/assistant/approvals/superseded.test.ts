@@ -13,6 +13,11 @@ const mail = (to: string, subject: string, helper = '+send'): ToolCall => {
   return { name: 'call_skill', args: { skill_id: 'gws', tool_name: 'run', arguments: inner } }
 }
 
+const message = (channel: string): ToolCall => ({
+  name: 'call_skill',
+  args: { skill_id: 'slack', tool_name: 'send_message', arguments: { channel, text: 'Lunch at one' } },
+})
+
 test.each<[string, ToolCall, ToolCall, boolean]>([
   ['more words', todo('Reply to the  landlord today'), todo('reply to the landlord'), true],
   ['fewer words', todo('Reply to the landlord'), todo('reply to the landlord today'), true],
@@ -22,6 +27,7 @@ test.each<[string, ToolCall, ToolCall, boolean]>([
   ['a short word in a longer one', todo('Tax'), todo('Taxi for Ann'), false],
   ['the same mail', mail('Ann@a.example', 'Re: The offer'), mail('ann@a.example', 'The offer'), true],
   ['a mail to somebody else', mail('bob@a.example', 'The offer'), mail('ann@a.example', 'The offer'), false],
+  ['the same in another channel', message('#general'), message('#random'), false],
   ['a draft of it', mail('ann@a.example', 'The offer', '+draft'), mail('ann@a.example', 'The offer'), false],
 ])('a call does the same as a waiting one, case "%s"', (_, done, waiting, expected) => {
   expect(isSameAction(done, waiting)).toBe(expected)

@@ -3,6 +3,7 @@
 import { errMsg, inOneLine } from '../../../shared/text.ts'
 import { dropOutbox } from '../../chat/outbox.ts'
 import { parseSkillCall, routeOf } from '../skills/skill-calls.ts'
+import { peopleIn } from '../trust/recipients.ts'
 import type { ToolCall } from '../turn.ts'
 import { fingerprint } from './fingerprint.ts'
 import { closeProposals, pendingProposals } from './proposals.ts'
@@ -32,13 +33,15 @@ const MATTER = ['text', 'title', 'summary', 'subject', 'todo', 'name']
 export function isSameAction(one: ToolCall, other: ToolCall): boolean {
   if (whatRuns(one) !== whatRuns(other)) return false
   if (fingerprint(one) === fingerprint(other)) return true
-  // Two mails with the same subject to different people are different actions.
-  if (textIn(one.args, ['to']) !== textIn(other.args, ['to'])) return false
+  // Two mails with the same subject to different people are different actions, and so are messages to different channels.
+  if (peopleOf(one) !== peopleOf(other)) return false
   const [shorter, longer] = [one, other]
     .map(({ args }) => textIn(args, MATTER))
     .sort((a, b) => a.length - b.length) as [string, string]
   return shorter.length >= SHORTEST_MATTER && longer.includes(shorter)
 }
+
+const peopleOf = ({ args }: ToolCall) => peopleIn(args).join().toLowerCase()
 
 function whatRuns(call: ToolCall): string {
   const skill = parseSkillCall(call)

@@ -42,7 +42,7 @@ const DEEPEST = 6
 const OWN = /^(?:me|primary|self)$/i
 
 /** The recipients in fields for people, and mail addresses in any other field that isn't a text. */
-function peopleIn(value: unknown, depth = 0): string[] {
+export function peopleIn(value: unknown, depth = 0): string[] {
   const inner = asObject(value)
   if (typeof inner !== 'object' || inner === null || depth > DEEPEST) return []
   return Object.entries(inner).flatMap(([key, field]) => {
