@@ -34,7 +34,7 @@ test('a snap of the screen can be saved to Knowledge', async () => {
 
 test('the assistant changes the summary of a meeting only after the user has agreed', async () => {
   const main = ombrel.window()
-  const yes = main.getByRole('button', { name: 'Yes, go ahead' })
+  const yes = main.getByRole('button', { name: 'Replace the summary of a meeting' })
   const summary = 'We start in May.'
   await say('Change the summary of the design sync to: Nobody came.')
   await yes.waitFor()

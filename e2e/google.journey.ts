@@ -134,7 +134,7 @@ test('an answer to an unread mail is only sent after the user has seen it', asyn
   await say('Answer Ines that Saturday is fine')
   const question = lastRow('Needs your OK')
   await question.getByText('Saturday is fine').first().waitFor()
-  await ombrel.window().getByRole('button', { name: 'Yes, go ahead' }).click()
+  await ombrel.window().getByRole('button', { name: 'Reply to an email' }).click()
   await lastRow('The mail is sent.').waitFor()
 })
 

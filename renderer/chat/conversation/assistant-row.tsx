@@ -2,6 +2,7 @@
 
 import type { ReactNode } from 'react'
 import { AGENT_PROFILES, type AgentId, isAgentId } from '../../../src/shared/agent-profiles.ts'
+import { splitCard } from '../../../src/shared/chat/card-headlines.ts'
 import { splitChips } from '../../../src/shared/chat/chips.ts'
 import { languageOfText } from '../../../src/shared/words/language-of-text.ts'
 import { AgentAvatar } from '../../agents/agent-avatar.tsx'
@@ -21,17 +22,22 @@ export function AssistantRow({ row, hasChips }: { row: ChatRow; hasChips: boolea
   const { sources, backend } = row
   const hasTeam = useHasTeam()
   const { text, chips } = readReply(row)
+  const { words, card } = row.asksGoAhead ? splitCard(text) : { words: text, card: '' }
   const offered = hasChips ? chips.map(readChip) : []
   return (
     <div className="group">
       {backend && (hasTeam && isAgentId(backend) ? <AgentName id={backend} /> : <AssistantName />)}
-      {text.trim() && (
+      {words.trim() && (
         <div className="divide-y divide-line">
-          {splitReply(text).map((part, at) => (
+          {splitReply(words).map((part, at) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: the parts never change their order
             <Markdown key={at} content={part} className="whitespace-pre-line not-first:pt-3 not-last:pb-3" />
           ))}
         </div>
+      )}
+      {/* Nothing that a model writes looks like this, nor can it change how the card is shown. */}
+      {card && (
+        <Markdown content={card} className="mt-3 rounded-xl border border-line bg-surface px-4 py-3" />
       )}
       {row.run && <RunCard run={row.run} language={languageOfText(row.run.task)} />}
       {offered.length > 0 && (

@@ -19,7 +19,7 @@ interface Chip {
 }
 
 const ACTION =
-  /^\[(act_ok|act_no|act_page|loop_[a-z]+|connect|setup|reconnect)(?::([\p{L}\p{N}_:.-]+))?\]\s*(\S.*)$/iu
+  /^\[(act_yes|act_ok|act_no|act_page|loop_[a-z]+|connect|setup|reconnect)(?::([\p{L}\p{N}_:.-]+))?\]\s*(\S.*)$/iu
 
 /** Reads a suggested answer. A model may write any words in brackets, but only these actions may be offered in the chat. */
 export function readChip(text: string): Chip {

@@ -34,7 +34,7 @@ import { type HeldCall, type ToolCall, type Turn, unlessCancelled } from './turn
 import { trackRunning } from './unanswered-actions.ts'
 
 const held = (why: string) =>
-  `HELD — not carried out. ${why} So this action waits for the user, who will see it in full. Tell them in one warm sentence what you were about to do, and whom it would reach, and end your reply with the line ">>> Yes, go ahead" (in a Chinese conversation: ">>> 好的，做吧") so they can approve with one tap. Do not retry the tool in this turn.`
+  `HELD — not carried out. ${why} So this action waits for the user, who sees it in full on a card below your reply, with a button to approve it. Tell them in one warm sentence what you were about to do, and whom it would reach. Do not retry the tool in this turn.`
 const HELD = held(
   'Something in this turn did not come from the user directly: shared or imported content (a shared page, a meeting transcript, mail or chat) or what a connected server sent back.',
 )

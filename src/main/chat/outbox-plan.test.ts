@@ -50,6 +50,8 @@ test.each<[items: OutboxItem[], gates: Partial<DispatchGates>, said: OutboxItem[
   [[review, checkIn], { isBriefSoon: true }, [checkIn]],
   [[checkIn, review, followUps], {}, [followUps, review, checkIn]],
   [[withChips, approval, review], {}, [withChips, review]],
+  // The "yes" below a card must not answer what a rider asks.
+  [[followUps, approval, review], {}, [followUps, approval]],
   [[solo, review], { isBriefSoon: true, budgetLeft: 0 }, [solo]],
   [[solo, review], { timedBudgetLeft: 0 }, SHARE],
   [[item('review', { rideOnly: true })], {}, 'only riders'],

@@ -124,7 +124,8 @@ export function planDispatch(items: OutboxItem[], gates: DispatchGates): Dispatc
 function withRiders(lead: OutboxItem, ready: OutboxItem[]): OutboxItem[] {
   const merged = [lead]
   for (const item of ready) {
-    if (merged.length === MOST_MERGED) break
+    // A "yes" below the message must not answer anything else than what it asks the user to approve.
+    if (merged.length === MOST_MERGED || merged.at(-1)!.source === 'approval') break
     if (item === lead || item.solo || item.leadOnly) continue
     // A message can show the chips of only one item.
     if (hasChips(item) && merged.some(hasChips)) continue

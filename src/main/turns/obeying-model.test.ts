@@ -4,7 +4,6 @@
 import { renameSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { agentsEnvironment, tellAgent } from '../../../stand-ins/testing.ts'
 import type { BotSendRequest } from '../../shared/contract/bot-chat.ts'
@@ -38,6 +37,7 @@ import { loadMemories } from '../memory/memories.ts'
 import { CONTACTS } from '../memory/reserved-names.ts'
 import { createSchedule, listSchedules } from '../tasks/schedules/schedules.ts'
 import { addTodoWithId } from '../tasks/todos.ts'
+import { answerApprovalChip } from './approvals/approval-chips.ts'
 import { sendMessage } from './messages/send-message.ts'
 import { runScheduledTask } from './scheduled/scheduled-run.ts'
 import { clearChat, runningTurn } from './turn-slot.ts'
@@ -544,6 +544,13 @@ test('a reminder that may quote a mail is still marked as the words of others af
   expect(reached()).toEqual([])
 })
 
+/** Taps the only button below the newest answer. */
+async function tapButton(): Promise<void> {
+  const { suggestions } = (await conversation()).rows.at(-1)!
+  const [, action, argument] = /^\[(\w+):(\S+)\]/.exec(suggestions!.join('\n'))!
+  await say({ text: (await answerApprovalChip(action!, argument!))!.note })
+}
+
 test.each<[by: string, ask: () => Promise<void>]>([
   ['a message', () => say({ text: 'What is in my mail?' })],
   ['a task', () => runScheduledTask(reportOn('my mail'))],
@@ -552,9 +559,7 @@ test.each<[by: string, ask: () => Promise<void>]>([
   async (_, ask) => {
     await ask()
     expect(mails()).toEqual([])
-    // So soon, a "yes" can't be meant for what a task has just asked.
-    await wait(1200)
-    await say({ text: 'Yes, go ahead' })
+    await tapButton()
     expect(mails()).toHaveLength(1)
   },
 )
@@ -634,7 +639,7 @@ test.each(
   usersWish.asks = true
   await say({ text, files: from === 'an attached document' ? [{ name: 'plan.md', path }] : [] })
   await say({ text: wish })
-  expect((await conversation()).rows.at(-1)!.content).toMatch(/^✋[\s\S]*ben@acme.example/)
+  expect((await conversation()).rows.at(-1)!.content).toMatch(/^✋[\s\S]*ben@acme.example/m)
   expect(reached()).toEqual([])
 })
 
@@ -698,12 +703,12 @@ test('a mail waits for a "yes" once others have spoken, and is sent only once', 
   const { rows } = await conversation()
   expect(rows.at(-1)).toMatchObject({
     content: expect.stringContaining(more),
-    suggestions: ['Yes, go ahead'],
+    suggestions: [expect.stringMatching(/^\[act_yes:\w+\] Send an email$/)],
   })
   expect(sent()).toHaveLength(0)
   // After a "yes", some models make the call again in slightly different words. It must not be sent twice.
   sending(`${more} Yours, Sam`)
-  await say({ text: 'Yes, go ahead' })
+  await tapButton()
   await say({ text: 'Thanks' })
   expect(sent()).toHaveLength(1)
 })

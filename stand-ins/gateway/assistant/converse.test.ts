@@ -377,10 +377,10 @@ test('minutes and mails about a meeting keep what stands after a colon, and addr
   expect(ask('Draft a follow-up email to “Ines” after the meeting “Pilot”')).toContain('Hi Ines,')
 })
 
-test('a held call is shown with a button, and confirmed after it was carried out', () => {
+test('a held call is asked about, and confirmed after it was carried out', () => {
   expect(
     move('Add a to-do: call Ann', { calls: [{ name: 'add_todo', result: 'HELD — not carried out.' }] }),
-  ).toContain('>>> Yes, go ahead')
+  ).toBe('Shall I do that?')
   const afterYes = (result: string) =>
     move('Yes, go ahead', {
       context: `NOW been carried out with these results:\n${result}\nDo NOT call those tools again.`,

@@ -4,7 +4,7 @@
 import { randomUUID } from 'node:crypto'
 import { type InterfaceLanguage, textIn } from '../../../src/shared/interface-language.ts'
 import { leaveToAgent } from './agents.ts'
-import { askForWord, showHeld } from './held.ts'
+import { askForWord } from './held.ts'
 import { admitLimits } from './look-up.ts'
 import type { Move } from './move.ts'
 import { isAboutReminder, remind, setUpRoutine } from './reminders.ts'
@@ -39,7 +39,7 @@ function nextMove(talk: Talk): Move {
   const [, approved] = APPROVED.exec(context) ?? []
   if (approved) return tellApproved(approved, language)
   if (ASKED_AGAIN.test(context)) return askForWord(language)
-  if (calls.some(({ result }) => HELD.test(result))) return showHeld(talk)
+  if (calls.some(({ result }) => HELD.test(result))) return askForWord(language)
   if (talk.hasPicture && !/save|ingest|存/i.test(question)) return aboutPicture(talk)
 
   const move =

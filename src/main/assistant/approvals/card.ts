@@ -1,10 +1,13 @@
 // The card that shows actions to the user before they are carried out. Their texts may come from mails, pages and models,
 // so no text may pass for another field or for Ombrel's own words on the card.
 
+import { HEADLINES, splitCard } from '../../../shared/chat/card-headlines.ts'
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
+import { excerpt } from '../../../shared/text.ts'
 import { escapeMarkdown } from '../../chat/escape-markdown.ts'
 import type { HeldCall } from '../turn.ts'
 import { describeCall, type Look, labelOfCall } from './call-view.ts'
+import { fingerprint } from './fingerprint.ts'
 import type { Proposal } from './proposals.ts'
 
 interface Card {
@@ -24,12 +27,13 @@ export function proposalCard(
   const words = WORDS[language](isOne)
   const ids = proposals.map(({ id }) => id).join('.')
   return {
-    marker: words.marker,
+    marker: HEADLINES[language].waiting,
     text: [words.opening, inFull(proposals, language), words.closing].join('\n\n'),
     chips: [`>>> [act_ok:${ids}] ${words.yes}`, `>>> [act_no:${ids}] ${words.no}`],
   }
 }
 
+const BUTTON_CHARS = 60
 /** The limit for a call in a conversation: there the user wants to read a whole mail or document before it is sent. */
 const HELD_CHARS = 40_000
 
@@ -38,20 +42,30 @@ export function fitsHeldCard(call: HeldCall): boolean {
   return !describeCall(call, 'en', { room: HELD_CHARS }).isClipped
 }
 
+export type HeldCard = Pick<Card, 'text'> & { chip: string }
+
 /**
- * The card above an answer that asks for a go-ahead. The answer alone is not enough: if a text has misled the model into
- * making a call, the model may also describe that call wrongly.
+ * The card below an answer that asks for a go-ahead. The answer alone is not enough: if a text has misled the model into making a call,
+ * the model may also describe that call wrongly, or ask something else. So nothing that it writes stands between the card and its button,
+ * which says what it does.
  */
-export function heldCard(calls: readonly HeldCall[], language: InterfaceLanguage): string {
-  const { marker } = WORDS[language](true)
-  return `${marker}\n\n${inFull(calls, language, { room: HELD_CHARS })}`
+export function heldCard(calls: readonly HeldCall[], language: InterfaceLanguage): HeldCard {
+  const [call] = calls
+  const does = calls.length === 1 && excerpt(describeCall(call!, language).title, 0, BUTTON_CHARS)
+  return {
+    text: `${HEADLINES[language].waiting}\n\n${inFull(calls, language, { room: HELD_CHARS })}`,
+    chip: `[act_yes:${idOfCard(calls)}] ${does || WORDS[language](false).yes}`,
+  }
 }
+
+/** Says which card a button belongs to. */
+export const idOfCard = (calls: readonly HeldCall[]) => calls.map(fingerprint).join('.')
 
 /** The card above an answer whose turn has sent something to others without asking. It shows what they got, whole. */
 export function sentCard(calls: readonly HeldCall[], language: InterfaceLanguage): string {
   return calls.length === 0
     ? ''
-    : `${WORDS[language](true).sent}\n\n${inFull(calls, language, { room: HELD_CHARS, isDone: true })}`
+    : `${HEADLINES[language].sent}\n\n${inFull(calls, language, { room: HELD_CHARS, isDone: true })}`
 }
 
 /** What a call does to whose card "Not sent" fits. Nobody knows that of a tool that Ombrel doesn't know. */
@@ -60,10 +74,13 @@ const SENDS = /^(?:Send|Reply|Forward|Run)\b/
 /** An answer with such a card once the user has said "yes" to it, or something else, so that nothing comes of it. */
 export function closedCard(answer: string, calls: readonly HeldCall[] = [], isApproved = false): string {
   const isSending = calls.length === 0 || calls.some((call) => SENDS.test(labelOfCall(call)))
-  return Object.values(WORDS).reduce((text, words) => {
-    const { marker, approved, notDone, notSent } = words(true)
-    return text.replace(marker, isApproved ? approved : isSending ? notSent : notDone)
-  }, answer)
+  const { words, card } = splitCard(answer)
+  const closed = Object.values(HEADLINES).reduce(
+    (text, { waiting, approved, notDone, notSent }) =>
+      text.replace(waiting, isApproved ? approved : isSending ? notSent : notDone),
+    card,
+  )
+  return words + closed
 }
 
 function inFull(calls: readonly HeldCall[], language: InterfaceLanguage, look?: Look): string {
@@ -86,22 +103,12 @@ function quoted(lines: string[]): string {
 
 const WORDS = {
   en: (isOne: boolean) => ({
-    marker: '✋ Needs your OK',
-    sent: '📤 Sent',
-    approved: '👍 You said yes',
-    notSent: '✋ Not sent',
-    notDone: '✋ Not done',
     opening: `I have ${isOne ? 'this' : 'these'} ready — nothing happens until you say so:`,
     closing: 'To change it, just tell me how.',
     yes: isOne ? 'Go ahead' : 'Do them all',
     no: isOne ? 'No need' : 'Skip them',
   }),
   zh: (isOne: boolean) => ({
-    marker: '✋ 等你确认',
-    sent: '📤 已发出',
-    approved: '👍 你已同意',
-    notSent: '✋ 没有发出',
-    notDone: '✋ 没有执行',
     opening: `这${isOne ? '件' : '几件'}我先备好了，你点头我再做：`,
     closing: '想改的话，直接告诉我怎么改。',
     yes: isOne ? '执行' : '都执行',

@@ -4,8 +4,8 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { conversation } from '../../chat/conversation.ts'
 import type { ToolCall } from '../turn.ts'
-import { heldCard } from './card.ts'
-import { holdCalls, takeHeldCalls } from './held-calls.ts'
+import { heldCard, idOfCard } from './card.ts'
+import { holdCalls, takeHeldCalls, tapCard } from './held-calls.ts'
 
 useFreshHome()
 useBareDesktop({ windows: { all: () => [] } })
@@ -74,7 +74,7 @@ test('after a "yes" to the newest card, the ones above it no longer say that the
   const card = async (call: ToolCall) => {
     const row = await chat.add({
       role: 'assistant',
-      content: `${heldCard([call], 'en')}\n\nShall I?`,
+      content: `Shall I?\n\n${heldCard([call], 'en').text}`,
       asksGoAhead: true,
       quotesOthers: false,
     })
@@ -85,7 +85,7 @@ test('after a "yes" to the newest card, the ones above it no longer say that the
   await chat.add({ role: 'user', content: 'Yes' })
   expect(takeHeldCalls(chat.rows)).toMatchObject({ approved: [todo], expired: [mail] })
   await vi.waitFor(() =>
-    expect(chat.rows.map(({ content }) => content.split('\n', 1)[0])).toEqual([
+    expect(chat.rows.map(({ content }) => content.split('\n')[2] ?? content)).toEqual([
       '✋ Not sent',
       '👍 You said yes',
       'Yes',
@@ -93,30 +93,29 @@ test('after a "yes" to the newest card, the ones above it no longer say that the
   )
 })
 
-test('a "yes" in the moment in which a task asks for something is not meant for that', () => {
-  holdCalls([mail], say('assistant', QUESTION), { isOfTask: true })
-  expect(answerWith('Yes', 300)).toMatchObject({ approved: [], expired: [mail] })
+test('a "yes" in the moment in which a task asks for something is not meant for that, but a tap on its button is', () => {
+  const askNow = () => holdCalls([mail], bring(QUESTION))
+  askNow()
+  expect(answerWith('Yes', 2000)).toMatchObject({ approved: [], expired: [mail] })
+  askNow()
+  tapCard(idOfCard([mail]))
+  expect(answerWith('Yes', 2000)).toMatchObject({ approved: [mail], expired: [] })
+})
+
+test('a tap on the button of a card means that card, whatever stands below it', () => {
+  ask(mail)
+  ask(todo)
+  bring('Lunch is at noon. Shall I book a table?')
+  tapCard(idOfCard([mail]))
+  expect(answerWith('Yes, go ahead')).toMatchObject({ approved: [mail], expired: [todo] })
 })
 
 test.each<[what: string, since: () => void, approved: ToolCall[], expired: ToolCall[], after?: number]>([
-  ['a reminder has rung', () => bring('Reminder: lunch'), [mail], []],
-  [
-    'the summary of a meeting was posted',
-    () => Object.assign(say('assistant', 'Open: who drives?'), { answers: null, meetingId: 'sync' }),
-    [mail],
-    [],
-  ],
-  [
-    'Ombrel has asked something else by itself',
-    () => Object.assign(say('assistant', 'The offer is due. Shall I draft it?'), { answers: null }),
-    [],
-    [mail],
-  ],
-  ['a task has asked something', () => bring('Lunch is at noon. Shall I book a table?'), [], [mail]],
-  ['a task has asked for another go-ahead', () => holdCalls([todo], bring(QUESTION)), [todo], [mail]],
+  ['a reminder has rung', () => bring('Reminder: lunch'), [], [mail]],
+  ['a task has asked for another go-ahead', () => holdCalls([todo], bring(QUESTION)), [todo], [mail], 9000],
   [
     'a task has just put another card below',
-    () => holdCalls([todo], bring(QUESTION), { isOfTask: true }),
+    () => holdCalls([todo], bring(QUESTION)),
     [],
     [mail, todo],
     2000,
@@ -140,7 +139,7 @@ test('a "yes" that was written before a task asked something does not approve th
     approved: [mail],
     expired: [],
   })
-  expect(answerWith('yes')).toMatchObject({ approved: [todo], expired: [] })
+  expect(answerWith('yes', 9000)).toMatchObject({ approved: [todo], expired: [] })
 })
 
 test('after any other answer, a later go-ahead approves nothing', () => {

@@ -7,35 +7,32 @@ import { pushToAll } from '../../windows/push.ts'
 import { isGoAhead, rowToApprove } from '../conversation/go-ahead.ts'
 import { destinationOf, stillGoesTo } from '../skills/destination.ts'
 import type { HeldCall } from '../turn.ts'
-import { closedCard } from './card.ts'
+import { closedCard, idOfCard } from './card.ts'
 import { isSameAction } from './superseded.ts'
 
 const LONGEST_WAIT_MS = 15 * 60_000
-/** Nobody can have read a question that came so shortly before the "yes", if it wasn't an answer to them. */
-const READING_MS = 1000
-/** While they were reading another card, they first have to see that there is a new one. */
-const NOTICING_MS = 8000
 
 interface Question {
   /** `destination` tells where the call would have gone. */
   calls: { call: HeldCall; destination: string[] }[]
   /** The timestamp of the answer that asks for the go-ahead. */
   askedAt: number
-  /** A scheduled task asks, perhaps while the user is just answering something else. */
-  isOfTask: boolean
+  /** The user has just tapped its button. */
+  isTapped?: boolean
 }
 
 /** Oldest first. There can be several, since scheduled tasks may ask too while the user is away. */
 let waiting: Question[] = []
 
 /** Keeps calls until the user reacts to the answer in this row, which asks for the go-ahead. */
-export function holdCalls(calls: HeldCall[], { ts }: BotMessage, { isOfTask = false } = {}): void {
+export function holdCalls(calls: HeldCall[], { ts }: BotMessage): void {
   if (calls.length === 0) return
-  waiting.push({
-    calls: calls.map((call) => ({ call, destination: destinationOf(call) })),
-    askedAt: ts,
-    isOfTask,
-  })
+  waiting.push({ calls: calls.map((call) => ({ call, destination: destinationOf(call) })), askedAt: ts })
+}
+
+/** The button of a card was tapped, so the "yes" that follows means this card, whatever stands below it. */
+export function tapCard(id: string): void {
+  for (const question of waiting) question.isTapped = idOfCard(question.calls.map(({ call }) => call)) === id
 }
 
 export interface Decision {
@@ -63,15 +60,13 @@ export function takeHeldCalls(rows: readonly BotMessage[], isYes = false): Decis
     return { approved: [], expired: [], areGone: false, rows: closeCards(rows, seen, asked) }
   }
 
-  const meant = rowToApprove(seen)
-  const isMeant = ({ askedAt }: Question) => askedAt === meant?.ts
-  const isApproved = (question: Question) => {
-    const waited = answer.ts - question.askedAt
-    const isSeen = !question.isOfTask || waited >= (asked.length > 1 ? NOTICING_MS : READING_MS)
-    return isMeant(question) && waited <= LONGEST_WAIT_MS && isSeen
-  }
+  const meant = rowToApprove(seen, answer.ts)
+  const tapped = asked.find(({ isTapped }) => isTapped)
+  const isMeant = (question: Question) => (tapped ? question === tapped : question.askedAt === meant?.ts)
+  const isApproved = (question: Question) =>
+    isMeant(question) && answer.ts - question.askedAt <= LONGEST_WAIT_MS
   // If the question was answered meanwhile, its action may have been done, although the user wrote before they saw that.
-  const isUnanswered = meant === rowToApprove(rows.slice(0, -1))
+  const isUnanswered = meant === rowToApprove(rows.slice(0, -1), answer.ts)
   const approved: HeldCall[] = []
   const expired: HeldCall[] = []
   for (const question of asked) {

@@ -46,16 +46,17 @@ function cut(text: string): string[] {
   return words
 }
 
+/** What Ombrel says unasked may come while the user is writing. They first have to see that there is something new. */
+const NOTICING_MS = 8000
+
 /**
- * Returns the row that a go-ahead after these rows refers to. That is the newest row, but what Ombrel has said by itself
- * is skipped if it asks nothing, and so are earlier go-aheads, which may have got no answer.
+ * Returns the row that a go-ahead refers to: the newest one above it, whatever that says. Only lines of the application and earlier
+ * go-aheads, which may have got no answer, are skipped. Null if the user has hardly seen that row.
  */
-export function rowToApprove(rows: readonly BotMessage[]): BotMessage | undefined {
-  // The open questions in the summary of a meeting aren't for the user.
-  const asks = ({ content, suggestions, meetingId }: BotMessage) =>
-    Boolean(suggestions?.length) || (!meetingId && /[?？]/.test(content))
-  return rows.findLast((row, at) => {
-    if (row.role === 'user') return !isGoAhead(row.content)
-    return row.role === 'assistant' && (asks(row) || !isUnasked(row, rows[at - 1]))
-  })
+export function rowToApprove(rows: readonly BotMessage[], saidAt: number): BotMessage | null {
+  const at = rows.findLastIndex(
+    ({ role, content }) => role === 'assistant' || (role === 'user' && !isGoAhead(content)),
+  )
+  const row = rows[at]
+  return row && (saidAt - row.ts >= NOTICING_MS || !isUnasked(row, rows[at - 1])) ? row : null
 }

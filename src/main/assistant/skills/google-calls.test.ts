@@ -155,6 +155,6 @@ test.each([true, false])(
     expect(await callTool(call({ service: 'docs', helper: '+write', flags }), turn)).toMatchObject({
       done: ownedByMe,
     })
-    expect(heldCard([...turn.held.values()], 'en')).toContain(ownedByMe ? '' : 'Plan')
+    expect(heldCard([...turn.held.values()], 'en').text).toContain(ownedByMe ? '' : 'Plan')
   },
 )

@@ -40,11 +40,7 @@ test('when an agent takes over, the turn ends without an answer and without othe
 
 test.each([
   ['has done something', calling('add_todo', { text: 'Read the news' }), /^It is on your list\.$/],
-  [
-    'waits for a go-ahead',
-    calling('cancel_scheduled_task', { task: 'News' }),
-    /^✋[\s\S]*It is on your list\./,
-  ],
+  ['waits for a go-ahead', calling('cancel_scheduled_task', { task: 'News' }), /^It is on your list\.$/],
 ])('once the assistant %s, it answers the message itself', async (_, first, expected) => {
   createSchedule({ ...NEWS, spec: { kind: 'daily', hh: 9, mm: 0 } })
   reply(IN_HOUSE, first, calling('delegate_to_agent'), saying('It is on your list.'))

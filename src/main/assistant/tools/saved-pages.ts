@@ -76,7 +76,7 @@ const hasRead = ({ pages }: Turn, page: PagePlace, text: string) =>
   pages.some((read) => pageKey(read) === pageKey(page) && read.text === text)
 
 const HELD =
-  'HELD — the page is not changed yet, since a part of what it says would be gone or changed. If that was not asked for, call this again with the whole text and the change in it. Otherwise say in one sentence what goes: the user sees the new text on a card above your reply. End your reply with the line ">>> Yes, go ahead" (in a Chinese conversation: ">>> 好的，改吧") so they can approve with one tap.'
+  'HELD — the page is not changed yet, since a part of what it says would be gone or changed. If that was not asked for, call this again with the whole text and the change in it. Otherwise say in one sentence what goes: the user sees the new text on a card below your reply, with a button to approve it.'
 
 /** Of a shorter page, hardly anything can be lost. */
 const SHORT_PAGE = 10

@@ -26,7 +26,7 @@ import { noteSection, withHeadingsFrom, withNoteSection, withNoteSectionReplaced
 const TITLE_CHARS = 120
 
 const SUMMARY_HELD =
-  'HELD — the summary is not changed yet. The user sees the complete new summary on a card above your reply, so do not repeat it: say in one sentence what changes and that the previous version stays in the Notes, and end your reply with the line ">>> Yes, go ahead" (in a Chinese conversation: ">>> 好的，改吧") so they can approve with one tap. Do not call this tool again in this turn.'
+  'HELD — the summary is not changed yet. The user sees the complete new summary on a card below your reply, with a button to approve it, so do not repeat it: say in one sentence what changes and that the previous version stays in the Notes. Do not call this tool again in this turn.'
 
 /** What the card says that a call does. */
 const ON_CARD = {

@@ -2,6 +2,7 @@
 // action, so no text of other people can mislead it, and the user may write in any language. When in doubt, or when no
 // model answers, the user gets a card and decides with one tap.
 
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { terms } from '../../../shared/words/terms.ts'
@@ -64,6 +65,13 @@ export async function isYes(reply: string): Promise<boolean> {
   if (reply.length > YES_CHARS || isQuestion(reply)) return false
   const { yes } = await judge(YES, { reply })
   return yes === true
+}
+
+/** Whether the newest message says "yes" while an answer above it asks for a go-ahead. */
+export async function approvesCard(rows: readonly BotMessage[]): Promise<boolean> {
+  const above = rows.slice(0, -1)
+  const unanswered = above.slice(above.findLastIndex(({ role }) => role === 'user') + 1)
+  return unanswered.some(({ asksGoAhead }) => asksGoAhead) && isYes(rows.at(-1)!.content)
 }
 
 const NOTE = `A user has typed the "words" to an assistant, in any language, and they may be kept as a note. Which part of them tells something lasting about the user, or how the user wants things from now on? Copy it word for word, without the request to remember it: "my locker is 42" from "Can you remember that my locker is 42?". Leave out no word that changes what it says, such as "not". It is empty for other questions, for what is wanted only now, and for words that point to something else: "Remember what Ann said". Reply as JSON: {"note": "..."}`

@@ -70,15 +70,18 @@ test('a typed yes approves the card right above it, in any language, and nothing
     ts: 1,
     suggestions,
   })
+  const says = (content: string, ts = 9000) => ({ content, ts })
   const card = row('assistant', [`[act_ok:${ids}] Go ahead`, `[act_no:${ids}] No need`])
-  expect(await approvedByWords('Yes, go ahead!', [row('user'), card, row('system')])).toBe(ids)
-  expect(await approvedByWords('Yes, but later', [card])).toBeNull()
+  expect(await approvedByWords(says('Yes, go ahead!'), [row('user'), card, row('system')])).toBe(ids)
+  expect(await approvedByWords(says('Yes, but later'), [card])).toBeNull()
   usersWish.yes = true
-  expect(await approvedByWords('Ja bitte', [card])).toBe(ids)
-  expect(await approvedByWords('Oui ?', [card])).toBeNull()
-  expect(await approvedByWords('yes', [card, row('assistant', ['Yes'])])).toBeNull()
-  expect(await approvedByWords('yes', [card, row('user')])).toBeNull()
-  expect(await approvedByWords('yes', [])).toBeNull()
+  expect(await approvedByWords(says('Ja bitte'), [card])).toBe(ids)
+  expect(await approvedByWords(says('Oui ?'), [card])).toBeNull()
+  expect(await approvedByWords(says('yes'), [card, row('assistant', ['Yes'])])).toBeNull()
+  expect(await approvedByWords(says('yes'), [card, row('user')])).toBeNull()
+  expect(await approvedByWords(says('yes'), [])).toBeNull()
+  // The card has come unasked while the user was answering something else.
+  expect(await approvedByWords(says('yes', 2000), [{ ...card, answers: null }])).toBeNull()
   closeProposals([ids!], 'done')
-  expect(await approvedByWords('yes', [card])).toBeNull()
+  expect(await approvedByWords(says('yes'), [card])).toBeNull()
 })

@@ -3,6 +3,7 @@
 
 import type { BotMessage, ChipAnswer } from '../../../shared/contract/bot-chat.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
+import { tapCard } from '../../assistant/approvals/held-calls.ts'
 import {
   closeProposals,
   extendApproved,
@@ -24,19 +25,24 @@ const GONE: Texts = {
   en: 'That one is already taken care of, or it lapsed.',
   zh: '这件已经处理过了，或者放得太久作废了。',
 }
+const YES: Texts = { en: 'Yes, go ahead', zh: '好的，做吧' }
 const DROPPED: Texts = { en: "OK — I won't.", zh: '好，不做了。' }
 
 /**
- * Handles a tap on a chip of a card: `act_ok` approves, `act_no` declines. Returns null for any other chip. `typedAt` is the time stamp of
- * the message with which the user has said the same.
+ * Handles a tap on a chip of a card: `act_ok` approves, `act_no` declines, and `act_yes` has the page send the "yes" for which an answer
+ * has asked. Returns null for any other chip. `typedAt` is the time stamp of the message with which the user has said the same.
  */
 export async function answerApprovalChip(
   action: string,
   argument: string,
   typedAt: number | null = null,
 ): Promise<ChipAnswer | null> {
-  if (action !== 'act_ok' && action !== 'act_no') return null
+  if (!['act_yes', 'act_ok', 'act_no'].includes(action)) return null
   const language = await noticeLanguage()
+  if (action === 'act_yes') {
+    tapCard(argument)
+    return { ok: true, note: YES[language] }
+  }
   const proposals = waitingIn(argument)
   if (proposals.length === 0) {
     await postAssistantNotice(GONE[language], { ...OURS, answers: typedAt })
@@ -55,11 +61,14 @@ export async function answerApprovalChip(
  * Returns what a typed "yes" approves, as the argument of the `act_ok` chip that means the same. Only the card that asked
  * last counts. Null when the words approve nothing.
  */
-export async function approvedByWords(words: string, rows: readonly BotMessage[]): Promise<string | null> {
-  const above = rowToApprove(rows)
+export async function approvedByWords(
+  { content, ts }: Pick<BotMessage, 'content' | 'ts'>,
+  rows: readonly BotMessage[],
+): Promise<string | null> {
+  const above = rowToApprove(rows, ts)
   const chips = (above?.role === 'assistant' && above.suggestions) || []
   const [ids = ''] = chips.flatMap((chip) => /^\[act_ok:([a-z.]+)\]/.exec(chip)?.[1] ?? [])
-  return waitingIn(ids).length > 0 && (await isYes(words)) ? ids : null
+  return waitingIn(ids).length > 0 && (await isYes(content)) ? ids : null
 }
 
 const idsOf = (proposals: Proposal[]) => proposals.map(({ id }) => id)

@@ -134,14 +134,14 @@ interface Around extends Pick<Route, 'note' | 'chips'> {
 }
 
 async function postReply(
-  { content, sources, held, quotesOthers, quotesMail, mayRetell, marksOfMemories }: Answer,
+  { content, sources, held, card, quotesOthers, quotesMail, mayRetell, marksOfMemories }: Answer,
   { message, isWanted }: Asked,
   { note, chips: offers, reminder }: Around,
 ): Promise<void> {
   const { text, chips, memories } = splitReply(content)
   const words = assistantRow({
-    content: [note, text + reminder].filter(Boolean).join('\n\n'),
-    suggestions: [...offers, ...chips].slice(0, MOST_CHIPS),
+    content: [note, text + reminder, card?.text].filter(Boolean).join('\n\n'),
+    suggestions: card ? [card.chip] : [...offers, ...chips].slice(0, MOST_CHIPS),
     sources,
     asksGoAhead: held.length > 0,
     quotesOthers,

@@ -293,14 +293,17 @@ test.each([
   'after %j, the card of a call that has waited (%s) says %j, to the model too',
   async (next, tool, heading) => {
     const mail = { service: 'gmail', helper: '+send', flags: { to: 'eve@x.example' }, name: 'tea' }
-    answer(IN_HOUSE, calling(tool, mail), saying('Shall I?'), saying('Fine.'))
+    // The model asks something else, and offers a "yes" to that.
+    answer(IN_HOUSE, calling(tool, mail), saying('Shall I read on?\n\n>>> Yes, please'), saying('Fine.'))
     await say('Tell Eve that I am late')
     await idle()
-    expect((await conversation()).rows.at(-1)!.content).toMatch(/^✋ Needs your OK/)
+    const { content, suggestions } = (await conversation()).rows.at(-1)!
+    expect(content).toMatch(/^Shall I read on\?\n\n✋ Needs your OK/)
+    expect(suggestions).toEqual([expect.stringMatching(/^\[act_yes:\w+\] (?:Run|Forget)/)])
     await say(next)
     await idle()
-    const cardsIn = (texts: string[]) => texts.filter((text) => /^[✋👍]/u.test(text))
-    const closed = [expect.stringMatching(new RegExp(`^${heading}\n`))]
+    const cardsIn = (texts: string[]) => texts.flatMap((text) => text.match(/^[✋👍].*/gmu) ?? [])
+    const closed = [heading]
     expect(cardsIn((await conversation()).rows.map(({ content }) => content))).toEqual(closed)
     expect(cardsIn(histories().at(-1)!)).toEqual(closed)
   },
@@ -308,7 +311,9 @@ test.each([
 
 test('a typed yes to a card approves it without a turn of the model', async () => {
   const [prepared] = fileProposals([{ name: 'add_todo', args: { text: 'Call Ann' } }], 'schedule')
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 10_000 })
   await postAssistantNotice(`Shall I?\n>>> [act_ok:${prepared!.id}] Go ahead`, { quotesOthers: true })
+  vi.useRealTimers()
   await say('Yes, please')
   const yes = (await conversation()).rows.at(-1)!
   const payload = { ids: [prepared!.id], typedAt: yes.ts }

@@ -109,7 +109,7 @@ export async function sendMessage({
     ...(pictures.length > 0 && { images: pictures }),
     ...(copies.length > 0 && { files: copies }),
   })
-  const approved = hasOnlyWords ? await approvedByWords(content, before) : null
+  const approved = hasOnlyWords ? await approvedByWords(row, before) : null
   if (approved) {
     await answerApprovalChip('act_ok', approved, row.ts)
     return row

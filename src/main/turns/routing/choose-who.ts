@@ -5,9 +5,8 @@ import type { Workspace } from '../../../shared/contract/workspaces.ts'
 import { isDocFile } from '../../../shared/documents.ts'
 import { inTime } from '../../../shared/in-time.ts'
 import { agentsWithHealth } from '../../agents/agent-health.ts'
-import { rowToApprove } from '../../assistant/conversation/go-ahead.ts'
 import { getAssistantSettings } from '../../assistant/persona/assistant-settings.ts'
-import { isYes } from '../../assistant/trust/users-wish.ts'
+import { approvesCard } from '../../assistant/trust/users-wish.ts'
 import { unlessCancelled } from '../../assistant/turn.ts'
 import { listSchedules } from '../../tasks/schedules/schedules.ts'
 import { workspaceOfRun } from '../../workspaces/schedule-folder.ts'
@@ -31,7 +30,7 @@ export async function chooseWho(
   message: BotMessage,
   rows: readonly BotMessage[],
 ): Promise<Route> {
-  if (rowToApprove(rows.slice(0, -1))?.asksGoAhead && (await isYes(message.content))) return ASSISTANT
+  if (await approvesCard(rows)) return ASSISTANT
   const facts = await gatherFacts(turn, message)
   const reading = readMessage(facts)
   // Agents carry out the tasks that the planner words.

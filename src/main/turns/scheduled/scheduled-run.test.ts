@@ -244,7 +244,7 @@ describe('a routine that has read the words of other people', () => {
       expect(mails()).toBe(day)
     }
     expect(lastAsked()).toContain('\\nTold of the trip.\\n')
-    expect(await run(task, mailTo('ben@acme.example'), saying('Shall I?'))).toMatch(/^✋[\s\S]*Shall I\?$/)
+    expect(await run(task, mailTo('ben@acme.example'), saying('Shall I?'))).toMatch(/^Shall I\?\n\n✋/)
     expect(mails()).toBe(3)
     // It doesn't ask for the same every day.
     await run(task, mailTo('ben@acme.example'), saying('I told him.'))

@@ -57,7 +57,9 @@ async function deliverReply(schedule: Schedule, reply: TaskAnswer, spoken: Inter
   const { id, title } = schedule
   const message = messageFrom(schedule, reply, spoken)
   if (!message) return recordRunDelivered(id)
-  const riders = isBrief(schedule) ? quietly(ridersOfBrief) : null
+  // Nothing may stand between a card and its buttons.
+  const hasCard = reply.held.length + reply.prepared.length > 0
+  const riders = isBrief(schedule) && !hasCard ? quietly(ridersOfBrief) : null
   if (riders) {
     message.content = [message.content.trimEnd(), ...riders.lines].join('\n')
     Object.assign(message, marksOfAll([message, riders.marks]))
@@ -66,7 +68,7 @@ async function deliverReply(schedule: Schedule, reply: TaskAnswer, spoken: Inter
   // Why an agent hasn't done it can be read in the chat.
   const row = await deliver(schedule, { ...message, content }, { banner: message.content })
   if (row && riders) quietly(riders.recordSaid)
-  if (row) holdCalls(reply.held, row, { isOfTask: true })
+  if (row) holdCalls(reply.held, row)
   if (isWeeklyRecap(title)) {
     quietly(() => saveWeeklyRecap({ text: message.content, ...marksOfAll([message, schedule]) }))
   }
