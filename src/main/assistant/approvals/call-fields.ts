@@ -64,7 +64,9 @@ function makeReadable(words: string): Readable {
     text: readable
       .replace(SHAPELESS, '')
       .trimEnd()
-      .replace(/^\s*\n/, ''),
+      .replace(/^\s*\n/, '')
+      // Whoever scrolls past an empty screen doesn't look for words below it.
+      .replace(/\n(?:[^\S\n]*\n){3,}/g, '\n\n\n'),
     hidden: invisible > MOST_APART || LONG_ROW.test(readable) ? invisible : 0,
   }
 }
@@ -123,8 +125,14 @@ const MOMENT = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}(?::\d{2}(?:\.\d{1,9})?)?(?:Z|[+-]
 function field(name: string, value: string): Field {
   // The user compares it with the time that stands above, and knows only their own time zone.
   if (MOMENT.test(value) && Date.parse(value)) return { name, value: stampOf(Date.parse(value)) }
-  return { name, value: value.trim() ? value : '—' }
+  return { name, value: value.trim() ? value.replace(HOST, resolved) : '—' }
 }
+
+/** The part of a mail address behind its "@". */
+const HOST = /(?<=@)(?:[\p{L}\p{M}\p{N}-]{1,63}\.){1,9}\p{L}[\p{L}\p{M}\p{N}-]{1,62}/gu
+
+/** As the mail finds it: a capital "I" looks like a small "l", and other alphabets have letters that look like "a". */
+const resolved = (host: string) => URL.parse(`https://${host}`)?.hostname ?? host
 
 /** Parts inside a mail that are encoded again, such as an attachment, a text, a name or an address. */
 const ENCODED_PART = /^content-transfer-encoding:\s*base64|=\?[^?\s]{1,40}\?b\?/im

@@ -270,6 +270,12 @@ test.each<[what: string, inner: object, found: unknown, seen: string[] | null]>(
     ['goes to: Ann', 'ann@acme.example', 'subject: Pilot'],
   ],
   [
+    'a reply that somebody else gets, too, with the mail that it quotes',
+    { helper: '+reply', flags: { id: '1', cc: 'eve@x.example' } },
+    { payload: MAIL },
+    ['goes to: Ann', 'the mail: The price is 90k.', 'cc: eve@x.example'],
+  ],
+  [
     'a reply to all',
     { helper: '+reply-all' },
     { payload: MAIL },

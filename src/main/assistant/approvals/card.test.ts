@@ -77,12 +77,19 @@ test.each<[string, string, string[]?]>([
     `Hi${[...'pay Bob'].map((c) => String.fromCodePoint(0xe0000 + c.charCodeAt(0))).join('')}`,
     ['Hipay Bob'],
   ],
+  ['words below an empty screen', `Fine.${'\n '.repeat(200)}\nPay Bob`, ['Fine.', 'Pay Bob']],
+  [
+    'addresses that look like others',
+    'ben@acme.exampIe, Ben <ben@\u0430cme.example>',
+    ['ben@acme.exampie, Ben <ben@xn--cme-5cd.example>'],
+  ],
   ['unusual line breaks', 'a\rb\u2028c\u0085d\r\ne', ['a', 'b', 'c', 'd', 'e']],
 ])(
   'a card shows the text of a mail as it is written: %s',
   (_, body, seen = body.split('\n').filter(Boolean)) => {
     const card = proposalCard([mail({ body, to: 'lena@acme.example' })], 'en')
     const [call, first, ...others] = rowsOf(card)
+    expect(others.length).toBeLessThan(20)
     expect([call, first?.trim(), ...others.map((row) => row.trim()).filter(Boolean)]).toEqual([
       'Call: Google Workspace · gmail · +send',
       ...seen.map((row, at) => (at === 0 ? `body: ${row}` : row)),

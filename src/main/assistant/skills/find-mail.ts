@@ -35,6 +35,10 @@ export async function findMail(call: SkillCall): Promise<Behind | null> {
   const mail = mailOf(call)
   if (!mail) return { texts: {}, people: [] }
   const { action, id } = mail
+  const isPassedOn = action === 'forward' || action === 'send'
+  const flags = record(call.inner.flags)
+  // Mail programs quote the answered mail, also to those who are added now.
+  const isQuoted = ['to', 'cc', 'bcc'].some((field) => flags[field])
   const found = id ? await fetchMail(id, action === 'send') : {}
   const headers = list(found.headers).map(record)
   const valuesOf = (...names: string[]) =>
@@ -54,9 +58,11 @@ export async function findMail(call: SkillCall): Promise<Behind | null> {
     send: valuesOf('to', 'cc', 'bcc'),
   }
   // The text is only needed if the recipient doesn't know the mail yet.
-  const parts = action === 'forward' || action === 'send' ? partsOf(found) : []
+  const parts = isPassedOn || isQuoted ? partsOf(found) : []
   const words = textIn(parts)
-  const attached = parts.filter(isAttached).map(({ filename, mimeType }) => text(filename) || text(mimeType))
+  const attached = parts
+    .filter((part) => isPassedOn && isAttached(part))
+    .map(({ filename, mimeType }) => text(filename) || text(mimeType))
   if (!receivers[action] && !words && attached.length === 0) return null
   if (parts.some(isTextElsewhere)) return null
   // A misled model may have written the draft.

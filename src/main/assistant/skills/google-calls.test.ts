@@ -132,17 +132,17 @@ test('what the user reads of a Google call is what is sent', async () => {
   expect(await sent(move)).toEqual({ ...move, method: 'patch' })
 })
 
-test.each<[folder: object, runs: boolean]>([
-  [{ name: 'Drafts', ownedByMe: true, shared: false }, true],
-  [{ name: 'Pilot', ownedByMe: true, shared: true }, true],
-  [{ name: 'Sales', ownedByMe: true, shared: true }, false],
-  [{ name: 'Pilot', ownedByMe: false, shared: true }, false],
-])('a file goes into a folder that is private, or that the user has named: %j, %s', async (folder, runs) => {
+test.each<[folder: object, shown?: object]>([
+  [{ name: 'Drafts', ownedByMe: true, shared: false }],
+  [{ name: 'Pilot', ownedByMe: true, shared: true }],
+  [{ name: 'Sales', ownedByMe: true, shared: true }, { folder: 'Sales' }],
+  [{ name: 'Pilot', ownedByMe: false, shared: true }, { 'folder of somebody else': 'Pilot' }],
+])('a file goes into a folder that is private, or that the user has named: %j', async (folder, shown) => {
   answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: JSON.stringify(folder) }] } } })
   const turn = newTurn({ userText: 'Upload the plan to the pilot folder' })
   const upload = { service: 'drive', helper: '+upload', flags: { file: 'plan.pdf', parent: 'f2' } }
-  expect(await callTool(call(upload), turn)).toMatchObject({ done: runs })
-  expect(turn.held.size).toBe(Number(!runs))
+  expect(await callTool(call(upload), turn)).toMatchObject({ done: !shown })
+  expect([...turn.held.values()]).toMatchObject(shown ? [{ behind: shown }] : [])
 })
 
 test.each([true, false])(

@@ -104,8 +104,7 @@ async function findFile(fileId: string): Promise<Behind | null> {
 /** Whatever stands in a document of somebody else, they read. */
 async function findDocuments(ids: string[]): Promise<Behind> {
   const found = await Promise.all(ids.map((id) => lookUpFile(id, 'name,ownedByMe')))
-  const file = found.map(({ name }) => text(name)).join(', ')
-  return { texts: { ...(file && { file }) }, people: ids.filter((_, at) => found[at]!.ownedByMe !== true) }
+  return { texts: namesOf('file', found), people: ids.filter((_, at) => found[at]!.ownedByMe !== true) }
 }
 
 /**
@@ -118,8 +117,17 @@ async function withFolders({ texts, people }: Behind, ids: string[]): Promise<Be
     if (ownedByMe !== true) return [ids[at]!]
     return shared === false ? [] : [text(name) || ids[at]!]
   })
-  const folder = folders.map(({ name }) => text(name)).join(', ')
-  return { texts: { ...texts, ...(folder && { folder }) }, people: [...people, ...open] }
+  return { texts: { ...texts, ...namesOf('folder', folders) }, people: [...people, ...open] }
+}
+
+/** The names of files or folders, and whose they are: a stranger may have called theirs like one of the user's. */
+function namesOf(kind: 'file' | 'folder', found: Record<string, unknown>[]): Record<string, string> {
+  const names = (isOwn: boolean) =>
+    found
+      .filter(({ name, ownedByMe }) => name && (ownedByMe === true) === isOwn)
+      .map(({ name }) => text(name))
+      .join(', ')
+  return { [kind]: names(true), [`${kind} of somebody else`]: names(false) }
 }
 
 const lookUpFile = (fileId: string, fields: string) =>
