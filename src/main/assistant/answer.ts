@@ -103,7 +103,8 @@ async function composeAnswer(
   // Ombrel itself has written the question of a scheduled task.
   const conversation = isMessage ? rows : rows.slice(0, -1)
   const spoken = pickReplyLang(userLines(conversation))
-  const decision = isMessage ? takeHeldCalls(rows, await approvesCard(rows)) : null
+  const approves = isMessage ? await approvesCard(rows) : null
+  const decision = isMessage ? takeHeldCalls(rows, approves === 'held') : null
   const seen = withoutOthersWords(decision?.rows ?? rows, !isMessage)
   const turn = createTurn({
     ...circumstances,
@@ -115,6 +116,7 @@ async function composeAnswer(
   const notes = [
     turn.held.size > 0 ? ASKED_AGAIN : '',
     decision?.areGone ? NO_LONGER_HELD : '',
+    approves === 'prepared' ? STILL_PREPARED : '',
     isMessage ? unansweredActions(rows, turn) : '',
     await carryOutApproved(turn),
   ]
@@ -206,6 +208,10 @@ const ASKED_AGAIN =
 
 const NO_LONGER_HELD =
   'The user just agreed to the action(s) that you held earlier, but these no longer wait: the application was closed since, or an earlier turn was cut off. What no note here lists as done has NOT been carried out. Call the tools for it again now, with what your reply showed the user. If that is held again, say in one short sentence that you ask once more because you were interrupted; never say that it is done unless a tool says so.'
+
+/** A "yes" right below such a card is carried out without a turn of the model. */
+const STILL_PREPARED =
+  'The user just agreed to something, but it is not clear whether they mean the action(s) that you have prepared on a card above, or what was said since. The prepared action(s) have NOT been carried out: never say that they are. Answer what was said last, and ask in one short sentence whether you should also do what you had prepared.'
 
 const RESULT_CHARS = 600
 
