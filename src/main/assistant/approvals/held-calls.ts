@@ -17,8 +17,6 @@ interface Question {
   calls: { call: HeldCall; destination: string[] }[]
   /** The timestamp of the answer that asks for the go-ahead. */
   askedAt: number
-  /** The user has just tapped its button. */
-  isTapped?: boolean
 }
 
 /** Oldest first. There can be several, since scheduled tasks may ask too while the user is away. */
@@ -30,10 +28,12 @@ export function holdCalls(calls: HeldCall[], { ts }: BotMessage): void {
   waiting.push({ calls: calls.map((call) => ({ call, destination: destinationOf(call) })), askedAt: ts })
 }
 
-/** The button of a card was tapped, so the "yes" that follows means this card, whatever stands below it. */
+/** The card whose button was tapped. The page then sends a "yes", which means this card, whatever stands below it. */
+let tapped: string | null = null
 export function tapCard(id: string): void {
-  for (const question of waiting) question.isTapped = idOfCard(question.calls.map(({ call }) => call)) === id
+  tapped = id
 }
+export const isCardTapped = () => tapped !== null
 
 export interface Decision {
   approved: HeldCall[]
@@ -56,13 +56,15 @@ export function takeHeldCalls(rows: readonly BotMessage[], isYes = false): Decis
   const seen = rows.filter(({ ts }) => ts < answer.ts)
   const asked = waiting.filter(({ askedAt }) => seen.some(({ ts }) => ts === askedAt))
   waiting = waiting.filter(({ askedAt }) => askedAt > answer.ts)
+  const chosen = tapped
+  tapped = null
   if (!isYes && !isGoAhead(answer.content)) {
     return { approved: [], expired: [], areGone: false, rows: closeCards(rows, seen, asked) }
   }
 
   const meant = rowToApprove(seen, answer.ts)
-  const tapped = asked.find(({ isTapped }) => isTapped)
-  const isMeant = (question: Question) => (tapped ? question === tapped : question.askedAt === meant?.ts)
+  const isMeant = ({ calls, askedAt }: Question) =>
+    chosen === null ? askedAt === meant?.ts : chosen === idOfCard(calls.map(({ call }) => call))
   const isApproved = (question: Question) =>
     isMeant(question) && answer.ts - question.askedAt <= LONGEST_WAIT_MS
   // If the question was answered meanwhile, its action may have been done, although the user wrote before they saw that.

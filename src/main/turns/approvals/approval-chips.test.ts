@@ -4,6 +4,7 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { useLocalPrograms, usersWish } from '../../../testing/local-programs.ts'
 import { readData, writeData } from '../../../testing/stored-meeting.ts'
+import { takeHeldCalls } from '../../assistant/approvals/held-calls.ts'
 import { closeProposals, fileProposals, pendingProposals } from '../../assistant/approvals/proposals.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { finishWork, takeWork } from '../../tasks/work-queue.ts'
@@ -82,6 +83,11 @@ test('a typed yes approves the card right above it, in any language, and nothing
   expect(await approvedByWords(says('yes'), [])).toBeNull()
   // The card has come unasked while the user was answering something else.
   expect(await approvedByWords(says('yes', 2000), [{ ...card, answers: null }])).toBeNull()
+  // This "yes" comes from the button of another card above.
+  const { note } = (await answerApprovalChip('act_yes', 'abcd'))!
+  expect(await approvedByWords(says(note), [card])).toBeNull()
+  takeHeldCalls([{ role: 'user', ...says(note) }])
+  expect(await approvedByWords(says('yes'), [card])).toBe(ids)
   closeProposals([ids!], 'done')
   expect(await approvedByWords(says('yes'), [card])).toBeNull()
 })

@@ -3,7 +3,7 @@
 
 import type { BotMessage, ChipAnswer } from '../../../shared/contract/bot-chat.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
-import { tapCard } from '../../assistant/approvals/held-calls.ts'
+import { isCardTapped, tapCard } from '../../assistant/approvals/held-calls.ts'
 import {
   closeProposals,
   extendApproved,
@@ -65,7 +65,7 @@ export async function approvedByWords(
   { content, ts }: Pick<BotMessage, 'content' | 'ts'>,
   rows: readonly BotMessage[],
 ): Promise<string | null> {
-  const above = rowToApprove(rows, ts)
+  const above = isCardTapped() ? null : rowToApprove(rows, ts)
   const chips = (above?.role === 'assistant' && above.suggestions) || []
   const [ids = ''] = chips.flatMap((chip) => /^\[act_ok:([a-z.]+)\]/.exec(chip)?.[1] ?? [])
   return waitingIn(ids).length > 0 && (await isYes(content)) ? ids : null
