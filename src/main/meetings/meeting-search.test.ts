@@ -56,19 +56,24 @@ test('a search ignores case and finds each meeting once, at the first place', as
   expect(await searchMeetings(' a ')).toEqual([])
 })
 
-test('a text is found at the beginning of a word, then within one, and then with its words apart from each other', async () => {
+test('a text is found as a whole word, then at the beginning of one or within one, and then with its words apart from each other', async () => {
   const store = (hour: number, title: string, participants: string[], said: string) =>
     storeMeeting(
       `${DAY}/${hour}-00-00_said`,
       { title, participants, started_at: `${DAY}T${hour}:00` },
       { 'transcript.md': `## mic\n\n${said}\n` },
     )
+  store(20, 'Sync', [], 'Let’s do it tomorrow')
   store(19, 'Sync', [], 'We saw the slides')
   store(18, 'Sync', [], 'The slides, and a lid')
   store(17, 'Büro', ['Ann Lee'], 'Der Mietvertrag')
+  store(16, 'Sync', [], 'Tom is here')
   for (const [query, said] of [
     ['lid', ['The slides, and a lid', 'We saw the slides']],
     ['vertrag', ['Der Mietvertrag']],
+    ['tom', ['Tom is here', 'Let’s do it tomorrow']],
+    ["let's", ['Let’s do it tomorrow']],
+    ['"saw"', ['We saw the slides']],
     ['lid and', ['The slides, and a lid']],
     // The title and the people count, too.
     ['mietvertrag buro ann', ['Der Mietvertrag']],

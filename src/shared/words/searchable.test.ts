@@ -6,6 +6,7 @@ test.each([
   ['The slides', 'lids', null],
   ['Mietvertrag, Vertrag', 'vertrag', 'Vertrag'],
   ['Slides of the lid', 'lid', 'lid'],
+  ['like Li', 'li', 'Li'],
   ['Slides/Lids', 'lid', 'Lid'],
   ['Müller & Söhne', 'sohn', 'Söhn'],
   ['Q42', '42', '42'],
