@@ -2,7 +2,7 @@ import { ChevronRight, Trash2 } from 'lucide-react'
 import { type MouseEvent, memo, useEffect, useId, useLayoutEffect, useRef } from 'react'
 import type { MeetingListItem } from '../../../src/shared/contract/meetings.ts'
 import { counted } from '../../../src/shared/counts.ts'
-import { shortDateIn, timeSpan } from '../../../src/shared/dates/day-labels.ts'
+import { calendarDateIn, shortDateIn, timeSpan } from '../../../src/shared/dates/day-labels.ts'
 import { BETWEEN_NAMES, textIn } from '../../../src/shared/interface-language.ts'
 import { languageName } from '../../../src/shared/languages.ts'
 import { isLiveStatus } from '../../../src/shared/meetings/meeting-status.ts'
@@ -75,7 +75,8 @@ export const MeetingRow = memo(function MeetingRow({ meeting, snippet, sought, o
       className="group relative flex min-h-13 items-center gap-3 rounded-md px-3 py-1.5 hover:bg-ink/4"
     >
       <span className={classes('shrink-0 text-sm text-faint tabular-nums', widths.date)}>
-        {shortDateIn(interfaceLanguage, meeting.startedAt)}
+        {/* What was found in texts is of any year, and has no month and year above it. */}
+        {(snippet === undefined ? shortDateIn : calendarDateIn)(interfaceLanguage, meeting.startedAt)}
         <br />
         {timeSpan(meeting.startedAt)}
       </span>
