@@ -82,6 +82,10 @@ test("last week's meetings are all of that week", () => {
     titles,
   )
   expect(asked("What happened in last week's last two meetings?", meetings)).toEqual(titles.slice(0, 2))
+  // Only three could be offered, and the right one might not be among them.
+  const one = 'What did we decide about the beta in the meeting last week?'
+  expect(asked(one, meetings.slice(1))).toEqual(['?', ...titles.slice(1)])
+  expect(asked(one, meetings)).toBeUndefined()
 })
 
 test.each([
@@ -132,6 +136,17 @@ test.each([
   ['What did we decide on Monday?', 'no meeting was recorded on the days asked about: Monday, 2026-09-28'],
 ])('during a meeting, "%s" refers to %s', (message, meant) => {
   expect(asked(message, [RUNNING, ...EARLIER], RUNNING)).toEqual(meant)
+})
+
+test('if a meeting was on another day than the user says, those around that day are offered', () => {
+  const series = Array.from({ length: 20 }, (_, week) => meeting('Pricing review', 24 * (2 + 7 * week)))
+  const meant = whichMeetings(
+    'What did we decide in the pricing review on September 3?',
+    series,
+    undefined,
+    NOW,
+  )
+  expect(meant!.meetings.map(({ startedAt }) => startedAt.slice(5, 10))).toEqual(['09-04', '08-28', '09-11'])
 })
 
 test('"Sunday", said on a Sunday, may be today or a week ago', () => {

@@ -95,7 +95,10 @@ export function whichMeetings(
   if (days && fromThen.length === 0) return noneFrom(days, fits, isCalledSo)
   if (days && calledSo.length > 0 && !fromThen.some(isCalledSo)) {
     // It was on another day, or has another title.
-    return oneOf([...calledSo.slice(0, 2), ...fromThen], `no meeting with this title is from ${days.hint}`)
+    return oneOf(
+      [...nearest(days, calledSo).slice(0, 2), ...fromThen],
+      `no meeting with this title is from ${days.hint}`,
+    )
   }
   return allMeant(asked, fromThen) ?? oneMeant(asked, fromThen)
 }
@@ -111,8 +114,14 @@ function noneFrom(days: Days, fits: Fit[], isCalledSo: (fit: Fit) => boolean): M
   const why = `no meeting was recorded on the days asked about: ${days.hint}`
   const others = fits.filter((fit) => fit.said > 1 || isCalledSo(fit))
   return others.length > 0
-    ? oneOf(others, `${why}; these fit otherwise`)
+    ? oneOf(nearest(days, others), `${why}; these fit otherwise`)
     : { kind: 'none', meetings: [], why }
+}
+
+/** Sorts meetings by how close they are to these days: people remember the wrong day, but hardly the wrong month. */
+function nearest({ from }: Days, fits: Fit[]): Fit[] {
+  const distance = ({ meeting }: Fit) => Math.abs(startTime(meeting) - from)
+  return fits.toSorted((one, other) => distance(one) - distance(other))
 }
 
 /** For messages about several meetings, such as "the last two calls" and "what did we decide yesterday?". */
@@ -166,7 +175,10 @@ function oneMeant(
   // Of a long series, the one that is meant may not even be among those offered.
   if (titled !== fits && titled.length > MOST_OFFERED) return null
   const likely = titled.filter(({ score }) => score >= Math.max(1, best.score - 2))
-  if (likely.length > 1) return oneOf(likely, 'several recent meetings fit')
+  const areLikely = likely.length > 1
+  // Nor may it be among the newest three of a month.
+  if (days && !running && (areLikely ? likely : pool).length > MOST_OFFERED) return null
+  if (areLikely) return oneOf(likely, 'several recent meetings fit')
   return oneOf(pool, narrowedBy ? `several are from ${narrowedBy}` : 'no date, name or topic narrows it')
 }
 
@@ -179,6 +191,7 @@ function oneOf(fits: Fit[], why: string): MeantMeetings {
 }
 
 interface Days {
+  from: number
   have: (at: number) => boolean
   hint: string
   areToday: boolean
@@ -191,6 +204,7 @@ function daysIn(message: string, now: number): Days | null {
   const [phrase] = pastDays(message, now)
   const isWeekdayNow = phrase?.said.weekday !== undefined && phrase.from === dayOf(now)
   return {
+    from: window.from,
     have: (at) => isInWindow(window, at) || (isWeekdayNow && isInWindow(window, at + 7 * DAY_MS)),
     hint: window.hint,
     areToday: window.hint === 'today',
