@@ -83,7 +83,8 @@ const HAS_FORMS = /^\p{L}{4,}$/u
 
 /**
  * Returns the words that are like a sought one: those that it is part of, as in "Mietvertrag" for "Vertrag", and those that only end
- * differently, as in "printer" for "printers". If no page has the sought word, also returns those that it may be a typing mistake for.
+ * differently, as in "printer" for "printers". If no page has the sought word, also returns those that it may be another spelling of, or
+ * a typing mistake for.
  */
 function wordsLike(parts: IndexPart[], term: Term): string[] {
   if (typeof term === 'number' || !HAS_FORMS.test(term) || !WHOLE_WORD.test(term)) return []
@@ -96,10 +97,18 @@ function wordsLike(parts: IndexPart[], term: Term): string[] {
   if (!like.includes(term)) {
     const isMeant = (word: string) =>
       Math.abs(word.length - term.length) <= mayDiffer && editDistance(term, word) <= mayDiffer
-    like.push(...wordsIn(`\n${term.slice(0, 2)}`).filter(isMeant))
+    like.push(...wordsIn(`\n${otherwiseSpelled(term)}`), ...wordsIn(`\n${term.slice(0, 2)}`).filter(isMeant))
   }
   const others = [...new Set(like)].filter((word) => word !== term && HAS_FORMS.test(word))
   return others.sort((one, other) => one.length - other.length).slice(0, MOST_LIKE)
+}
+
+/** Many keyboards lack these letters. */
+const SPELLINGS: Record<string, string> = { ß: 'ss', ss: 'ß', œ: 'oe', oe: 'œ', æ: 'ae', ae: 'æ' }
+
+/** "Straße" for "Strasse", and "soeur" for "sœur". */
+function otherwiseSpelled(word: string): string {
+  return word.replace(/[ßœæ]|ss|[oa]e/g, (letters) => SPELLINGS[letters]!)
 }
 
 interface Scores {
