@@ -102,12 +102,15 @@ function mayHave(files: string, word: string): boolean {
   return pattern.test(files) || files.includes('\\u')
 }
 
+/** An expression for thousands of letters without a space is refused. */
+const LONGEST_PATTERN = 100
 const ASCII_OR_CHINESE = /^[\x20-\x7e\u3400-\u9fff]*$/
 
 function patternOf(word: string): RegExp | null {
   if (!ASCII_OR_CHINESE.test(word)) return null
   // A letter with a mark, as in "Müller", has two bytes. With the flag "i", this would take three times as long.
-  const bytes = escapeRe(Buffer.from(word).toString('latin1')).replace(
+  const beginning = Buffer.from(word.slice(0, LONGEST_PATTERN)).toString('latin1')
+  const bytes = escapeRe(beginning).replace(
     /[a-z]/g,
     (letter) => `(?:[${letter}${letter.toUpperCase()}]|[\xc3-\xc5][\x80-\xbf])`,
   )
