@@ -9,16 +9,20 @@ const FILLER = new Set(
   ),
 )
 
-/** Chinese phrases that a title doesn't need. A phrase comes before another one that is its beginning. */
-const CJK_FILLER =
-  /是谁|是什么|是啥|什么|怎么样|怎么|如何|哪些|哪个|有没有|请问|告诉我|一下|关于|吗|呢|吧|啊|的|了/g
+/** The same in Chinese. A phrase comes before another one that is its beginning. */
+const CHINESE_FILLER =
+  /是谁|是什么|是啥|什么时候|什么|怎么样|怎么|如何|哪些|哪个|有没有|请问|告诉我|一下|关于/g
+/** Titles don't need these either, but they are also parts of words, as in 目的. */
+const CHINESE_PARTICLE = /[吗呢吧啊的了]/g
 
 /** Returns the words that the title of the wanted page must have. For "who is Ann?", this is "ann". */
 export function titleTerms(query: string): string[] {
   const pieces = asSearched(query).split(/\s+/).filter(Boolean)
   const terms = pieces
     .map(bare)
-    .map((piece) => (hasChinese(piece) ? bare(piece.replace(CJK_FILLER, '')) : piece))
+    .map((piece) =>
+      hasChinese(piece) ? bare(piece.replace(CHINESE_FILLER, '').replace(CHINESE_PARTICLE, '')) : piece,
+    )
     .filter((piece) => piece && !FILLER.has(piece))
   return terms.length > 0 ? terms : pieces
 }
@@ -41,7 +45,7 @@ export function titleFit(question: string): (title: string) => number {
 }
 
 /**
- * Returns a question without the English words that nearly every page contains, such as "where" and "the". A question of nothing else
+ * Returns a question without the words that nearly every page contains, such as "where" and "the". A question of nothing else
  * stays whole, and so do words in capitals, since "US" and "WHO" are names.
  */
 export function withoutFiller(question: string): string {
@@ -54,7 +58,7 @@ export function tellingWords(question: string): string {
     const word = bare(piece)
     return word !== '' && (!FILLER.has(asSearched(word)) || /^[A-Z]{2,}$/.test(word))
   }
-  return question.split(/\s+/).filter(isTelling).join(' ')
+  return question.replace(CHINESE_FILLER, ' ').split(/\s+/).filter(isTelling).join(' ')
 }
 
 /** Removes everything before the first and after the last letter or digit. */

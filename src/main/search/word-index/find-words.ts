@@ -97,7 +97,9 @@ function wordsLike(parts: IndexPart[], term: Term): string[] {
   if (!like.includes(term)) {
     const isMeant = (word: string) =>
       Math.abs(word.length - term.length) <= mayDiffer && editDistance(term, word) <= mayDiffer
-    like.push(...wordsIn(`\n${otherwiseSpelled(term)}`), ...wordsIn(`\n${term.slice(0, 2)}`).filter(isMeant))
+    const spelled = otherwiseSpelled(term)
+    if (spelled !== term) like.push(...wordsIn(spelled))
+    like.push(...wordsIn(`\n${term.slice(0, 2)}`).filter(isMeant))
   }
   const others = [...new Set(like)].filter((word) => word !== term && HAS_FORMS.test(word))
   return others.sort((one, other) => one.length - other.length).slice(0, MOST_LIKE)
