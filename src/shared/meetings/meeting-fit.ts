@@ -25,7 +25,14 @@ export interface Fit {
 const NAME_WEIGHT = 3
 const MOST_TOPIC_WEIGHT = 4
 
-export function fitOf(meeting: Recorded, asked: Set<string>, names: string[], now: number): Fit {
+/** What a message says about a meeting: the names in it, all its words, and those that aren't among the names. */
+interface AskedFor {
+  names: string[]
+  topic: Set<string>
+  others: Set<string>
+}
+
+export function fitOf(meeting: Recorded, { names, topic: asked, others }: AskedFor, now: number): Fit {
   const { title, preview = '', participants } = meeting
   const named = names.filter((name) => [title, ...participants].some((text) => mentionsName(text, name)))
   const topic = sharedTerms(asked, `${title} ${preview}`)
@@ -33,7 +40,7 @@ export function fitOf(meeting: Recorded, asked: Set<string>, names: string[], no
   const recency = age <= DAY_MS ? 1 : age <= 7 * DAY_MS ? 0.5 : 0
   return {
     meeting,
-    said: named.length * NAME_WEIGHT + sharedTerms(asked, title),
+    said: named.length * NAME_WEIGHT + sharedTerms(others, title),
     score: named.length * NAME_WEIGHT + Math.min(topic, MOST_TOPIC_WEIGHT) + recency,
     why: [...named.map((name) => `with ${name}`), ...(topic > 0 ? ['topic words match'] : [])],
   }
@@ -52,6 +59,12 @@ const TOPIC_CHARS = 1000
 
 /** What a message is about, besides its days. */
 export const topicAsked = (message: string) => topicOf(withoutDays(excerpt(message, 0, TOPIC_CHARS)))
+
+/** The same without the names: "the last call with Ann" needn't have her name in its title. */
+export function topicBesides(names: string[], message: string): Set<string> {
+  const named = topicOf(names.join(' '))
+  return new Set([...topicAsked(message)].filter((term) => !named.has(term)))
+}
 
 /** Kinds of meetings, since a title may be in another language than the question. */
 const KINDS: [RegExp, string][] = [
@@ -77,8 +90,8 @@ export function sharedTerms(asked: Set<string>, text: string): number {
   return asked.size === 0 ? 0 : [...topicOf(text)].filter((term) => asked.has(term)).length
 }
 
-/** A capitalised word that is not the first of a sentence. */
-const CAPITALIZED = /(?<!^|[.!?:] )\b[A-Z][a-z]{2,}\b/g
+/** A capitalised word that is not the first of a sentence, such as "Li". */
+const CAPITALIZED = /(?<!^|[.!?:] )\b[A-Z][a-z]+\b/g
 const NO_NAMES = ['Meeting', 'Call', 'Summary']
 
 const LONGEST_NAME = 80

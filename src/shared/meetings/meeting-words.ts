@@ -55,7 +55,7 @@ const PARTICULAR = new RegExp(
 const PLANS = new RegExp(
   anyOf(
     // "Prepare for the pricing call", "Prepare me for today's call with Acme"
-    `\\b(?:(?:prepare|late|agenda|invit\\w{1,6}|room) (?:me |us )?(?:for|to)|record(?:ing)?|cancel|move|reschedule|postpone|join)\\s(?:the|this|that|my|our|\\w{1,20}['’]s)\\s(?:${WORD})?${ENGLISH_MEETING}\\b`,
+    `\\b(?:(?:prepare|late|agenda|invit\\w{1,6}|room) (?:me |us )?(?:for|to)|record(?:ing)?|cancel|move|(?:re)?schedule|postpone|join)\\s(?:the|this|that|my|our|\\w{1,20}['’]s)\\s(?:${WORD})?${ENGLISH_MEETING}\\b`,
     // 我迟到了，他们说了什么 ("I was late, what did they say?") is about the record.
     '我[^，,。.？?！!]{0,6}(?:(?<![今昨明])晚到|迟到|晚点到|赶不上)(?!.{0,40}了什么)',
     ...['(?:准备(?:一下)?|取消|推迟|开始录)[这那]', '会议?(?:取消|推迟|改到)', '待会'],
@@ -72,11 +72,13 @@ const AHEAD = new RegExp(
 const TOLD =
   /\b(?:did|have|had) (?:we|they) (?:say|said|talk|discuss|decide|agree)|\bwhat (?:has |was )?(?:changed|said|decided|agreed|discussed)\b|我们.{0,8}[说讲聊谈定]了/i
 
+export const isAboutPlans = (message: string) => PLANS.test(message)
+
 /** Finds the words that refer to a meeting, such as "the pricing call"; empty for "what did we decide yesterday", and else null. */
 export function meetingSpokenOf(message: string, now = Date.now()): string | null {
   const [day] = pastDays(message, now)
   const isPast = day !== undefined && day.from! < dayOf(now)
-  if (PLANS.test(message) || (!isPast && AHEAD.test(message))) return null
+  if (isAboutPlans(message) || (!isPast && AHEAD.test(message))) return null
   const phrase = PARTICULAR.exec(message) ?? SEVERAL.exec(message)
   return phrase?.[0] ?? (isPast && TOLD.test(message) ? '' : null)
 }

@@ -106,6 +106,7 @@ test.each([
   'I just had lunch',
   "Prepare me for today's call with Acme",
   'did we decide on a price?',
+  'Schedule the interview with Will for Friday',
 ])('"%s" refers to no recorded meeting', (message) => {
   expect(asked(message)).toBeUndefined()
 })
@@ -152,6 +153,17 @@ test('if a meeting was on another day than the user says, those around that day 
 test('"Sunday", said on a Sunday, may be today or a week ago', () => {
   const meetings = [meeting('Church', 4), meeting('Trip', 7 * 24 + 4), meeting('Lunch', 30)]
   expect(asked("What did we decide in Sunday's meeting?", meetings)).toEqual(['?', 'Church', 'Trip'])
+})
+
+test('"the last call with Ann" is the latest one that she was in, whatever its title', () => {
+  const meetings = [
+    meeting('Budget', 50, ['Ann Lee', 'Li Bo']),
+    meeting('1:1 with Ann', 90, ['Ann Lee']),
+    meeting('Launch', 5, ['Tom Hill']),
+  ]
+  expect(asked('What did we say in the last call with Ann?', meetings)).toBe('Budget')
+  expect(asked('What did we say in the last 1:1 with Ann?', meetings)).toBe('1:1 with Ann')
+  expect(asked('What did we say in our call with Li?', meetings)).toBe('Budget')
 })
 
 test('a question about a person who was in no meeting does not simply get the latest one', () => {

@@ -14,9 +14,11 @@ import {
   sharedTerms,
   startTime,
   topicAsked,
+  topicBesides,
   topicOf,
 } from './meeting-fit.ts'
 import {
+  isAboutPlans,
   latestAskedFor,
   meansAll,
   meetingSpokenOf,
@@ -77,11 +79,12 @@ export function whichMeetings(
     .filter(({ id, startedAt }) => id !== running?.id && !Number.isNaN(Date.parse(startedAt)))
     .sort((one, other) => startTime(other) - startTime(one))
   const names = namesIn(message, newestFirst)
-  const topic = topicAsked(message)
-  const fits = newestFirst.map((meeting) => fitOf(meeting, topic, names, now))
+  const askedFor = { names, topic: topicAsked(message), others: topicBesides(names, message) }
+  const fits = newestFirst.map((meeting) => fitOf(meeting, askedFor, now))
   const fromThen = days ? fits.filter(({ meeting }) => days.have(startTime(meeting))) : fits
   // "Yesterday's design review" doesn't say that this was a meeting.
-  const isTitled = days !== null && !days.areToday && fromThen.some(({ said }) => said > 1)
+  const isTitled =
+    days !== null && !days.areToday && !isAboutPlans(message) && fromThen.some(({ said }) => said > 1)
   if (fits.length === 0 || (spokenOf === null && !isTitled)) return null
 
   const asked = { message, spokenOf: spokenOf ?? message, days, names, running, now }
@@ -105,9 +108,8 @@ export function whichMeetings(
 
 /** Returns a function that tells whether the title of a meeting has one of these words, other than the names among them. */
 function titleTest(words: string, names: string[] = []): (fit: Fit) => boolean {
-  const named = topicOf(names.join(' '))
-  const asked = [...topicAsked(words)].filter((term) => !named.has(term))
-  return ({ meeting }) => sharedTerms(new Set(asked), meeting.title) > 0
+  const asked = topicBesides(names, words)
+  return ({ meeting }) => sharedTerms(asked, meeting.title) > 0
 }
 
 function noneFrom(days: Days, fits: Fit[], isCalledSo: (fit: Fit) => boolean): MeantMeetings {
