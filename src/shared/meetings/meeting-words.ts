@@ -1,6 +1,6 @@
 // Patterns that recognise when a message refers to certain recorded meetings.
 
-import { WEEKDAY_NAMES } from '../dates/calendar-words.ts'
+import { MONTH_NAME, WEEKDAY_NAMES } from '../dates/calendar-words.ts'
 import { pastDays } from '../dates/date-window.ts'
 import { dayOf } from '../dates/days.ts'
 import { numberOf } from '../dates/number-words.ts'
@@ -73,6 +73,15 @@ const TOLD =
   /\b(?:did|have|had) (?:we|they) (?:say|said|talk|discuss|decide|agree)|\bwhat (?:has |was )?(?:changed|said|decided|agreed|discussed)\b|我们.{0,8}[说讲聊谈定]了/i
 
 export const isAboutPlans = (message: string) => PLANS.test(message)
+
+/** Times that `dateWindow` doesn't read, since they are no certain days. */
+const VAGUE_TIME = new RegExp(
+  `\\b(?:ago|last (?:${MONTH_NAME}|spring|summer|autumn|fall|winter|quarter)|(?:in|from) 20\\d\\d|christmas|easter|first ${FEW_WORDS}${ENGLISH_MEETING})\\b|[去前]年|上个?季度`,
+  'i',
+)
+
+/** For "the meeting last March", the latest meetings are surely the wrong ones. */
+export const namesVagueTime = (message: string) => VAGUE_TIME.test(message)
 
 /** Finds the words that refer to a meeting, such as "the pricing call"; empty for "what did we decide yesterday", and else null. */
 export function meetingSpokenOf(message: string, now = Date.now()): string | null {

@@ -107,6 +107,10 @@ test.each([
   "Prepare me for today's call with Acme",
   'did we decide on a price?',
   'Schedule the interview with Will for Friday',
+  'What did we decide in the meeting last March?',
+  'What was said in the call a few weeks ago?',
+  'What did we agree in our first call with Lena?',
+  '去年那个会说了什么',
 ])('"%s" refers to no recorded meeting', (message) => {
   expect(asked(message)).toBeUndefined()
 })

@@ -22,6 +22,7 @@ import {
   latestAskedFor,
   meansAll,
   meetingSpokenOf,
+  namesVagueTime,
   saysJustNow,
   saysLastTime,
   severalAskedFor,
@@ -74,7 +75,7 @@ export function whichMeetings(
 ): MeantMeetings | null {
   const days = daysIn(message, now)
   const spokenOf = wordsForMeeting(message, running, now)
-  if (spokenOf === null && !days) return null
+  if (!days && (spokenOf === null || namesVagueTime(message))) return null
   const newestFirst = meetings
     .filter(({ id, startedAt }) => id !== running?.id && !Number.isNaN(Date.parse(startedAt)))
     .sort((one, other) => startTime(other) - startTime(one))
