@@ -67,10 +67,7 @@ export interface WritingTool extends AnyTool {
    * to have named it.
    */
   isFinal?(args: Args): boolean
-  /**
-   * For a call that needs a go-ahead whoever wants it, because the user has to see first what it writes. `text` is the answer to
-   * the model. A later call with the same `about` replaces the earlier one.
-   */
+  /** For a call that needs a go-ahead whoever wants it, because the user has to see first what it writes. */
   asksFirst?(args: Args, turn: Turn): Promise<Question | null>
   /**
    * Whether the assistant may prepare a call while the user is away, so that they can approve it later. Never for a call
@@ -89,7 +86,9 @@ export interface WritingTool extends AnyTool {
 }
 
 export interface Question {
+  /** A later call that asks about the same replaces the earlier one. */
   about: string
+  /** The answer to the model. */
   text: string
 }
 
