@@ -4,7 +4,7 @@ import { AGENT_ORDER, type AgentId, isAgentId } from '../../../shared/agent-prof
 import { flag, list, record, trimmed } from '../../../shared/untrusted.ts'
 import { terms } from '../../../shared/words/terms.ts'
 import { hasAnyAgent } from '../../agents/find-agents.ts'
-import { type Args, did, didNot, type Tool } from '../tool.ts'
+import { type Args, did, didNot, objectWith, type Tool } from '../tool.ts'
 import type { HandOff, Turn } from '../turn.ts'
 
 const MOST_SUBTASKS = 3
@@ -19,35 +19,27 @@ export const delegateToAgent: Tool = {
 - It ends your turn, and no other call of the same reply runs. What the message also wants from you, such as a mail or a to-do, comes first.
 - Not for anything that a connected skill covers (Drive, Calendar, Notion, Slack, Docs, Sheets): use call_skill.
 - DEFAULT: one agent, NO subtasks. Split only when it is clearly necessary: 2-3 pieces that are fully independent and each substantial enough to be its own job. Never split one coherent task; when in doubt, do not split.`,
-  parameters: {
-    type: 'object',
-    properties: {
-      reason: { type: 'string', description: 'Why an agent is needed, in a few words' },
-      agent: {
-        type: 'string',
-        enum: AGENT_ORDER,
-        description: 'Only if the user names one, or one clearly fits',
-      },
-      refers_back: {
-        type: 'boolean',
-        description:
-          'true if the message needs earlier ones to be understood ("do it", "look it up"), or is about their files or pictures: the agent then gets these too',
-      },
-      subtasks: {
-        type: 'array',
-        description: 'Usually left out',
-        items: {
-          type: 'object',
-          properties: {
-            task: { type: 'string', description: "That part of the user's message, word for word" },
-            agent: { type: 'string', enum: AGENT_ORDER },
-          },
-          required: ['task'],
-        },
-      },
+  parameters: objectWith(['reason'], {
+    reason: { type: 'string', description: 'Why an agent is needed, in a few words' },
+    agent: {
+      type: 'string',
+      enum: AGENT_ORDER,
+      description: 'Only if the user names one, or one clearly fits',
     },
-    required: ['reason'],
-  },
+    refers_back: {
+      type: 'boolean',
+      description:
+        'true if the message needs earlier ones to be understood ("do it", "look it up"), or is about their files or pictures: the agent then gets these too',
+    },
+    subtasks: {
+      type: 'array',
+      description: 'Usually left out',
+      items: objectWith(['task'], {
+        task: { type: 'string', description: "That part of the user's message, word for word" },
+        agent: { type: 'string', enum: AGENT_ORDER },
+      }),
+    },
+  }),
   status: { en: '', zh: '' },
   isOffered: hasAnyAgent,
   writes: false,
