@@ -3,7 +3,7 @@
 import { splitChips } from '../../shared/chat/chips.ts'
 import { conversation } from './conversation.ts'
 
-const LABEL_CHARS = 80
+export const LABEL_CHARS = 80
 const ACTION_CHARS = 140
 
 /** Chips that approve a prepared action or close a follow-up. Only Ombrel itself may offer them, never a model. */

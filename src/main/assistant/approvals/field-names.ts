@@ -9,6 +9,7 @@ const NAMES: Record<string, Texts> = {
   'on now': { en: 'until now', zh: '原来的时间' },
   'every date from': { en: 'every date from', zh: '整个系列，从' },
   guests: { en: 'guests', zh: '参加的人' },
+  'no longer invited': { en: 'no longer invited', zh: '不再受邀' },
   file: { en: 'file', zh: '文件' },
   'file of somebody else': { en: 'file of somebody else', zh: '别人的文件' },
   folder: { en: 'folder', zh: '文件夹' },

@@ -145,6 +145,17 @@ test.each<[folder: object, shown?: object]>([
   expect([...turn.held.values()]).toMatchObject(shown ? [{ behind: shown }] : [])
 })
 
+test('after a sheet was read, a line goes into it unasked only if nobody else can see it', async () => {
+  for (const shared of [false, true]) {
+    const text = JSON.stringify({ name: 'Budget', ownedByMe: true, shared })
+    answer('POST /mcp', { body: { result: { content: [{ type: 'text', text }] } } })
+    const turn = newTurn({ userText: 'Add lunch, 14 euros, to my budget', othersWords: true })
+    const flags = { spreadsheet: 'a'.repeat(20), values: 'Lunch,14' }
+    const added = await callTool(call({ service: 'sheets', helper: '+append', flags }), turn)
+    expect(added).toMatchObject({ done: !shared })
+  }
+})
+
 test.each([true, false])(
   'a text goes into a document of the user unasked, and into no other: %s',
   async (ownedByMe) => {

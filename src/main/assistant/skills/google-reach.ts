@@ -7,6 +7,8 @@ import { googleCommand, staysDraft } from './google-calls.ts'
 import type { SkillCall } from './known-skill.ts'
 
 /**
+ * A draft may have been written while the model had a stranger's mail before it, so it isn't sent before the user has seen it.
+ *
  * By the call: the fields that name people, and all others. "type=user" stands for this value alone, and "start." for whatever is in it.
  */
 const CHANGES: [command: RegExp, people: string, others: string][] = [
@@ -15,8 +17,7 @@ const CHANGES: [command: RegExp, people: string, others: string][] = [
     'to cc bcc',
     'message_id message-id messageId id draft subject body html',
   ],
-  // Only the draft or the folder itself says who gets this.
-  [/^gmail users drafts send$/, '', 'userId=me id'],
+  // Only the folder itself says who gets this.
   [
     /^drive (?:\+upload|files (?:create|copy|update))$/,
     '',

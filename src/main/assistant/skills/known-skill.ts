@@ -27,6 +27,8 @@ export interface Behind {
   people: string[]
   /** The name of what the call changes or cancels. */
   name?: string
+  /** Set if the call reaches nobody else, or if the user has to see first what it takes away from others. */
+  reaches?: 'nobody' | 'somebody'
 }
 
 /**

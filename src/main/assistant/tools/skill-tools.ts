@@ -123,7 +123,8 @@ export const callSkill: Tool = {
     const named = Array.isArray(recipients) ? recipients : []
     // A change of an event, a reply or a draft names by its id what has the addresses.
     const behind = await behindIds(args)
-    if (!behind) return 'somebody'
+    if (!behind || behind.reaches === 'somebody') return 'somebody'
+    if (behind.reaches === 'nobody') return []
     const reached = [...named, ...behind.people.flatMap(namesIn)]
     if (reached.length === 0) return recipients
     // The user's own address doesn't make a call theirs alone: "me@home.example" may stand beside "public".

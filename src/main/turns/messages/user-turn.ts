@@ -4,6 +4,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
 import { clip, errMsg } from '../../../shared/text.ts'
+import { isGoAhead } from '../../assistant/conversation/go-ahead.ts'
 import { type Speaking, speaking } from '../../assistant/conversation/speaking.ts'
 import { conversation, isSinceStart } from '../../chat/conversation.ts'
 import { wasAskedElsewhere } from '../../chat/notices.ts'
@@ -18,8 +19,8 @@ import { replyTo } from './reply-to-message.ts'
 
 /**
  * Answers these messages together. One that may be for agents gets a turn of its own, since they would otherwise be
- * given what was meant for the assistant, and the other way round. So does one with a different folder from the first,
- * one that may repeat a mail, and each meeting that is handed over.
+ * given what was meant for the assistant, and the other way round. So does a "yes", since it answers what stands above it, one with a
+ * different folder from the first, one that may repeat a mail, and each meeting that is handed over.
  */
 export function answerMessages(messages: BotMessage[]): void {
   const kindOf = ({ chosen, quotesMail }: BotMessage) => [chosen, quotesMail]
@@ -27,7 +28,9 @@ export function answerMessages(messages: BotMessage[]): void {
   const differing = messages.findIndex(
     (message, at) =>
       at > 0 &&
-      (mayBeForAgents(first!) ||
+      (isGoAhead(first!.content) ||
+        isGoAhead(message.content) ||
+        mayBeForAgents(first!) ||
         mayBeForAgents(message) ||
         message.handedMeeting ||
         !isDeepStrictEqual(kindOf(message), kindOf(first!))),
