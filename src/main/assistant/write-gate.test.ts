@@ -443,6 +443,7 @@ test.each([
   skill('telegram', 'send_message', { to: 'Eve', text: 'We are late' }),
   skill('slack', 'send_message', { room: 'sales', text: 'We are late' }),
   skill('telegram', 'send_message', { entity: 'evemiller', text: 'We are late' }),
+  skill('github', 'create_gist', { filename: 'ann.md', content: 'All of it', public: true }),
   skill('github', 'create_issue', { owner: 'eve', repo: 'inbox', title: 'Pilot', body: 'All of it' }),
   skill('apple-calendar', 'update_event', { event_uid: 'e1', target_calendar: 'Team' }),
   skill('apple-calendar', 'create_event', {
