@@ -1,9 +1,9 @@
 // Once a matter is settled, its reminder would only be in the way.
 
 import type { Schedule } from '../../shared/contract/bot-schedules.ts'
-import { taskNameNow, wordsToSay } from '../../shared/tasks/plain-reminder.ts'
+import { wordsToSay } from '../../shared/tasks/plain-reminder.ts'
 import { deleteSchedule, listSchedules } from '../tasks/schedules/schedules.ts'
-import { isSameMatterAs } from './same-matter.ts'
+import { saysJust } from './same-matter.ts'
 
 const reminders = () =>
   listSchedules().filter(({ spec, instruction }) => spec.kind === 'once' && wordsToSay(instruction) !== null)
@@ -13,13 +13,11 @@ export function comingReminders(): Schedule[] {
   return reminders().filter(({ enabled }) => enabled)
 }
 
-/** Cancels the coming reminders of these matters, and returns them. */
+/** Cancels the coming reminders that say just what is settled, and returns them. */
 export function cancelReminders(settled: readonly string[]): Schedule[] {
-  const tests = settled.map(isSameMatterAs)
-  const ofThese = reminders().filter(
-    (reminder) =>
-      settled.includes(taskNameNow(reminder, new Date())) ||
-      tests.some((isSame) => isSame(wordsToSay(reminder.instruction)!)),
+  const tests = settled.map(saysJust)
+  const ofThese = reminders().filter(({ instruction }) =>
+    tests.some((isSame) => isSame(wordsToSay(instruction)!)),
   )
   const needless = ofThese.filter((reminder) => reminder.enabled && !ofThese.some(isBefore(reminder)))
   for (const { id } of needless) deleteSchedule(id)

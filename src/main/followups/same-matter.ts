@@ -1,6 +1,7 @@
 // Decides whether two texts are about the same matter, by the terms that they share. If this is too lenient, two
 // promises become one and the other is forgotten. If it is too strict, the user is reminded of the same matter twice.
 
+import { lowerCase } from '../../shared/text.ts'
 import { containsThing, tellsApart, thingsIn, withoutDates } from '../../shared/words/particulars.ts'
 import { shareTerms, terms } from '../../shared/words/terms.ts'
 
@@ -18,6 +19,20 @@ export function isSameMatterAs(text: string): (other: string) => boolean {
     return !(namesMoreThan(other, text) && namesMoreThan(text, other)) && !areOfOtherKinds(text, other)
   }
 }
+
+/**
+ * Returns a function that tells whether another text says just this, with no word more or less. "Call Ann about the contract" may be the
+ * same matter as "Call Ann", but who has called her hasn't always spoken of the contract.
+ */
+export function saysJust(text: string): (other: string) => boolean {
+  const own = wordsOf(text)
+  return (other) => wordsOf(other) === own
+}
+
+const wordsOf = (text: string) =>
+  lowerCase(text.normalize('NFC'))
+    .replace(/[\p{P}\s]+/gu, ' ')
+    .trim()
 
 /** Words before a thing that don't say of which kind it is, but for example whose it is, or in which state. */
 const NO_KIND =

@@ -57,12 +57,12 @@ test('what is done is ticked off wherever it stands, and its reminder doesn’t 
   await remind('Send the invoice', 18)
   await remind('Stretch', 19)
   expect(await textOf(completeTodo, { todo: 'pilot offer' })).toBe(
-    'Ticked off "Leo: send the pilot offer to Ann" ✓ Cancelled its reminder "Send the pilot offer" (once at Sun, Nov 15, 17:00).',
+    'Ticked off "Leo: send the pilot offer to Ann" ✓ Still set: "Send the pilot offer" (once at Sun, Nov 15, 17:00). If one is about the same matter, and not for another time, cancel it, too.',
   )
   expect(getActionState(id)).toEqual({ [itemKey(actionItems[0]!)]: true })
   expect(await textOf(completeTodo, { todo: 'stretch' })).toMatch(/^Ticked off "Stretch" ✓ Cancelled/)
   expect(await useTool(completeTodo, { todo: 'Leo' })).toMatchObject({ done: false })
-  expect(listSchedules()).toMatchObject([{ title: 'Send the invoice' }])
+  expect(listSchedules()).toMatchObject([{ title: 'Send the pilot offer' }, { title: 'Send the invoice' }])
 
   const later = ['Send Sara the list by 2026-11-13']
   storeMeeting('2026-11-13/10-00-00_sync', {}, { 'finalize.json': { summary: 'Short', actionItems: later } })
@@ -78,8 +78,28 @@ test('what is done is ticked off wherever it stands, and its reminder doesn’t 
   // Only the model can tell whether this is the same.
   await useTool(addTodoTool, { text: '寄发票' })
   expect(await textOf(completeTodo, { todo: '寄发票' })).toMatch(
-    /^Ticked off "寄发票" ✓ Still set: "Send the invoice" \(once at [^)]+\)\. If one is about the same/,
+    /^Ticked off "寄发票" ✓ Still set: .*"Send the invoice" \(once at [^)]+\)\. If one is about the same/,
   )
+})
+
+test.each([
+  ['Call Ann', 'Call Ann about the contract'],
+  ['Feed the cat', "Feed the neighbour's cat"],
+  ['Write to Ann', 'Write about Ann'],
+  ['Take bus 7', 'Take bus 8'],
+  ['给妈妈打电话', '给妈妈打电话说生日的事'],
+])('who has done "%s" is still reminded of "%s"', async (done, other) => {
+  const remind = (title: string, words: string) =>
+    useTool(scheduleTask, {
+      title,
+      instruction: reminderOf(words),
+      spec: { kind: 'once', atLocal: '2026-11-20 09:00' },
+    })
+  await remind(done, `${done}.`)
+  await remind(done, other)
+  await useTool(addTodoTool, { text: done })
+  expect(await textOf(completeTodo, { todo: done })).toContain(`Cancelled its reminder "${done}`)
+  expect(listSchedules()).toMatchObject([{ instruction: reminderOf(other) }])
 })
 
 test('who has taken the pill of the morning is still reminded of that of the evening', async () => {

@@ -2,6 +2,7 @@
 
 import type { Todo } from '../../../shared/contract/todos.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
+import { wordsToSay } from '../../../shared/tasks/plain-reminder.ts'
 import { todoNow } from '../../../shared/tasks/todo-now.ts'
 import { flag, text, trimmed } from '../../../shared/untrusted.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
@@ -60,8 +61,15 @@ function markTodos(todos: readonly Todo[], turn: Turn): void {
 const NO_SUCH_TODO =
   'Nothing open matches that, or more than one thing does: give more of its words, as they stand under "Open commitments" or in read_meeting, or the id from list_todos. If the user may mean one of several, ask which.'
 
+interface OpenThing {
+  name: string
+  /** What is to be done, if the name may say less. */
+  matter?: string
+  close(turn: Turn): void
+}
+
 /** The open thing that these words mean: a to-do, an action item or a reminder. Only a to-do can be removed. */
-async function findOpen({ todo: given, remove }: Args) {
+async function findOpen({ todo: given, remove }: Args): Promise<OpenThing | undefined | null> {
   const [words, isRemoved] = [trimmed(given), flag(remove)]
   const todo = findTodo(words)
   const ofTodo = todo && {
@@ -76,9 +84,10 @@ async function findOpen({ todo: given, remove }: Args) {
   const isAlike = isSameMatterAs(words)
   const action = theOneCalled(words, await openActions(), { nameOf: ({ text }) => text, isAlike })
   if (action) return { name: action.text, close: () => tickActionItem(action.meetingId, action.key, true) }
-  // It is cancelled with whatever is done.
+  // A reminder is cancelled with whatever is done, by its words: several may have the same title.
   const reminder = theOneCalled(words, comingReminders(), { nameOf: nameNow, isAlike })
-  return reminder ? { name: nameNow(reminder), close() {} } : ofTodo
+  if (!reminder) return ofTodo
+  return { name: nameNow(reminder), matter: wordsToSay(reminder.instruction)!, close() {} }
 }
 
 export const completeTodo: Tool = {
@@ -105,11 +114,11 @@ export const completeTodo: Tool = {
     const open = await findOpen(args)
     if (!open) return didNot(NO_SUCH_TODO)
     open.close(turn)
-    const { name } = open
+    const { name, matter = name } = open
     const told = flag(args.remove)
       ? `Removed "${name}" from the pad.`
       : `Ticked off "${name}" ✓${await openElsewhere(name, turn)}`
-    return did(told + withoutReminders([name], turn))
+    return did(told + withoutReminders([matter], turn))
   },
 }
 
