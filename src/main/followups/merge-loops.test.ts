@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { FollowUpLoop, LoopCandidate } from './loop.ts'
 import { mergeLoops } from './merge-loops.ts'
+import { saysJust } from './same-matter.ts'
 
 const HOUR = 60 * 60 * 1000
 const DAY = 24 * HOUR
@@ -94,6 +95,14 @@ test('a further mention of an open matter is added to its loop, but each source 
   expect(loops).toEqual(after)
   expect(loop.evidence.map(({ key }) => key)).toEqual(['meeting:m1', 'day:2026-11-10'])
   expect(loop.updatedAt).toBe(NOW + HOUR)
+})
+
+test('of two matters that are much alike, a further mention belongs to the one in the same words', () => {
+  const garage = found('Pay the rent for the garage', { due: '2026-11-15' })
+  const { loops } = listWith(found('Pay the rent', { due: '2026-11-05' }))
+  mergeLoops(loops, [garage], NOW, { isSameAs: saysJust })
+  mergeLoops(loops, [{ ...garage, due: '2026-11-16', evidence: source('day:2026-11-10') }], NOW)
+  expect(loops.map(({ due }) => due)).toEqual(['2026-11-05', '2026-11-16'])
 })
 
 test('a candidate that is linked to a loop or names its id is added to it, whatever its words are', () => {

@@ -11,7 +11,7 @@ import {
   type LoopLinks,
   MOST_PEOPLE,
 } from './loop.ts'
-import { isSameMatterAs } from './same-matter.ts'
+import { isSameMatterAs, saysJust } from './same-matter.ts'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 /** For how long after a loop was closed the same matter doesn't become a new loop. */
@@ -31,19 +31,26 @@ export interface MergeResult {
 /**
  * Adds the candidates to `loops`, which is changed in place. With `byEvidence`, candidates and loops are compared by
  * their source alone, not by their words. This is for mail: people write about different matters in the same words.
+ * `isSameAs` decides otherwise whether two texts are about one matter.
  */
 export function mergeLoops(
   loops: FollowUpLoop[],
   candidates: LoopCandidate[],
   now: number,
-  { byEvidence = false } = {},
+  { byEvidence = false, isSameAs = isSameMatterAs } = {},
 ): MergeResult {
   const result: MergeResult = { created: [], updated: [], skipped: 0 }
   const lines: LinesOfLoops = new Map()
   for (const candidate of candidates) {
-    const isSame = byEvidence ? hasSource(candidate.evidence) : isAboutSameAs(candidate, lines)
+    const isSame = byEvidence
+      ? hasSource(candidate.evidence)
+      : isAboutSameAs(candidate, lines, isSameAs(candidate.what))
     const open = loops.filter(({ status }) => status === 'open')
-    const known = (byEvidence ? undefined : namedLoop(open, candidate)) ?? open.find(isSame)
+    const alike = open.filter(isSame)
+    const known =
+      (byEvidence ? undefined : namedLoop(open, candidate)) ??
+      alike.find(({ what }) => saysJust(candidate.what)(what)) ??
+      alike[0]
     if (known) {
       addToLoop(known, candidate, now)
       lines.set(known, candidate.action ?? lines.get(known))
@@ -69,8 +76,11 @@ function hasSource({ key }: EvidenceRow): LoopTest {
   return ({ evidence }) => evidence.some((row) => row.key === key)
 }
 
-function isAboutSameAs({ what, links, action }: LoopCandidate, lines: LinesOfLoops): LoopTest {
-  const isSameMatter = isSameMatterAs(what)
+function isAboutSameAs(
+  { links, action }: LoopCandidate,
+  lines: LinesOfLoops,
+  isSameMatter: (what: string) => boolean,
+): LoopTest {
   return (loop) => {
     const line = lines.get(loop)
     // Two lines of one text are two matters, although "Tom fixes the login bug" and "Tom fixes the export bug" are much

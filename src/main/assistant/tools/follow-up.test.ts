@@ -61,6 +61,20 @@ test('a follow-up is added once, and listed', async () => {
   )
 })
 
+test('a follow-up that begins like another one is tracked besides it, with its own date', async () => {
+  const rent = { action: 'add', what: 'Pay the rent', due: '2026-12-05' }
+  await use(rent)
+  const [first] = readLedger().loops
+  expect(await textOf({ ...rent, what: 'Pay the rent for the garage', due: '2026-12-15' })).toMatch(
+    new RegExp(`^Tracking it .* Others like it: \\[${first!.id}\\] "Pay the rent" \\(open\\)\\. If`),
+  )
+  await use({ ...rent, what: 'pay the rent.', due: '2026-12-06' })
+  expect(readLedger().loops.map(({ what, due }) => [what, due])).toEqual([
+    ['Pay the rent', '2026-12-06'],
+    ['Pay the rent for the garage', '2026-12-15'],
+  ])
+})
+
 const contract = openLoop('2026-11-09T10:00', { id: 'contract' })
 const invoice = openLoop('2026-11-09T10:00', { id: 'invoicex', what: 'Send Lena the invoice of the agency' })
 const rent = openLoop('2026-11-09T10:00', { id: 'rentrent', what: '给房东交房租' })

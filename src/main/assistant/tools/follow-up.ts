@@ -8,6 +8,7 @@ import { flag, list, trimmed } from '../../../shared/untrusted.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
 import { reopenLoop } from '../../followups/close-loop.ts'
 import { readFoundLoops } from '../../followups/finding/read-reply.ts'
+import { mayLoopsQuoteMail } from '../../followups/from-mail.ts'
 import { changeLedger, readLedger } from '../../followups/ledger.ts'
 import { type FollowUpLoop, KINDS, type LoopCandidate, SHORTEST_WHAT } from '../../followups/loop.ts'
 import { answerFollowUps, type LoopAnswer } from '../../followups/loop-answers.ts'
@@ -15,7 +16,7 @@ import { mergeLoops } from '../../followups/merge-loops.ts'
 import { followUpMode } from '../../followups/mode.ts'
 import { digestLines, mayDigestQuoteMail } from '../../followups/open-loops-digest.ts'
 import { planContext } from '../../followups/raising/plan-context.ts'
-import { isSameMatterAs } from '../../followups/same-matter.ts'
+import { isSameMatterAs, saysJust } from '../../followups/same-matter.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { type Args, did, didNot, objectWith, type Tool, type ToolResult } from '../tool.ts'
 import { markMail, marksOfText, quotesOthers } from '../trust/others-words.ts'
@@ -93,7 +94,9 @@ export const followUp: Tool = {
   // Ombrel raises it later as what the user has said, and a mail or an invitation may have suggested it.
   adds({ what, ...args }, turn) {
     const matter = trimmed(what)
-    const isNew = actionOf(args) === 'add' && !flag(args.again) && loopAbout(matter).length === 0
+    const isSame = saysJust(inOneLine(matter))
+    const isNew =
+      actionOf(args) === 'add' && !flag(args.again) && !openLoops().some((loop) => isSame(loop.what))
     return isNew && isTyped(matter, turn)
   },
   changes: mattersOf,
@@ -135,15 +138,16 @@ function addLoop({ what, kind, who, due, again }: Args, turn: Turn): ToolResult 
   const isHearsay = quotesOthers(turn) && (turn.othersWords || !isMentioned(matter, turn))
   return changeLedger(({ loops }) => {
     // A dropped follow-up prevents new ones about the same thing, unless the user insists.
-    const isSame = isSameMatterAs(loop.what)
+    const isSame = saysJust(loop.what)
     const dropped = loops.findLast(({ status, what: other }) => status === 'dropped' && isSame(other))
     if (dropped && flag(again)) reopenLoop(dropped)
-    return merged(loops, { ...loop, evidence, isHearsay })
+    return merged(loops, { ...loop, evidence, isHearsay }, turn)
   })
 }
 
-function merged(loops: FollowUpLoop[], candidate: LoopCandidate): ToolResult {
-  const { created, updated } = mergeLoops(loops, [candidate], candidate.evidence.at)
+function merged(loops: FollowUpLoop[], candidate: LoopCandidate, turn: Turn): ToolResult {
+  // The user has asked for this one, so it doesn't become a part of another that only begins alike.
+  const { created, updated } = mergeLoops(loops, [candidate], candidate.evidence.at, { isSameAs: saysJust })
   const [loop] = [...created, ...updated]
   if (!loop) {
     return didNot(
@@ -154,8 +158,20 @@ function merged(loops: FollowUpLoop[], candidate: LoopCandidate): ToolResult {
   if (created.length === 0) return did(`Already being tracked [${loop.id}] — updated.`)
   const due = loop.due ? ` — due ${loop.due}` : ''
   return did(
-    `Tracking it [${loop.id}]${due}. It will come up when it is due or goes quiet; no need to schedule anything.`,
+    `Tracking it [${loop.id}]${due}. It will come up when it is due or goes quiet; no need to schedule anything.${alikeIn(loops, loop, turn)}`,
   )
+}
+
+/** Only the model can tell whether a follow-up in other words is the same one. */
+function alikeIn(loops: FollowUpLoop[], added: FollowUpLoop, turn: Turn): string {
+  const isAlike = isSameMatterAs(added.what)
+  const alike = loops.filter(
+    (loop) => loop !== added && ['open', 'dropped'].includes(loop.status) && isAlike(loop.what),
+  )
+  if (alike.length === 0) return ''
+  if (mayLoopsQuoteMail(alike)) markMail(turn)
+  const named = alike.map(({ id, what, status }) => `[${id}] "${what}" (${status})`).join(', ')
+  return ` Others like it: ${named}. If an open one is the very same matter, drop that. If a dropped one is, the user didn't want to be reminded of it: drop the new one, unless they insist.`
 }
 
 function answerLoops(answer: LoopAnswer, args: Args, turn: Turn): ToolResult {
@@ -175,8 +191,12 @@ function idsIn({ id, ids, what }: Args): string[] {
   return given.length > 0 ? given : loopAbout(trimmed(what))
 }
 
+const openLoops = () => readLedger().loops.filter(({ status }) => status === 'open')
+
 function loopAbout(words: string): string[] {
-  const open = readLedger().loops.filter(({ status }) => status === 'open')
-  const loop = theOneCalled(words, open, { nameOf: ({ what }) => what, isAlike: isSameMatterAs(words) })
+  const loop = theOneCalled(words, openLoops(), {
+    nameOf: ({ what }) => what,
+    isAlike: isSameMatterAs(words),
+  })
   return loop ? [loop.id] : []
 }
