@@ -21,6 +21,7 @@ import { transcriptForModel } from '../../summaries/prompt/model-transcript.ts'
 import { getActionPicks } from '../../tasks/action-items.ts'
 import { cut, did, didNot, howMany, objectWith, type Tool } from '../tool.ts'
 import { markStored, quoteOthers } from '../trust/others-words.ts'
+import type { Turn } from '../turn.ts'
 import { minutesText } from './minutes-text.ts'
 import { withHeadingsFrom } from './note-sections.ts'
 
@@ -82,10 +83,10 @@ export const readMeeting: Tool = {
   async run({ id, about }, turn) {
     const meeting = await findMeeting(id)
     if (!meeting) return didNot(MEETING_NOT_FOUND)
-    turn.marked.push(withMarkedNotes(meeting))
+    markMinutes(meeting, turn)
     const sought = trimmed(about)
     const showsTranscript = (sought !== '' || !meeting.summary?.trim()) && meeting.transcriptRaw.trim() !== ''
-    markStored(turn, [marksOfMeeting(meeting.id), { quotesOthers: showsTranscript }])
+    markStored(turn, [{ quotesOthers: showsTranscript }])
     const internal = meeting.withoutGuests?.join(', ')
     const read = [
       summaryOf(meeting),
@@ -101,6 +102,12 @@ export const readMeeting: Tool = {
     if (page) turn.pages.push({ ...page, title: meeting.title, text: read })
     return did(cut(read, MOST_CHARS))
   },
+}
+
+/** Records that the model sees the minutes or the notes of a meeting. */
+export function markMinutes(meeting: MeetingRecord, turn: Turn): void {
+  turn.marked.push(withMarkedNotes(meeting))
+  markStored(turn, [marksOfMeeting(meeting.id)])
 }
 
 /** Returns null when there is no such meeting or the value isn't a valid id. */

@@ -26,13 +26,23 @@ export function withNoteSection(notes: string, section: string): string {
   return joinNoteImages([text.trimEnd(), `${section}\n`].filter(Boolean).join('\n\n'), images)
 }
 
-/** Replaces the first section that has this heading. Returns null when there is none. */
-export function withNoteSectionReplaced(notes: string, heading: string, section: string): string | null {
+/** Replaces the first section that has this heading, and returns the old one, too. Null when there is none. */
+export function withNoteSectionReplaced(
+  notes: string,
+  heading: string,
+  section: string,
+): { notes: string; before: string } | null {
   const { text, images } = splitNoteImages(notes)
   const lines = text.split('\n')
   const start = lines.findIndex((line) => line.trimEnd() === `## ${heading}`)
   if (start < 0) return null
   const next = lines.findIndex((line, at) => at > start && line.startsWith('## '))
   const [before, after] = [lines.slice(0, start), next < 0 ? [] : ['', ...lines.slice(next)]]
-  return joinNoteImages(`${[...before, section, ...after].join('\n').trimEnd()}\n`, images)
+  return {
+    notes: joinNoteImages(`${[...before, section, ...after].join('\n').trimEnd()}\n`, images),
+    before: lines
+      .slice(start, next < 0 ? undefined : next)
+      .join('\n')
+      .trim(),
+  }
 }

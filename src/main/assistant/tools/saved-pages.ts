@@ -120,14 +120,19 @@ export async function replacePage(wanted: string, text: string, turn: Turn): Pro
   const withMarks = (front: string) => marks.reduce((all, [mark]) => withProperty(all, mark, 'true'), front)
   const change = (page: string) => `${splitFrontmatter(changeFront(page, withMarks)).head}\n${written}\n`
   changePage({ wiki, relPath, change })
-  const gone = excerpt(linesGone(body, written), 0, GONE_CHARS)
-  const lost = gone
-    ? ` It no longer says:\n${gone}\nIf a part of that still holds, call this again with it in the text.`
-    : ''
-  return did(`Changed the page "${title}", ${pageKey(page)}.${lost}`)
+  return did(`Changed the page "${title}", ${pageKey(page)}.${whatIsGone(body, written)}`)
 }
 
 const GONE_CHARS = 1500
+
+/** Tells the model what a new text leaves out of the old one; empty if that is nothing. */
+export function whatIsGone(before: string, after: string): string {
+  const gone = excerpt(linesGone(before, after), 0, GONE_CHARS)
+  return (
+    gone &&
+    ` It no longer says:\n${gone}\nIf a part of that still holds, call this again with it in the text.`
+  )
+}
 
 /** The lines of the old text that the new one doesn't have. A hurried model leaves out more than the user wanted. */
 function linesGone(before: string, after: string): string {

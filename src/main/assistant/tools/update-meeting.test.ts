@@ -70,9 +70,28 @@ test('sections are added to the notes or replaced, and the rest of the notes sta
   const moved = { mode: 'replace_section', heading: 'Decision', text: 'We move.' }
   expect((await update(moved)).text).toMatch(/^Updated "Decision"/)
   await update({ mode: 'replace_section', heading: 'Note (2026-12-04)', text: 'Mia: no.' })
+  const revision = (before: string) => `\n\n## Summary revisions\n\n### 2026-12-04\n\n${before}`
   expect(notes()).toBe(
-    `Agenda\n\n## Decision\n\nWe move.\n\n## Note (2026-12-04)\n\nMia: no.\n\n\n${picture}\n`,
+    `Agenda\n\n## Decision\n\nWe move.\n\n## Note (2026-12-04)\n\nMia: no.${revision(
+      '> #### Decision\n>\n> We stay.',
+    )}${revision('> #### Note (2026-12-04)\n>\n> ##### Mia\n> Yes.\n> ###### Tom\n> No.')}\n\n\n${picture}\n`,
   )
+})
+
+test('the model learns what a section of the notes no longer says, and the user finds the old one below', async () => {
+  const before = '## Decision\n\n- Twelve scooters\n- Kim has the key of the garage'
+  writeData(`data/note-taking/${ID}/notes.md`, `${before}\n\n## Agenda\n\nMoney\n`)
+  const turn = newTurn()
+  const corrected = { mode: 'replace_section', heading: 'Decision', text: '- Fifteen scooters' }
+  expect((await update(corrected, turn)).text).toContain(
+    ' It no longer says:\n- Kim has the key of the garage\nIf a part',
+  )
+  expect(turn.marked).not.toEqual([])
+  await update({ ...corrected, text: '- Fifteen scooters\n- Kim has the key of the garage' })
+  expect(notes()).toMatch(
+    /^## Decision\n\n- Fifteen scooters\n- Kim has the key of the garage\n\n## Agenda\n\nMoney\n/,
+  )
+  expect(notes()).toContain('> - Twelve scooters\n> - Kim has the key of the garage')
 })
 
 test('a section is not lost when the user types in the notes at the same moment', async () => {

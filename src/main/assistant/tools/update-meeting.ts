@@ -17,11 +17,12 @@ import { correctMinutes } from '../../summaries/summary-edit.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { type Args, type CallOnCard, did, didNot, objectWith, type Tool, type ToolResult } from '../tool.ts'
 import { marksOfText } from '../trust/others-words.ts'
-import type { HeldCall } from '../turn.ts'
+import type { HeldCall, Turn } from '../turn.ts'
 import { markdownOnCard } from './markdown-on-card.ts'
-import { findMeeting, MEETING_NOT_FOUND } from './meeting-tools.ts'
+import { findMeeting, MEETING_NOT_FOUND, markMinutes } from './meeting-tools.ts'
 import { type Minutes, minutesIn, minutesText } from './minutes-text.ts'
 import { noteSection, withHeadingsFrom, withNoteSection, withNoteSectionReplaced } from './note-sections.ts'
+import { whatIsGone } from './saved-pages.ts'
 
 const TITLE_CHARS = 120
 
@@ -65,7 +66,7 @@ export const updateMeeting: Tool = {
   name: 'update_meeting',
   description: [
     "Change one of the user's own meeting records. This is the only way to do it.",
-    'part "notes" adds a section to the meeting\'s Notes: evaluations, later decisions, corrections of what the transcript says (the transcript itself is never edited). mode "append" is the default; "replace_section" rewrites the section with that heading.',
+    'part "notes" adds a section to the meeting\'s Notes: evaluations, later decisions, corrections of what the transcript says (the transcript itself is never edited). mode "append" is the default; "replace_section" rewrites the section with that heading: pass all of it, with the change in it.',
     `part "summary" replaces the whole summary: pass the complete new text, never a diff, and keep the marks at the end of its points, such as [@12:03], [@notes] and [@internal]. To change one of its lists ("## Action items", "## Waiting on others", "## Follow-ups"), pass that list, complete and below its heading; what you leave out stays. The previous version is kept in the Notes under '${REVISIONS}'. Summary changes always need the user's go-ahead: the call is held, the user sees the whole new text on a card, and you end with the go-ahead chip.`,
     'part "title" renames the meeting.',
     "Which part: 'the summary is wrong / missing X' is summary; 'write this into the meeting / keep this with the meeting' is notes; a correction of transcript wording is notes with the heading 'Correction'; when unsure, notes, and say so.",
@@ -112,7 +113,7 @@ export const updateMeeting: Tool = {
     markMeeting(meeting.id, marksOfText(text, turn))
     const part = trimmed(args.part)
     if (part === 'title') return rename(meeting, text)
-    return part === 'summary' ? replaceSummary(meeting, text) : writeNote(meeting, text, args)
+    return part === 'summary' ? replaceSummary(meeting, text) : writeNote(meeting, text, args, turn)
   },
 }
 
@@ -133,9 +134,7 @@ async function replaceSummary(meeting: MeetingRecord, given: string): Promise<To
   const corrected = partsOf({ ...changed, ...minutesIn(marked) }, changed)
   const isRevised = before !== '' && before !== minutesText(corrected)
   if (isRevised) {
-    const kept = quotedRevision(withHeadingsFrom(4, before))
-    const revision = noteSection(REVISIONS, `### ${localDateStamp()}\n\n${kept}`)
-    await changeNotes(id, (notes) => withNoteSection(notes, revision))
+    await changeNotes(id, (notes) => withRevision(notes, before))
   }
   await correctMinutes(id, corrected)
   pushToAll('meetings:summaryUpdated', { id })
@@ -143,21 +142,32 @@ async function replaceSummary(meeting: MeetingRecord, given: string): Promise<To
   return did(`Summary of "${title}" replaced${where}.`)
 }
 
+/** The notes with an earlier version of the summary or of one of their own sections. */
+function withRevision(notes: string, before: string): string {
+  const kept = quotedRevision(withHeadingsFrom(4, before))
+  return withNoteSection(notes, noteSection(REVISIONS, `### ${localDateStamp()}\n\n${kept}`))
+}
+
 /** Those parts of the minutes that the model has sent back. */
 function partsOf(minutes: Minutes, sent: Minutes): Minutes {
   return Object.fromEntries(Object.keys(sent).map((part) => [part, minutes[part as keyof Minutes]]))
 }
 
-async function writeNote({ id, title }: MeetingRecord, text: string, args: Args): Promise<ToolResult> {
+async function writeNote(meeting: MeetingRecord, text: string, args: Args, turn: Turn): Promise<ToolResult> {
+  const { id, title } = meeting
   const heading = inOneLine(trimmed(args.heading)).replace(/^#+ /, '') || `Note (${localDateStamp()})`
   const section = noteSection(heading, text)
-  let done = 'Added'
+  let before: string | undefined
   await changeNotes(id, (notes) => {
     const replaced = rewritesSection(args) ? withNoteSectionReplaced(notes, heading, section) : null
-    if (replaced !== null) done = 'Updated'
-    return replaced ?? withNoteSection(notes, section)
+    before = replaced?.before
+    if (!replaced) return withNoteSection(notes, section)
+    return replaced.before === section ? notes : withRevision(replaced.notes, replaced.before)
   })
-  return did(`${done} "${heading}" in the notes of "${title}".`)
+  if (before === undefined) return did(`Added "${heading}" in the notes of "${title}".`)
+  const gone = whatIsGone(before, section)
+  if (gone) markMinutes(meeting, turn)
+  return did(`Updated "${heading}" in the notes of "${title}".${gone}`)
 }
 
 function rewritesSection({ mode }: Args): boolean {
