@@ -8,6 +8,8 @@ const NAMES: Record<string, Texts> = {
   event: { en: 'event', zh: '日程' },
   'on now': { en: 'until now', zh: '原来的时间' },
   'every date from': { en: 'every date from', zh: '整个系列，从' },
+  reminder: { en: 'reminder', zh: '提醒' },
+  'in the list': { en: 'in the list', zh: '所在列表' },
   guests: { en: 'guests', zh: '参加的人' },
   'no longer invited': { en: 'no longer invited', zh: '不再受邀' },
   file: { en: 'file', zh: '文件' },

@@ -1,7 +1,9 @@
 // What Ombrel knows about the skill for Apple Reminders.
 
+import { list, record, text } from '../../../shared/untrusted.ts'
 import { textsBeside } from './field-values.ts'
-import type { KnownSkill, SkillCall } from './known-skill.ts'
+import type { Behind, KnownSkill, SkillCall } from './known-skill.ts'
+import { idIn, lookUp } from './look-up.ts'
 
 /** The first word of the tool's name, such as "create" in "create_reminder". */
 const verbOf = ({ tool }: SkillCall) => tool.toLowerCase().replace(/_.*/, '')
@@ -9,7 +11,15 @@ const adds = (call: SkillCall) => ['create', 'add', 'new'].includes(verbOf(call)
 
 const IDS = ['id', 'uid', 'reminder_id']
 /** What a reminder says. Any other text, such as the name of a list, may stand for people who see it. */
-const WORDS = ['name', 'title', 'body', 'notes', 'url', 'due_date', 'recurrence', 'priority']
+const WORDS = ['name', 'title', 'body', 'notes', 'url']
+const TIMES = ['due_date', 'recurrence', 'priority']
+
+/** The id of the reminder that a call changes, ticks off or deletes; empty for other calls. */
+const changedId = ({ tool, inner }: SkillCall) =>
+  /^(?:update|complete|delete)_reminder$/i.test(tool) ? idIn(inner, IDS) : ''
+
+/** Others may see the list, but who ticks off, moves or deletes a reminder tells them nothing. */
+const tellsNothing = (call: SkillCall) => changedId(call) !== '' && !WORDS.some((name) => name in call.inner)
 
 export const appleReminders: KnownSkill = {
   name: { en: 'Apple Reminders', zh: '提醒事项' },
@@ -22,10 +32,33 @@ export const appleReminders: KnownSkill = {
     },
     delete_reminder: { en: 'Delete a reminder from Apple Reminders', zh: '删掉「提醒事项」里的一条提醒' },
   },
-  staysHere: adds,
+  async behindIds(call) {
+    const id = changedId(call)
+    return id ? findReminder(id) : { texts: {}, people: [] }
+  },
+  staysHere: (call) => adds(call) || tellsNothing(call),
   reaches(call) {
-    const others = textsBeside([...IDS, ...WORDS], call.inner)
+    const others = textsBeside([...IDS, ...WORDS, ...TIMES], call.inner)
     return adds(call) || others.length > 0 ? others : null
   },
   mayBePrepared: ({ tool }) => tool.toLowerCase() === 'create_reminder',
+}
+
+const MOST_IN_LIST = 500
+
+async function findReminder(id: string): Promise<Behind | null> {
+  const { lists } = await lookUp('apple-reminders', 'list_lists', {})
+  const found = list(lists).map(async (one) => {
+    const listName = text(record(one).name)
+    const asked = { list_name: listName, limit: MOST_IN_LIST }
+    const { reminders } = await lookUp('apple-reminders', 'list_reminders', asked)
+    const reminder = list(reminders)
+      .map(record)
+      .find((fields) => IDS.some((field) => fields[field] === id))
+    return { listName, name: text(reminder?.name), due: text(reminder?.due_date) }
+  })
+  const reminder = (await Promise.all(found)).find(({ name }) => name)
+  if (!reminder) return null
+  const { name, listName, due } = reminder
+  return { name, people: [], texts: { reminder: name, 'in the list': listName, 'on now': due } }
 }
