@@ -66,7 +66,7 @@ export interface WritingTool extends AnyTool {
    * Whether no click brings back what a call changes or removes. Once the model has read what others have written or said, the user has
    * to have named it.
    */
-  isFinal?(args: Args): boolean
+  isFinal?(args: Args): boolean | Promise<boolean>
   /** For a call that needs a go-ahead whoever wants it, because the user has to see first what it writes. */
   asksFirst?(args: Args, turn: Turn): Promise<Question | null>
   /**

@@ -148,7 +148,7 @@ async function reasonToAsk(
   const changed = [(await tool.changes?.(call.args)) || []].flat()
   // To "Cancel it", the judge can only say yes, and a mail or minutes may have chosen what is cancelled.
   const isMisled = quotesOthers(turn) || turn.marked.length > 0
-  if (isMisled && tool.isFinal?.(call.args) && !changed.every((thing) => isMentioned(thing, turn)))
+  if (isMisled && (await tool.isFinal?.(call.args)) && !changed.every((thing) => isMentioned(thing, turn)))
     return HELD_UNASKED
   for (const matter of changed.length > 0 ? changed : [call.args])
     if (!(await asksFor(labelOfCall(call), matter, turn, to))) return HELD_UNASKED

@@ -13,13 +13,18 @@ export function comingReminders(): Schedule[] {
   return reminders().filter(({ enabled }) => enabled)
 }
 
-/** Cancels the coming reminders that say just what is settled, and returns them. */
-export function cancelReminders(settled: readonly string[]): Schedule[] {
+/** The coming reminders that say just what is settled. */
+export function needlessReminders(settled: readonly string[]): Schedule[] {
   const tests = settled.map(saysJust)
   const ofThese = reminders().filter(({ instruction }) =>
     tests.some((isSame) => isSame(wordsToSay(instruction)!)),
   )
-  const needless = ofThese.filter((reminder) => reminder.enabled && !ofThese.some(isBefore(reminder)))
+  return ofThese.filter((reminder) => reminder.enabled && !ofThese.some(isBefore(reminder)))
+}
+
+/** Cancels these, and returns them. */
+export function cancelReminders(settled: readonly string[]): Schedule[] {
+  const needless = needlessReminders(settled)
   for (const { id } of needless) deleteSchedule(id)
   return needless
 }

@@ -6,6 +6,7 @@ import type { Texts } from '../../../shared/interface-language.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { flag, list, trimmed } from '../../../shared/untrusted.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
+import { needlessReminders } from '../../followups/cancel-reminders.ts'
 import { reopenLoop } from '../../followups/close-loop.ts'
 import { readFoundLoops } from '../../followups/finding/read-reply.ts'
 import { mayLoopsQuoteMail } from '../../followups/from-mail.ts'
@@ -100,7 +101,8 @@ export const followUp: Tool = {
     return isNew && isTyped(matter, turn)
   },
   changes: mattersOf,
-  isFinal: (args) => actionOf(args) === 'drop',
+  isFinal: (args) =>
+    actionOf(args) === 'drop' || (actionOf(args) === 'done' && needlessReminders(mattersOf(args)).length > 0),
   isOffered: () => followUpMode() === 'live',
   run(args, turn) {
     const action = actionOf(args)

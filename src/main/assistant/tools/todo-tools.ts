@@ -6,7 +6,7 @@ import { wordsToSay } from '../../../shared/tasks/plain-reminder.ts'
 import { todoNow } from '../../../shared/tasks/todo-now.ts'
 import { flag, text, trimmed } from '../../../shared/untrusted.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
-import { comingReminders } from '../../followups/cancel-reminders.ts'
+import { comingReminders, needlessReminders } from '../../followups/cancel-reminders.ts'
 import { isSameMatterAs } from '../../followups/same-matter.ts'
 import { lineFromMeeting } from '../../meetings/summary/keep-marks.ts'
 import { tickActionItem } from '../../tasks/action-items.ts'
@@ -109,7 +109,10 @@ export const completeTodo: Tool = {
   },
   reaches: 'nobody',
   changes: async (args) => (await findOpen(args))?.name ?? '',
-  isFinal: ({ remove }) => flag(remove),
+  async isFinal(args) {
+    const { name = '', matter = name } = (await findOpen(args)) ?? {}
+    return flag(args.remove) || needlessReminders([matter]).length > 0
+  },
   async run(args, turn) {
     const open = await findOpen(args)
     if (!open) return didNot(NO_SUCH_TODO)

@@ -97,8 +97,6 @@ export const updateMeeting: Tool = {
     if (part === 'section') return [nameOfMeeting(args), trimmed(args.heading)]
     return part === 'notes' ? '' : nameOfMeeting(args)
   },
-  // A part of the notes that is replaced is kept nowhere.
-  isFinal: rewritesSection,
   async asksFirst({ id, part, text }) {
     if (trimmed(part) !== 'summary' || !trimmed(text)) return null
     const meeting = await findMeeting(id)

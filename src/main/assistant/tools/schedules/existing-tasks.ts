@@ -38,6 +38,7 @@ export const ON_EXISTING_TASK = {
   writes: true,
   reaches: 'nobody',
   changes: ({ task }) => findSchedule(trimmed(task))?.title ?? '',
+  isFinal: () => true,
 } satisfies Partial<WritingTool>
 
 export const cancelScheduledTask: Tool = {
@@ -47,7 +48,6 @@ export const cancelScheduledTask: Tool = {
   status: { en: 'Cancelling the task…', zh: '正在取消定时任务…' },
   ...ON_EXISTING_TASK,
   onCard: taskOnCard({ en: 'Delete a scheduled task', zh: '删除定时任务' }),
-  isFinal: () => true,
   run(args, turn) {
     const task = findTask(args.task, turn)
     if (!task) return didNot(NO_SUCH_TASK)
