@@ -34,7 +34,9 @@ export const appleReminders: KnownSkill = {
   },
   async behindIds(call) {
     const id = changedId(call)
-    return id ? findReminder(id) : { texts: {}, people: [] }
+    const found = id ? await findReminder(id) : { texts: {}, people: [] }
+    // What can't be found isn't deleted. Anything else can be taken back, so the card shows the id alone.
+    return found ?? (verbOf(call) === 'delete' ? null : { texts: {}, people: [], reaches: 'somebody' })
   },
   staysHere: (call) => adds(call) || tellsNothing(call),
   reaches(call) {
