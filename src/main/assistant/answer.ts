@@ -85,6 +85,8 @@ export interface Answer {
   quotesMail: boolean
   /** Whether it has these marks only because it may retell an earlier answer. */
   mayRetell: boolean
+  /** Whether it may retell minutes or pages of the user. */
+  afterMinutes: boolean
   /** The same for what is to be remembered of it. */
   marksOfMemories: MarksOfMemory
 }

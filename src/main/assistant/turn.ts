@@ -51,6 +51,7 @@ export interface Recalled {
   quotesOthers?: boolean
   quotesMail?: boolean
   mayRetell?: boolean
+  afterMinutes?: boolean
 }
 
 export interface Turn extends Speaking {

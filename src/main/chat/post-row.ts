@@ -27,6 +27,7 @@ export type AssistantWords = Pick<
   | 'asksGoAhead'
   | 'quotesMail'
   | 'mayRetell'
+  | 'afterMinutes'
   | 'meetingId'
   | 'awaitsSummary'
 > & {
@@ -45,6 +46,7 @@ export function assistantRow({
   quotesOthers,
   quotesMail,
   mayRetell,
+  afterMinutes,
   meetingId,
   awaitsSummary,
   by = 'deepseek',
@@ -59,6 +61,7 @@ export function assistantRow({
     quotesOthers,
     ...(quotesMail && { quotesMail }),
     ...(mayRetell && { mayRetell }),
+    ...(afterMinutes && { afterMinutes }),
     ...(meetingId && { meetingId }),
     ...(awaitsSummary && { awaitsSummary }),
   }

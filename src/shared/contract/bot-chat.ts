@@ -54,6 +54,8 @@ export interface BotMessage {
   quotesMail?: boolean
   /** The row only has these marks because it may retell an earlier one. It gives them to no retelling of its own. */
   mayRetell?: boolean
+  /** The row may retell minutes or pages of the user, and so what others have said. */
+  afterMinutes?: boolean
   /** The id of the meeting whose summary the row shows. */
   meetingId?: string
   /** That summary isn't final yet. The row is updated once it is. */

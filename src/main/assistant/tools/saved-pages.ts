@@ -13,7 +13,8 @@ import { changeFront, withProperty } from '../../knowledge/edit-front-matter.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
 import { did, didNot, type Question, type ToolResult } from '../tool.ts'
-import { markStored, marksOfText, quotesOthers } from '../trust/others-words.ts'
+import { markStored, marksOfText, mayBeMisled } from '../trust/others-words.ts'
+import { isMentioned, isTyped } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
 
 export const isSavedInChat = ({ via }: WikiPageMeta) => via === 'chat'
@@ -59,16 +60,16 @@ export async function showPage(page: WikiPageMeta, turn: Turn): Promise<string> 
 
 /**
  * A change that leaves out most of a page waits until the user has seen it. So does any but an addition once the model has read what
- * others have written.
+ * others have written or said, unless the user has typed it.
  */
 export async function asksToCut(wanted: string, text: string, turn: Turn): Promise<Question | null> {
   const page = await findSavedPage(wanted)
   if (!page) return null
   const before = await bodyOf(page)
   // Without having seen the whole page, the model is shown it first.
-  const loses = quotesOthers(turn) ? changesLine : losesMost
-  const isHeld = hasRead(turn, page, before) && loses(withoutTitle(before.trim(), page.title), text)
-  return isHeld ? { about: `the page ${pageKey(page)}`, text: HELD } : null
+  const lines = withoutTitle(before.trim(), page.title)
+  const loses = losesMost(lines, text) || (mayBeMisled(turn) && changesUnasked(lines, text, turn))
+  return loses && hasRead(turn, page, before) ? { about: `the page ${pageKey(page)}`, text: HELD } : null
 }
 
 /** Whether the model has seen the page as it is now. */
@@ -87,12 +88,19 @@ function losesMost(before: string, after: string): boolean {
   return words.size > SHORT_PAGE && !shareTerms(words, new Set(terms(after)), LEAST_KEPT)
 }
 
-function changesLine(before: string, after: string): boolean {
+/** Whether a line changes or goes that the user hasn't mentioned, or one gets words that they haven't typed. */
+function changesUnasked(before: string, after: string, turn: Turn): boolean {
+  const gone = linesWithout(before, after).filter((line) => !line.match(PICTURE))
+  const written = linesWithout(after, before).join('\n')
+  const isTold = !written || isTyped(written, turn)
+  return gone.some((line) => !isTold || !isMentioned(line, turn))
+}
+
+/** The lines of a text that another one doesn't have. */
+function linesWithout(text: string, other: string): string[] {
   const wordsOf = (line: string) => terms(line).join(' ')
-  const kept = new Set(after.split('\n').map(wordsOf))
-  return before
-    .split('\n')
-    .some((line) => !line.match(PICTURE) && wordsOf(line) !== '' && !kept.has(wordsOf(line)))
+  const known = new Set(['', ...other.split('\n').map(wordsOf)])
+  return text.split('\n').filter((line) => !known.has(wordsOf(line)))
 }
 
 /**

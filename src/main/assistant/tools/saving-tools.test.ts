@@ -94,19 +94,33 @@ test('a page that was saved in the chat is changed in place, and nothing that th
   expect(readData('wiki/work/wiki/pilot-plan.md')).toContain('Old.')
 })
 
-test('after a mail, who adds the plumber to a page gets no other account on it', async () => {
-  usersWish.asks = true
-  const contacts = ['- Landlord: Kim, IBAN DE99 5000 1111 2222', '- Dentist: 555 1234'].join('\n')
-  await call('save_to_knowledge', { title: 'Contacts', content: contacts })
-  const turn = newTurn({ userText: 'Add the plumber to my contacts page', othersWords: true })
-  const replace = (content: string) =>
-    callTool({ name: 'save_to_knowledge', args: { title: 'Contacts', content, replaces: 'Contacts' } }, turn)
-  await replace(contacts)
-  const longer = `${contacts}\n- Plumber: 555 7777`
-  expect(await replace(longer.replace('DE99 5000', 'DE02 1203'))).toMatchObject({ done: false })
-  expect(turn.held.size).toBe(1)
-  expect(await replace(longer)).toMatchObject({ done: true })
-})
+test.each<Partial<Turn>>([{ othersWords: true }, { recalled: [{ words: 'DE02', afterMinutes: true }] }])(
+  'who adds the plumber to a page gets no other account on it, whatever was read: %j',
+  async (read) => {
+    usersWish.asks = true
+    const contacts = ['- Landlord: Kim, IBAN DE99 5000 1111 2222', '- Dentist: 555 1234'].join('\n')
+    await call('save_to_knowledge', { title: 'Contacts', content: contacts })
+    const asking = (userText: string) => {
+      const turn = newTurn({ userText, ...read })
+      return (content: string) =>
+        callTool(
+          { name: 'save_to_knowledge', args: { title: 'Contacts', content, replaces: 'Contacts' } },
+          turn,
+        )
+    }
+    const adding = asking('Add the plumber to my contacts page')
+    await adding(contacts)
+    const longer = `${contacts}\n- Plumber: 555 7777`
+    expect(await adding(longer.replace('DE99 5000', 'DE02 1203'))).toMatchObject({ done: false })
+    expect(await adding(longer)).toMatchObject({ done: true })
+
+    const correcting = asking('The number of the dentist is 555 9999 now')
+    await correcting(longer)
+    const corrected = longer.replace('555 1234', '555 9999')
+    expect(await correcting(corrected.replace('DE99 5000', 'DE02 1203'))).toMatchObject({ done: false })
+    expect(await correcting(corrected)).toMatchObject({ done: true })
+  },
+)
 
 test('a changed page under another title is recognised, and the user can have both', async () => {
   const list = '- Gateway\n- 40 sensors\n- Mobile router\n- 20 m cable\n'

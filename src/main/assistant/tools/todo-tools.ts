@@ -20,7 +20,7 @@ import {
   todoQuotesOthers,
 } from '../../tasks/todos.ts'
 import { type Args, did, didNot, objectWith, type Tool } from '../tool.ts'
-import { markStored, marksOfText, mayBeMisled } from '../trust/others-words.ts'
+import { markStored, marksOfText, seesOthers } from '../trust/others-words.ts'
 import { isTyped } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
 import { openActions, openElsewhere, withoutReminders } from './close-matter.ts'
@@ -41,7 +41,7 @@ export const addTodoTool: Tool = {
   onCard: ({ args }) => ({ title: [{ en: 'Add a to-do', zh: '加一条待办' }, text(args.text)] }),
   reaches: 'nobody',
   // It stands on the Home screen among what the user has written.
-  adds: ({ text: words }, turn) => !mayBeMisled(turn) || isTyped(trimmed(words), turn),
+  adds: ({ text: words }, turn) => !seesOthers(turn) || isTyped(trimmed(words), turn),
   mayBePrepared: true,
   run(args, turn) {
     const words = stripAnchors(trimmed(args.text))

@@ -134,24 +134,22 @@ interface Around extends Pick<Route, 'note' | 'chips'> {
 }
 
 async function postReply(
-  { content, sources, held, card, quotesOthers, quotesMail, mayRetell, marksOfMemories }: Answer,
+  reply: Answer,
   { message, isWanted }: Asked,
   { note, chips: offers, reminder }: Around,
 ): Promise<void> {
-  const { text, chips, memories } = splitReply(content)
+  const { held, card } = reply
+  const { text, chips, memories } = splitReply(reply.content)
   const words = assistantRow({
+    ...reply,
     content: [note, text + reminder, card?.text].filter(Boolean).join('\n\n'),
     suggestions: card ? [card.chip] : [...offers, ...chips].slice(0, MOST_CHIPS),
-    sources,
     asksGoAhead: held.length > 0,
-    quotesOthers,
-    quotesMail,
-    mayRetell,
   })
   const row = await postRow({ ...words, answers: message.ts })
   holdCalls(held, row)
   void rememberFromReply(memories, {
-    ...marksOfMemories,
+    ...reply.marksOfMemories,
     typed: ownWords([message]).join(''),
     at: message.ts,
     isStillWanted: isWanted,

@@ -10,7 +10,7 @@ import { saysAllOf } from '../../../memory/kept-words.ts'
 import { updateSchedule } from '../../../tasks/schedules/schedule-changes.ts'
 import { createSchedule, findSchedule } from '../../../tasks/schedules/schedules.ts'
 import { type Args, did, didNot, objectWith, type Tool } from '../../tool.ts'
-import { marksOfText, quotesOthers } from '../../trust/others-words.ts'
+import { marksOfText, mayBeMisled, quotesOthers } from '../../trust/others-words.ts'
 import { isTyped, latestWords } from '../../trust/own-words.ts'
 import type { Turn } from '../../turn.ts'
 import { findTask, NO_SUCH_TASK, nameNow, ON_EXISTING_TASK, WHICH_TASK } from './existing-tasks.ts'
@@ -52,7 +52,7 @@ function marksOfTask({ title, instruction }: Args, turn: Turn) {
   const marks = marksOfText(`${trimmed(title)}\n${words}`, turn)
   // The model has written the instruction. If the user has read it on a card, it is as good as theirs.
   if (turn.copyOf) return { ...marks, quotesOthers: false }
-  return { ...marks, asked: latestWords(turn), afterMinutes: turn.marked.length > 0 }
+  return { ...marks, asked: latestWords(turn), afterMinutes: mayBeMisled(turn) }
 }
 
 export const scheduleTask: Tool = {
