@@ -19,6 +19,8 @@ const MOST_SAVED = 3
 interface Circumstances extends MarksOfMemory {
   /** What the user has typed themselves in the message that was answered. */
   typed: string
+  /** If that is nothing, since they have tapped a chip: what it says. */
+  tapped?: string
   /** When they have typed it, if not just now. */
   at?: number
   /** Returns false once the user has cleared the chat. */
@@ -40,8 +42,8 @@ export async function rememberFromReply(
 }
 
 /** "Send Ben the offer" is a wish for now. As an instruction, it would be carried out again and again. */
-function isForLater(own: object, typed: string): Promise<boolean> {
-  const turn = { said: [typed], userText: '', occasion: 'message' } as const
+function isForLater(own: object, typed: string, tapped = ''): Promise<boolean> {
+  const turn = { said: [typed], userText: tapped, occasion: 'message' } as const
   return asksFor('Remember this for all later answers', own, turn)
 }
 
@@ -61,14 +63,14 @@ function mayKeep(memory: MemorySaveInput, wanted: string): boolean {
 /** Returns a short description of what was saved, or null. */
 async function remember(
   written: Record<string, unknown>,
-  { typed, at, ...marks }: Omit<Circumstances, 'isStillWanted'>,
+  { typed, tapped, at, ...marks }: Omit<Circumstances, 'isStillWanted'>,
 ): Promise<string | null> {
   const memory = await memoryFromModel(written, marks, [typed])
   if (!memory) return null
   if (memory.source === READ_IN_CHAT && (marks.quotesOthers || hasAddress(written))) return null
   try {
     if (!mayKeep(memory, text(written.body))) return null
-    if (isWish(written) && !(await isForLater(memory, typed))) return null
+    if (isWish(written) && !(await isForLater(memory, typed, tapped))) return null
     const saved = await saveOrMergeMemory({
       ...memory,
       // The stored memory keeps its own marks.

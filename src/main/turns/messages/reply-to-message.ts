@@ -135,7 +135,7 @@ interface Around extends Pick<Route, 'note' | 'chips'> {
 
 async function postReply(
   reply: Answer,
-  { message, isWanted }: Asked,
+  { message, rows, isWanted }: Asked,
   { note, chips: offers, reminder }: Around,
 ): Promise<void> {
   const { held, card } = reply
@@ -150,7 +150,8 @@ async function postReply(
   holdCalls(held, row)
   void rememberFromReply(memories, {
     ...reply.marksOfMemories,
-    typed: ownWords([message]).join(''),
+    typed: ownWords(rows).at(-1)!,
+    tapped: message.content,
     at: message.ts,
     isStillWanted: isWanted,
   })
