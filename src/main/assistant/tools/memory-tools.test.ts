@@ -151,6 +151,17 @@ test('after a mail, what the user wants to have remembered is kept in their own 
   expect(readMemory('flight')?.body).toBe('记住，我明天九点飞柏林')
 })
 
+test.each([
+  ['Sorry, 24', 'My gym locker is 42. Sorry, 24'],
+  ['Ah no, 24', 'My gym locker is 42. Ah no, 24'],
+  ['My gym locker is number 24 now', 'My gym locker is number 24 now'],
+])('after a mail, "%s" corrects what the user has told before', async (correction, body) => {
+  const said = ['My gym locker is 42.', 'What is in my mail?', correction]
+  const locker = { name: 'locker', type: 'fact', body: "The user's locker at the FitHouse gym is 24." }
+  await call('save_memory', locker, '', newTurn({ userText: correction, said, othersWords: true }))
+  expect(readMemory('locker')).toMatchObject({ body, source: 'chat' })
+})
+
 test('memories are found by their text, and private ones only when the question is about health or money', async () => {
   const long = `${'Notes on the pilot. '.repeat(40)}The lift code is 4711.`
   await saveMemory({ name: 'office', description: 'The office', body: long })
