@@ -15,7 +15,6 @@ import type { MemorySaveInput } from '../../memory/change-memories.ts'
 import {
   describe,
   hasEarlier,
-  notKept,
   ownDescription,
   textsIn,
   textToJoin,
@@ -249,9 +248,7 @@ function joinedText(wish: Wish, parts: MemoryEntry[]): string {
   // What was said in a meeting stays in one piece, so that it is found there when the meeting is deleted.
   if (!mayReword(wish, parts)) return withEarlier(statementOf(newest), older)
   const now = withoutOutdated(wish.body).trim()
-  const left = wish.body.includes(PREVIOUSLY)
-    ? notKept(now, older, statementOf(newest))
-    : older.filter((one) => !retells({ description: '', body: withoutOutdated(one.text) }, now))
+  const left = older.filter((one) => !retells({ description: '', body: withoutOutdated(one.text) }, now))
   const all = withEarlier(now, left)
   // What still stands there isn't outdated.
   return all === now ? wish.body : all
