@@ -127,24 +127,24 @@ test('whatever the curator says, what the user has written stays', async () => {
   }
 })
 
-test('what is over or nobody has confirmed may go, and comes back if the user wants it, but nothing else that they have told', async () => {
-  const past: MemorySaveInput = { name: 'oslo', type: 'event', body: 'Flies to Oslo in May.' }
+test('what nobody has confirmed may go, and comes back if the user wants it, but nothing that they have told', async () => {
+  const promise: MemorySaveInput = { name: 'oslo', type: 'commitment', body: 'Takes Bo to Oslo.' }
   const guess: MemorySaveInput = {
     name: 'guess',
     type: 'fact',
     body: 'Eats lunch at one.',
     status: 'provisional',
   }
-  const all = [...USERS, past, guess, OTHERS]
+  const all = [...USERS, promise, guess, OTHERS]
   await remember(...all)
   answer(IN_HOUSE, saying({ ops: all.map(({ name }) => ({ action: 'delete', name })) }))
   await gardenMemories(FULL)
-  expect(await names()).toEqual(['ann-lee', 'cc', 'locker', 'me', 'rome', 'tea', 'tea-too'])
+  expect(await names()).toEqual(['ann-lee', 'cc', 'locker', 'me', 'oslo', 'rome', 'tea', 'tea-too'])
   expect(
     listTidiedAway()
       .map(({ name }) => name)
       .sort(),
-  ).toEqual(['guess', 'order', 'oslo'])
+  ).toEqual(['guess', 'order'])
 })
 
 test.each([

@@ -99,15 +99,11 @@ export function planGarden(wishes: Wish[], { shown, ...rest }: GardenView): Gard
 }
 
 /**
- * Of what the user has told Ombrel, only what is over may go: somebody may have said in a meeting what the curator is to delete. Without
- * an end, only the curator can tell whether an event is over.
+ * Nothing may go that the user has told Ombrel, since somebody may have said in a meeting what the curator is to delete. What has an end
+ * is archived by itself.
  */
-function mayGo(memory: MemoryEntry): boolean {
-  const { source, status, type, expires = '' } = memory
-  if (isProtected(memory)) return false
-  if (status === 'provisional' || !isUsersOwnSource(source)) return true
-  return ['event', 'commitment'].includes(type) && expires < dayOf(Date.now())
-}
+const mayGo = (memory: MemoryEntry) =>
+  !isProtected(memory) && (memory.status === 'provisional' || !isUsersOwnSource(memory.source))
 
 /**
  * What others have said, and the user has corrected since. It goes, since their words don't become a part of what the user has said, and
