@@ -104,7 +104,11 @@ function openIndex(): Index {
   const file = dataPath('index', 'words')
   if (index && !index.thread.hasEnded() && index.file === file) return index
   closeWordIndex()
-  const worker = startThread('search/word-index', 'index-thread', { workerData: file })
+  const worker = startThread('search/word-index', 'index-thread', {
+    workerData: file,
+    // Pages and questions leave much behind. With more room, it would pile up in memory, and nothing would be faster.
+    resourceLimits: { maxYoungGenerationSizeMb: 16 },
+  })
   const thread = callThread<IndexCalls>(worker, (unreadPages: number) => changeStatus({ unreadPages }))
   const known = { thread, file, numbers: new Map(), byNumber: new Map() }
   index = { ...known, pages: indexed([], known) }

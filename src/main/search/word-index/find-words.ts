@@ -114,12 +114,12 @@ function otherwiseSpelled(word: string): string {
 }
 
 interface Scores {
-  scores: Float64Array
-  has: Float64Array
+  scores: Float32Array
+  has: Float32Array
   occurrences: Uint32Array
   /** The term that adds most to the score of a text, and how much it adds. */
   strongest: Uint32Array
-  largest: Float64Array
+  largest: Float32Array
 }
 
 /** Every question uses the same arrays, since new ones for each would soon fill the memory. */
@@ -134,11 +134,11 @@ function emptyScores(part: IndexPart): Scores {
     return used
   }
   const scores = {
-    scores: new Float64Array(count),
-    has: new Float64Array(count),
+    scores: new Float32Array(count),
+    has: new Float32Array(count),
     occurrences: new Uint32Array(count),
     strongest: new Uint32Array(count),
-    largest: new Float64Array(count),
+    largest: new Float32Array(count),
   }
   usedScores.set(part, scores)
   return scores
@@ -157,7 +157,8 @@ function addScores(
     const length = part.lengths[text]!
     if (length === 0) continue
     const times = places.times[place]!
-    const share = rarity * weigh(times, length)
+    // As exact as `largest`, so that of two words that add the same, the first stays the strongest.
+    const share = Math.fround(rarity * weigh(times, length))
     scores[text]! += share
     has[text]! += rarity
     occurrences[text]! += times
@@ -175,7 +176,7 @@ function placesThatCount({ placesOf, lengths }: IndexPart, term: Term): { places
 }
 
 /** Returns the pages that have a score, each with its best text. */
-function bestTexts({ pages }: IndexPart, scores: Float64Array, wanted?: Set<number>) {
+function bestTexts({ pages }: IndexPart, scores: Float32Array, wanted?: Set<number>) {
   const best: { page: IndexedPage; text: number; score: number }[] = []
   for (const page of pages) {
     if (page.number < 0 || page.first === page.end) continue

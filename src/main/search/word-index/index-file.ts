@@ -106,13 +106,15 @@ function readEnd(file: number) {
     footer.readUInt32LE(8),
     footer.readUInt32LE(12),
   ]
-  const length = ofTables + ofDirectory
-  if (position + length + FOOTER_BYTES !== size) throw new UselessIndex('the index of words is cut off')
-  const end = readChecked(file, position, length, footer.readUInt32LE(16))
-  const directory = JSON.parse(end.toString('utf8', ofTables)) as Directory
+  if (position + ofTables + ofDirectory + FOOTER_BYTES !== size)
+    throw new UselessIndex('the index of words is cut off')
+  const tables = filled(new Uint32Array(ofTables / 4), file, position)
+  const json = readBytes(file, position + ofTables, ofDirectory)
+  if (crc32(json, crc32(tables)) !== footer.readUInt32LE(16))
+    throw new UselessIndex('the index of words is damaged')
+  const directory = JSON.parse(json.toString()) as Directory
   if (directory.version !== versionOfWords())
     throw new UselessIndex('the index of words is of another version')
-  const tables = new Uint32Array(new Uint8Array(end.subarray(0, ofTables)).buffer)
   return { directory: { ...directory, end: position }, tables }
 }
 
@@ -123,10 +125,13 @@ function readChecked(file: number, position: number, length: number, checksum: n
 }
 
 function readBytes(file: number, position: number, length: number): Buffer {
-  const bytes = Buffer.allocUnsafe(length)
-  if (readSync(file, bytes, 0, length, position) < length)
+  return filled(Buffer.allocUnsafe(length), file, position)
+}
+
+function filled<List extends Uint8Array | Uint32Array>(list: List, file: number, position: number): List {
+  if (readSync(file, list, 0, list.byteLength, position) < list.byteLength)
     throw new UselessIndex('the index of words is cut off')
-  return bytes
+  return list
 }
 
 /** Returns the block that can contain a word, or -1 when the word comes before all blocks. */
