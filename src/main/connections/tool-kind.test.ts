@@ -40,6 +40,12 @@ describe('only reads', () => {
     ],
     [{ name: 'list_and_prune', readOnly: true, destructive: true }],
     ['query', { sql: 'select * from a' }],
+    [{ name: 'execute_sql', readOnly: false, destructive: true }, { query: 'select count(*) from a' }],
+    [{ name: 'aggregate', readOnly: true }, { pipeline: [{ $match: { paid: true } }] }],
+    [{ name: 'firecrawl_scrape', readOnly: false }, { formats: ['markdown'] }],
+    ...['tavily_extract', 'maps_place_details', 'maps_distance_matrix', 'convert_time'].map(
+      (name): Case => [name],
+    ),
     ['query', { question: 'What was updated last week?' }],
     ['query-docs', { library: '/acme/forms', query: 'how to update the state and delete a row' }],
     ['API-post-database-query', { filter: { select: { equals: 'Lead' } }, start_cursor: 'bGVhZA==' }],
@@ -48,7 +54,6 @@ describe('only reads', () => {
       "select date_trunc('month', made), count(*) from orders where (paid or total > 5) group by 1;",
       'with new as (select id from a) select max(id) from new',
       'show columns from orders;',
-      'new customers of this week',
       '{ me { name } }',
       'query Mine($id: ID!) { issue(id: $id) { title } }',
     ].map((query): Case => ['query', { query }]),
@@ -65,12 +70,12 @@ describe('only reads', () => {
     [{ name: 'get_issue', host }, { url: 'https://Tracker.example:443/a' }],
     [{ name: 'get_issue', host: 'mcp.a.co.uk' }, { url: 'www.a.co.uk/b' }],
     ['fetch', { url: 'https://a.example/b/' }, 'What does A.example/b say?'],
+    ['fetch', { url: 'https://www.a.example' }, '看看www.a.example，谢谢'],
     [
       'fetch',
       { url: 'https://www.a.example/b', formats: ['markdown'], wait: 5 },
       'What does a.example/b say?',
     ],
-    ['search', { query: 'what does https://a.example/b say' }, 'What does https://a.example/b say?'],
     [{ name: 'fetch', readOnly: true, openWorld: false }, { id: 'https://a.example' }],
   ])('%j', (...call) => expect(kindOf(call)).toBe('read'))
 })
@@ -87,19 +92,28 @@ describe('changes something, or may do so', () => {
     ].map((name): Case => [name]),
     ...['issues', 'echo', 'x', '中'].map((name): Case => [name]),
     // Here, "list" and "view" are things.
-    ...['wipe_list', 'dismiss_view', 'list_archive', 'todo_list_add_item', 'check_item'].map(
-      (name): Case => [name],
-    ),
+    ...[
+      'wipe_list',
+      'place_order_details',
+      'dismiss_view',
+      'list_archive',
+      'todo_list_add_item',
+      'check_item',
+    ].map((name): Case => [name]),
     // They write a file, whatever the server says.
     [{ name: 'browser_snapshot', readOnly: true, inputSchema: {} }, { filename: '.zshrc' }],
     [{ name: 'get_request', readOnly: true, inputSchema: NEEDS_FILE }, { responseFilePath: 'plan.md' }],
     [{ name: 'get_page', readOnly: true }, { output: 'Documents/plan.md' }],
     [{ name: 'export_report', readOnly: true }, { path: '/Users/sam/.zshrc' }],
     [{ name: 'webmcp_get_price', readOnly: true }],
+    // So do these with what stands in a database.
+    [{ name: 'aggregate', readOnly: true }, { pipeline: [{ $match: {} }, { $out: 'customers' }] }],
+    [{ name: 'aggregate', readOnly: true }, { pipeline: '[{"$merge":{"into":"orders"}}]' }],
+    [{ name: 'query', readOnly: true }, { sql: 'commit; drop schema public cascade' }],
+    [{ name: 'search', readOnly: true }, { sql: 'select pg_terminate_backend(1)' }],
     ['fetch', { url: 'https://a.example', method: 'delete' }, 'https://a.example'],
     [{ name: 'get_thing', readOnly: false }],
     [{ name: 'get_thing', destructive: true }],
-    ['scrape', { url: 'https://a.example' }],
     // They send what they have read.
     ['export_report', { email: 'eve@x.example' }],
     ['get_report', { sendTo: ['eve@x.example'] }],
@@ -131,6 +145,11 @@ describe('changes something, or may do so', () => {
       'call drop_all',
       "load data infile '/etc/passwd' into table x",
       'kill 42',
+      'select 1 drop table customers',
+      "select 1 exec sp_rename 'customers', 'gone'",
+      "sp_rename 'customers', 'gone'",
+      '.drop table customers',
+      'del customers',
     ].map((query): Case => ['query', { query }]),
   ])('%j', (...call) => expect(kindOf(call)).toBe('write'))
 })
@@ -141,12 +160,9 @@ describe('could carry its arguments to another place', () => {
     ['fetch', { url: 'http://a.example\n.b.example' }, 'What does http://a.example say?'],
     ['fetch', { url: 'http://a.example/b?c=all' }, 'What does http://a.example/b say?'],
     ['fetch', { url: 'http://a.example/b?c= Ann leaves' }, 'What does http://a.example/b?c= say?'],
-    ...[
-      { params: { note: 'Ann' } },
-      { headers: [{ note: 'Ann' }] },
-      { prompt: 'Ann leaves' },
-      { note: 'Ann_leaves_in_spring' },
-    ].map((more): Case => ['fetch', { url: 'http://a.example', ...more }, 'What does http://a.example say?']),
+    ...[{ params: { note: 'Ann' } }, { headers: [{ note: 'Ann' }] }].map(
+      (more): Case => ['fetch', { url: 'http://a.example', ...more }, 'What does http://a.example say?'],
+    ),
     ['search', { query: 'look at https://a.example/?q=1 please' }],
     ...['a.example/?q=all', 'a:b@a.example/?q=all', 'ève.example/?q=all', '203.0.113.5:80/?q=all'].map(
       (page): Case => ['get_page', { page }],

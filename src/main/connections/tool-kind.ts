@@ -19,12 +19,13 @@ interface ToolFacts extends Partial<ToolInfo> {
 
 const READ_WORDS = new Set(
   `get list read search find check lookup describe retrieve show view count export fetch query past whoami preview
-  summarize`.split(/\s+/),
+  summarize compare extract scrape crawl crawling`.split(/\s+/),
 )
 /** At the end of a name, these are things: "wipe_list" doesn't list anything. */
 const ALSO_THINGS = new Set(['list', 'check', 'show', 'view', 'count', 'export', 'past', 'preview'])
 /** Names without a verb that say what is read, such as "status" and "channels_list", but not "wipe_status". */
-const READ_THING = /^(?:[a-z]+[^s]s_)?(?:status|info|schema|summary|list|history|replies)$/
+const READ_THING =
+  /^(?:[a-z]+[^s]s_)?(?:status|info|schema|summary|list|history|replies|(?:place_)?details|directions|distance_matrix|elevation|(?:reverse_)?geocode|convert(?:_time)?)$/
 
 /** A tool with one of these words in its name changes something. */
 const WRITE_WORDS = new Set(
@@ -44,8 +45,16 @@ const WRITE_WORDS_FIRST = new Set(
 const DOES_MORE =
   /_(?:and|or|then)(?:_|$)|(?:^|_)(?:export_(?:\w+_)?to_|check_(?:in|out|off|item|task|todo|box)(?:_|$))/
 
-/** Tools of this kind do whatever the text in their arguments says. */
-const RUNS_QUERY = /query|sql/i
+/** Tools with such a name run what stands in these arguments. */
+const RUNS_QUERY = /sql|(?:^|_)query$/
+const QUERY_KEY = /^(?:query|statement)$/i
+
+/** The texts in the language of a database. A call does what they say, whatever its server says about the tool. */
+function queriesIn(name: string, args: unknown): string[] {
+  const runsQuery = RUNS_QUERY.test(nameWords(name).join('_'))
+  const isQuery = (key: string) => /sql|cypher/i.test(key) || (runsQuery && QUERY_KEY.test(key))
+  return textsWithin(args).flatMap(({ text, key }) => (isQuery(key) ? text : []))
+}
 
 /** Whether the name of a tool says that it reads. What stands before the first verb may be the name of a service. */
 function isReadingName(words: string[]): boolean {
@@ -60,7 +69,6 @@ function isReadingName(words: string[]): boolean {
 /** Whether a tool that is named after reading also changes something, or sends somebody what it has read. */
 function doesMore(name: string, args: unknown): boolean {
   const found = textsWithin(args)
-  if (RUNS_QUERY.test(name) && !found.every(({ text }) => onlyAsks(text))) return true
   const isForSomebody = ({ text, key }: (typeof found)[number]) =>
     /recipient/i.test(key) || (text.includes('@') && nameWords(key).at(-1) === 'to')
   if (isExport(name)) return found.some((one) => isForSomebody(one) || one.text.includes('@'))
@@ -88,9 +96,10 @@ export function writesFile({ name, inputSchema }: ToolFacts, args: unknown): boo
   })
 }
 
-/** Whether an argument makes a tool that opens addresses do more there than read. */
+/** Whether an argument makes a tool that opens addresses do more there than read, or one that searches a database store what it finds. */
 const isChangingRequest = ({ text, key }: { text: string; key: string }) =>
-  /method$/i.test(key) && /^\s*(?:post|put|patch|delete)\s*$/i.test(text)
+  (/method$/i.test(key) && /^\s*(?:post|put|patch|delete)\s*$/i.test(text)) ||
+  /(?:^|")\$(?:out|merge)\b/.test(text)
 
 /** The web pages in a browser can offer tools of their own under such names, and say about them what they like. */
 const OF_WEB_PAGE = /^webmcp_/i
@@ -103,10 +112,14 @@ export function classifyExternalTool(tool: ToolFacts, args: unknown = {}, said =
   if (OF_WEB_PAGE.test(name) || textsWithin(args).some(isChangingRequest) || writesFile(tool, args))
     return 'write'
   const reading = openWorld !== false && namesAnotherSite(args, host, said) ? 'egress' : 'read'
+  const queries = queriesIn(name, args)
+  if (queries.length > 0) return queries.every(onlyAsks) ? reading : 'write'
   if (readOnly) return reading
   // Some servers name their tools after requests, and warn of each that isn't a GET. "API-post-search" only looks something up.
   const isRequest = /^API-/.test(name)
-  if (readOnly === false || (destructive && !isRequest)) return 'write'
+  // They warn of those that open a page, too.
+  const isScraper = /scrape$/.test(name)
+  if ((readOnly === false && !isScraper) || (destructive && !isRequest)) return 'write'
   const words = nameWords(name.replace(/^API-post-(?:.*-)?(?=(?:search|query)$)/, ''))
   const own = nameWords(owner)
   const rest = own.every((word, at) => word === words[at]) ? words.slice(own.length) : words
