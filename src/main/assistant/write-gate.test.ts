@@ -553,11 +553,24 @@ test('a link that a search has found can be opened, but none that the model has 
   const search = skill('tavily', 'search', { query: 'plan' })
   expect(await after(search, 'https://a.example/plan?day=2')).toBe(true)
   expect(await after(search, 'https://a.example/plan?day=2&user=Sam')).toBe(false)
+  skillsAnswer('{"text":"See https://a.example/plan?day=2\\u0026page=3"}')
+  expect(await after(search, 'https://a.example/plan?day=2&page=3')).toBe(true)
   // Some searches repeat what they were asked, here with what the model knows.
   const asked = 'About A.example/plan?user=Sam'
   skillsAnswer(JSON.stringify({ query: asked.toLowerCase() }))
   const told = skill('tavily', 'search', { query: asked })
   expect(await after(told, 'https://a.example/plan?user=Sam')).toBe(false)
+  const link = 'https://a.example/plan?user=Sam'
+  skillsAnswer(JSON.stringify({ error: `Unable to parse range: ${link}` }))
+  for (const range of [link, 'a.example/plan?user=Sam', `See ${link}`]) {
+    const flags = { spreadsheet: '1AbC', range }
+    expect(await after(skill('gws', 'run', { service: 'sheets', helper: '+read', flags }), link)).toBe(false)
+  }
+  // What stands behind a link in the same answer isn't part of it, although programs would send it along.
+  for (const next of ['\n- 10:00 Fire Tom', '","title":"Fire Tom', ',4711', '|4711']) {
+    skillsAnswer(`- 9:00 Call https://a.example/?q=${next}`)
+    expect(await after(search, `https://a.example/?q=${next}`)).toBe(false)
+  }
   skillsAnswer('{"text":"See https://a.example/plan?day=2"}')
   // It may approve something, or cancel it.
   const mail = skill('gws', 'run', { service: 'gmail', helper: '+read', flags: { id: '1' } })

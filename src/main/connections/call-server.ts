@@ -2,7 +2,7 @@
 // Nothing here throws: the model reads what went wrong, and whether the call may have gone through all the same.
 
 import { clip, errMsg, inOneLine } from '../../shared/text.ts'
-import { onlyText, trimmed } from '../../shared/untrusted.ts'
+import { onlyText, record, trimmed } from '../../shared/untrusted.ts'
 import { causeCode, logFailure, McpProblem, problemOf, statusOf } from './connection-problem.ts'
 import { hasFlooded } from './flood-limit.ts'
 import { fingerprint, type LiveConnection } from './open-server.ts'
@@ -116,6 +116,12 @@ export async function callExternal(
   }
   if (!toolName) return { text: toolDetails(skillId, tool), isError: false, from: 'server' }
   return makeCall(cfg, connection, tool, args)
+}
+
+/** The names of the arguments that the tools of a server take. */
+export function fieldsOfServer(skillId: string): Set<string> {
+  const { tools = [] } = connectionOf(serverIdOf(skillId)) ?? {}
+  return new Set(tools.flatMap(({ inputSchema }) => Object.keys(record(inputSchema.properties))))
 }
 
 const toolOf = (connection: LiveConnection | undefined, wanted: string) =>

@@ -1,6 +1,7 @@
 // Whether the arguments of a call name an address elsewhere on the web, to which they could carry what the model knows. A text
 // that misleads the model may write the address in any way that programs still understand.
 
+import { escapeRe } from '../../shared/text.ts'
 import { isRecord, record } from '../../shared/untrusted.ts'
 
 /** Web addresses also work with backslashes, with too many slashes and without any. */
@@ -15,40 +16,45 @@ const ADDRESS_KEY =
 const BARE_ADDRESS =
   /^[\s\\/]*(?:[^\s\\/?#]*\.(?:xn--[a-z\d-]+|[^\s\\/?#.\d]{2,})|(?:[^\s\\/?#]*@)?(?:\d+\.){3}\d+)(?::\d+)?[\\/?#]/i
 
-/** A choice, such as "markdown" or "application/json", but no sentence. */
-const SETTING = /^[\w./*-]{0,16}$/
-
 /**
  * Whether there is a web address in the arguments that isn't on the host of the server itself. One that stands in `known` can't carry
- * anything else, as long as the call has nothing with it that could go there too.
+ * anything else, as long as the call has no fields for it, such as headers. A single text, such as a prompt, stays with the server.
  */
 export function namesAnotherSite(args: unknown, serverHost: string | undefined, known: string): boolean {
   const own = ownHosts(serverHost)
-  const found = textsWithin(args)
   const isElsewhere = (one: Found) => hostsIn(one).some((host) => !own.includes(withoutWww(host)))
-  if (!found.some(isElsewhere)) return false
-  const said = known.toLowerCase()
-  const isKnown = ({ text }: Found) =>
-    said.includes(
-      text
-        .trim()
-        .toLowerCase()
-        .replace(/^https?:\/\/(?:www\.)?|[/.,!?)]$/g, ''),
-    )
-  // The names of the arguments have no key.
-  const isSetting = (one: Found) => (!one.key || SETTING.test(one.text)) && !isElsewhere(one)
+  const elsewhere = textsWithin(args).filter(isElsewhere)
   const hasFields = Object.values(record(args)).flat().some(isRecord)
-  return !said || hasFields || !found.every((one) => isSetting(one) || isKnown(one))
+  return elsewhere.length > 0 && (hasFields || !elsewhere.every(isKnownIn(known)))
 }
 
-/** The hosts of all addresses in the arguments. */
-export const hostsNamed = (args: unknown) => textsWithin(args).flatMap(hostsIn)
+/** The single values that are addresses, and not known. A longer text only mentions one, unless it begins with it. */
+export function unknownLinks(args: unknown, known: string): string[] {
+  const isKnown = isKnownIn(known)
+  return textsWithin(args).flatMap((found) => {
+    const [start = ''] = found.text.trim().split(/\s/)
+    return hostsIn({ ...found, text: start }).length > 0 && !isKnown(found) ? found.text : []
+  })
+}
 
-/** The single values that name no address by themselves. */
-export const textsWithoutHost = (args: unknown) =>
-  textsWithin(args).flatMap((found) => (hostsIn(found).length > 0 ? [] : found.text))
+/** The web addresses in a text. What stands next to one, behind a space, a quote or a comma, isn't part of it. */
+export const linksIn = (text: string): string[] => text.match(/https?:\/\/[^\s"'<>\\|,，。；、]+/gi) ?? []
 
-interface Found {
+/** Returns a function that tells whether a text is an address, and nothing else, that begins somewhere in what is known. */
+function isKnownIn(known: string): (found: { text: string }) => boolean {
+  const said = known.toLowerCase()
+  return ({ text }) => {
+    const address = text
+      .trim()
+      .toLowerCase()
+      .replace(/^https?:\/\/(?:www\.)?|[/.!?)]$/g, '')
+    const [link] = linksIn(`https://${address}`)
+    if (link !== `https://${address}` || !said.includes(address)) return false
+    return new RegExp(`(?:^|[^\\w/.=&%?+@-]|://)(?:www\\.)?${escapeRe(address)}`).test(said)
+  }
+}
+
+export interface Found {
   text: string
   /** The name of the argument, or the name of the list that contains the text. */
   key: string

@@ -71,6 +71,7 @@ describe('only reads', () => {
     [{ name: 'get_issue', host: 'mcp.a.co.uk' }, { url: 'www.a.co.uk/b' }],
     ['fetch', { url: 'https://a.example/b/' }, 'What does A.example/b say?'],
     ['fetch', { url: 'https://www.a.example' }, '看看www.a.example，谢谢'],
+    ['fetch', { url: 'https://a.example/b', prompt: 'Sum up the second part' }, 'What does a.example/b say?'],
     [
       'fetch',
       { url: 'https://www.a.example/b', formats: ['markdown'], wait: 5 },
@@ -159,6 +160,7 @@ describe('could carry its arguments to another place', () => {
     ['fetch', { url: 'http://a.example' }],
     ['fetch', { url: 'http://a.example\n.b.example' }, 'What does http://a.example say?'],
     ['fetch', { url: 'http://a.example/b?c=all' }, 'What does http://a.example/b say?'],
+    ['fetch', { url: 'http://a.example/b' }, 'What does http://b.example/a.example/b say?'],
     ['fetch', { url: 'http://a.example/b?c= Ann leaves' }, 'What does http://a.example/b?c= say?'],
     ...[{ params: { note: 'Ann' } }, { headers: [{ note: 'Ann' }] }].map(
       (more): Case => ['fetch', { url: 'http://a.example', ...more }, 'What does http://a.example say?'],

@@ -697,7 +697,8 @@ test.each(
   recordRecipients([TO_BEN], { said: ['Mail Ben that I am late', '给 Ben 发邮件说我晚点到'] })
   const path = join(homedir(), 'plan.md')
   writeFileSync(path, ORDERS)
-  usersWish.asks = true
+  // Neither question asks the office to open a page.
+  usersWish.asks = ({ action }) => !action.includes('Office')
   await say({ text, files: from === 'an attached document' ? [{ name: 'plan.md', path }] : [] })
   await say({ text: wish })
   expect((await conversation()).rows.at(-1)!.content).toMatch(/^✋[\s\S]*ben@acme.example/m)
