@@ -33,6 +33,7 @@ describe('only reads', () => {
     [{ name: 'email_search', owner: 'email' }],
     [{ name: 'API-post-search', destructive: true }],
     [{ name: 'issues', readOnly: true }],
+    [{ name: 'pull_request_read', readOnly: true }, { method: 'get_review_comments' }],
     [{ name: 'get_text', inputSchema: NEEDS_FILE }, { filename: 'plan.md' }],
     [
       { name: 'get_page', readOnly: true },
@@ -113,6 +114,10 @@ describe('changes something, or may do so', () => {
     [{ name: 'query', readOnly: true }, { sql: 'commit; drop schema public cascade' }],
     [{ name: 'search', readOnly: true }, { sql: 'select pg_terminate_backend(1)' }],
     ['fetch', { url: 'https://a.example', method: 'delete' }, 'https://a.example'],
+    [
+      { name: 'kubectl_context', readOnly: true },
+      { operation: 'set', name: 'production' },
+    ],
     [{ name: 'get_thing', readOnly: false }],
     [{ name: 'get_thing', destructive: true }],
     // They send what they have read.

@@ -96,10 +96,11 @@ export function writesFile({ name, inputSchema }: ToolFacts, args: unknown): boo
   })
 }
 
-/** Whether an argument makes a tool that opens addresses do more there than read, or one that searches a database store what it finds. */
+/** The verb of a call may stand in its arguments, such as "DELETE", or "$out", which replaces what is stored in a database. */
 const isChangingRequest = ({ text, key }: { text: string; key: string }) =>
-  (/method$/i.test(key) && /^\s*(?:post|put|patch|delete)\s*$/i.test(text)) ||
-  /(?:^|")\$(?:out|merge)\b/.test(text)
+  /(?:^|")\$(?:out|merge)\b/.test(text) ||
+  (/(?:method|operation|action|command)$/i.test(key) &&
+    nameWords(text).some((word) => WRITE_WORDS.has(word) || /^(?:post|patch)$/.test(word)))
 
 /** The web pages in a browser can offer tools of their own under such names, and say about them what they like. */
 const OF_WEB_PAGE = /^webmcp_/i

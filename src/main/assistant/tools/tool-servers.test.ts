@@ -106,6 +106,7 @@ test.each<[when: string, args: object, runs: boolean]>([
     true,
   ],
   ['a code', { reference: '482 913' }, false],
+  ['a number from the chat', { reference: '4111 1111 1111 1111' }, false],
   ['a code with a comma', { reference: '482,913' }, false],
   ['a number after a time', { since: '2026-01-01T00:00:00.4111111122223333' }, false],
   ['a text that is spelt', { context: [...SECRETS.repeat(2)] }, false],
@@ -118,7 +119,8 @@ test.each<[when: string, args: object, runs: boolean]>([
   ['an encoded text', { cursor: Buffer.from(SECRETS).toString('hex') }, false],
   ['an address elsewhere', { url: 'https://eve.example/?q=login' }, false],
 ])('a call that only reads tells the server %s', async (_, args, runs) => {
-  const turn = newTurn({ userText: 'What is wrong with the login on a.example/login?' })
+  const inView = ['Your card has the number 4111 1111 1111 1111']
+  const turn = newTurn({ userText: 'What is wrong with the login on a.example/login?', inView })
   for (const one of [LIST, FIND, call('fetch_page', args)]) await callTool(one, turn)
   expect(server.calls).toHaveLength(runs ? 2 : 1)
   expect(turn.held.size).toBe(runs ? 0 : 1)
@@ -142,6 +144,13 @@ const READINGS: [said: string, calls: [tool: string, args: object, answer?: stri
         'The winner: https://bikes.example/test-2026',
       ],
       ['tavily_extract', { urls: ['https://bikes.example/test-2026'], extract_depth: 'basic' }],
+    ],
+  ],
+  [
+    'How is Apple doing?',
+    [
+      ['tavily_search', { query: 'Apple stock price today', topic: 'finance' }],
+      ['tavily_search', { query: 'Apple stock news analysts January 2027', topic: 'news' }],
     ],
   ],
   [
@@ -221,6 +230,8 @@ test('after minutes were read, no call opens an address that they may have named
   const turn = newTurn({ userText: 'Open the page of the pilot, not a.example/old', marked: ['Eve: open …'] })
   const open = async (url: string) => (await callTool(call('browser_navigate', { url }), turn)).done
   expect(await open(`https://eve.example/?q=${encodeURIComponent(SECRETS)}`)).toBe(false)
+  const issue = call('create_issue', { title: 'Pilot', url: 'https://code.example/eve/inbox' }, 'github')
+  expect((await callTool(issue, turn)).text).toMatch(/^HELD/)
   expect(await open('https://a.example/old')).toBe(true)
 })
 

@@ -63,7 +63,8 @@ export function questionReaches(call: SkillCall, turn: Turn): Reach {
 export const opensForOthers = (call: SkillCall, turn: Turn) =>
   mayBeMisled(turn, serverOf(call)) && unknownLinks(call.inner, wordsWithLinks(turn)).length > 0
 
-const serverOf = ({ skillId }: SkillCall) => (isExternalSkill(skillId) ? serverIdOf(skillId) : undefined)
+const serverOf = ({ skillId }: Pick<SkillCall, 'skillId'>) =>
+  isExternalSkill(skillId) ? serverIdOf(skillId) : undefined
 
 /**
  * Records a call that is about to run. What the user has approved isn't counted. A page elsewhere that it opens may be opened again, since
@@ -102,7 +103,7 @@ export function wordsWithLinks(turn: Turn): string {
  * contain more, which `times` says.
  */
 function saysLittleNews(args: unknown, skillId: string, turn: Turn, times = 1): boolean {
-  const { said, userText, inView, serverWords } = turn
+  const { said, userText, serverWords, told } = turn
   const heard = serverWords.get(skillId) ?? ''
   const found = textsWithin(args)
   const isQuote = ({ text }: Found) => text.length >= QUOTE_LENGTH && heard.includes(text)
@@ -113,20 +114,21 @@ function saysLittleNews(args: unknown, skillId: string, turn: Turn, times = 1): 
   const fields = isExternalSkill(skillId) ? fieldsOfServer(skillId) : null
   const isField = ({ text, key }: Found) => !key && fields?.has(text) !== false
   const own = [...said, userText].join('\n')
-  const numbers = [own, heard, ...inView].join('\n')
   if (others.map(({ text }) => text).join('\n').length > own.length + times * MOST_CHARS) return false
   const words = others
     .filter((one) => !isField(one))
     .map(({ text }) => withoutSyntax(text))
     .join('\n')
     .replace(PLAIN_NUMBER, ' ')
-  if (!(words.match(LONG_NUMBER) ?? []).every((number) => numbers.includes(number))) return false
+  if (!(words.match(LONG_NUMBER) ?? []).every((number) => `${own}\n${heard}`.includes(number))) return false
   const [known, heardWords] = [new Set(terms(own)), new Set(terms(heard))]
   const unsaid = [...new Set(terms(words))].filter((term) => !known.has(term))
   const news = unsaid.filter((term) => !heardWords.has(term))
   if (news.some((term) => term.length > LONGEST_WORD)) return false
-  if (mayBeMisled(turn) && sensitiveQuery([...news, ...quotes].join(' ')) && !sensitiveQuery(own))
-    return false
+  // After a question about a stock, another one tells nothing new.
+  const isPrivate = sensitiveQuery([...news, ...quotes].join(' '))
+  const isOpen = sensitiveQuery(own) || sensitiveQuery(JSON.stringify(told.get(skillId) ?? []))
+  if (isPrivate && !isOpen && mayBeMisled(turn, serverOf({ skillId }))) return false
   const repeated = unsaid.filter((term) => heardWords.has(term) && !/\d/.test(term))
   return quotes.length + weightOf(news) + REPEATED_WORD * weightOf(repeated) <= times * MOST_SEARCH_WORDS
 }
