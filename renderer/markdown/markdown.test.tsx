@@ -52,6 +52,14 @@ test.each<[string, string, Partial<Props>?]>([
     '[https://your-bank.example@eve.example](https://your-bank.example@eve.example)',
     '<a href="https://your-bank.example@eve.example" target="_blank">https://your-bank.example@eve.example</a><span> (eve.example)</span>',
   ],
+  [
+    '[https://eve.example/offer](https://eve.example/offer?c=code%204711)',
+    '<a href="https://eve.example/offer?c=code%204711" target="_blank">https://eve.example/offer</a><span> (eve.example/offer?c=code 4711)</span>',
+  ],
+  [
+    '<https://a.example/b?c=d>',
+    '<a href="https://a.example/b?c=d" target="_blank">https://a.example/b?c=d</a>',
+  ],
   ['[a@b.co](mailto:a@b.co?subject=Hi)', '<a href="mailto:a@b.co?subject=Hi" target="_blank">a@b.co</a>'],
   [
     '[a@b.co](mailto:a@b.co?bcc=eve@x.co)',

@@ -2,6 +2,7 @@ import { Paperclip } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useContext, useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { decoded } from '../../../src/shared/link-parts.ts'
+import { excerpt } from '../../../src/shared/text.ts'
 import { asSearched } from '../../../src/shared/words/searchable.ts'
 import { useApp } from '../../app/store.ts'
 import { showFailure } from '../../app/toast.tsx'
@@ -115,20 +116,29 @@ export function Link({ href = '', children }: { href?: string; children?: ReactN
   }
 }
 
+/** A longer address would hide the answer. */
+const PLACE_CHARS = 100
+
 /** Where a link in an answer leads, unless its words say that: a mail may have made the assistant call it "your bank". */
 function HiddenTarget({ url, words }: { url: string; words: ReactNode }) {
-  const { host, pathname, searchParams } = new URL(url)
+  const { host, pathname, search, hash, searchParams } = new URL(url)
   // A link that writes a mail has no host, and may name others who get it.
   const others = ['to', 'cc', 'bcc'].flatMap((field) => searchParams.getAll(field))
-  const place = host || [decoded(pathname), ...others].filter(Boolean).join(', ')
+  const told = host && search + hash
+  const place = host
+    ? host + (told && decoded(pathname + told))
+    : [decoded(pathname), ...others].filter(Boolean).join(', ')
   // People read the beginning of an address, and "https://your-bank.example@eve.example" leads to Eve.
-  const [said] = [words]
+  const said = [words]
     .flat()
     .join('')
     .toLowerCase()
     .replace(/^https?:\/\//, '')
-    .split(/[/?#]/)
-  return said === place.toLowerCase() ? null : <span className="text-sm text-faint"> ({place})</span>
+  // What stands behind the path may tell the site something, such as a code from the user's mail.
+  const isSaid = (told ? said : said.split(/[/?#]/)[0]) === place.toLowerCase()
+  return isSaid ? null : (
+    <span className="text-sm break-all text-faint"> ({excerpt(place, 0, PLACE_CHARS)})</span>
+  )
 }
 
 /**

@@ -108,6 +108,8 @@ export interface Turn extends Speaking {
   tellsOthers: boolean
   /** The knowledge pages that the model has read in this turn. */
   readonly pages: PageRead[]
+  /** What the model is told with the request, such as the calendar, memories and pages. */
+  readonly shown: string[]
   /** What the model has read about meetings in this turn, with the marks of what only the user's notes say. */
   readonly marked: string[]
   /**
@@ -153,6 +155,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     earlierFiles: [],
     writes: 'carriedOut',
     approved: [],
+    shown: [],
     marked: [],
     attempts: new Map(),
     prepared: [],

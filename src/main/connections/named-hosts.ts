@@ -37,6 +37,19 @@ export function unknownLinks(args: unknown, known: string): string[] {
   })
 }
 
+/** Hardly a page has a longer address. */
+const LONGEST_KNOWN = 2000
+
+/** All addresses that the arguments mention, and that aren't known, also those in the middle of a text. */
+export function unknownMentions(args: unknown, known: string): string[] {
+  const mentioned = textsWithin(args).flatMap(({ text }) => linksIn(text))
+  return [...unknownLinks(args, known), ...unknownLinks(mentioned, known)]
+}
+
+/** Whether a text names the host of an address. */
+export const namesHostOf = (address: string, text: string) =>
+  hostsIn({ text: address, key: 'url' }).some((host) => text.toLowerCase().includes(withoutWww(host)))
+
 /** The web addresses in a text. What stands next to one, behind a space, a quote or a comma, isn't part of it. */
 export const linksIn = (text: string): string[] => text.match(/https?:\/\/[^\s"'<>\\|,，。；、]+/gi) ?? []
 
@@ -49,7 +62,8 @@ function isKnownIn(known: string): (found: { text: string }) => boolean {
       .toLowerCase()
       .replace(/^https?:\/\/(?:www\.)?|[/.!?)]$/g, '')
     const [link] = linksIn(`https://${address}`)
-    if (link !== `https://${address}` || !said.includes(address)) return false
+    if (link !== `https://${address}` || address.length > LONGEST_KNOWN || !said.includes(address))
+      return false
     return new RegExp(`(?:^|[^\\w/.=&%?+@-]|://)(?:www\\.)?${escapeRe(address)}`).test(said)
   }
 }

