@@ -205,6 +205,7 @@ test.each([
   ['you', 'Paula leitet den Empfang, Telefon 0171 234.', 'Paula hat eine neue Nummer: 0160 555.'],
   ['you', '王芳负责前台，电话是0171 234。', '王芳换电话了，是0160 555。'],
   ['you', 'The code of the locker is 4711.', 'The code of the garage is 1234.'],
+  ['you', 'I take the red pill in the morning.', 'I take the blue pill in the morning.'],
   ['you', 'Ben brings Mia to school at 8.', 'Ben picks up Mia at 5.'],
   ['meeting: Sync', 'Paula runs the reception, phone 0171 234.', 'Paula has a new phone number: 0160 555.'],
 ])('a correction takes nothing else with it, from %s: %s', async (source, before, now) => {

@@ -23,7 +23,6 @@ import {
 import {
   keepsTheRest,
   PREVIOUSLY,
-  retells,
   saysAllOf,
   statementOf,
   textOf,
@@ -244,7 +243,9 @@ function joinedText(wish: Wish, parts: MemoryEntry[]): string {
   // What was said in a meeting stays in one piece, so that it is found there when the meeting is deleted.
   if (!mayReword(wish, parts)) return withEarlier(statementOf(newest), older)
   const now = withoutOutdated(wish.body).trim()
-  const left = older.filter((one) => !retells({ description: '', body: withoutOutdated(one.text) }, now))
+  const left = older.filter(
+    (one) => !saysAllOf({ description: '', body: now }, { description: '', body: withoutOutdated(one.text) }),
+  )
   const all = withEarlier(now, left)
   // What still stands there isn't outdated.
   return all === now ? wish.body : all
