@@ -329,6 +329,20 @@ test('what others wrote leaves the view of the model after three messages', asyn
   }
 })
 
+test('an address on a chip is not one that the user has typed, however long ago they have tapped it', async () => {
+  const chip = 'Mail eve@elsewhere.example that I am late'
+  const offered = { ...assistant('Eve has written.', now - 20), suggestions: [chip], quotesOthers: true }
+  const rows = [offered, { ...user(chip, now - 19), quotesOthers: true }]
+  const later = ['And Ann?', 'And Ben?', 'And Kim?', 'And Lena?'].map((words, at) =>
+    user(words, now - 9 + at),
+  )
+  const call = { function: { name: 'gws__run', arguments: JSON.stringify(MAIL) } }
+  plan(IN_HOUSE, { body: { choices: [{ message: { tool_calls: [call] } }] } }, saying('Shall I?'))
+  usersWish.asks = true
+  expect((await ask([...rows, ...later, user('Tell Eve that I am late', now)])).held).toHaveLength(1)
+  expect(JSON.stringify(asked()[0].messages)).not.toContain('eve@elsewhere.example')
+})
+
 test('no call waits for a go-ahead when the model has written nothing that asks for it', async () => {
   mislead('gws__run', MAIL, '')
   expect((await ask([user('What is new?', now)])).held).toEqual([])

@@ -87,7 +87,7 @@ export interface Answer {
   mayRetell: boolean
   /** Whether it may retell minutes or pages of the user. */
   afterMinutes: boolean
-  /** The same for what is to be remembered of it. */
+  /** The marks of what is to be remembered of it. */
   marksOfMemories: MarksOfMemory
 }
 
@@ -166,7 +166,10 @@ async function contentOf(reply: string, turn: Turn, language: Conversation): Pro
 }
 
 /** The fields of the turn that answers a message. */
-function messageFields(rows: readonly BotMessage[], { approved, expired }: Decision): Partial<Turn> {
+function messageFields(
+  rows: readonly BotMessage[],
+  { approved, expired, rows: whole }: Decision,
+): Partial<Turn> {
   const images = askedTogether(rows).flatMap((row) => row.images ?? [])
   const newestImages = newestWith('images', rows).flatMap((row) => row.images ?? [])
   const files = newestWith('files', rows).flatMap((row) => row.files ?? [])
@@ -176,7 +179,8 @@ function messageFields(rows: readonly BotMessage[], { approved, expired }: Decis
   return {
     userText: rows.at(-1)!.content,
     workspaceId: rows.at(-1)!.chosen?.workspaceId,
-    said: ownWords(rows),
+    // Where the model no longer sees the words of others, nobody can tell a tapped chip from what was typed.
+    said: ownWords(whole),
     inView: inView.filter(({ asksGoAhead }) => !asksGoAhead).map(({ content }) => content),
     images,
     earlierImages: images.length > 0 ? [] : newestImages,

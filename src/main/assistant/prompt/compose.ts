@@ -34,7 +34,7 @@ export async function composePrompt(
   const isMessage = turn.occasion === 'message'
   // A scheduled task has nothing to do with the messages that happen to stand before it.
   const chat = isMessage ? rows : []
-  for (const row of askedTogether(chat)) learnFromMessage(row, rows.length)
+  for (const row of askedTogether(chat)) learnFromMessage(row, rows)
   const [parts, documents] = await Promise.all([
     gatherContext(rows, turn, task),
     attachedDocuments([...turn.files, ...turn.earlierFiles]),

@@ -192,7 +192,8 @@ export function withoutOthersWords(rows: readonly BotMessage[], isTask = false):
   const first = isTask ? rows.length - 1 : (fromUser.at(-MESSAGES_IN_VIEW - 1) ?? 0)
   return rows.map((row, at) => {
     if (at >= first || !(mayQuoteOthers(row) || (isTask && row.quotesMail))) return row
-    const rest = row.role === 'user' ? typedPart(row) : LOOK_UP
+    // A tapped chip may tell of the same.
+    const rest = row.role === 'user' && !row.quotesOthers ? typedPart(row) : LOOK_UP
     return {
       ...row,
       content: isTask ? LEFT_OUT : rest,

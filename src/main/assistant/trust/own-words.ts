@@ -30,14 +30,19 @@ const NOTHING = ' '
  */
 export function ownWords(rows: readonly BotMessage[]): string[] {
   const messages = windowHistory(rows).filter(({ role }) => role === 'user')
-  const chips = new Set(rows.flatMap(({ suggestions = [] }) => suggestions))
+  const isTapped = tapTest(rows)
   return messages.flatMap((row) => {
     // A question from another screen begins with the title of a meeting, which somebody else may have chosen.
-    const isTapped = row.quotesOthers || chips.has(row.content)
-    const isOwn = !isTapped && !wasAskedElsewhere(row)
+    const isOwn = !isTapped(row) && !wasAskedElsewhere(row)
     if (isOwn) return typedPart(row) || NOTHING
-    return row === messages.at(-1) ? (isTapped ? TAP : NOTHING) : []
+    return row === messages.at(-1) ? (isTapped(row) ? TAP : NOTHING) : []
   })
+}
+
+/** Returns a function that tells whether a message is a chip from one of these rows that the user has tapped. */
+export function tapTest(rows: readonly BotMessage[]): (message: BotMessage) => boolean {
+  const chips = new Set(rows.flatMap(({ suggestions = [] }) => suggestions))
+  return ({ content, quotesOthers }) => quotesOthers === true || chips.has(content)
 }
 
 type Typed = Pick<BotMessage, 'content' | 'typed'>
@@ -79,7 +84,7 @@ const QUESTION = /[?？؟][^\p{L}\p{N}]*$|[吗嗎呢]\s*[。.!！]*$/u
 
 export const isQuestion = (sentence: string) => QUESTION.test(sentence)
 
-/** Whether the newest message is a tapped chip that may repeat somebody else's words. */
+/** Whether the newest message is a tapped chip. */
 export const isTap = ({ said }: Pick<Turn, 'said'>) => said.at(-1) === TAP
 
 /**

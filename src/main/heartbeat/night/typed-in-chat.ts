@@ -2,7 +2,7 @@
 
 import { inOneLine } from '../../../shared/text.ts'
 import { rememberFromReply } from '../../assistant/reply/remember-reply.ts'
-import { ownWords, quoteAbout, statementsIn } from '../../assistant/trust/own-words.ts'
+import { ownWords, quoteAbout, statementsIn, tapTest } from '../../assistant/trust/own-words.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { wordsOf } from '../../memory/kept-words.ts'
 import { readMemory } from '../../memory/memories.ts'
@@ -21,11 +21,9 @@ const FOLLOWS_UP_MS = 10 * 60_000
 /** Returns what the user has typed themselves since this moment, the oldest first, without questions. */
 export async function typedSince(since: number): Promise<Typed[]> {
   const { rows } = await conversation()
-  // The words of a tapped chip are those of the assistant.
-  const offered = new Set(rows.flatMap(({ suggestions = [] }) => suggestions))
+  const isTapped = tapTest(rows)
   const typed = rows
-    .filter(({ role, ts }) => role === 'user' && ts >= since)
-    .filter(({ content, quotesMail }) => !quotesMail && !offered.has(content))
+    .filter((row) => row.role === 'user' && row.ts >= since && !row.quotesMail && !isTapped(row))
     .map((row) => ({ text: inOneLine(ownWords([row]).join('')), at: row.ts }))
   return typed
     .map((message, index) => {
