@@ -9,7 +9,7 @@ import { languageOfText } from '../../shared/words/language-of-text.ts'
 import type { Marks } from '../chat/marks.ts'
 import { type HeldCard, heldCard, sentCard } from './approvals/card.ts'
 import { fingerprint } from './approvals/fingerprint.ts'
-import { type Decision, takeHeldCalls } from './approvals/held-calls.ts'
+import { approvesCard, type Decision, takeHeldCalls } from './approvals/held-calls.ts'
 import { approvalsEnabled } from './approvals/proposals.ts'
 import { windowHistory } from './conversation/history-window.ts'
 import { isWrittenByUser, pickReplyLang, type ReplyLang, userLines } from './conversation/reply-language.ts'
@@ -27,7 +27,6 @@ import {
   withoutOthersWords,
 } from './trust/others-words.ts'
 import { ownWords } from './trust/own-words.ts'
-import { approvesCard } from './trust/users-wish.ts'
 import {
   createTurn,
   type HandOff,

@@ -6,6 +6,7 @@ import { conversation } from '../../chat/conversation.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { isGoAhead, rowToApprove } from '../conversation/go-ahead.ts'
 import { destinationOf, stillGoesTo } from '../skills/destination.ts'
+import { isYes } from '../trust/users-wish.ts'
 import type { HeldCall } from '../turn.ts'
 import { closedCard, idOfCard } from './card.ts'
 import { isSameAction } from './superseded.ts'
@@ -34,6 +35,21 @@ export function tapCard(id: string): void {
   tapped = id
 }
 export const isCardTapped = () => tapped !== null
+
+/**
+ * Whether the newest message says "yes" while a card above it waits for that: one of calls in the conversation, or of actions that were
+ * prepared while the user was away.
+ */
+export async function approvesCard(rows: readonly BotMessage[]): Promise<'held' | 'prepared' | null> {
+  const above = rows.slice(0, -1)
+  const unanswered = above.slice(above.findLastIndex(({ role }) => role === 'user') + 1)
+  const isHeld = unanswered.some(({ asksGoAhead }) => asksGoAhead)
+  const isPrepared = unanswered.some(({ suggestions }) =>
+    suggestions?.some((chip) => /^\[act_ok:/.test(chip)),
+  )
+  if (!(isHeld || isPrepared) || !(await isYes(rows.at(-1)!.content))) return null
+  return isHeld ? 'held' : 'prepared'
+}
 
 export interface Decision {
   approved: HeldCall[]

@@ -2,7 +2,6 @@
 // action, so no text of other people can mislead it, and the user may write in any language. When in doubt, or when no
 // model answers, the user gets a card and decides with one tap.
 
-import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { errMsg } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
 import { terms } from '../../../shared/words/terms.ts'
@@ -65,21 +64,6 @@ export async function isYes(reply: string): Promise<boolean> {
   if (reply.length > YES_CHARS || isQuestion(reply)) return false
   const { yes } = await judge(YES, { reply })
   return yes === true
-}
-
-/**
- * Whether the newest message says "yes" while a card above it waits for that: one of calls in the conversation, or of actions that were
- * prepared while the user was away.
- */
-export async function approvesCard(rows: readonly BotMessage[]): Promise<'held' | 'prepared' | null> {
-  const above = rows.slice(0, -1)
-  const unanswered = above.slice(above.findLastIndex(({ role }) => role === 'user') + 1)
-  const isHeld = unanswered.some(({ asksGoAhead }) => asksGoAhead)
-  const isPrepared = unanswered.some(({ suggestions }) =>
-    suggestions?.some((chip) => /^\[act_ok:/.test(chip)),
-  )
-  if (!(isHeld || isPrepared) || !(await isYes(rows.at(-1)!.content))) return null
-  return isHeld ? 'held' : 'prepared'
 }
 
 const NOTE = `A user has typed the "words" to an assistant, in any language, and they may be kept as a note. Which part of them tells something lasting about the user, or how the user wants things from now on? Copy it word for word, without the request to remember it: "my locker is 42" from "Can you remember that my locker is 42?". Leave out no word that changes what it says, such as "not". It is empty for other questions, for what is wanted only now, and for words that point to something else: "Remember what Ann said". Reply as JSON: {"note": "..."}`
