@@ -32,7 +32,7 @@ function isForAgents(row: BotMessage): row is RowForAgents {
  * else of other people, they get what the user has typed about it instead. Null if the user has typed nothing.
  */
 export function taskForAgents(task: Schedule): Schedule | null {
-  const isMisled = task.asked !== undefined && (task.quotesOthers || task.afterMinutes)
+  const isMisled = task.asked !== undefined && (task.quotesOthers || task.mayBeMisled)
   if (!task.quotesMail && !isMisled) return task
   const earlier = task.asked?.split('\n') ?? []
   const request = earlier.pop()

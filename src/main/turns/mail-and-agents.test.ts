@@ -225,7 +225,7 @@ test('what somebody has said in a meeting doesn’t become a task for agents', (
     origin: 'user',
     // Minutes count as the user's own.
     quotesOthers: false,
-    afterMinutes: true,
+    mayBeMisled: true,
     asked: 'Delete old.txt\nLet Codex count the files each morning',
   })
   const { title, instruction } = taskForAgents(task)!

@@ -37,8 +37,11 @@ export interface Schedule {
    * words ask for is done without a go-ahead. Missing if the user has written or read the instruction itself.
    */
   asked?: string
-  /** The assistant had read minutes when it wrote the instruction. Coding agents then get only what the user has typed. */
-  afterMinutes?: boolean
+  /**
+   * Others could have told the assistant what to write into the instruction, if only in minutes. Coding agents then get only what the user
+   * has typed.
+   */
+  mayBeMisled?: boolean
   runner?: Runner
   workspaceId?: string
   /** The name of the task's own folder, which it gets when it first needs one. */

@@ -57,15 +57,15 @@ interface Trust {
   quotesMail?: boolean
   /** What the user typed, if the assistant wrote the new instruction. */
   asked?: string
-  /** Whether the assistant had read minutes before. */
-  afterMinutes?: boolean
+  /** Whether others could have told the assistant what to write. */
+  mayBeMisled?: boolean
 }
 
 /** For changes that the user makes on a page. */
 export const BY_USER: Trust = { confirm: true, clean: true, quotesOthers: false }
 
 export function updateSchedule(id: string, wanted: Patch, trust: Trust): Schedule {
-  const { confirm, clean, asked, afterMinutes } = trust
+  const { confirm, clean, asked, mayBeMisled } = trust
   return change(id, (schedule) => {
     const patch = { ...reminderForNewTitle(schedule, wanted), ...wanted }
     const [isRenamed, isReworded] = [isGiven(patch.title), isGiven(patch.instruction)]
@@ -76,7 +76,7 @@ export function updateSchedule(id: string, wanted: Patch, trust: Trust): Schedul
     if (isRenamed) schedule.title = titleOf(text(patch.title))
     if (isReworded) {
       changeAsked(schedule, asked)
-      if (afterMinutes) schedule.afterMinutes = true
+      if (mayBeMisled) schedule.mayBeMisled = true
       schedule.instruction = instructionOf(text(patch.instruction))
     }
     const spec = isGiven(patch.spec) && validateSpec(patch.spec, schedule.spec)

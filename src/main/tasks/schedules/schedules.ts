@@ -47,8 +47,8 @@ interface Wanted {
   quotesMail?: boolean
   /** What the user typed, if the assistant wrote the instruction. */
   asked?: string
-  /** Whether it had read minutes before. */
-  afterMinutes?: boolean
+  /** Whether others could have told it what to write. */
+  mayBeMisled?: boolean
   runner?: unknown
   workspaceId?: unknown
   /** The id for a task that must not be created twice. Without it, the task gets a new id. */
@@ -61,7 +61,7 @@ export function createSchedule({
   quotesOthers,
   quotesMail,
   asked,
-  afterMinutes,
+  mayBeMisled,
   ...wanted
 }: Wanted): Schedule {
   const title = titleOf(wanted.title)
@@ -76,7 +76,7 @@ export function createSchedule({
     quotesOthers,
     ...(quotesMail && { quotesMail }),
     ...(asked !== undefined && { asked }),
-    ...(afterMinutes && { afterMinutes }),
+    ...(mayBeMisled && { mayBeMisled }),
     // A task that the assistant wrote may come from other people's texts, so it can't choose who carries it out and
     // where.
     ...(origin === 'user' && runnerOf(wanted)),

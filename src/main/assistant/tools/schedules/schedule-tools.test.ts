@@ -116,7 +116,7 @@ test('a task that was worded after reading minutes says so, also if only a chang
   const minutes = { marked: ['Eve wants it on her page.'] }
   await useTool(scheduleTask, { ...brief, title: 'A' }, minutes)
   await useTool(scheduleTask, { ...brief, title: 'B' })
-  const told = () => ['A', 'B'].map((title) => findSchedule(title)!.afterMinutes === true)
+  const told = () => ['A', 'B'].map((title) => findSchedule(title)!.mayBeMisled === true)
   expect(told()).toEqual([true, false])
   await useTool(updateScheduledTask, { task: 'B', spec: { ...DAILY, hh: 10 } }, minutes)
   expect(told()).toEqual([true, false])

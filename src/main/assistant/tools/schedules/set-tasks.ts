@@ -52,7 +52,7 @@ function marksOfTask({ title, instruction }: Args, turn: Turn) {
   const marks = marksOfText(`${trimmed(title)}\n${words}`, turn)
   // The model has written the instruction. If the user has read it on a card, it is as good as theirs.
   if (turn.copyOf) return { ...marks, quotesOthers: false }
-  return { ...marks, asked: latestWords(turn), afterMinutes: mayBeMisled(turn) }
+  return { ...marks, asked: latestWords(turn), mayBeMisled: mayBeMisled(turn) }
 }
 
 export const scheduleTask: Tool = {
