@@ -38,8 +38,7 @@ function nextMove(talk: Talk): Move {
   const { question, context, language, calls, tools } = talk
   const [, approved] = APPROVED.exec(context) ?? []
   if (approved) return tellApproved(approved, language)
-  if (ASKED_AGAIN.test(context)) return askForWord(language)
-  if (calls.some(({ result }) => HELD.test(result))) return askForWord(language)
+  if (ASKED_AGAIN.test(context) || calls.some(({ result }) => HELD.test(result))) return askForWord(language)
   if (talk.hasPicture && !/save|ingest|存/i.test(question)) return aboutPicture(talk)
 
   const move =

@@ -3,7 +3,6 @@ import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms } from '../../../testing/local-programs.ts'
 import { newTurn } from '../../../testing/turn.ts'
-import { heldCard } from '../approvals/card.ts'
 import { callTool } from '../write-gate.ts'
 
 useFreshHome()
@@ -185,6 +184,7 @@ test.each([true, false])(
     expect(await callTool(call({ service: 'docs', helper: '+write', flags }), turn)).toMatchObject({
       done: ownedByMe,
     })
-    expect(heldCard([...turn.held.values()], 'en').text).toContain(ownedByMe ? '' : 'Plan')
+    const held = ownedByMe ? [] : [{ behind: { 'file of somebody else': 'Plan' } }]
+    expect([...turn.held.values()]).toMatchObject(held)
   },
 )

@@ -7,9 +7,8 @@ import { googleCommand, staysDraft } from './google-calls.ts'
 import type { SkillCall } from './known-skill.ts'
 
 /**
- * A draft may have been written while the model had a stranger's mail before it, so it isn't sent before the user has seen it.
- *
  * By the call: the fields that name people, and all others. "type=user" stands for this value alone, and "start." for whatever is in it.
+ * To send a draft isn't among these: it may have been written while the model had a stranger's mail before it.
  */
 const CHANGES: [command: RegExp, people: string, others: string][] = [
   [

@@ -69,7 +69,7 @@ interface OpenThing {
 }
 
 /** The open thing that these words mean: a to-do, an action item or a reminder. Only a to-do can be removed. */
-async function findOpen({ todo: given, remove }: Args): Promise<OpenThing | undefined | null> {
+async function findOpen({ todo: given, remove }: Args): Promise<OpenThing | null> {
   const [words, isRemoved] = [trimmed(given), flag(remove)]
   const todo = findTodo(words)
   const ofTodo = todo && {
