@@ -1,7 +1,8 @@
 // Every tool call of the model passes through here. One that changes something may come from a text that has misled the model:
 //
 // - What only adds something for the user themselves runs, such as a to-do that they have typed.
-// - What changes or removes something of theirs runs if the words that they have typed ask for it.
+// - What changes or removes something of theirs runs if the words that they have typed ask for it. If the model has read what others have
+//   written or said, and no click brings the thing back, they must also have named it.
 // - What reaches other people or another service also needs a turn in which the model sees nothing that others have written, and
 //   addresses that the user has typed or has once approved. It may tell nothing that only the user's own notes say.
 // - Everything else waits until the user has seen it on a card and says "yes".
