@@ -1,6 +1,7 @@
 // Looks up the mail that a call answers, forwards or sends. The call contains only the id of the mail, but the user must
 // see on the card who will get what.
 
+import { mailboxesIn } from '../../../shared/mail-addresses.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { list, record, text } from '../../../shared/untrusted.ts'
 import { htmlToText } from '../../documents/formats/html-text.ts'
@@ -48,8 +49,9 @@ export async function findMail(call: SkillCall): Promise<Behind | null> {
       .join(', ')
   const sender = valuesOf('reply-to') || valuesOf('from')
   const own = readMeta().email?.toLowerCase()
-  // An answer to a mail of one's own goes to those who got that one.
-  const answered = own && sender.toLowerCase().includes(own) ? valuesOf('to') || sender : sender
+  // An answer to a mail of one's own goes to those who got that one. Anybody can have the user's address in their name.
+  const isOwn = sender !== '' && mailboxesIn(sender).every(({ address }) => address === own)
+  const answered = isOwn ? valuesOf('to') || sender : sender
   const receivers: Record<MailAction, string> = {
     reply: answered,
     'reply-all': [answered, valuesOf('to', 'cc')].filter(Boolean).join(', '),
