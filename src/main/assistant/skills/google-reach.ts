@@ -46,13 +46,18 @@ const CHANGES: [command: RegExp, people: string, others: string][] = [
 /** These change or add a document. Nobody can tell who else reads it. */
 export const CHANGES_DOCUMENT = /^(?:docs|sheets|slides|tasks) /
 
-/** A formula can send what else stands in the sheet to any address. */
-const FORMULA_OF_WEB = /"[=+@-](?:[^"\\]|\\.)*(?:image|import\w+|hyperlink)\s*\(/i
+/**
+ * A formula can send what else stands in the sheet to any address, from whichever cell of a line. With escapes inside a text, nobody can
+ * tell what it says.
+ */
+const CALLS_WEB = /(?:image|import[a-z]{1,9}|hyperlink)(?:\s|\\[nrt])*\(|\\\\u/i
 
 export function googleReaches(call: SkillCall): Reach {
   const command = googleCommand(call)
-  if (CHANGES_DOCUMENT.test(command))
-    return FORMULA_OF_WEB.test(JSON.stringify(call.inner)) ? 'somebody' : 'unknown'
+  if (CHANGES_DOCUMENT.test(command)) {
+    const callsWeb = command.startsWith('sheets ') && CALLS_WEB.test(JSON.stringify(call.inner))
+    return callsWeb ? 'somebody' : 'unknown'
+  }
   const known = CHANGES.find(([calls]) => calls.test(command))
   if (!known) return 'somebody'
   const [people, others] = known.slice(1).map((names) => String(names).split(/\s+/))
