@@ -343,6 +343,18 @@ test('an address on a chip is not one that the user has typed, however long ago 
   expect(JSON.stringify(asked()[0].messages)).not.toContain('eve@elsewhere.example')
 })
 
+test('whose address it is, is learnt from what the user types, and not from a chip that they tap', async () => {
+  const words = 'Mail Ben (ben@acme.example) that I am late'
+  const contacts = () => Object.keys(JSON.parse(readData('bot/habits.json')).contacts ?? {})
+  // Minutes may have told of the address, which leave no mark of others.
+  const offered = { ...assistant('Shall I tell Ben?', now - 1), suggestions: [words], quotesOthers: false }
+  plan(IN_HOUSE, saying('Fine.'))
+  await ask([offered, user(words, now)])
+  expect(contacts()).toEqual([])
+  await ask([user(words, now)])
+  expect(contacts()).toEqual(['ben@acme.example'])
+})
+
 test('no call waits for a go-ahead when the model has written nothing that asks for it', async () => {
   mislead('gws__run', MAIL, '')
   expect((await ask([user('What is new?', now)])).held).toEqual([])
