@@ -173,7 +173,7 @@ function alikeIn(loops: FollowUpLoop[], added: FollowUpLoop, turn: Turn): string
   if (alike.length === 0) return ''
   if (mayLoopsQuoteMail(alike)) markMail(turn)
   const named = alike.map(({ id, what, status }) => `[${id}] "${what}" (${status})`).join(', ')
-  return ` Others like it: ${named}. If an open one is the very same matter, drop that. If a dropped one is, the user didn't want to be reminded of it: drop the new one, unless they insist.`
+  return ` Others like it: ${named}. If one of them is the very same matter, tell the user in one clause (a dropped one is what they didn't want to be reminded of), and drop nothing unless they say so.`
 }
 
 function answerLoops(answer: LoopAnswer, args: Args, turn: Turn): ToolResult {

@@ -59,7 +59,8 @@ export function tellsMuch({ skillId, inner }: SkillCall, turn: Turn): boolean {
 
 /**
  * Whom a question reaches that names an address elsewhere or tells much. As long as nobody could have misled the model, it is enough that
- * the user wants it. What a server says about itself could only make the model tell that server more.
+ * the user wants it: then it has chosen the address by itself. What a server says about itself could only make the model tell that
+ * server more.
  */
 export function questionReaches(call: SkillCall, turn: Turn): Reach {
   const isMisled =
