@@ -37,7 +37,10 @@ export function AssistantRow({ row, hasChips }: { row: ChatRow; hasChips: boolea
       )}
       {/* Nothing that a model writes looks like this, nor can it change how the card is shown. */}
       {card && (
-        <Markdown content={card} className="mt-3 rounded-xl border border-line bg-surface px-4 py-3" />
+        <Markdown
+          content={card}
+          className="mt-3 rounded-xl border border-line bg-surface px-4 py-3 [&_blockquote]:text-ink [&_blockquote]:not-italic"
+        />
       )}
       {row.run && <RunCard run={row.run} language={languageOfText(row.run.task)} />}
       {offered.length > 0 && (

@@ -6,7 +6,7 @@ import { isUtf8 } from 'node:buffer'
 import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { COLON, type InterfaceLanguage } from '../../../shared/interface-language.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
-import { isRecord, list, text } from '../../../shared/untrusted.ts'
+import { isRecord, list, record, text } from '../../../shared/untrusted.ts'
 import { nameOfField } from './field-names.ts'
 
 const VALUE_CHARS = 600
@@ -112,7 +112,10 @@ function fieldsIn(value: unknown, name: string, depth = 0): Field[] {
   if (isPlain(value)) return [/\braw$/.test(name) ? mailIn(name, text(value)) : field(name, text(value))]
   if (depth > DEEPEST) return [field(name, JSON.stringify(value))]
   if (isRecord(value)) return Object.entries(value).flatMap(([key, item]) => inner(item, `${name}.${key}`))
-  const items = list(value)
+  // Most guests have nothing but their address.
+  const items = list(value).map((one) =>
+    Object.keys(record(one)).join() === 'email' ? record(one).email : one,
+  )
   if (!items.every(isPlain)) return items.flatMap((item, at) => inner(item, `${name}[${at + 1}]`))
   const words = items.map((item) => text(item))
   return [field(name, words.filter(Boolean).join(', '))]

@@ -420,7 +420,7 @@ test('a Chinese card names the fields in Chinese', () => {
     '操作：Google 服务 · calendar · events insert',
     '概要：Pilot',
     '开始.日期和时间：9:00',
-    '受邀的人[1].邮箱：ann@acme.example',
+    '受邀的人：ann@acme.example',
   ])
 
   const unnamed = TOOLS.filter(({ writes }) => writes).flatMap(({ name, parameters }) => {

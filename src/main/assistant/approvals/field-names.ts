@@ -47,6 +47,7 @@ const NAMES: Record<string, Texts> = {
   time: { en: 'time', zh: '时间' },
   time_zone: { en: 'time zone', zh: '时区' },
   location: { en: 'location', zh: '地点' },
+  send_updates: { en: 'send updates', zh: '通知' },
   attendees: { en: 'attendees', zh: '受邀的人' },
   email: { en: 'email', zh: '邮箱' },
   display_name: { en: 'display name', zh: '显示的名字' },
