@@ -105,7 +105,7 @@ function linesWithout(text: string, other: string): string[] {
 
 /**
  * The model may no longer see the page that it has saved, and the user may have changed it. So it gets the present text first, unless
- * the user has approved the new one.
+ * the new one has each of its lines, or the user has approved it.
  */
 export async function replacePage(wanted: string, text: string, turn: Turn): Promise<ToolResult> {
   const page = await findSavedPage(wanted)
@@ -116,7 +116,8 @@ export async function replacePage(wanted: string, text: string, turn: Turn): Pro
   }
   const { wiki, relPath, title } = page
   const body = await bodyOf(page)
-  if (!hasRead(turn, page, body) && !turn.copyOf) {
+  const isWhole = linesWithout(withoutTitle(body.trim(), title), text).length === 0
+  if (!isWhole && !hasRead(turn, page, body) && !turn.copyOf) {
     const shown = await showPage(page, turn)
     return didNot(
       `Not changed yet, so that nothing gets lost. ${shown}\n\nCall this again with that text, whole, and the change in it.`,

@@ -119,6 +119,8 @@ test.each<Partial<Turn>>([{ othersWords: true }, { recalled: [{ words: 'DE02', a
     const corrected = longer.replace('555 1234', '555 9999')
     expect(await correcting(corrected.replace('DE99 5000', 'DE02 1203'))).toMatchObject({ done: false })
     expect(await correcting(corrected)).toMatchObject({ done: true })
+    // What has the whole page in it loses nothing, even if the model hasn't read the page again.
+    expect(await asking('Add the vet')(`${corrected}\n- Vet: 555 8888`)).toMatchObject({ done: true })
   },
 )
 
