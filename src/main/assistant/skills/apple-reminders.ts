@@ -13,6 +13,7 @@ const IDS = ['id', 'uid', 'reminder_id']
 /** What a reminder says. Any other text, such as the name of a list, may stand for people who see it. */
 const WORDS = ['name', 'title', 'body', 'notes', 'url']
 const TIMES = ['due_date', 'recurrence', 'priority']
+const LISTS = ['list', 'list_name', 'list_id']
 
 /** The id of the reminder that a call changes, ticks off or deletes; empty for other calls. */
 const changedId = ({ tool, inner }: SkillCall) =>
@@ -42,6 +43,13 @@ export const appleReminders: KnownSkill = {
   reaches(call) {
     const others = textsBeside([...IDS, ...WORDS, ...TIMES], call.inner)
     return adds(call) || others.length > 0 ? others : null
+  },
+  tells(call) {
+    const told = textsBeside([...IDS, ...TIMES, ...LISTS], call.inner)
+    const isInList = adds(call) || changedId(call) !== ''
+    return isInList && textsBeside([...IDS, ...TIMES, ...LISTS, ...WORDS], call.inner).length === 0
+      ? told
+      : null
   },
   mayBePrepared: ({ tool }) => tool.toLowerCase() === 'create_reminder',
 }

@@ -64,6 +64,8 @@ export interface KnownSkill {
   staysHere?(call: SkillCall): boolean
   /** Whom a change reaches, if the skill's own fields say that. */
   reaches?(call: SkillCall): Reach | null
+  /** All that those learn whom a call reaches, if they only see what the user keeps in a list. Null for any other call. */
+  tells?(call: SkillCall): string[] | null
   /** Whether the assistant may prepare a call while the user is away. */
   mayBePrepared?(call: SkillCall): boolean
 
