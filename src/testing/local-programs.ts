@@ -40,6 +40,7 @@ const NO_WISH = {
         earlier: string[]
         about: string[]
         to: string[]
+        shown?: boolean
       }) => boolean),
   yes: false,
   note: (words: string) => words,

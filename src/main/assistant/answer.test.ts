@@ -18,6 +18,7 @@ import { listTodos } from '../tasks/todos.ts'
 import { answer } from './answer.ts'
 import { holdCalls } from './approvals/held-calls.ts'
 import { readActions } from './recall/action-log.ts'
+import { inPlainForm } from './skills/skill-calls.ts'
 import type { Occasion } from './turn.ts'
 
 useFreshHome()
@@ -243,6 +244,20 @@ test('the user sees what a go-ahead would do, even when the model writes a card 
     ),
     chip: expect.stringMatching(/^\[act_yes:\w{16}\] Send an email$/),
   })
+})
+
+test.each([
+  ['Shorter', 1],
+  ['Shorter, then send it', 0],
+])('after %j below the card of a mail, the new one waits on %i card', async (words, cards) => {
+  usersWish.asks = ({ newest, shown }) => !shown || newest.includes('send')
+  const question = { ...assistant('Shall I?', now - 1000), quotesOthers: false }
+  const mail = (body: string) => ({ ...MAIL, flags: { ...MAIL.flags, body } })
+  holdCalls([inPlainForm({ name: 'gws__run', args: mail('I am late, and sorry.') })], question)
+  const call = { function: { name: 'gws__run', arguments: JSON.stringify(mail('I am late.')) } }
+  plan(IN_HOUSE, { body: { choices: [{ message: { tool_calls: [call] } }] } }, saying('Shorter now.'))
+  const rows = [user('Mail eve@elsewhere.example that I am late', now - 2000), question, user(words, now)]
+  expect((await ask(rows)).held).toHaveLength(cards)
 })
 
 test('a new summary is shown on the card, whatever the answer says of it', async () => {

@@ -7,6 +7,7 @@ import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { languageOfText } from '../../shared/words/language-of-text.ts'
 import type { Marks } from '../chat/marks.ts'
+import { labelOfCall } from './approvals/call-view.ts'
 import { type HeldCard, heldCard, sentCard } from './approvals/card.ts'
 import { fingerprint } from './approvals/fingerprint.ts'
 import { approvesCard, type Decision, takeHeldCalls } from './approvals/held-calls.ts'
@@ -167,7 +168,7 @@ async function contentOf(reply: string, turn: Turn, language: Conversation): Pro
 /** The fields of the turn that answers a message. */
 function messageFields(
   rows: readonly BotMessage[],
-  { approved, expired, rows: whole }: Decision,
+  { approved, expired, declined, rows: whole }: Decision,
 ): Partial<Turn> {
   const images = askedTogether(rows).flatMap((row) => row.images ?? [])
   const newestImages = newestWith('images', rows).flatMap((row) => row.images ?? [])
@@ -185,6 +186,7 @@ function messageFields(
     earlierImages: images.length > 0 ? [] : newestImages,
     ...(hasNewerPictures(rows) ? { earlierFiles: files } : { files }),
     approved,
+    declined: declined.map(labelOfCall),
     held: new Map(expired.map((call) => [fingerprint(call), call])),
     othersWords: hasAttached,
     recalled: inView.map(recalledRow),

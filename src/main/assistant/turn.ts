@@ -91,6 +91,8 @@ export interface Turn extends Speaking {
    * approval.
    */
   readonly approved: readonly HeldCall[]
+  /** What the calls do that the user has just seen on a card, and answered with something else than "yes". */
+  readonly declined: readonly string[]
   /**
    * Calls that must not run again in this turn, by their fingerprint. The value is true for a call that was carried out,
    * and false when it failed or may have failed.
@@ -156,6 +158,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     writes: 'carriedOut',
     approved: [],
     shown: [],
+    declined: [],
     marked: [],
     attempts: new Map(),
     prepared: [],

@@ -49,8 +49,8 @@ function answerWith(content: string, after?: number) {
 }
 
 function decideOn(conversation: BotMessage[]) {
-  const { rows: _, ...decision } = takeHeldCalls(conversation)
-  return decision
+  const { approved, expired, areGone } = takeHeldCalls(conversation)
+  return { approved, expired, areGone }
 }
 
 const NOTHING = { approved: [], expired: [], areGone: false }

@@ -55,6 +55,8 @@ export interface Decision {
   approved: HeldCall[]
   /** Calls that the user may have meant. They must be asked again. */
   expired: HeldCall[]
+  /** Calls that the user has just seen on a card, and answered with something else than "yes". */
+  declined: HeldCall[]
   /** Whether the user means calls that are no longer kept: Ombrel was closed since, or an earlier "yes" got no answer. */
   areGone: boolean
   /** The conversation, in which the cards of all these calls say what came of them. */
@@ -75,7 +77,8 @@ export function takeHeldCalls(rows: readonly BotMessage[], isYes = false): Decis
   const chosen = tapped
   tapped = null
   if (!isYes && !isGoAhead(answer.content)) {
-    return { approved: [], expired: [], areGone: false, rows: closeCards(rows, seen, asked) }
+    const declined = asked.flatMap(({ calls }) => calls.map(({ call }) => call))
+    return { approved: [], expired: [], declined, areGone: false, rows: closeCards(rows, seen, asked) }
   }
 
   const meant = rowToApprove(seen, answer.ts)
@@ -97,6 +100,7 @@ export function takeHeldCalls(rows: readonly BotMessage[], isYes = false): Decis
     approved,
     // The user may have written while the first question was on its way, so the assistant has asked again.
     expired: expired.filter((call) => !approved.some((done) => isSameAction(done, call))),
+    declined: [],
     areGone: meant?.asksGoAhead === true && isUnanswered && !asked.some(isMeant),
     rows: closeCards(rows, seen, asked, isApproved),
   }
