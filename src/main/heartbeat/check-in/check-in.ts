@@ -151,11 +151,27 @@ export function recordSentCheckIn(items: OutboxItem[], at: number): void {
 export async function dropOutdatedCheckIn(): Promise<void> {
   const [waiting] = waitingFrom('check-in')
   if (!waiting || !(await isOutdated(waiting))) return
+  takeBack(waiting)
+}
+
+function takeBack(waiting: OutboxItem): void {
   dropOutbox(({ id }) => id === waiting.id)
   heartbeatState.change((state) => {
     delete state.beatSlot
     delete state.beatFingerprint
   })
+}
+
+/**
+ * To be called when something was deleted. What check-ins have told of it is in no later one, and what they were about to tell isn't
+ * said. In doubt, `mayTell` is true.
+ */
+export function forgetInCheckIns(mayTell: (text: string) => boolean = () => true): void {
+  heartbeatState.change((state) => {
+    state.told = state.told.filter(({ text }) => !mayTell(text))
+  })
+  for (const waiting of waitingFrom('check-in')) if (mayTell(waiting.text)) takeBack(waiting)
+  renewCards(mayTell)
 }
 
 async function isOutdated({ createdAt, expiresAt }: OutboxItem): Promise<boolean> {
@@ -173,13 +189,13 @@ const actionsOn = ({ key }: OutboxItem) => key.replace('approval:', '').split('.
 
 /**
  * Prepared actions can wait for days. What the assistant said about them is left out after an hour, since it may speak of
- * "today", and so are actions that are no longer needed or for which it has become too late.
+ * "today", or once it tells of something deleted, and so are actions that are no longer needed or for which it has become too late.
  */
-export function renewCards(): void {
+export function renewCards(tellsOfDeleted: (text: string) => boolean = () => false): void {
   const now = Date.now()
   for (const card of waitingFrom('approval')) {
-    const { marker, createdAt, zh } = card
-    const hasOldWords = marker === '' && now >= createdAt + CHECK_IN_LIVES_MS
+    const { marker, text, createdAt, zh } = card
+    const hasOldWords = marker === '' && (now >= createdAt + CHECK_IN_LIVES_MS || tellsOfDeleted(text))
     const proposals = proposalsById(actionsOn(card))
     if (!hasOldWords && proposals.length === actionsOn(card).length) continue
     dropOutbox(({ id }) => id === card.id)

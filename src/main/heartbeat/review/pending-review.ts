@@ -81,9 +81,12 @@ export function forgetSavedPage(page: PagePlace, text: string): void {
  * To be called when something that was said on a day was deleted. The answers and questions about that day may tell of it, unless
  * `mayTell` knows better. What was said late belongs to the review of the next day.
  */
-export function forgetAnswersAbout(day: string, mayTell: (text: string) => boolean = () => true): void {
-  const days = [day, shiftDay(day, 1)]
-  const isMeant = (told?: { day: string }) => told !== undefined && days.includes(told.day)
+export function forgetAnswersAbout(
+  day: string | 'any day',
+  mayTell: (text: string) => boolean = () => true,
+): void {
+  const days = day === 'any day' ? null : [day, shiftDay(day, 1)]
+  const isMeant = (told?: { day: string }) => told !== undefined && (!days || days.includes(told.day))
   const known = heartbeatState.read()
   if (![known.review, known.pending, ...(known.pending?.carried ?? [])].some(isMeant)) return
   changeWaiting(({ review, pending }) => {
