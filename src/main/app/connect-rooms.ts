@@ -30,6 +30,7 @@ import { loginEnded } from '../google/sign-in.ts'
 import { forgetInCheckIns, recordSentCheckIn } from '../heartbeat/check-in/check-in.ts'
 import { recordSentFollowUps } from '../heartbeat/follow-ups/raise-follow-ups.ts'
 import { forgetPeopleMet } from '../heartbeat/night/calendar-memories.ts'
+import { learnNothingAbout } from '../heartbeat/night/typed-in-chat.ts'
 import { runQueue } from '../heartbeat/queue-runner.ts'
 import { offerPagesAbout } from '../heartbeat/review/left-pages.ts'
 import { forgetAnswersAbout, forgetSavedPage, recordSentReview } from '../heartbeat/review/pending-review.ts'
@@ -139,6 +140,7 @@ export function connectRooms(): void {
   memoriesChanged.on(() => pushToAll('bot:memoriesChanged'))
   memoriesChanged.on(scheduleVectorUpdate)
   memoryForgotten.on(deleteAgentLogs)
+  memoryForgotten.on(learnNothingAbout)
   memoryForgotten.on(offerPagesAbout)
   notificationRefused.on((title, text, onClick) =>
     showBanner({ kind: 'reminder', title, text, at: Date.now(), leadsElsewhere: onClick && true }, onClick),

@@ -12,12 +12,14 @@ import { appendJournalEntry, appendTimelineEvent } from '../../knowledge/journal
 import {
   deleteMemory,
   type MemorySaveInput,
+  memoryForgotten,
   restoreMemory,
   saveMemory,
 } from '../../memory/change-memories.ts'
 import { loadMemories, readMemory } from '../../memory/memories.ts'
 import { listTidiedAway } from '../../memory/tidied-away.ts'
 import { gardenMemories } from './garden-pass.ts'
+import { learnNothingAbout } from './typed-in-chat.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -522,17 +524,49 @@ test('what is wrongly remembered of the user’s health is corrected at night', 
   expect(await loadMemories()).toMatchObject([{ name: 'peanuts', body: update.body }])
 })
 
-test('what the user clears while the curator thinks is not learnt', async () => {
-  const chat = await conversation()
-  await chat.add({ role: 'user', content: MOVED })
-  answer(IN_HOUSE, () => {
-    chat.empty()
-    return saying({ ops: [{ action: 'save', name: 'finn', body: MOVED, source: 'chat 1' }] })
-  })
-  await gardenMemories(FULL)
-  expect(questions()).toHaveLength(1)
-  expect(await names()).toEqual([])
-})
+test.each(['clears', 'has forgotten'])(
+  'what the user %s while the curator thinks is not learnt',
+  async (how) => {
+    const chat = await conversation()
+    const row = await chat.add({ role: 'user', content: MOVED })
+    answer(IN_HOUSE, () => {
+      if (how === 'clears') chat.empty()
+      else chat.change(row, { isForgotten: true })
+      return saying({ ops: [{ action: 'save', name: 'finn', body: MOVED, source: 'chat 1' }] })
+    })
+    await gardenMemories(FULL)
+    expect(questions()).toHaveLength(1)
+    expect(await names()).toEqual([])
+  },
+)
+
+test.each([
+  ['I broke up with Mia last week.', 'The user and Mia have separated', ['Mia', 'breakup', '分手']],
+  ['Remember that my gym locker is 42', "The user's locker at the gym has the number 42"],
+  ['我下个月辞职，还没告诉任何人。', 'The user will quit, and nobody knows yet'],
+])(
+  'once the user has deleted what it told, “%s” is no news until they say it again',
+  async (typed, body, aliases = []) => {
+    const stop = memoryForgotten.on(learnNothingAbout)
+    const chat = await conversation()
+    vi.setSystemTime(daysAgo(1))
+    await chat.add({ role: 'user', content: MOVED })
+    vi.setSystemTime(Date.now() + 60_000)
+    await chat.add({ role: 'user', content: typed })
+    vi.setSystemTime(Date.now() + 5000)
+    await saveMemory({ name: 'told', body, aliases, source: 'chat', by: 'user' })
+    await deleteMemory('told', 'user')
+    await vi.waitFor(() => expect(readData('bot/conversation.json')).toContain('isForgotten'))
+    answer(IN_HOUSE, saying({ ops: [] }))
+    await gardenMemories(FULL)
+    vi.setSystemTime(NOW)
+    await chat.add({ role: 'user', content: typed })
+    await gardenMemories(FULL)
+    stop()
+    const listed = questions().map((question) => question.match(/(?<=^- chat .*: ).*/gm))
+    expect(listed).toEqual([[MOVED], [MOVED, typed]])
+  },
+)
 
 test('without news, no model is asked', async () => {
   await remember(...USERS)

@@ -1,10 +1,12 @@
 // Finds what the user has told in the chat, for the curator of the memories. The assistant may only have said "Got it" to a correction.
 
+import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import { inOneLine } from '../../../shared/text.ts'
+import { mayComeFrom } from '../../../shared/words/terms.ts'
 import { rememberFromReply } from '../../assistant/reply/remember-reply.ts'
 import { ownWords, quoteAbout, statementsIn, tapTest } from '../../assistant/trust/own-words.ts'
 import { conversation } from '../../chat/conversation.ts'
-import { wordsOf } from '../../memory/kept-words.ts'
+import { textOf, wordsOf } from '../../memory/kept-words.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { sensitiveQuery } from '../../memory/private-topics.ts'
 import type { Wish } from './garden-reply.ts'
@@ -23,7 +25,8 @@ export async function typedSince(since: number): Promise<Typed[]> {
   const { rows } = await conversation()
   const isTapped = tapTest(rows)
   const typed = rows
-    .filter((row) => row.role === 'user' && row.ts >= since && !row.quotesMail && !isTapped(row))
+    .filter(({ role, ts }) => role === 'user' && ts >= since)
+    .filter((row) => !(row.quotesMail || row.isForgotten || isTapped(row)))
     .map((row) => ({ text: inOneLine(ownWords([row]).join('')), at: row.ts }))
   return typed
     .map((message, index) => {
@@ -31,6 +34,21 @@ export async function typedSince(since: number): Promise<Typed[]> {
       return { ...message, before: last && message.at - last.at < FOLLOWS_UP_MS ? last.text : '' }
     })
     .filter(({ text }) => statementsIn(text).length > 0)
+}
+
+/**
+ * To be called when the user has deleted a memory. The curator would take the messages that have told it for news. Its text is known only
+ * now, so they are marked.
+ */
+export async function learnNothingAbout(memory: MemoryEntry): Promise<void> {
+  const chat = await conversation()
+  const typed = chat.rows.filter(({ role }) => role === 'user')
+  // The assistant may have worded it in its own way, or in another language.
+  const origin = memory.source === 'chat' && typed.findLast(({ ts }) => ts <= memory.updatedAt)
+  const mayTell = mayComeFrom([textOf(memory), ...(memory.aliases ?? [])].join('\n'))
+  const telling = typed.filter((row) => row === origin || statementsIn(row.content).some(mayTell))
+  for (const row of telling) chat.change(row, { isForgotten: true })
+  if (telling.length > 0) await chat.store()
 }
 
 /** Remembers what the curator has found in a message, as after its answer by day: in the user's words, whatever the curator says. */
@@ -42,8 +60,8 @@ export async function rememberTyped(wish: Wish, message: Typed): Promise<void> {
   if (sensitiveQuery(typed) && !readMemory(wish.name)) return
   await rememberFromReply([{ ...wish, body: typed }], {
     ...{ typed, at, quotesOthers: true, seesOthers: true, quotesMail: false },
-    // The user may have cleared the chat while the curator was thinking.
-    isStillWanted: () => chat.rows.some(({ ts }) => ts === at),
+    // The user may have cleared the chat, or deleted the memory, while the curator was thinking.
+    isStillWanted: () => chat.rows.some(({ ts, isForgotten }) => ts === at && !isForgotten),
   })
 }
 
