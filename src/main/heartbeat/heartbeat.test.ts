@@ -19,7 +19,7 @@ import { createSchedule } from '../tasks/schedules/schedules.ts'
 import { addTodo, listTodos, setTodoDone } from '../tasks/todos.ts'
 import { runApprovedActions } from '../turns/approvals/approved-actions.ts'
 import { answerWhenFree } from '../turns/turn-slot.ts'
-import { recordSentCheckIn } from './check-in/check-in.ts'
+import { forgetInCheckIns, recordSentCheckIn } from './check-in/check-in.ts'
 import { changeHeartbeat, startHeartbeat } from './heartbeat.ts'
 
 const HOUR = 60 * 60_000
@@ -358,16 +358,24 @@ test('a long conversation does not hide from a check-in what was said unasked', 
   expect(await rows()).toHaveLength(21)
 })
 
-test('a prepared action that has waited for long is shown without the words of its day', async () => {
+test.each([
+  ['has waited for long', '2026-12-01T09:00', () => {}],
+  [
+    'tells of something deleted',
+    '2026-11-30T10:40',
+    () => forgetInCheckIns((text) => text.includes('train leaves')),
+  ],
+])('a prepared action that %s is shown without the words of the check-in', async (_, back, forget) => {
   vi.stubEnv('OMBREL_APPROVALS', '1')
   addTodo('Send the offer', 'manual')
   answer(IN_HOUSE, preparing('Book the train'), () => {
     user.isAway = true
     return saying('Your train leaves today.')
   })
-  await playUntil('2026-12-01T09:00')
+  await playUntil(back)
+  forget()
   user.isAway = false
-  await playUntil('2026-12-01T09:30')
+  await playUntil(back.replace(/:.*/, ':59'))
   const [marker, card] = await rows()
   expect(marker).toBe('system: ✋ Needs your OK')
   expect(card).toContain('Book the train')

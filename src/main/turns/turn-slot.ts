@@ -16,7 +16,7 @@ const OUTPUT_MS = 100
 /** Emitted when a turn has ended and neither a message nor a task is waiting. */
 export const assistantFree = createHook()
 
-/** Emitted when the user has cleared the conversation. Its words go everywhere else, too. */
+/** Emitted when the user has cleared the conversation. What is kept of its words elsewhere goes, too. */
 export const chatCleared = createHook()
 
 export interface SlotTurn {
