@@ -102,12 +102,12 @@ test('a "yes" in the moment in which a task asks for something is not meant for 
   expect(answerWith('Yes', 2000)).toMatchObject({ approved: [mail], expired: [] })
 })
 
-test('a tap on the button of a card means that card, whatever stands below it', () => {
+test('a tap on the button of a card means that card, whatever stands below it, and however late', () => {
   ask(mail)
   ask(todo)
   bring('Lunch is at noon. Shall I book a table?')
   tapCard(idOfCard([mail]))
-  expect(answerWith('Yes, go ahead')).toMatchObject({ approved: [mail], expired: [todo] })
+  expect(answerWith('Yes, go ahead', 60 * MINUTE)).toMatchObject({ approved: [mail], expired: [todo] })
 })
 
 test.each<[what: string, since: () => void, approved: ToolCall[], expired: ToolCall[], after?: number]>([

@@ -11,6 +11,7 @@ import type { HeldCall } from '../turn.ts'
 import { closedCard, idOfCard } from './card.ts'
 import { isSameAction } from './superseded.ts'
 
+/** After that, nobody knows what a typed "yes" means. A tapped button stands below what it does. */
 const LONGEST_WAIT_MS = 15 * 60_000
 
 interface Question {
@@ -85,7 +86,7 @@ export function takeHeldCalls(rows: readonly BotMessage[], isYes = false): Decis
   const isMeant = ({ calls, askedAt }: Question) =>
     chosen === null ? askedAt === meant?.ts : chosen === idOfCard(calls.map(({ call }) => call))
   const isApproved = (question: Question) =>
-    isMeant(question) && answer.ts - question.askedAt <= LONGEST_WAIT_MS
+    isMeant(question) && (chosen !== null || answer.ts - question.askedAt <= LONGEST_WAIT_MS)
   // If the question was answered meanwhile, its action may have been done, although the user wrote before they saw that.
   const isUnanswered = meant === rowToApprove(rows.slice(0, -1), answer.ts)
   const approved: HeldCall[] = []
