@@ -98,6 +98,18 @@ test('a new to-do opens a loop, even if the same matter was dropped before', () 
   expect(states().map(([, status]) => status)).toEqual(['dropped', 'dropped', 'open'])
 })
 
+test('a to-do that only begins like a loop neither changes its date nor closes it', () => {
+  const evidence = { key: 'chat:2026-10-24', label: 'what you told Ombrel', at: Date.now() }
+  const found = { kind: 'mine', origin: 'explicit', stakes: 2, confidence: 1, evidence } as const
+  changeLedger(({ loops }) => {
+    mergeLoops(loops, [{ ...found, what: 'Pay the rent', who: [], due: '2026-11-05' }], Date.now())
+  })
+  const { id } = addTodo('Pay the rent for the garage by 2026-12-05', 'manual')
+  expect(loops()).toMatchObject([{ due: '2026-11-05' }, { due: '2026-12-05' }])
+  deleteTodo(id)
+  expect(states().map(([, status]) => status)).toEqual(['open', 'dropped'])
+})
+
 test('loops stay open when the to-dos cannot be read', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   addTodo('Call Ann tomorrow', 'manual')

@@ -10,6 +10,7 @@ import { changeLedger } from './ledger.ts'
 import { type FollowUpLoop, LONGEST_WHAT, type LoopCandidate, SHORTEST_WHAT } from './loop.ts'
 import { mergeLoops } from './merge-loops.ts'
 import { followUpMode } from './mode.ts'
+import { saysJust } from './same-matter.ts'
 
 const ORIGIN_CHARS = 50
 /** Changes are collected for this long, since a phone that reconnects can send many at once. */
@@ -45,7 +46,8 @@ export function syncLoopsWithTodos(): void {
     }
     const known = new Set(linked.map(({ links }) => links!.todoId))
     const unknown = todos.filter(({ id, doneAt }) => !doneAt && !known.has(id))
-    mergeLoops(loops, unknown.flatMap(candidate), Date.now())
+    // A loop takes over the to-do's date and is closed with it, so the two must not be only alike.
+    mergeLoops(loops, unknown.flatMap(candidate), Date.now(), { isSameAs: saysJust })
   })
 }
 
