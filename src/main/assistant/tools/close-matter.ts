@@ -40,6 +40,11 @@ export function withoutReminders(done: readonly string[], turn: Turn): string {
   const cancelled = cancelReminders(done)
   markStored(turn, cancelled)
   const told = cancelled.map((task) => ` Cancelled its reminder ${named(task)}.`)
+  return told.join('') + remindersLike(done)
+}
+
+/** Names the coming reminders that may be about what is done, since only the model can tell. */
+export function remindersLike(done: readonly string[]): string {
   // Whether a matter in Chinese is the same as one in English, only the model can tell.
   const mayBeMeant = (name: string) =>
     done.some((matter) => textLang(matter) !== textLang(name) || isSameMatterAs(matter)(name))
@@ -47,12 +52,8 @@ export function withoutReminders(done: readonly string[], turn: Turn): string {
   const others = comingReminders()
     .filter((task) => isOwn(task) && mayBeMeant(nameNow(task)))
     .slice(0, MOST_OTHERS)
-  if (others.length > 0) {
-    told.push(
-      ` Still set: ${others.map(named).join(', ')}. If one is about the same matter, and not for another time, cancel it, too.`,
-    )
-  }
-  return told.join('')
+  if (others.length === 0) return ''
+  return ` Still set: ${others.map(named).join(', ')}. If one is about the same matter, and not for another time, cancel it, too.`
 }
 
 const MOST_OTHERS = 5

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { reminderOf } from '../../../shared/tasks/plain-reminder.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { openLoop } from '../../../testing/open-loop.ts'
@@ -6,6 +7,7 @@ import { writeData } from '../../../testing/stored-meeting.ts'
 import { useTool } from '../../../testing/turn.ts'
 import { readLedger } from '../../followups/ledger.ts'
 import type { FollowUpLoop } from '../../followups/loop.ts'
+import { createSchedule, listSchedules } from '../../tasks/schedules/schedules.ts'
 import type { Args } from '../tool.ts'
 import { followUp } from './follow-up.ts'
 
@@ -96,6 +98,19 @@ test.each<[Args, string]>([
 ])('%j gets the answer "%s"', async (args, text) => {
   withLoops(invoice, contract, rent)
   expect(await textOf(args)).toBe(text)
+})
+
+test.each<[Args, number]>([
+  [{ what: 'Email Lena the contract' }, 1],
+  [{ what: 'Send Lena the contract' }, 0],
+  [{ id: 'contract' }, 0],
+])('a follow-up that is done as %j leaves %d reminders of it', async (named, left) => {
+  withLoops(contract)
+  const title = contract.what
+  const spec = { kind: 'once', at: Date.now() + 3_600_000 } as const
+  createSchedule({ title, instruction: reminderOf(title), spec, origin: 'user', quotesOthers: false })
+  expect(await use({ action: 'done', ...named })).toMatchObject({ done: true })
+  expect(listSchedules()).toHaveLength(left)
 })
 
 test('a dropped follow-up is only added again when the user insists', async () => {

@@ -47,6 +47,11 @@ function mattersOf(args: Args): string[] {
   return loops.length > 0 ? loops.map(({ what }) => what) : [trimmed(args.what)]
 }
 
+/**
+ * What a call settles as it says it. Its words may also fit a follow-up that only begins alike, whose reminder must not be cancelled.
+ */
+const settledBy = (args: Args) => (givenIds(args).length > 0 ? mattersOf(args) : [trimmed(args.what)])
+
 const actionOf = ({ action }: Args) => trimmed(action).toLowerCase() || 'list'
 
 export const followUp: Tool = {
@@ -102,7 +107,7 @@ export const followUp: Tool = {
   },
   changes: mattersOf,
   isFinal: (args) =>
-    actionOf(args) === 'drop' || (actionOf(args) === 'done' && needlessReminders(mattersOf(args)).length > 0),
+    actionOf(args) === 'drop' || (actionOf(args) === 'done' && needlessReminders(settledBy(args)).length > 0),
   isOffered: () => followUpMode() === 'live',
   run(args, turn) {
     const action = actionOf(args)
@@ -181,17 +186,20 @@ function answerLoops(answer: LoopAnswer, args: Args, turn: Turn): ToolResult {
   if (ids.length === 0) return didNot('Which one? Pass its id from the open follow-ups list.')
   const whats = answerFollowUps(answer, ids)
   if (whats.length === 0) return didNot('No open follow-up with that id.')
-  const reminders = answer === 'later' ? '' : withoutReminders(whats, turn)
+  const reminders = answer === 'later' ? '' : withoutReminders(settledBy(args), turn)
   return did(`${ANSWERED[answer]}: ${whats.join('; ')}${reminders && `.${reminders}`}`)
 }
 
 /**
  * The ids in a call, without the brackets that they have in the list. Without an id, the follow-up is found by its words.
  */
-function idsIn({ id, ids, what }: Args): string[] {
-  const given = [...list(ids), id].map((one) => trimmed(one).replace(/^\[|\]$/g, '')).filter(Boolean)
-  return given.length > 0 ? given : loopAbout(trimmed(what))
+function idsIn(args: Args): string[] {
+  const given = givenIds(args)
+  return given.length > 0 ? given : loopAbout(trimmed(args.what))
 }
+
+const givenIds = ({ id, ids }: Args) =>
+  [...list(ids), id].map((one) => trimmed(one).replace(/^\[|\]$/g, '')).filter(Boolean)
 
 const openLoops = () => readLedger().loops.filter(({ status }) => status === 'open')
 

@@ -60,6 +60,10 @@ test('what is done is ticked off wherever it stands, and its reminder doesn’t 
     'Ticked off "Leo: send the pilot offer to Ann" ✓ Still set: "Send the pilot offer" (once at Sun, Nov 15, 17:00). If one is about the same matter, and not for another time, cancel it, too.',
   )
   expect(getActionState(id)).toEqual({ [itemKey(actionItems[0]!)]: true })
+  expect(await useTool(completeTodo, { todo: 'pilot offer' })).toMatchObject({
+    text: expect.stringMatching(/^Nothing open matches.* Still set: "Send the pilot offer" \(/),
+    done: false,
+  })
   expect(await textOf(completeTodo, { todo: 'stretch' })).toMatch(/^Ticked off "Stretch" ✓ Cancelled/)
   expect(await useTool(completeTodo, { todo: 'Leo' })).toMatchObject({ done: false })
   expect(listSchedules()).toMatchObject([{ title: 'Send the pilot offer' }, { title: 'Send the invoice' }])
@@ -95,8 +99,12 @@ test.each([
       instruction: reminderOf(words),
       spec: { kind: 'once', atLocal: '2026-11-20 09:00' },
     })
-  await remind(done, `${done}.`)
   await remind(done, other)
+  await useTool(completeTodo, { todo: done })
+  await useTool(addTodoTool, { text: other })
+  await useTool(completeTodo, { todo: done })
+  expect(listSchedules()).toHaveLength(1)
+  await remind(done, `${done}.`)
   await useTool(addTodoTool, { text: done })
   expect(await textOf(completeTodo, { todo: done })).toContain(`Cancelled its reminder "${done}`)
   expect(listSchedules()).toMatchObject([{ instruction: reminderOf(other) }])
@@ -118,7 +126,7 @@ test('who has taken the pill of the morning is still reminded of that of the eve
   // What was put off is done as well.
   await remind('2026-11-15 12:00')
   await useTool(addTodoTool, { text: 'Take the pill' })
-  expect(await textOf(completeTodo, { todo: 'the pill' })).toMatch(
+  expect(await textOf(completeTodo, { todo: 'take the pill' })).toMatch(
     / Cancelled .* 12:00\)\. Still set: .* 21:00/,
   )
 })

@@ -2,11 +2,10 @@
 
 import type { Todo } from '../../../shared/contract/todos.ts'
 import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
-import { wordsToSay } from '../../../shared/tasks/plain-reminder.ts'
 import { todoNow } from '../../../shared/tasks/todo-now.ts'
 import { flag, text, trimmed } from '../../../shared/untrusted.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
-import { comingReminders, needlessReminders } from '../../followups/cancel-reminders.ts'
+import { needlessReminders } from '../../followups/cancel-reminders.ts'
 import { isSameMatterAs } from '../../followups/same-matter.ts'
 import { lineFromMeeting } from '../../meetings/summary/keep-marks.ts'
 import { tickActionItem } from '../../tasks/action-items.ts'
@@ -23,7 +22,7 @@ import { type Args, did, didNot, objectWith, type Tool } from '../tool.ts'
 import { markStored, marksOfText, seesOthers } from '../trust/others-words.ts'
 import { isTyped } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
-import { openActions, openElsewhere, withoutReminders } from './close-matter.ts'
+import { openActions, openElsewhere, remindersLike, withoutReminders } from './close-matter.ts'
 import { nameNow } from './schedules/existing-tasks.ts'
 
 export const addTodoTool: Tool = {
@@ -63,8 +62,6 @@ const NO_SUCH_TODO =
 
 interface OpenThing {
   name: string
-  /** What is to be done, if the name may say less. */
-  matter?: string
   close(turn: Turn): void
 }
 
@@ -81,13 +78,24 @@ async function findOpen({ todo: given, remove }: Args): Promise<OpenThing | null
     },
   }
   if (isRemoved || (ofTodo && !todo.doneAt)) return ofTodo
-  const isAlike = isSameMatterAs(words)
-  const action = theOneCalled(words, await openActions(), { nameOf: ({ text }) => text, isAlike })
+  const action = theOneCalled(words, await openActions(), {
+    nameOf: ({ text }) => text,
+    isAlike: isSameMatterAs(words),
+  })
   if (action) return { name: action.text, close: () => tickActionItem(action.meetingId, action.key, true) }
-  // A reminder is cancelled with whatever is done, by its words: several may have the same title.
-  const reminder = theOneCalled(words, comingReminders(), { nameOf: nameNow, isAlike })
-  if (!reminder) return ofTodo
-  return { name: nameNow(reminder), matter: wordsToSay(reminder.instruction)!, close() {} }
+  // A reminder is cancelled with whatever is done.
+  const [reminder] = needlessReminders([words])
+  return reminder ? { name: nameNow(reminder), close() {} } : ofTodo
+}
+
+/**
+ * What is done as the call says it. "Call Ann" also ticks off "Call Ann about the contract", which can be taken back, but that one's
+ * reminder would be gone for good.
+ */
+function matterIn({ todo: given }: Args): string {
+  const words = trimmed(given)
+  const todo = findTodo(words)
+  return todo?.id === words ? todoNow(todo) : words
 }
 
 export const completeTodo: Tool = {
@@ -109,15 +117,12 @@ export const completeTodo: Tool = {
   },
   reaches: 'nobody',
   changes: async (args) => (await findOpen(args))?.name ?? '',
-  async isFinal(args) {
-    const { name = '', matter = name } = (await findOpen(args)) ?? {}
-    return flag(args.remove) || needlessReminders([matter]).length > 0
-  },
+  isFinal: (args) => flag(args.remove) || needlessReminders([matterIn(args)]).length > 0,
   async run(args, turn) {
-    const open = await findOpen(args)
-    if (!open) return didNot(NO_SUCH_TODO)
+    const [open, matter] = [await findOpen(args), matterIn(args)]
+    if (!open) return didNot(NO_SUCH_TODO + remindersLike([matter]))
     open.close(turn)
-    const { name, matter = name } = open
+    const { name } = open
     const told = flag(args.remove)
       ? `Removed "${name}" from the pad.`
       : `Ticked off "${name}" ✓${await openElsewhere(name, turn)}`
