@@ -10,7 +10,7 @@ import { saysAllOf } from '../../memory/kept-words.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { saveOrMergeMemory } from '../../memory/save-or-merge.ts'
 import { type Args, did, didNot, objectWith, type Tool, type ToolResult } from '../tool.ts'
-import { markMail, markStored, marksOfMemory, seesOthers } from '../trust/others-words.ts'
+import { markMail, markStored, marksOfMemory } from '../trust/others-words.ts'
 import { hasAddress, isWish, memoryFromModel } from './memory-from-model.ts'
 
 const TYPE_GUIDE = [
@@ -82,8 +82,7 @@ export const saveMemoryTool: Tool = {
   },
   reaches: 'nobody',
   // What steers later turns, or says where mail goes, isn't a mere addition. Nor is what may replace the user's own words for others.
-  adds: (args, turn) =>
-    !isWish(args) && !hasAddress(args) && !(seesOthers(turn) && readMemory(trimmed(args.name))),
+  adds: (args) => !isWish(args) && !hasAddress(args) && !readMemory(trimmed(args.name)),
   changes: aboutMemory,
   isUnlogged: true,
   async run(args, turn) {

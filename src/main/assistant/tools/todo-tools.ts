@@ -40,7 +40,7 @@ export const addTodoTool: Tool = {
   onCard: ({ args }) => ({ title: [{ en: 'Add a to-do', zh: '加一条待办' }, text(args.text)] }),
   reaches: 'nobody',
   // It stands on the Home screen among what the user has written.
-  adds: ({ text: words }, turn) => !seesOthers(turn) || isTyped(trimmed(words), turn),
+  adds: ({ text: words }, turn) => !seesOthers(trimmed(words), turn) || isTyped(trimmed(words), turn),
   mayBePrepared: true,
   run(args, turn) {
     const words = stripAnchors(trimmed(args.text))

@@ -80,10 +80,26 @@ export function marksOfAnswer(
   return {
     ...marks,
     mayRetell: marks.quotesOthers && !repeated.quotesOthers,
-    afterMinutes:
-      turn.marked.length > 0 || minutes.some((text) => shareWords(answer, text.words) || isNamedIn(text)),
+    afterMinutes: turn.marked.length > 0 || repeatsAny(answer, minutes, turn),
   }
 }
+
+/** Whether a text has phrases from these, or names and numbers that the user hasn't typed. */
+function repeatsAny(text: string, texts: readonly Recalled[], turn: Turn): boolean {
+  const isNamedIn = namesOf(text, turn)
+  return texts.some((other) => shareWords(text, other.words) || isNamedIn(other))
+}
+
+/**
+ * Whether a text repeats the context of the request, such as an open item of a meeting. Only what is stored is compared with that: if its
+ * mere presence made a turn a misled one, the user would be asked about everything in every chat.
+ */
+export const repeatsContext = (text: string, turn: Turn) =>
+  repeatsAny(
+    text,
+    turn.recalled.filter(({ isContext }) => isContext),
+    turn,
+  )
 
 /** Returns a function that tells whether a text has names, numbers or days of this one that the user hasn't typed. */
 function namesOf(text: string, { said }: Turn): (recalled: Recalled) => boolean {
@@ -99,7 +115,7 @@ function namesOf(text: string, { said }: Turn): (recalled: Recalled) => boolean 
 export function marksOfMemory(memory: string, turn: Turn): MarksOfMemory {
   return {
     ...marksFrom(turn, ({ words }) => shareWords(memory, words)),
-    seesOthers: seesOthers(turn),
+    seesOthers: seesOthers(memory, turn),
   }
 }
 
@@ -115,10 +131,11 @@ export const mayBeMisled = (turn: Turn, server?: string) =>
   turn.recalled.some(({ afterMinutes }) => afterMinutes)
 
 /**
- * Whether what the model stores may come from others. Hardly a question finds no page of the user, and a few of their words are no order,
- * but may be taken for what the user has said.
+ * Whether a text that the model stores may come from others. Hardly a question finds no page of the user, and a few of their words are no
+ * order, but may be taken for what the user has said.
  */
-export const seesOthers = (turn: Turn) => mayBeMisled(turn) || turn.pages.length > 0
+export const seesOthers = (text: string, turn: Turn) =>
+  mayBeMisled(turn) || turn.pages.length > 0 || repeatsContext(text, turn)
 
 function marksFrom(turn: Turn, isRepeated: (text: Recalled) => boolean): Marks {
   const read = { quotesOthers: hasReadOthers(turn), quotesMail: turn.readsMail }

@@ -64,7 +64,7 @@ export async function gatherContext(
   ])
   turn.pages.push(...pages.pages)
   const { quotesOthers, quotesMail } = memories
-  turn.recalled.push({ words: memories.text, quotesOthers, quotesMail })
+  turn.recalled.push({ words: memories.text, quotesOthers, quotesMail, isContext: true })
   const guides = [
     turn.images.length > 0 ? IMAGE_TURN_GUIDE : '',
     turn.writes === 'prepared' ? PREPARE_GUIDE : '',

@@ -10,7 +10,7 @@ import { saysAllOf } from '../../../memory/kept-words.ts'
 import { updateSchedule } from '../../../tasks/schedules/schedule-changes.ts'
 import { createSchedule, findSchedule } from '../../../tasks/schedules/schedules.ts'
 import { type Args, did, didNot, objectWith, type Tool } from '../../tool.ts'
-import { marksOfText, mayBeMisled, quotesOthers } from '../../trust/others-words.ts'
+import { marksOfText, mayBeMisled, quotesOthers, repeatsContext } from '../../trust/others-words.ts'
 import { isTyped, latestWords } from '../../trust/own-words.ts'
 import type { Turn } from '../../turn.ts'
 import { findTask, NO_SUCH_TASK, nameNow, ON_EXISTING_TASK, WHICH_TASK } from './existing-tasks.ts'
@@ -49,10 +49,12 @@ const comesFromUser = (turn: Turn) => !maySteer(turn) && turn.occasion !== 'ownT
 /** Whose words a task may repeat that has its title or its instruction from this turn, and what the user has typed about it. */
 function marksOfTask({ title, instruction }: Args, turn: Turn) {
   const words = wordsToSay(trimmed(instruction)) ?? trimmed(instruction)
-  const marks = marksOfText(`${trimmed(title)}\n${words}`, turn)
+  const task = `${trimmed(title)}\n${words}`
+  const marks = marksOfText(task, turn)
   // The model has written the instruction. If the user has read it on a card, it is as good as theirs.
   if (turn.copyOf) return { ...marks, quotesOthers: false }
-  return { ...marks, asked: latestWords(turn), mayBeMisled: mayBeMisled(turn) }
+  const isMisled = mayBeMisled(turn) || repeatsContext(task, turn)
+  return { ...marks, asked: latestWords(turn), mayBeMisled: isMisled }
 }
 
 export const scheduleTask: Tool = {
