@@ -13,7 +13,7 @@ import { changeFront, withProperty } from '../../knowledge/edit-front-matter.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
 import { did, didNot, type Question, type ToolResult } from '../tool.ts'
-import { markStored, marksOfText, mayBeMisled } from '../trust/others-words.ts'
+import { markStored, marksOfText, mayBeMisled, repeatsContext } from '../trust/others-words.ts'
 import { isMentioned, isTyped } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
 
@@ -59,8 +59,8 @@ export async function showPage(page: WikiPageMeta, turn: Turn): Promise<string> 
 }
 
 /**
- * A change that leaves out most of a page waits until the user has seen it. So does any but an addition once the model has read what
- * others have written or said, unless the user has typed it.
+ * A page keeps no earlier versions, so a change waits until the user has seen it if it leaves out most of the page, or any line that they
+ * haven't spoken of. Once the model has read what others have written or said, so does any but an addition, unless the user has typed it.
  */
 export async function asksToCut(wanted: string, text: string, turn: Turn): Promise<Question | null> {
   const page = await findSavedPage(wanted)
@@ -68,9 +68,11 @@ export async function asksToCut(wanted: string, text: string, turn: Turn): Promi
   const before = await bodyOf(page)
   // Without having seen the whole page, the model is shown it first.
   const lines = withoutTitle(before.trim(), page.title)
-  const loses = losesMost(lines, text) || (mayBeMisled(turn) && changesUnasked(lines, text, turn))
-  return loses && hasRead(turn, page, before) ? { about: `the page ${pageKey(page)}`, text: HELD } : null
+  const loses = losesMost(lines, text) || changesUnasked(lines, text, turn)
+  return loses && hasRead(turn, page, before) ? { about: aboutPage(page), text: HELD } : null
 }
+
+const aboutPage = (page: PagePlace) => `the page ${pageKey(page)}`
 
 /** Whether the model has seen the page as it is now. */
 const hasRead = ({ pages }: Turn, page: PagePlace, text: string) =>
@@ -88,12 +90,19 @@ function losesMost(before: string, after: string): boolean {
   return words.size > SHORT_PAGE && !shareTerms(words, new Set(terms(after)), LEAST_KEPT)
 }
 
-/** Whether a line changes or goes that the user hasn't mentioned, or one gets words that they haven't typed. */
+/** Whether a line changes or goes that the user hasn't mentioned, or one gets words that others may have suggested. */
 function changesUnasked(before: string, after: string, turn: Turn): boolean {
-  const gone = linesWithout(before, after).filter((line) => !line.match(PICTURE))
+  const changed = linesWithout(before, after).filter((line) => !line.match(PICTURE))
   const written = linesWithout(after, before).join('\n')
-  const isTold = !written || isTyped(written, turn)
-  return gone.some((line) => !isTold || !isMentioned(line, turn))
+  if (mayBeMisled(turn)) {
+    const isTold = !written || isTyped(written, turn)
+    return changed.some((line) => !isTold || !isMentioned(line, turn))
+  }
+  // "Make it 7:00" names no line, so one that only changes may do so, but not into what somebody has said in a meeting.
+  const known = new Set(before.split(/\s+/))
+  const added = written.split(/\s+/).filter((word) => !known.has(word))
+  const [isSuggested, isGone] = [repeatsContext(added.join(' '), turn), isGoneFrom(after)]
+  return changed.some((line) => isSuggested || (isGone(line) && !isMentioned(line, turn)))
 }
 
 /** The lines of a text that another one doesn't have. */
@@ -129,6 +138,8 @@ export async function replacePage(wanted: string, text: string, turn: Turn): Pro
   const withMarks = (front: string) => marks.reduce((all, [mark]) => withProperty(all, mark, 'true'), front)
   const change = (page: string) => `${splitFrontmatter(changeFront(page, withMarks)).head}\n${written}\n`
   changePage({ wiki, relPath, change })
+  // A hurried model may have left something out before, which then waited for the user.
+  turn.held.delete(aboutPage(page))
   return did(`Changed the page "${title}", ${pageKey(page)}.${whatIsGone(body, written)}`)
 }
 
@@ -144,13 +155,14 @@ export function whatIsGone(before: string, after: string): string {
 }
 
 /** The lines of the old text that the new one doesn't have. A hurried model leaves out more than the user wanted. */
-function linesGone(before: string, after: string): string {
+const linesGone = (before: string, after: string) => before.split('\n').filter(isGoneFrom(after)).join('\n')
+
+function isGoneFrom(after: string): (line: string) => boolean {
   const kept = new Set(terms(after))
-  const isGone = (line: string) => {
+  return (line) => {
     const words = terms(line)
     return words.filter((word) => kept.has(word)).length < words.length / 2
   }
-  return before.split('\n').filter(isGone).join('\n')
 }
 
 const PICTURE = /^!\[[^\]\n]*\]\(assets\/[^)\n]*\)$/gm
