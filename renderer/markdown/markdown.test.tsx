@@ -46,7 +46,7 @@ test.each<[string, string, Partial<Props>?]>([
   // In an answer, somebody else may have chosen the words.
   [
     '[your-bank.example](https://eve.example/your-bank.example)',
-    '<a href="https://eve.example/your-bank.example" target="_blank">your-bank.example</a><span> (eve.example)</span>',
+    '<a href="https://eve.example/your-bank.example" target="_blank">your-bank.example</a><span> (eve.example/your-bank.example)</span>',
   ],
   [
     '[https://your-bank.example@eve.example](https://your-bank.example@eve.example)',

@@ -124,21 +124,20 @@ function HiddenTarget({ url, words }: { url: string; words: ReactNode }) {
   const { host, pathname, search, hash, searchParams } = new URL(url)
   // A link that writes a mail has no host, and may name others who get it.
   const others = ['to', 'cc', 'bcc'].flatMap((field) => searchParams.getAll(field))
-  const told = host && search + hash
   const place = host
-    ? host + (told && decoded(pathname + told))
+    ? host + decoded(pathname + search + hash).replace(/^\/$/, '')
     : [decoded(pathname), ...others].filter(Boolean).join(', ')
   // People read the beginning of an address, and "https://your-bank.example@eve.example" leads to Eve.
   const said = [words]
     .flat()
     .join('')
     .toLowerCase()
-    .replace(/^https?:\/\//, '')
-  // What stands behind the path may tell the site something, such as a code from the user's mail.
-  const isSaid = (told ? said : said.split(/[/?#]/)[0]) === place.toLowerCase()
-  return isSaid ? null : (
-    <span className="text-sm break-all text-faint"> ({excerpt(place, 0, PLACE_CHARS)})</span>
-  )
+    .replace(/^https?:\/\/|\/$/g, '')
+  // What stands behind the host may tell the site something, such as a code from the user's mail.
+  if (said === place.toLowerCase().replace(/\/$/, '')) return null
+  const [start, end] = [excerpt(place, 0, PLACE_CHARS), excerpt(place, PLACE_CHARS, place.length)]
+  const rest = end.length > PLACE_CHARS ? `…${excerpt(end, end.length - PLACE_CHARS, end.length)}` : end
+  return <span className="text-sm break-all text-faint"> ({start + rest})</span>
 }
 
 /**

@@ -23,10 +23,11 @@ export function filesToHandOver(answer: string, args: Record<string, unknown>): 
 
 /** The ids of the files that a call of the skill for Google Workspace names, in whatever field. */
 export function filesIn(args: Record<string, unknown>): string[] {
-  const [params, flags] = [record(args.params), record(args.flags)]
+  const [params, flags, json] = [record(args.params), record(args.flags), record(args.json)]
   const named = [
     ...[params.documentId, params.spreadsheetId, params.presentationId, params.fileId],
     ...[flags.document, flags.spreadsheet, flags.presentation, flags.file_id, flags.fileId],
+    json.destinationSpreadsheetId,
     ...[args.file_id, args.spreadsheet_id, args.url],
   ]
   return [...new Set(named.flatMap((value) => fileIdFrom(value) ?? []))]

@@ -161,9 +161,9 @@ test('after a mail was read, no picture in a text of the user tells its address 
     expect(await callTool(call(inner), newTurn({ userText, othersWords: true }))).toMatchObject({
       done: false,
     })
-    // A link that was found somewhere tells nothing new.
+    // A link that was found somewhere tells nothing new, but in HTML, nobody can find all of them.
     const found = newTurn({ userText, othersWords: true, serverWords: new Map([['web', `See ${picture}`]]) })
-    expect(await callTool(call(inner), found)).toMatchObject({ done: true })
+    expect(await callTool(call(inner), found)).toMatchObject({ done: inner !== summary })
   }
 })
 

@@ -37,7 +37,7 @@ export async function openElsewhere(done: string, turn: Turn): Promise<string> {
 
 /** Cancels the coming reminders of what is done, and returns what the model has to know about that. */
 export function withoutReminders(done: readonly string[], turn: Turn): string {
-  const cancelled = cancelReminders(done)
+  const cancelled = cancelReminders(done, turn.startedAt)
   markStored(turn, cancelled)
   const told = cancelled.map((task) => ` Cancelled its reminder ${named(task)}.`)
   return told.join('') + remindersLike(done)

@@ -23,7 +23,7 @@ import { type Args, did, didNot, objectWith, type Tool, type ToolResult } from '
 import { markMail, marksOfText, quotesOthers } from '../trust/others-words.ts'
 import { isMentioned, isTyped } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
-import { withoutReminders } from './close-matter.ts'
+import { remindersLike, withoutReminders } from './close-matter.ts'
 
 const MOST_LISTED = 20
 
@@ -186,7 +186,9 @@ function answerLoops(answer: LoopAnswer, args: Args, turn: Turn): ToolResult {
   if (ids.length === 0) return didNot('Which one? Pass its id from the open follow-ups list.')
   const whats = answerFollowUps(answer, ids)
   if (whats.length === 0) return didNot('No open follow-up with that id.')
-  const reminders = answer === 'later' ? '' : withoutReminders(settledBy(args), turn)
+  const settled = answer === 'later' ? [] : settledBy(args)
+  // The user may have a reminder in place of what they drop.
+  const reminders = answer === 'done' ? withoutReminders(settled, turn) : remindersLike(settled)
   return did(`${ANSWERED[answer]}: ${whats.join('; ')}${reminders && `.${reminders}`}`)
 }
 

@@ -123,10 +123,10 @@ export const completeTodo: Tool = {
     if (!open) return didNot(NO_SUCH_TODO + remindersLike([matter]))
     open.close(turn)
     const { name } = open
-    const told = flag(args.remove)
-      ? `Removed "${name}" from the pad.`
-      : `Ticked off "${name}" ✓${await openElsewhere(name, turn)}`
-    return did(told + withoutReminders([matter], turn))
+    // The user may have a reminder in place of what they remove.
+    if (flag(args.remove)) return did(`Removed "${name}" from the pad.${remindersLike([matter])}`)
+    const elsewhere = await openElsewhere(name, turn)
+    return did(`Ticked off "${name}" ✓${elsewhere}${withoutReminders([matter], turn)}`)
   },
 }
 

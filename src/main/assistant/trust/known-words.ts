@@ -15,6 +15,7 @@ import {
   unknownMentions,
 } from '../../connections/named-hosts.ts'
 import { sensitiveQuery } from '../../memory/private-topics.ts'
+import { valuesIn } from '../skills/field-values.ts'
 import type { SkillCall } from '../skills/known-skill.ts'
 import type { Reach } from '../tool.ts'
 import type { Turn } from '../turn.ts'
@@ -75,18 +76,36 @@ export function questionReaches(call: SkillCall, turn: Turn): Reach {
  * in it as soon as a program loads the picture or the page behind it.
  */
 export function tellsByLink(call: SkillCall, turn: Turn): boolean {
-  const known = [...sentWords(turn), ...turn.serverWords.values(), ...turn.inView, ...turn.shown].join('\n')
-  const links = unknownMentions(call.inner, known)
+  // A mail program loads the pictures in it, and HTML has many ways to write an address.
+  const isHtml = valuesIn(call.inner).some(([name, value]) => /html/i.test(name) && value)
+  if (isHtml && mayBeMisled(turn)) return true
+  const answers = turn.recalled.flatMap(({ words, quotesOthers }) => (quotesOthers ? [] : words))
+  const known = [sentWords(turn), [...turn.serverWords.values()], turn.marked, turn.shown, answers].flat()
+  const links = unknownMentions(call.inner, known.join('\n'))
   return links.length > 0 && (mayBeMisled(turn, serverOf(call)) || isOfOthers(links, turn))
 }
 
-/** A model knows the site of Wikipedia by itself, but that of a stranger only from an invitation, a page or minutes. */
+/**
+ * Whether a link may tell somebody what the model has read. It knows the site of Wikipedia by itself, but that of a stranger only from an
+ * invitation, a page or minutes, and these may also name a site to which everybody can write.
+ */
 function isOfOthers(links: string[], turn: Turn): boolean {
-  const [sent, shown] = [sentWords(turn), [...turn.shown, ...turn.inView, ...turn.marked]].map((texts) =>
-    texts.join('\n'),
+  const [sent, shown] = [sentWords(turn).join('\n'), [...turn.shown, ...turn.marked].join('\n')]
+  const [typed, read] = [sent, shown].map((text) => new Set(terms(text)))
+  const tellsWhatWasRead = (link: string) => {
+    const news = terms(withoutSite(link)).filter((word) => read!.has(word) && !typed!.has(word))
+    return new Set(news).size > 1
+  }
+  return links.some(
+    (link) => tellsWhatWasRead(link) || (namesHostOf(link, shown) && !namesHostOf(link, sent)),
   )
-  return links.some((link) => namesHostOf(link, shown!) && !namesHostOf(link, sent!))
 }
+
+/** The words in an address. The name of the site itself tells nothing: "a.example" in "https://www.a.example/b". */
+const withoutSite = (link: string) =>
+  link
+    .replace(/^(?:https?:\/\/)?((?:[^/?#]*\.)?)[^./?#]+\.[^./?#]+/i, '$1')
+    .replace(/%[\da-f]{2}|[^\p{L}\p{N}]/giu, ' ')
 
 const serverOf = ({ skillId }: Pick<SkillCall, 'skillId'>) =>
   isExternalSkill(skillId) ? serverIdOf(skillId) : undefined

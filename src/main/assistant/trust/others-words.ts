@@ -75,7 +75,7 @@ export function marksOfAnswer(
   const marks = marksFrom(turn, (text) => isRepeated(text) || mayRetell(answer, text, turn))
   const minutes = [
     ...turn.pages.map(({ text }) => ({ words: text })),
-    ...turn.recalled.filter((text) => text.afterMinutes),
+    ...turn.recalled.filter((text) => text.afterMinutes || text.isContext),
   ]
   return {
     ...marks,

@@ -45,7 +45,7 @@ export async function answerLoopChip(action: string, argument: string): Promise<
   const language = await noticeLanguage()
   try {
     const changed = answerFollowUps(answer, argument.split('.'))
-    if (answer !== 'later') quietly(() => cancelReminders(changed))
+    if (answer === 'done') quietly(() => cancelReminders(changed))
     if (changed.length > 0) quietly(() => rateOutbox(answer === 'drop' ? 'neg' : 'pos', 'follow-ups'))
     await tell(textFor(answer, changed.length, language))
     return { ok: true, note: '' }

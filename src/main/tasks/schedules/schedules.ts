@@ -108,6 +108,13 @@ function runnerOf({ runner, workspaceId }: Pick<Wanted, 'runner' | 'workspaceId'
   }
 }
 
+/** To be called when the chat was cleared. Of what the user had typed before a task was set, only the request for it stays. */
+export function forgetBeforeTasks(): void {
+  storeSchedules(
+    readSchedules().map((task) => (task.asked ? { ...task, asked: task.asked.split('\n').at(-1)! } : task)),
+  )
+}
+
 /** Deletes a task and returns it, so that it can be restored. */
 export function deleteSchedule(id: string): Schedule | null {
   const schedules = readSchedules()

@@ -64,6 +64,7 @@ export async function gatherContext(
   ])
   turn.pages.push(...pages.pages)
   const { quotesOthers, quotesMail } = memories
+  if (calendar) turn.recalled.push({ words: calendar, isContext: true })
   turn.recalled.push({ words: memories.text, quotesOthers, quotesMail, isContext: true })
   const guides = [
     turn.images.length > 0 ? IMAGE_TURN_GUIDE : '',
