@@ -116,7 +116,7 @@ export function Link({ href = '', children }: { href?: string; children?: ReactN
   }
 }
 
-/** A longer address would hide the answer. */
+/** So much is shown of each end of a long address, which would hide the answer. */
 const PLACE_CHARS = 100
 
 /** Where a link in an answer leads, unless its words say that: a mail may have made the assistant call it "your bank". */
@@ -135,9 +135,12 @@ function HiddenTarget({ url, words }: { url: string; words: ReactNode }) {
     .replace(/^https?:\/\/|\/$/g, '')
   // What stands behind the host may tell the site something, such as a code from the user's mail.
   if (said === place.toLowerCase().replace(/\/$/, '')) return null
-  const [start, end] = [excerpt(place, 0, PLACE_CHARS), excerpt(place, PLACE_CHARS, place.length)]
-  const rest = end.length > PLACE_CHARS ? `…${excerpt(end, end.length - PLACE_CHARS, end.length)}` : end
-  return <span className="text-sm break-all text-faint"> ({start + rest})</span>
+  const [start, end] = [
+    excerpt(place, 0, PLACE_CHARS),
+    excerpt(place, place.length - PLACE_CHARS, place.length),
+  ]
+  const shown = place.length > 2 * PLACE_CHARS ? `${start}…${end}` : place
+  return <span className="text-sm break-all text-faint"> ({shown})</span>
 }
 
 /**

@@ -69,16 +69,15 @@ export async function findMail(call: SkillCall): Promise<Behind | null> {
   if (parts.some(isTextElsewhere)) return null
   // A misled model may have written the draft.
   const isDraft = action === 'send'
-  const answersTo = isDraft ? valuesOf('reply-to') : ''
   const texts = {
     'goes to': receivers[action],
-    'answers go to': answersTo,
+    'answers go to': isDraft ? valuesOf('reply-to') : '',
     subject: valuesOf('subject'),
     'the mail': words,
     'also in it': isDraft ? unseenIn(parts, words) : '',
     attached: attached.join(', '),
   }
-  return { texts, people: [receivers[action], answersTo] }
+  return { texts, people: [receivers[action]] }
 }
 
 /** Returns the headers and parts of a mail, or an empty record. */

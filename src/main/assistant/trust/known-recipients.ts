@@ -52,6 +52,7 @@ export function recordRecipients(reached: readonly string[], turn: Pick<Turn, 's
 
 /** To be called when the chat was cleared. Of what the user had typed, the request itself stays: it tells whose address it is. */
 export function forgetBeforeRequests(): void {
+  if (file.read().recipients.length === 0) return
   file.change((ledger) => {
     ledger.recipients = ledger.recipients.map((one) => ({ ...one, words: one.words.split('\n').at(-1)! }))
   })

@@ -11,6 +11,7 @@ import { afterCreation, afterRestore } from './run-state.ts'
 import { validateSpec } from './schedule-spec.ts'
 import {
   asSchedule,
+  changeSchedule,
   parseRunner,
   readSchedules,
   schedulesAreWhole,
@@ -110,9 +111,10 @@ function runnerOf({ runner, workspaceId }: Pick<Wanted, 'runner' | 'workspaceId'
 
 /** To be called when the chat was cleared. Of what the user had typed before a task was set, only the request for it stays. */
 export function forgetBeforeTasks(): void {
-  storeSchedules(
-    readSchedules().map((task) => (task.asked ? { ...task, asked: task.asked.split('\n').at(-1)! } : task)),
-  )
+  for (const { id, asked } of readSchedules()) {
+    const request = asked?.split('\n').at(-1)
+    if (request !== asked) changeSchedule(id, (task) => ({ ...task, asked: request }))
+  }
 }
 
 /** Deletes a task and returns it, so that it can be restored. */
