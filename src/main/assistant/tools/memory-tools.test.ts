@@ -23,7 +23,7 @@ test('a correction replaces the memory, and a forgotten memory is not learned ag
   await saveMemory({ ...MARA, status: 'provisional', by: 'meeting' })
   const moved = { ...MARA, body: 'Mara works at Gamma.', topic: 'work', people: ['Mara'], expires: 'soon' }
   const { text } = await call('save_memory', moved, 'Mara has moved to Gamma.')
-  expect(text).toMatch(/^Saved memory "mara" \(person\)\. It no longer says: "Mara works at Beta\."/)
+  expect(text).toMatch(/^Saved memory "mara" \(person\)\. It no longer says:\nMara works at Beta\.\n/)
   const more = { ...moved, body: 'Mara works at Gamma and likes green tea.' }
   expect(await call('save_memory', more, 'She also likes green tea.')).toEqual({
     done: true,

@@ -3,19 +3,21 @@
 import type { PagePlace, WikiPageMeta } from '../../../shared/contract/wiki.ts'
 import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
 import { isFromOthers, pageKey } from '../../../shared/knowledge/page-place.ts'
-import { excerpt, lowerCase } from '../../../shared/text.ts'
+import { lowerCase } from '../../../shared/text.ts'
 import { tellsApart } from '../../../shared/words/particulars.ts'
-import { likenessOf, shareTerms, terms } from '../../../shared/words/terms.ts'
+import { likenessOf, terms } from '../../../shared/words/terms.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
 import type { Marks } from '../../chat/marks.ts'
 import { changePage } from '../../knowledge/change-pages.ts'
 import { changeFront, withProperty } from '../../knowledge/edit-front-matter.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
+import { wordsOf } from '../../memory/kept-words.ts'
 import { did, didNot, type Question, type ToolResult } from '../tool.ts'
 import { markStored, marksOfText, mayBeMisled, repeatsContext } from '../trust/others-words.ts'
 import { isMentioned, isTyped } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
+import { partIn, whatIsGone } from './what-is-gone.ts'
 
 export const isSavedInChat = ({ via }: WikiPageMeta) => via === 'chat'
 
@@ -40,7 +42,7 @@ export async function savedPageLike(title: string, given: string): Promise<WikiP
   const isApart = tellsApart(title)
   for (const page of await listWikiPages()) {
     if (!isSavedInChat(page) || isFromOthers(page) || isApart(page.title)) continue
-    const text = withoutTitle((await bodyOf(page)).trim(), page.title)
+    const text = saidOn(page, await bodyOf(page))
     if (likenessOf(words, new Set(terms(text))) >= MOSTLY_THE_SAME) return page
   }
   return null
@@ -48,6 +50,12 @@ export async function savedPageLike(title: string, given: string): Promise<WikiP
 
 const bodyOf = async ({ wiki, relPath }: PagePlace) =>
   splitFrontmatter((await readWikiPage(wiki, relPath)).content).body
+
+const PICTURE = /^!\[[^\]\n]*\]\(assets\/[^)\n]*\)$/gm
+
+/** What a change could take from a page. Its title and its pictures stay in any case. */
+const saidOn = ({ title }: WikiPageMeta, body: string) =>
+  withoutTitle(body.replace(PICTURE, '').trim(), title)
 
 /** Shows the model what a page says now, so that it can change it. */
 export async function showPage(page: WikiPageMeta, turn: Turn): Promise<string> {
@@ -67,9 +75,8 @@ export async function asksToCut(wanted: string, text: string, turn: Turn): Promi
   if (!page) return null
   const before = await bodyOf(page)
   // Without having seen the whole page, the model is shown it first.
-  const lines = withoutTitle(before.trim(), page.title)
-  const loses = losesMost(lines, text) || changesUnasked(lines, text, turn)
-  return loses && hasRead(turn, page, before) ? { about: aboutPage(page), text: HELD } : null
+  const mayAsk = hasRead(turn, page, before) && changesUnasked(saidOn(page, before), text, turn)
+  return mayAsk ? { about: aboutPage(page), text: HELD } : null
 }
 
 const aboutPage = (page: PagePlace) => `the page ${pageKey(page)}`
@@ -81,35 +88,29 @@ const hasRead = ({ pages }: Turn, page: PagePlace, text: string) =>
 const HELD =
   'HELD — the page is not changed yet, since a part of what it says would be gone or changed. If that was not asked for, call this again with the whole text and the change in it. Otherwise say in one sentence what goes: the user sees the new text on a card below your reply, with a button to approve it.'
 
-/** Of a shorter page, hardly anything can be lost. */
-const SHORT_PAGE = 10
-const LEAST_KEPT = 0.4
+/** A text with a smaller part of its words is gone, and not only changed. */
+const LEAST_KEPT = 0.5
 
-function losesMost(before: string, after: string): boolean {
-  const words = new Set(terms(before))
-  return words.size > SHORT_PAGE && !shareTerms(words, new Set(terms(after)), LEAST_KEPT)
-}
-
-/** Whether a line changes or goes that the user hasn't mentioned, or one gets words that others may have suggested. */
+/** Whether most of a text goes, or a line that the user hasn't mentioned, or one gets words that others may have suggested. */
 function changesUnasked(before: string, after: string, turn: Turn): boolean {
-  const changed = linesWithout(before, after).filter((line) => !line.match(PICTURE))
+  const partKept = partIn(after)
+  if (partKept(before) < LEAST_KEPT) return true
   const written = linesWithout(after, before).join('\n')
-  if (mayBeMisled(turn)) {
-    const isTold = !written || isTyped(written, turn)
-    return changed.some((line) => !isTold || !isMentioned(line, turn))
-  }
-  // "Make it 7:00" names no line, so one that only changes may do so, but not into what somebody has said in a meeting.
+  // A changed line may well have a name that also stands among the open items of a meeting.
   const known = new Set(before.split(/\s+/))
   const added = written.split(/\s+/).filter((word) => !known.has(word))
-  const [isSuggested, isGone] = [repeatsContext(added.join(' '), turn), isGoneFrom(after)]
-  return changed.some((line) => isSuggested || (isGone(line) && !isMentioned(line, turn)))
+  const isMisled = mayBeMisled(turn)
+  const isSuggested = isMisled ? written && !isTyped(written, turn) : repeatsContext(added.join(' '), turn)
+  // "Make it 7:00" names no line, so one that only changes may do so as long as nobody could have misled the model.
+  const mayChange = (line: string) => (!isMisled && partKept(line) >= LEAST_KEPT) || isMentioned(line, turn)
+  return linesWithout(before, after).some((line) => isSuggested || !mayChange(line))
 }
 
-/** The lines of a text that another one doesn't have. */
+/** The lines of a text that another one doesn't have word for word. */
 function linesWithout(text: string, other: string): string[] {
-  const wordsOf = (line: string) => terms(line).join(' ')
-  const known = new Set(['', ...other.split('\n').map(wordsOf)])
-  return text.split('\n').filter((line) => !known.has(wordsOf(line)))
+  const plain = (line: string) => wordsOf(line.toLowerCase()).join(' ')
+  const known = new Set(['', ...other.split('\n').map(plain)])
+  return text.split('\n').filter((line) => !known.has(plain(line)))
 }
 
 /**
@@ -125,7 +126,7 @@ export async function replacePage(wanted: string, text: string, turn: Turn): Pro
   }
   const { wiki, relPath, title } = page
   const body = await bodyOf(page)
-  const isWhole = linesWithout(withoutTitle(body.trim(), title), text).length === 0
+  const isWhole = linesWithout(saidOn(page, body), text).length === 0
   if (!isWhole && !hasRead(turn, page, body) && !turn.copyOf) {
     const shown = await showPage(page, turn)
     return didNot(
@@ -142,30 +143,6 @@ export async function replacePage(wanted: string, text: string, turn: Turn): Pro
   turn.held.delete(aboutPage(page))
   return did(`Changed the page "${title}", ${pageKey(page)}.${whatIsGone(body, written)}`)
 }
-
-const GONE_CHARS = 1500
-
-/** Tells the model what a new text leaves out of the old one; empty if that is nothing. */
-export function whatIsGone(before: string, after: string): string {
-  const gone = excerpt(linesGone(before, after), 0, GONE_CHARS)
-  return (
-    gone &&
-    ` It no longer says:\n${gone}\nIf a part of that still holds, call this again with it in the text.`
-  )
-}
-
-/** The lines of the old text that the new one doesn't have. A hurried model leaves out more than the user wanted. */
-const linesGone = (before: string, after: string) => before.split('\n').filter(isGoneFrom(after)).join('\n')
-
-function isGoneFrom(after: string): (line: string) => boolean {
-  const kept = new Set(terms(after))
-  return (line) => {
-    const words = terms(line)
-    return words.filter((word) => kept.has(word)).length < words.length / 2
-  }
-}
-
-const PICTURE = /^!\[[^\]\n]*\]\(assets\/[^)\n]*\)$/gm
 
 /** The title stands above the text anyway. */
 export function withoutTitle(text: string, title: string): string {

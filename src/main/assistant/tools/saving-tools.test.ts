@@ -75,7 +75,7 @@ test('a page that was saved in the chat is changed in place, and nothing that th
   })
   expect(await replace('# Pilot plan\n\nLeave at 7:00\n\nBring tea')).toEqual({
     done: true,
-    text: `Changed the page "Pilot plan", ${path}.`,
+    text: `Changed the page "Pilot plan", ${path}. It no longer says:\nLeave at 6:30\nIf a part of that still holds, call this again with it in the text.`,
   })
   expect(readData(`wiki/${path}`)).toMatch(
     /via: chat\n[\s\S]*---\n\n# Pilot plan\n\nLeave at 7:00\n\nBring tea\n$/,
@@ -126,6 +126,22 @@ test.each<Partial<Turn>>([
   expect(await asking('Add the vet')(`${corrected}\n- Vet: 555 8888`)).toMatchObject({ done: true })
 })
 
+test.each([
+  ['6:30', '7:30'],
+  ['can drive', 'can not drive'],
+])('once a mail was read, no line of a page changes unasked from "%s" to "%s"', async (old, now) => {
+  usersWish.asks = true
+  const plan = '- Leave at 6:30\n- Kim can drive'
+  await call('save_to_knowledge', { title: 'Plan', content: plan })
+  const turn = newTurn({ userText: 'Add tea to the plan', othersWords: true })
+  const content = `${plan.replace(old, now)}\n- Tea`
+  const change = { name: 'save_to_knowledge', args: { title: 'Plan', replaces: 'Plan', content } }
+  for (const cards of [0, 1]) {
+    expect(await callTool(change, turn)).toMatchObject({ done: false })
+    expect(turn.held.size).toBe(cards)
+  }
+})
+
 test('a changed page under another title is recognised, and the user can have both', async () => {
   const list = '- Gateway\n- 40 sensors\n- Mobile router\n- 20 m cable\n'
   await call('save_to_knowledge', { title: 'What to pack for Bleiswijk', content: `${list}- Two ladders` })
@@ -139,7 +155,7 @@ test('a changed page under another title is recognised, and the user can have bo
   expect((await save(changed)).text).toContain('stands on a page that you have saved, "Pilot plan".')
   usersWish.asks = true
   const replaced = await save({ ...changed, replaces: 'default/raw/doc/pilot-plan.md' })
-  expect(replaced.text).toBe('Changed the page "Pilot plan", default/raw/doc/pilot-plan.md.')
+  expect(replaced.text).toContain('Changed the page "Pilot plan", default/raw/doc/pilot-plan.md.')
   const repairs = (who: string) => `Bikes: ask for ${who}, open from Monday to Friday, takes only cash`
   const other = { title: 'Lunch', content: 'Tom brings the soup.' }
   for (const args of [

@@ -84,7 +84,7 @@ test('the model learns what a section of the notes no longer says, and the user 
   const turn = newTurn()
   const corrected = { mode: 'replace_section', heading: 'Decision', text: '- Fifteen scooters' }
   expect((await update(corrected, turn)).text).toContain(
-    ' It no longer says:\n- Kim has the key of the garage\nIf a part',
+    ' It no longer says:\n- Twelve scooters\n- Kim has the key of the garage\nIf a part',
   )
   expect(turn.marked).not.toEqual([])
   await update({ ...corrected, text: '- Fifteen scooters\n- Kim has the key of the garage' })

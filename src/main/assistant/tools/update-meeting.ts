@@ -22,7 +22,7 @@ import { markdownOnCard } from './markdown-on-card.ts'
 import { findMeeting, MEETING_NOT_FOUND, markMinutes } from './meeting-tools.ts'
 import { type Minutes, minutesIn, minutesText } from './minutes-text.ts'
 import { noteSection, withHeadingsFrom, withNoteSection, withNoteSectionReplaced } from './note-sections.ts'
-import { whatIsGone } from './saved-pages.ts'
+import { whatIsGone } from './what-is-gone.ts'
 
 const TITLE_CHARS = 120
 

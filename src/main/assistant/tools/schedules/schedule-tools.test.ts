@@ -173,8 +173,10 @@ test('when an instruction is replaced, the model is told the old one if somethin
   await useTool(scheduleTask, { ...brief, instruction: 'List my meetings and what is due' })
   const rewrite = async (instruction: string) =>
     (await useTool(updateScheduledTask, { task: 'brief', instruction })).text
-  expect(await rewrite('Tell the weather')).toContain('was: "List my meetings and what is due". If the user')
-  expect(await rewrite('List my meetings, what is due, and tell the weather')).not.toContain('Until now')
+  expect(await rewrite('Tell the weather')).toContain(
+    'no longer says:\nList my meetings and what is due\nIf a part',
+  )
+  expect(await rewrite('List my meetings, what is due, and tell the weather')).not.toContain('no longer says')
 })
 
 test('a task is changed in place, run once more, and deleted', async () => {

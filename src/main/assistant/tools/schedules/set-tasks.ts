@@ -1,18 +1,17 @@
 // The tools that set what the assistant does at which time: for a new task, such as a reminder, and for one that changes.
 
-import type { Schedule } from '../../../../shared/contract/bot-schedules.ts'
 import { dayAndTime } from '../../../../shared/dates/day-labels.ts'
 import type { Texts } from '../../../../shared/interface-language.ts'
 import { isPlainReminder, reminderText, wordsToSay } from '../../../../shared/tasks/plain-reminder.ts'
 import { errMsg, inOneLine } from '../../../../shared/text.ts'
 import { isRecord, record, text, trimmed } from '../../../../shared/untrusted.ts'
-import { saysAllOf } from '../../../memory/kept-words.ts'
 import { updateSchedule } from '../../../tasks/schedules/schedule-changes.ts'
 import { createSchedule, findSchedule } from '../../../tasks/schedules/schedules.ts'
 import { type Args, did, didNot, objectWith, type Tool } from '../../tool.ts'
 import { marksOfText, mayBeMisled, quotesOthers, repeatsContext } from '../../trust/others-words.ts'
 import { isTyped, latestWords } from '../../trust/own-words.ts'
 import type { Turn } from '../../turn.ts'
+import { whatIsGone } from '../what-is-gone.ts'
 import { findTask, NO_SUCH_TASK, nameNow, ON_EXISTING_TASK, WHICH_TASK } from './existing-tasks.ts'
 import { latestApproval, prepareSchedule } from './prepared-schedule.ts'
 import { taskOnCard, whenIs } from './schedule-on-card.ts'
@@ -193,23 +192,14 @@ export const updateScheduledTask: Tool = {
         ...marksOfTask(patch, turn),
       })
       const next = changed.enabled ? `next run ${dayAndTime(changed.nextRunAt)}` : 'paused'
+      // After "add the weather to my brief", only the weather would be left. An instruction by the assistant may quote other people.
+      const gone = task.origin === 'model' ? '' : whatIsGone(task.instruction, changed.instruction)
       const becameYours = task.origin === 'user' && changed.origin === 'model'
       return did(
-        `Updated "${nameNow(changed)}" in place (${describeSpec(changed.spec)})${workerOf(changed)} — ${next}.${await readinessOf(changed)}${becameYours ? NOW_YOURS : ''}${isIgnored ? ONLY_BY_USER : ''}${replacedInstruction(task, changed)} id: ${task.id}`,
+        `Updated "${nameNow(changed)}" in place (${describeSpec(changed.spec)})${workerOf(changed)} — ${next}.${await readinessOf(changed)}${becameYours ? NOW_YOURS : ''}${isIgnored ? ONLY_BY_USER : ''}${gone} id: ${task.id}`,
       )
     } catch (error) {
       return didNot(`Not changed: ${errMsg(error)}`)
     }
   },
-}
-
-/**
- * Tells the model what the old instruction was, which it has replaced without knowing it: after "add the weather to my
- * brief", only the weather would be left. An instruction by the assistant itself is not repeated, since it may quote
- * other people.
- */
-function replacedInstruction({ origin, instruction }: Schedule, changed: Schedule): string {
-  const before = { description: '', body: instruction }
-  if (origin === 'model' || saysAllOf({ description: '', body: changed.instruction }, before)) return ''
-  return ` Until now its instruction was: "${instruction}". If the user wants to keep a part of that, update the task again now, with that part in the instruction.`
 }
