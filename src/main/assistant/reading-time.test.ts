@@ -46,7 +46,7 @@ testReadingTime({
     withoutPartLabels(text),
     langMismatch('zh', text),
   ],
-  'a section of the notes': (text) => withNoteSectionReplaced(`## a\n${text}`, 'a', noteSection('a', text)),
+  'a section of the notes': (text) => withNoteSectionReplaced(`## a\n${text}`, noteSection('a', text)),
   'a call of a skill': (text) => {
     const args = { skill_id: text, tool_name: `+${text}`, arguments: { helper: text, service: text } }
     return [

@@ -3,6 +3,7 @@
 
 import { changeOutsideCode } from '../../../shared/knowledge/prose.ts'
 import { joinNoteImages, splitNoteImages } from '../../../shared/meetings/note-images.ts'
+import { lowerCase } from '../../../shared/text.ts'
 
 export function noteSection(heading: string, text: string): string {
   return `## ${heading}\n\n${withHeadingsFrom(3, text)}`
@@ -26,23 +27,24 @@ export function withNoteSection(notes: string, section: string): string {
   return joinNoteImages([text.trimEnd(), `${section}\n`].filter(Boolean).join('\n\n'), images)
 }
 
-/** Replaces the first section that has this heading, and returns the old one, too. Null when there is none. */
+/**
+ * Replaces the first section that has the heading of this one, and returns the old one, too. Null when there is none. A model writes
+ * "decision" for "Decision".
+ */
 export function withNoteSectionReplaced(
   notes: string,
-  heading: string,
   section: string,
 ): { notes: string; before: string } | null {
   const { text, images } = splitNoteImages(notes)
   const lines = text.split('\n')
-  const start = lines.findIndex((line) => line.trimEnd() === `## ${heading}`)
+  const [heading = '', ...written] = section.split('\n')
+  const start = lines.findIndex((line) => lowerCase(line.trimEnd()) === lowerCase(heading))
   if (start < 0) return null
   const next = lines.findIndex((line, at) => at > start && line.startsWith('## '))
-  const [before, after] = [lines.slice(0, start), next < 0 ? [] : ['', ...lines.slice(next)]]
+  const end = next < 0 ? lines.length : next
+  const changed = [...lines.slice(0, start + 1), ...written, '', ...lines.slice(end)].join('\n')
   return {
-    notes: joinNoteImages(`${[...before, section, ...after].join('\n').trimEnd()}\n`, images),
-    before: lines
-      .slice(start, next < 0 ? undefined : next)
-      .join('\n')
-      .trim(),
+    notes: joinNoteImages(`${changed.trimEnd()}\n`, images),
+    before: lines.slice(start, end).join('\n').trim(),
   }
 }

@@ -67,8 +67,8 @@ test('sections are added to the notes or replaced, and the rest of the notes sta
   )
   expect(pushed).toHaveBeenLastCalledWith('recording:notesChanged', { id: ID, text: notes() })
 
-  const moved = { mode: 'replace_section', heading: 'Decision', text: 'We move.' }
-  expect((await update(moved)).text).toMatch(/^Updated "Decision"/)
+  const moved = { mode: 'replace_section', heading: 'decision', text: 'We move.' }
+  expect((await update(moved)).text).toMatch(/^Updated "decision"/)
   await update({ mode: 'replace_section', heading: 'Note (2026-12-04)', text: 'Mia: no.' })
   const revision = (before: string) => `\n\n## Summary revisions\n\n### 2026-12-04\n\n${before}`
   expect(notes()).toBe(

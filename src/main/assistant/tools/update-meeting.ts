@@ -157,7 +157,7 @@ async function writeNote(meeting: MeetingRecord, text: string, args: Args, turn:
   const section = noteSection(heading, text)
   let before: string | undefined
   await changeNotes(id, (notes) => {
-    const replaced = rewritesSection(args) ? withNoteSectionReplaced(notes, heading, section) : null
+    const replaced = rewritesSection(args) ? withNoteSectionReplaced(notes, section) : null
     before = replaced?.before
     if (!replaced) return withNoteSection(notes, section)
     return replaced.before === section ? notes : withRevision(replaced.notes, replaced.before)
