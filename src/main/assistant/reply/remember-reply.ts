@@ -1,7 +1,6 @@
 // Saves what a reply of the assistant has marked as worth remembering about the user. The user has not asked for it, so
 // these memories are provisional until they are confirmed.
 
-import { READ_IN_CHAT } from '../../../shared/memory-source.ts'
 import { record, text } from '../../../shared/untrusted.ts'
 import type { MemorySaveInput } from '../../memory/change-memories.ts'
 import { textOf } from '../../memory/kept-words.ts'
@@ -10,7 +9,7 @@ import { coerceTopic } from '../../memory/memory-file.ts'
 import { isSensitive, sensitiveQuery } from '../../memory/private-topics.ts'
 import { saveOrMergeMemory } from '../../memory/save-or-merge.ts'
 import { pushToAll } from '../../windows/push.ts'
-import { hasAddress, isWish, memoryFromModel } from '../tools/memory-from-model.ts'
+import { isWish, memoryFromModel } from '../tools/memory-from-model.ts'
 import type { MarksOfMemory } from '../trust/others-words.ts'
 import { asksFor } from '../trust/users-wish.ts'
 
@@ -67,7 +66,6 @@ async function remember(
 ): Promise<string | null> {
   const memory = await memoryFromModel(written, marks, [typed])
   if (!memory) return null
-  if (memory.source === READ_IN_CHAT && (marks.quotesOthers || hasAddress(written))) return null
   try {
     if (!mayKeep(memory, text(written.body))) return null
     if (isWish(written) && !(await isForLater(memory, typed, tapped))) return null

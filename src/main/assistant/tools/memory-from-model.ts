@@ -45,7 +45,7 @@ const NAME_CHARS = 40
 const FEWEST_BY_THEMSELVES = 5
 
 /** What the user has typed about the matter of a memory, word for word. Empty if they have said nothing of that kind. */
-function toldAbout(written: Written, said: readonly string[], isAskedFor = false): string {
+function toldAbout(written: Written, said: readonly string[], isAskedFor: boolean): string {
   // The model may write in a different language from the user, but gives search words in several.
   const matter = [written.body, written.description, ...list(written.aliases)]
     .map((part) => text(part))
@@ -57,8 +57,7 @@ function toldAbout(written: Written, said: readonly string[], isAskedFor = false
   const newest = said.at(-1) ?? ''
   // A wish, and what the user wants to have remembered, may be worded in many ways, so all of the newest message counts if no word is
   // the same.
-  const isOnlyThat = isAskedFor && sentencesIn(newest).length === 1
-  const about = isWish(written) || isOnlyThat ? newest : matter
+  const about = isWish(written) || isAskedFor ? newest : matter
   // "Can you remember that I eat no nuts?" isn't a statement, but tells something.
   return quoteAbout(about, statementsIn(newest)) || quoteAbout(about, sentencesIn(newest))
 }
@@ -92,7 +91,8 @@ async function worthKeeping(quote: string, written: Written): Promise<string> {
 
 /**
  * What may be stored of a memory. If others may have suggested it, that is what the user has typed about it. Otherwise it is marked as
- * read, or null if it would steer later answers. What the user has approved, they have read on a card.
+ * read, or null if it would steer later answers, or if nobody has asked for it and it repeats what others have said. What the user has
+ * approved, they have read on a card.
  */
 export async function memoryFromModel(
   written: Written,
@@ -100,13 +100,14 @@ export async function memoryFromModel(
   said: readonly string[],
   why: 'learnt' | 'askedFor' | 'approved' = 'learnt',
 ): Promise<MemorySaveInput | null> {
-  const isOwn = !isWish(written) && isTyped(`${text(written.description)} ${text(written.body)}`, { said })
-  const mayBeOfOthers = hasAddress(written) || quotesOthers || (seesOthers && !isOwn)
-  const isTheirs = mayBeOfOthers && why !== 'approved'
-  const own = isTheirs ? await inUsersWords(written, said, why === 'askedFor') : written
+  const isOfOthers = quotesOthers || hasAddress(written)
+  const isTold = !isWish(written) && isTyped(`${text(written.description)} ${text(written.body)}`, { said })
+  const isOwn = why === 'approved' || (!isOfOthers && (!seesOthers || isTold))
+  const own = isOwn ? written : await inUsersWords(written, said, why === 'askedFor')
+  if (!own && (isWish(written) || (isOfOthers && why === 'learnt'))) return null
   const stored = own ?? written
   const [name, body] = [trimmed(stored.name), trimmed(stored.body)]
-  if (!name || !body || (!own && isWish(written))) return null
+  if (!name || !body) return null
   return {
     name,
     body,
