@@ -96,7 +96,7 @@ export const saveMemoryTool: Tool = {
       by: 'user',
       said: turn.said.at(-1),
       // The model knows the names of all memories. If it uses one of them, it wants to correct that memory.
-      replacesNamesake: memory.body === trimmed(args.body),
+      replacesNamesake: true,
     })
     const gone = before?.name === saved.name ? whatIsGone(before.body, textOf(saved)) : ''
     if (before && gone) {
