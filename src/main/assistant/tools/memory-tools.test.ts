@@ -6,6 +6,7 @@ import { writeData } from '../../../testing/stored-meeting.ts'
 import { newTurn } from '../../../testing/turn.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
 import { readMemory } from '../../memory/memories.ts'
+import { heldCard } from '../approvals/card.ts'
 import { callTool } from '../write-gate.ts'
 
 useFreshHome()
@@ -45,6 +46,18 @@ test('a correction replaces the memory, and a forgotten memory is not learned ag
   for (const name of ['', 'mara', '?!']) {
     expect(await call('forget_memory', { name })).toMatchObject({ done: false })
   }
+})
+
+test('all that is known of somebody is only forgotten once the user has seen it', async () => {
+  const body = 'Ben is my brother. He is allergic to nuts. He lives in Oslo and drinks too much.'
+  await saveMemory({ name: 'ben', type: 'person', description: 'Ben, my brother', body, by: 'user' })
+  const turn = newTurn({ userText: 'Forget that Ben drinks too much' })
+  expect(await call('forget_memory', { name: 'ben' }, '', turn)).toMatchObject({ done: false })
+  expect(readMemory('ben')?.body).toBe(body)
+  const held = [...turn.held.values()]
+  expect(heldCard(held, 'en').text).toContain('He is allergic to nuts')
+  await call('forget_memory', { name: 'ben' }, '', newTurn({ approved: held }))
+  expect(readMemory('ben')).toBeNull()
 })
 
 test('a turn that is told what a memory said knows whether that may repeat a mail', async () => {
