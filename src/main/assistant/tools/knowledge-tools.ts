@@ -77,18 +77,12 @@ export const saveToKnowledge: Tool = {
     const title = excerpt(inOneLine(trimmed(args.title)) || firstLine(given), 0, TITLE_CHARS)
     const isAlike = (page: WikiPageMeta) => lowerCase(page.title) === lowerCase(title)
     const alike = (await listWikiPages()).filter((page) => page.wiki !== SHARED_WIKI && isAlike(page))
-    const saved = alike.find(isSavedInChat)
-    if (saved) {
-      return didNot(
-        `Not saved: you have already saved a page with this title, ${pageKey(saved)}. To change it, call this again with \`replaces\`; for another page, give another title.`,
-      )
-    }
     // Each of the pages with a date in their title tells how things were on that day.
     const isOfItsOwn = trimmed(args.replaces) !== '' || /\d{4}-\d{2}-\d{2}$/.test(title)
-    const earlier = isOfItsOwn ? null : await savedPageLike(title, given)
-    if (earlier) {
+    const saved = alike.find(isSavedInChat) ?? (isOfItsOwn ? null : await savedPageLike(title, given))
+    if (saved) {
       return didNot(
-        `Not saved yet: most of this already stands on a page that you have saved, "${earlier.title}". If this is that page with a change, call this again with \`replaces\` "${pageKey(earlier)}" and the page's whole text; if the user wants both, with "none". ${await showPage(earlier, turn)}`,
+        `Not saved yet: you have already saved a page like this, "${saved.title}". If this is that page with a change, call this again with \`replaces\` "${pageKey(saved)}" and the page's whole text; if the user wants both, with "none" and another title. ${await showPage(saved, turn)}`,
       )
     }
     const images = picturesFor(args, turn).map(attachmentOf)

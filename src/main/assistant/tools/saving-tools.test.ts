@@ -60,8 +60,8 @@ test('a page that was saved in the chat is changed in place, and nothing that th
   expect((await call('save_to_knowledge', plan)).text).toBe(
     `Saved to the knowledge wiki as "Pilot plan", ${path}. The user has other pages with this title: work/wiki/pilot-plan.md.`,
   )
-  expect((await call('save_to_knowledge', plan)).text).toContain(
-    `Not saved: you have already saved a page with this title, ${path}.`,
+  expect((await call('save_to_knowledge', { ...plan, replaces: 'none' })).text).toContain(
+    `Not saved yet: you have already saved a page like this, "Pilot plan". If this is that page with a change, call this again with \`replaces\` "${path}"`,
   )
   writeData(`wiki/${path}`, `${readData(`wiki/${path}`)}\nBring tea\n`)
 
@@ -152,7 +152,7 @@ test('a changed page under another title is recognised, and the user can have bo
   const changed = { title: 'New plan for the pilot', content: content.replace('6:30', '7:00') }
   const turn = newTurn()
   const save = (args: object) => callTool({ name: 'save_to_knowledge', args: { ...args } }, turn)
-  expect((await save(changed)).text).toContain('stands on a page that you have saved, "Pilot plan".')
+  expect((await save(changed)).text).toContain('already saved a page like this, "Pilot plan".')
   usersWish.asks = true
   const replaced = await save({ ...changed, replaces: 'default/raw/doc/pilot-plan.md' })
   expect(replaced.text).toContain('Changed the page "Pilot plan", default/raw/doc/pilot-plan.md.')
