@@ -40,12 +40,6 @@ export async function rememberFromReply(
   }
 }
 
-/** "Send Ben the offer" is a wish for now. As an instruction, it would be carried out again and again. */
-function isForLater(own: object, typed: string, tapped = ''): Promise<boolean> {
-  const turn = { said: [typed], userText: tapped, occasion: 'message' } as const
-  return asksFor('Remember this for all later answers', own, turn)
-}
-
 const isMarkedPrivate = ({ topic, sensitive }: MemorySaveInput) =>
   isSensitive({ topic: coerceTopic(topic), sensitive: sensitive || undefined })
 
@@ -62,13 +56,15 @@ function mayKeep(memory: MemorySaveInput, wanted: string): boolean {
 /** Returns a short description of what was saved, or null. */
 async function remember(
   written: Record<string, unknown>,
-  { typed, tapped, at, ...marks }: Omit<Circumstances, 'isStillWanted'>,
+  { typed, tapped = '', at, ...marks }: Omit<Circumstances, 'isStillWanted'>,
 ): Promise<string | null> {
   const memory = await memoryFromModel(written, marks, [typed])
   if (!memory) return null
   try {
     if (!mayKeep(memory, text(written.body))) return null
-    if (isWish(written) && !(await isForLater(memory, typed, tapped))) return null
+    // "Send Ben the offer" is a wish for now. As an instruction, it would be carried out again and again.
+    const turn = { said: [typed], userText: tapped, occasion: 'message' } as const
+    if (isWish(written) && !(await asksFor('Remember this for all later answers', memory, turn))) return null
     const saved = await saveOrMergeMemory({
       ...memory,
       // The stored memory keeps its own marks.
