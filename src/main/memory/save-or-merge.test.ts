@@ -176,7 +176,7 @@ test.each<[string, typeof MARA, number, object, Partial<MemorySaveInput>?]>([
 })
 
 test.each([
-  ['Jonas Weber is the CEO.', 'Petra Lang is the CEO since yesterday.', 'Petra Lang is the CEO.'],
+  ['Jonas Weber is the CEO.', 'Not Jonas Weber, Petra Lang is the CEO.', 'Petra Lang is the CEO.'],
   [
     'The user goes to the gym on Thursdays at 18:00.',
     'Gym is on Tuesdays at 19:00 now.',
@@ -213,6 +213,11 @@ test.each([
     { description: 'Gym on Wednesdays at 18:00', body: 'The user goes to the gym on Wednesdays now.' },
     'The user goes to the gym on Wednesdays at 18:00.',
   ],
+  [
+    'Ben is allergic to nuts.',
+    { description: '', body: 'Tom is allergic to nuts.' },
+    'Ben is allergic to nuts. Tom is allergic to nuts.',
+  ],
 ])(
   'a correction replaces nothing else, even if the model leaves it out: %s',
   async (before, words, right) => {
@@ -227,7 +232,9 @@ test.each([
     expect(await memories()).toEqual([
       expect.stringMatching(new RegExp(`^${now.body}\n\nEarlier \\([\\d-]+\\):\n${before}$`)),
     ])
-    expect(readMemory(old.name)?.description).toMatch(/^(?:Home visits are €85|Gym on Wednesdays).*Earlier/)
+    expect(readMemory(old.name)?.description).toMatch(
+      /^(?:Home visits are €85|Gym on Wednesdays|Tom is allergic).*Earlier/,
+    )
     await saveOrMergeMemory({ ...now, body: `${now.body} Yes.`, source: 'chat' })
     expect(await memories()).toEqual([right])
   },

@@ -3,6 +3,7 @@
 
 import type { MemoryEntry, SavedMemory } from '../../shared/contract/bot-memory.ts'
 import { isUsersOwnSource, mayQuoteMail } from '../../shared/memory-source.ts'
+import { losesSomebody } from '../../shared/words/particulars.ts'
 import { logDecision } from '../foundation/log/evaluation-log.ts'
 import { lastingWork } from '../foundation/running-work.ts'
 import { activeEmbedModel } from '../search/meaning/embed.ts'
@@ -203,7 +204,9 @@ function safeDecision(
   // The description is by a model, which may have looked up there what the user hasn't said.
   const words = `${statementOf(candidate)}\n${said}`
   const before = textsIn({ text: statementOf(target), day: '' })
-  const corrects = merged && isNewer && notKept(merged.body, before, words).length === 0
+  // A careless model takes Tom's allergy for Ben's. Whether somebody has taken another's place is found out at night.
+  const isOfSomebodyElse = losesSomebody(statementOf(target), `${merged?.body}\n${words}`)
+  const corrects = merged && isNewer && !isOfSomebodyElse && notKept(merged.body, before, words).length === 0
   if (merged && (corrects || saysAllOf(merged, target))) return { action: 'update', target, text: merged }
   if (saysAllOf(candidate, target)) return { action: 'update', target, text: candidate }
   const belongs =

@@ -97,7 +97,7 @@ function deniesSome(said: string, changed: string, come: number[]): boolean {
 const sum = (counts: number[]) => counts.reduce((all, count) => all + count, 0)
 
 /** Whether somebody goes whom `latinNames` doesn't find, since "Jonas" at the beginning could be a word such as "Likes". */
-function losesSomebody(before: string, after: string): boolean {
+export function losesSomebody(before: string, after: string): boolean {
   return [...before.matchAll(CAPITALISED)].some(({ 0: word, index }) => {
     const end = index + word.length
     const isName = !NOT_NAMES.has(word.toLowerCase()) && SAYS_OF_SOMEBODY.test(before.slice(end, end + 30))
