@@ -58,7 +58,6 @@ export interface Recalled {
 
 export interface Turn extends Speaking {
   readonly occasion: Occasion
-  readonly startedAt: number
   readonly signal: AbortSignal
   /** Shows the user what the assistant is doing. The text is empty while the model is only thinking. */
   setStatus(line: string): void
@@ -150,7 +149,6 @@ export interface Turn extends Speaking {
 export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
   return {
     occasion: 'message',
-    startedAt: Date.now(),
     setStatus() {},
     userText: '',
     said: fields.userText ? [fields.userText] : [],

@@ -260,7 +260,7 @@ test.each<[what: string, call: () => ToolCall]>([
   ],
   [
     'the reminder of a to-do',
-    () => ({ name: 'complete_todo', args: { todo: 'Renew the insurance', ...WHY } }),
+    () => ({ name: 'cancel_scheduled_task', args: { task: 'Renew the insurance', ...WHY } }),
   ],
   ['a task', () => ({ name: 'cancel_scheduled_task', args: { task: 'Report', ...WHY } })],
   ['the words of a task', () => ({ name: 'update_scheduled_task', args: { task: 'Report', title: 'x' } })],
@@ -278,7 +278,6 @@ test.each<[what: string, call: () => ToolCall]>([
     'a follow-up beside the one about the milk',
     () => ({ name: 'follow_up', args: { action: 'drop', ids: ['milkmilk', 'rentrent'] } }),
   ],
-  ['the reminder of a follow-up', () => ({ name: 'follow_up', args: { action: 'done', ids: ['rentrent'] } })],
 ])(
   '"I bought the milk" removes nothing else, and "Cancel it" nothing without a name: %s',
   async (what, call) => {

@@ -13,25 +13,14 @@ export function comingReminders(): Schedule[] {
   return reminders().filter(({ enabled }) => enabled)
 }
 
-/**
- * The coming reminders that say just what is settled. One that was set since the user has said so (`at`) takes its place, or is for the
- * next time.
- */
-export function needlessReminders(settled: readonly string[], at = Date.now()): Schedule[] {
-  const tests = settled.map(saysJust)
+/** Cancels the coming reminders that say just what the user has marked as done. */
+export function cancelReminders(done: readonly string[]): void {
+  const tests = done.map(saysJust)
   const ofThese = reminders().filter(({ instruction }) =>
     tests.some((isSame) => isSame(wordsToSay(instruction)!)),
   )
-  return ofThese
-    .filter(({ enabled, createdAt }) => enabled && createdAt <= at)
-    .filter((reminder) => !ofThese.some(isBefore(reminder)))
-}
-
-/** Cancels these, and returns them. */
-export function cancelReminders(settled: readonly string[], at?: number): Schedule[] {
-  const needless = needlessReminders(settled, at)
+  const needless = ofThese.filter((one) => one.enabled && !ofThese.some(isBefore(one)))
   for (const { id } of needless) deleteSchedule(id)
-  return needless
 }
 
 /**

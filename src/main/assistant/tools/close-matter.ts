@@ -2,7 +2,7 @@
 
 import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
 import { inOneLine } from '../../../shared/text.ts'
-import { cancelReminders, comingReminders } from '../../followups/cancel-reminders.ts'
+import { comingReminders } from '../../followups/cancel-reminders.ts'
 import { isSameMatterAs } from '../../followups/same-matter.ts'
 import { marksOfMeeting } from '../../meetings/meeting-marks.ts'
 import { lineFromMeeting } from '../../meetings/summary/keep-marks.ts'
@@ -35,15 +35,10 @@ export async function openElsewhere(done: string, turn: Turn): Promise<string> {
   return ` Still open: ${items.join(', ')}. If one is the very same, tick it off, too.`
 }
 
-/** Cancels the coming reminders of what is done, and returns what the model has to know about that. */
-export function withoutReminders(done: readonly string[], turn: Turn): string {
-  const cancelled = cancelReminders(done, turn.startedAt)
-  markStored(turn, cancelled)
-  const told = cancelled.map((task) => ` Cancelled its reminder ${named(task)}.`)
-  return told.join('') + remindersLike(done)
-}
-
-/** Names the coming reminders that may be about what is done, since only the model can tell. */
+/**
+ * Names the coming reminders that may be about what is done, so that the model can cancel them. Only it can tell whether one is for the
+ * next time, or has taken the place of a note, and a reminder too many harms less than one that is lost.
+ */
 export function remindersLike(done: readonly string[]): string {
   // Whether a matter in Chinese is the same as one in English, only the model can tell.
   const mayBeMeant = (name: string) =>

@@ -100,18 +100,19 @@ test.each<[Args, string]>([
   expect(await textOf(args)).toBe(text)
 })
 
-test.each<[Args, number]>([
-  [{ what: 'Email Lena the contract' }, 1],
-  [{ what: 'Send Lena the contract' }, 0],
-  [{ id: 'contract' }, 0],
-])('a follow-up that is done as %j leaves %d reminders of it', async (named, left) => {
-  withLoops(contract)
-  const title = contract.what
-  const spec = { kind: 'once', at: Date.now() + 3_600_000 } as const
-  createSchedule({ title, instruction: reminderOf(title), spec, origin: 'user', quotesOthers: false })
-  expect(await use({ action: 'done', ...named })).toMatchObject({ done: true })
-  expect(listSchedules()).toHaveLength(left)
-})
+test.each<Args>([{ what: 'Email Lena the contract' }, { id: 'contract' }])(
+  'who has done or dropped %j keeps its reminder until the model cancels it',
+  async (named) => {
+    const title = contract.what
+    const spec = { kind: 'once', at: Date.now() + 3_600_000 } as const
+    createSchedule({ title, instruction: reminderOf(title), spec, origin: 'user', quotesOthers: false })
+    for (const action of ['done', 'drop']) {
+      withLoops(contract)
+      expect(await textOf({ action, ...named })).toContain(`. Still set: "${title}" (once at `)
+    }
+    expect(listSchedules()).toHaveLength(1)
+  },
+)
 
 test('a dropped follow-up is only added again when the user insists', async () => {
   withLoops(contract)

@@ -6,7 +6,6 @@ import type { Texts } from '../../../shared/interface-language.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { flag, list, trimmed } from '../../../shared/untrusted.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
-import { needlessReminders } from '../../followups/cancel-reminders.ts'
 import { reopenLoop } from '../../followups/close-loop.ts'
 import { readFoundLoops } from '../../followups/finding/read-reply.ts'
 import { mayLoopsQuoteMail } from '../../followups/from-mail.ts'
@@ -23,7 +22,7 @@ import { type Args, did, didNot, objectWith, type Tool, type ToolResult } from '
 import { markMail, marksOfText, quotesOthers } from '../trust/others-words.ts'
 import { isMentioned, isTyped } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
-import { remindersLike, withoutReminders } from './close-matter.ts'
+import { remindersLike } from './close-matter.ts'
 
 const MOST_LISTED = 20
 
@@ -46,11 +45,6 @@ function mattersOf(args: Args): string[] {
   const loops = readLedger().loops.filter(({ id }) => ids.includes(id))
   return loops.length > 0 ? loops.map(({ what }) => what) : [trimmed(args.what)]
 }
-
-/**
- * What a call settles as it says it. Its words may also fit a follow-up that only begins alike, whose reminder must not be cancelled.
- */
-const settledBy = (args: Args) => (givenIds(args).length > 0 ? mattersOf(args) : [trimmed(args.what)])
 
 const actionOf = ({ action }: Args) => trimmed(action).toLowerCase() || 'list'
 
@@ -106,14 +100,13 @@ export const followUp: Tool = {
     return isNew && isTyped(matter, turn)
   },
   changes: mattersOf,
-  isFinal: (args) =>
-    actionOf(args) === 'drop' || (actionOf(args) === 'done' && needlessReminders(settledBy(args)).length > 0),
+  isFinal: (args) => actionOf(args) === 'drop',
   isOffered: () => followUpMode() === 'live',
   run(args, turn) {
     const action = actionOf(args)
     if (action === 'list') return listLoops(turn)
     if (action === 'add') return addLoop(args, turn)
-    if (Object.hasOwn(ANSWERED, action)) return answerLoops(action as LoopAnswer, args, turn)
+    if (Object.hasOwn(ANSWERED, action)) return answerLoops(action as LoopAnswer, args)
     return didNot('Unknown action. Use list, add, done, later or drop.')
   },
 }
@@ -181,34 +174,27 @@ function alikeIn(loops: FollowUpLoop[], added: FollowUpLoop, turn: Turn): string
   return ` Others like it: ${named}. If one of them is the very same matter, tell the user in one clause (a dropped one is what they didn't want to be reminded of), and drop nothing unless they say so.`
 }
 
-function answerLoops(answer: LoopAnswer, args: Args, turn: Turn): ToolResult {
+function answerLoops(answer: LoopAnswer, args: Args): ToolResult {
   const ids = idsIn(args)
   if (ids.length === 0) return didNot('Which one? Pass its id from the open follow-ups list.')
   const whats = answerFollowUps(answer, ids)
   if (whats.length === 0) return didNot('No open follow-up with that id.')
-  const settled = answer === 'later' ? [] : settledBy(args)
-  // The user may have a reminder in place of what they drop.
-  const reminders = answer === 'done' ? withoutReminders(settled, turn) : remindersLike(settled)
+  const reminders = answer === 'later' ? '' : remindersLike(whats)
   return did(`${ANSWERED[answer]}: ${whats.join('; ')}${reminders && `.${reminders}`}`)
 }
 
 /**
  * The ids in a call, without the brackets that they have in the list. Without an id, the follow-up is found by its words.
  */
-function idsIn(args: Args): string[] {
-  const given = givenIds(args)
-  return given.length > 0 ? given : loopAbout(trimmed(args.what))
-}
-
-const givenIds = ({ id, ids }: Args) =>
-  [...list(ids), id].map((one) => trimmed(one).replace(/^\[|\]$/g, '')).filter(Boolean)
-
-const openLoops = () => readLedger().loops.filter(({ status }) => status === 'open')
-
-function loopAbout(words: string): string[] {
+function idsIn({ id, ids, what }: Args): string[] {
+  const given = [...list(ids), id].map((one) => trimmed(one).replace(/^\[|\]$/g, '')).filter(Boolean)
+  if (given.length > 0) return given
+  const words = trimmed(what)
   const loop = theOneCalled(words, openLoops(), {
-    nameOf: ({ what }) => what,
+    nameOf: (open) => open.what,
     isAlike: isSameMatterAs(words),
   })
   return loop ? [loop.id] : []
 }
+
+const openLoops = () => readLedger().loops.filter(({ status }) => status === 'open')

@@ -5,7 +5,6 @@ import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { todoNow } from '../../../shared/tasks/todo-now.ts'
 import { flag, text, trimmed } from '../../../shared/untrusted.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
-import { needlessReminders } from '../../followups/cancel-reminders.ts'
 import { isSameMatterAs } from '../../followups/same-matter.ts'
 import { lineFromMeeting } from '../../meetings/summary/keep-marks.ts'
 import { tickActionItem } from '../../tasks/action-items.ts'
@@ -22,8 +21,7 @@ import { type Args, did, didNot, objectWith, type Tool } from '../tool.ts'
 import { markStored, marksOfText, seesOthers } from '../trust/others-words.ts'
 import { isTyped } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
-import { openActions, openElsewhere, remindersLike, withoutReminders } from './close-matter.ts'
-import { nameNow } from './schedules/existing-tasks.ts'
+import { openActions, openElsewhere, remindersLike } from './close-matter.ts'
 
 export const addTodoTool: Tool = {
   name: 'add_todo',
@@ -65,7 +63,7 @@ interface OpenThing {
   close(turn: Turn): void
 }
 
-/** The open thing that these words mean: a to-do, an action item or a reminder. Only a to-do can be removed. */
+/** The open thing that these words mean: a to-do or an action item. Only a to-do can be removed. */
 async function findOpen({ todo: given, remove }: Args): Promise<OpenThing | null> {
   const [words, isRemoved] = [trimmed(given), flag(remove)]
   const todo = findTodo(words)
@@ -82,26 +80,14 @@ async function findOpen({ todo: given, remove }: Args): Promise<OpenThing | null
     nameOf: ({ text }) => text,
     isAlike: isSameMatterAs(words),
   })
-  if (action) return { name: action.text, close: () => tickActionItem(action.meetingId, action.key, true) }
-  // A reminder is cancelled with whatever is done.
-  const [reminder] = needlessReminders([words])
-  return reminder ? { name: nameNow(reminder), close() {} } : ofTodo
-}
-
-/**
- * What is done as the call says it. "Call Ann" also ticks off "Call Ann about the contract", which can be taken back, but that one's
- * reminder would be gone for good.
- */
-function matterIn({ todo: given }: Args): string {
-  const words = trimmed(given)
-  const todo = findTodo(words)
-  return todo?.id === words ? todoNow(todo) : words
+  if (!action) return ofTodo
+  return { name: action.text, close: () => tickActionItem(action.meetingId, action.key, true) }
 }
 
 export const completeTodo: Tool = {
   name: 'complete_todo',
   description:
-    'Tick off what the user says they have done: a to-do on the pad, an action item of a meeting, or the matter of a reminder. Its reminder is cancelled with it.',
+    'Tick off what the user says they have done: a to-do on the pad, or an action item of a meeting. A reminder of it stays set until you cancel it: the answer names those that may be meant, also if nothing else is open.',
   parameters: objectWith(['todo'], {
     todo: { type: 'string', description: 'The id of the to-do, or the matter in its own words' },
     remove: { type: 'boolean', description: 'true deletes a to-do that is no longer wanted' },
@@ -117,16 +103,15 @@ export const completeTodo: Tool = {
   },
   reaches: 'nobody',
   changes: async (args) => (await findOpen(args))?.name ?? '',
-  isFinal: (args) => flag(args.remove) || needlessReminders([matterIn(args)]).length > 0,
+  isFinal: (args) => flag(args.remove),
   async run(args, turn) {
-    const [open, matter] = [await findOpen(args), matterIn(args)]
-    if (!open) return didNot(NO_SUCH_TODO + remindersLike([matter]))
+    const open = await findOpen(args)
+    if (!open) return didNot(NO_SUCH_TODO + remindersLike([trimmed(args.todo)]))
     open.close(turn)
     const { name } = open
-    // The user may have a reminder in place of what they remove.
-    if (flag(args.remove)) return did(`Removed "${name}" from the pad.${remindersLike([matter])}`)
-    const elsewhere = await openElsewhere(name, turn)
-    return did(`Ticked off "${name}" ✓${elsewhere}${withoutReminders([matter], turn)}`)
+    const reminders = remindersLike([name])
+    if (flag(args.remove)) return did(`Removed "${name}" from the pad.${reminders}`)
+    return did(`Ticked off "${name}" ✓${await openElsewhere(name, turn)}${reminders}`)
   },
 }
 
