@@ -32,7 +32,9 @@ test('to-dos are added once, found by their words, ticked off and removed', asyn
   expect(await textOf(listTodosTool)).toMatch(
     /^- Update the résumé \(id: .+\)\n- ✓ 周五交报告 \(for 2026-11-20\) \(id: .+\)$/,
   )
-  expect(await textOf(completeTodo, { todo: 'RÉSUMÉ', remove: true })).toBe(
+  // Another to-do may only mention what the user means.
+  expect(await useTool(completeTodo, { todo: 'résumé', remove: true })).toMatchObject({ done: false })
+  expect(await textOf(completeTodo, { todo: 'update the RÉSUMÉ', remove: true })).toBe(
     'Removed "Update the résumé" from the pad.',
   )
   expect(await useTool(completeTodo, { todo: 'résumé' })).toEqual({

@@ -5,7 +5,7 @@ import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { todoNow } from '../../../shared/tasks/todo-now.ts'
 import { flag, text, trimmed } from '../../../shared/untrusted.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
-import { isSameMatterAs } from '../../followups/same-matter.ts'
+import { isSameMatterAs, saysJust } from '../../followups/same-matter.ts'
 import { lineFromMeeting } from '../../meetings/summary/keep-marks.ts'
 import { tickActionItem } from '../../tasks/action-items.ts'
 import {
@@ -75,7 +75,9 @@ async function findOpen({ todo: given, remove }: Args): Promise<OpenThing | null
       else setTodoDone(todo.id, true)
     },
   }
-  if (isRemoved || (ofTodo && !todo.doneAt)) return ofTodo
+  // What is deleted can't be taken back, and "milk" also stands in "Ask whether Mia may drink milk".
+  if (isRemoved) return todo && [todo.id, todo.text, todoNow(todo)].some(saysJust(words)) ? ofTodo : null
+  if (ofTodo && !todo.doneAt) return ofTodo
   const action = theOneCalled(words, await openActions(), {
     nameOf: ({ text }) => text,
     isAlike: isSameMatterAs(words),
@@ -90,7 +92,10 @@ export const completeTodo: Tool = {
     'Tick off what the user says they have done: a to-do on the pad, or an action item of a meeting. A reminder of it stays set until you cancel it: the answer names those that may be meant, also if nothing else is open.',
   parameters: objectWith(['todo'], {
     todo: { type: 'string', description: 'The id of the to-do, or the matter in its own words' },
-    remove: { type: 'boolean', description: 'true deletes a to-do that is no longer wanted' },
+    remove: {
+      type: 'boolean',
+      description: 'true deletes a to-do that is no longer wanted, by its id or its whole text',
+    },
   }),
   status: { en: 'Updating the pad…', zh: '正在更新便签…' },
   writes: true,
