@@ -2,9 +2,9 @@
 
 import { AGENT_ORDER, type AgentId, isAgentId } from '../../../shared/agent-profiles.ts'
 import { flag, list, record, trimmed } from '../../../shared/untrusted.ts'
-import { terms } from '../../../shared/words/terms.ts'
 import { hasAnyAgent } from '../../agents/find-agents.ts'
 import { type Args, did, didNot, objectWith, type Tool } from '../tool.ts'
+import { isJustSaid } from '../trust/own-words.ts'
 import type { HandOff, Turn } from '../turn.ts'
 
 const MOST_SUBTASKS = 3
@@ -86,7 +86,6 @@ function subtasksIn({ subtasks }: Args, turn: Turn): HandOff['subtasks'] {
     .map(record)
     .map((piece) => ({ task: trimmed(piece.task), agent: agentIn(piece) }))
     .filter(({ task }) => task)
-  const typed = new Set(terms(turn.said.join('\n')))
-  const isTyped = pieces.every(({ task }) => terms(task).every((term) => typed.has(term)))
-  return isTyped && pieces.length > 1 ? pieces.slice(0, MOST_SUBTASKS) : []
+  const areTyped = pieces.every(({ task }) => isJustSaid(task, turn))
+  return areTyped && pieces.length > 1 ? pieces.slice(0, MOST_SUBTASKS) : []
 }
