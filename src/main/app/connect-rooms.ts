@@ -74,7 +74,7 @@ import { actionTicked } from '../tasks/action-ticks.ts'
 import { deleteMeetingNudges } from '../tasks/commitment-nudges.ts'
 import { forgetInNotes } from '../tasks/schedules/progress-notes.ts'
 import { schedulesChanged } from '../tasks/schedules/schedule-store.ts'
-import { forgetBeforeTasks, reminderSet, runWanted } from '../tasks/schedules/schedules.ts'
+import { reminderSet, runWanted } from '../tasks/schedules/schedules.ts'
 import { todosChanged } from '../tasks/todo-store.ts'
 import { renameInTodos, renameTodoOrigin } from '../tasks/todos.ts'
 import { forgetWork, workQueued } from '../tasks/work-queue.ts'
@@ -98,7 +98,6 @@ export function connectRooms(): void {
   chatCleared.on(deleteAgentLogs)
   chatCleared.on(deleteRecaps)
   chatCleared.on(forgetBeforeRequests)
-  chatCleared.on(forgetBeforeTasks)
   chatCleared.on(forgetRatings)
   chatCleared.on(() => forgetAnswersAbout('any day'))
   chatCleared.on(() => forgetInCheckIns())

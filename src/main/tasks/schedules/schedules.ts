@@ -11,7 +11,6 @@ import { afterCreation, afterRestore } from './run-state.ts'
 import { validateSpec } from './schedule-spec.ts'
 import {
   asSchedule,
-  changeSchedule,
   parseRunner,
   readSchedules,
   schedulesAreWhole,
@@ -106,14 +105,6 @@ function runnerOf({ runner, workspaceId }: Pick<Wanted, 'runner' | 'workspaceId'
   return {
     ...(known && { runner: known }),
     ...(typeof workspaceId === 'string' && workspaceId && { workspaceId }),
-  }
-}
-
-/** To be called when the chat was cleared. Of what the user had typed before a task was set, only the request for it stays. */
-export function forgetBeforeTasks(): void {
-  for (const { id, asked } of readSchedules()) {
-    const request = asked?.split('\n').at(-1)
-    if (request !== asked) changeSchedule(id, (task) => ({ ...task, asked: request }))
   }
 }
 

@@ -127,6 +127,16 @@ test('a task that was worded after reading minutes says so, also if only a chang
   expect(told()).toEqual([true, true])
 })
 
+test('a task keeps what was typed for it, and nothing else that was said before', async () => {
+  const said = ['I want to leave Acme', 'Each Friday, tell Ben that I am well', 'At 5 pm']
+  await useTool(
+    scheduleTask,
+    { ...brief, title: 'Ben', instruction: 'Tell Ben that the user is well' },
+    { said },
+  )
+  expect(listSchedules()).toMatchObject([{ asked: said.slice(1).join('\n') }])
+})
+
 test('what an agent is to do once, later, it does in the folder of the message', async () => {
   mkdirSync(join(homedir(), 'harbour'))
   const { id: workspaceId } = createWorkspace({ path: join(homedir(), 'harbour') })
