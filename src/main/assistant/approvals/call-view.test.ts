@@ -444,7 +444,10 @@ test('a to-do or a task that a call names by its id is shown with its title', ()
     quotesOthers: false,
   })
   const cancel = { name: 'cancel_scheduled_task', args: { task: task.id } }
-  expect(describeCall(cancel, 'en')).toMatchObject({ title: 'Delete a scheduled task: Report', lines: [] })
+  expect(describeCall(cancel, 'en')).toMatchObject({
+    title: 'Delete a scheduled task (every day at 09:00): Report',
+    lines: [],
+  })
 })
 
 test('a mail that is sent as base64 is decoded on the card, and other values are shown as they are', () => {

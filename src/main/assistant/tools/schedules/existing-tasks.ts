@@ -2,6 +2,7 @@
 
 import type { Schedule } from '../../../../shared/contract/bot-schedules.ts'
 import { dayAndTime } from '../../../../shared/dates/day-labels.ts'
+import type { InterfaceLanguage, Texts } from '../../../../shared/interface-language.ts'
 import { taskNameNow } from '../../../../shared/tasks/plain-reminder.ts'
 import { trimmed } from '../../../../shared/untrusted.ts'
 import {
@@ -10,10 +11,10 @@ import {
   listSchedules,
   runScheduleNow,
 } from '../../../tasks/schedules/schedules.ts'
-import { did, didNot, objectWith, type Tool, type WritingTool } from '../../tool.ts'
+import { type Args, did, didNot, objectWith, type Tool, type WritingTool } from '../../tool.ts'
 import { markStored } from '../../trust/others-words.ts'
 import type { Turn } from '../../turn.ts'
-import { taskOnCard } from './schedule-on-card.ts'
+import { taskOnCard, whenIs } from './schedule-on-card.ts'
 import { describeSpec } from './schedule-timing.ts'
 import { readinessOf, workerOf } from './schedule-worker.ts'
 
@@ -41,13 +42,20 @@ export const ON_EXISTING_TASK = {
   isFinal: () => true,
 } satisfies Partial<WritingTool>
 
+/** Says how often the task comes: "No insulin reminder tomorrow" doesn't call for the end of a daily one. */
+function deletionOf(args: Args): Texts {
+  const task = findSchedule(trimmed(args.task))
+  const often = (language: InterfaceLanguage) => (task ? ` (${whenIs(task.spec, language)[1]})` : '')
+  return { en: `Delete a scheduled task${often('en')}`, zh: `删除定时任务${often('zh')}` }
+}
+
 export const cancelScheduledTask: Tool = {
   name: 'cancel_scheduled_task',
   description: 'Cancel (delete) a scheduled task by its id or title.',
   parameters: objectWith(['task'], { task: WHICH_TASK }),
   status: { en: 'Cancelling the task…', zh: '正在取消定时任务…' },
   ...ON_EXISTING_TASK,
-  onCard: taskOnCard({ en: 'Delete a scheduled task', zh: '删除定时任务' }),
+  onCard: (call, language) => taskOnCard(deletionOf(call.args))(call, language),
   run(args, turn) {
     const task = findTask(args.task, turn)
     if (!task) return didNot(NO_SUCH_TASK)
