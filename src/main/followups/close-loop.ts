@@ -25,6 +25,8 @@ export function closeLoop(
   Object.assign(loop, { status, closedAt: at, updatedAt: Date.now(), closedWhy: clip(why, WHY_CHARS) })
 }
 
+export const REFUSED = 'the user asked not to be reminded'
+
 /** Opens a loop again because the user wants that, which also counts as a reaction of the user to it. */
 export function reopenLoop(loop: FollowUpLoop): void {
   const now = Date.now()

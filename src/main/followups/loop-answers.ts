@@ -8,7 +8,7 @@ import { isUnwelcome } from '../chat/unwelcome-words.ts'
 import { logDecision } from '../foundation/log/evaluation-log.ts'
 import { tickActionItem } from '../tasks/action-items.ts'
 import { setTodoDone } from '../tasks/todos.ts'
-import { closedAt, closeLoop, isUnsettled, reopenLoop } from './close-loop.ts'
+import { closedAt, closeLoop, isUnsettled, REFUSED, reopenLoop } from './close-loop.ts'
 import { changeLedger, readLedger } from './ledger.ts'
 import type { FollowUpLoop } from './loop.ts'
 import { followUpMode } from './mode.ts'
@@ -16,8 +16,6 @@ import { followUpMode } from './mode.ts'
 /** Shorter messages, such as "Ok", mention nothing. */
 const SHORTEST_MESSAGE = 4
 const MOST_REFUSED = 20
-
-const REFUSED = 'the user asked not to be reminded'
 
 export type LoopAnswer = 'done' | 'later' | 'drop'
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { REFUSED } from './close-loop.ts'
 import type { FollowUpLoop, LoopCandidate } from './loop.ts'
 import { mergeLoops } from './merge-loops.ts'
 import { saysJust } from './same-matter.ts'
@@ -217,11 +218,12 @@ test.each([
   ['done, and an earlier meeting mentions it', 'done', 'meeting:m2', 1, -1, false],
   ['done, and a meeting on the next day mentions it', 'done', 'meeting:m2', 1, 1, true],
   ['done for two days', 'done', 'meeting:m1', 2, -1, true],
-  ['dropped, and a meeting a week later mentions it', 'dropped', 'meeting:m2', 7, 7, false],
-  ['dropped for a month', 'dropped', 'meeting:m2', 30, 30, true],
+  ['refused, and a meeting a week later mentions it', 'refused', 'meeting:m2', 7, 7, false],
+  ['refused a month ago', 'refused', 'meeting:m2', 30, 30, true],
+  ['dropped with its to-do, and a meeting a week later mentions it', 'dropped', 'meeting:m2', 7, 7, true],
   ['done, and the user asks for it again in the chat', 'done', 'chat:2026-11-10', 0.2, 0.1, true],
   ['done, and the user had asked for it in the chat before', 'done', 'chat:2026-11-10', 0.2, -0.1, false],
-  ['dropped, and the chat mentions it again', 'dropped', 'chat:2026-11-10', 0.2, 0.1, false],
+  ['refused, and the chat mentions it again', 'refused', 'chat:2026-11-10', 0.2, 0.1, false],
   ['parked, and its meeting is searched again', 'parked', 'meeting:m1', 7, -1, false],
   ['parked, and a meeting a week later mentions it', 'parked', 'meeting:m2', 7, 7, true],
 ] as const)(
@@ -229,7 +231,7 @@ test.each([
   (_, status, key, days, saidAfterDays, isNew) => {
     const heard = key === 'meeting:m2' ? 'meeting:m1' : key
     const { loops, loop } = listWith(found('Renew the lease', { evidence: source(heard) }), {
-      status,
+      ...(status === 'refused' ? { status: 'dropped', closedWhy: REFUSED } : { status }),
       closedAt,
     })
     const before = structuredClone(loop)

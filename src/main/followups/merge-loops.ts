@@ -2,7 +2,7 @@
 // was just closed doesn't come back at once.
 
 import { randomInt } from 'node:crypto'
-import { closedAt } from './close-loop.ts'
+import { closedAt, REFUSED } from './close-loop.ts'
 import {
   type EvidenceRow,
   type FollowUpLoop,
@@ -171,8 +171,8 @@ function isStillSettled(loop: FollowUpLoop, mention: EvidenceRow, now: number): 
   // The user has just written a to-do, so they want it, even if they closed a loop about it before.
   if (loop.status === 'open' || mention.key.startsWith('todo:')) return false
   if (now - closedAt(loop) >= (loop.status === 'done' ? DONE_HOLD_MS : DROPPED_HOLD_MS)) return false
-  // The user has asked not to be reminded of this.
-  if (loop.status === 'dropped') return true
+  // Who has only taken a note off the pad may promise the same again next week.
+  if (loop.closedWhy === REFUSED) return true
   const isKnown = !GROWING_SOURCE.test(mention.key) && hasSource(mention)(loop)
   return isKnown || mention.at <= closedAt(loop)
 }
