@@ -6,7 +6,7 @@ import type { Texts } from '../../../shared/interface-language.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { flag, list, trimmed } from '../../../shared/untrusted.ts'
 import { theOneCalled } from '../../../shared/words/the-one-called.ts'
-import { reopenLoop } from '../../followups/close-loop.ts'
+import { REFUSED, reopenLoop } from '../../followups/close-loop.ts'
 import { readFoundLoops } from '../../followups/finding/read-reply.ts'
 import { mayLoopsQuoteMail } from '../../followups/from-mail.ts'
 import { changeLedger, readLedger } from '../../followups/ledger.ts'
@@ -166,7 +166,7 @@ function merged(loops: FollowUpLoop[], candidate: LoopCandidate, turn: Turn): To
 function alikeIn(loops: FollowUpLoop[], added: FollowUpLoop, turn: Turn): string {
   const isAlike = isSameMatterAs(added.what)
   const alike = loops.filter(
-    (loop) => loop !== added && ['open', 'dropped'].includes(loop.status) && isAlike(loop.what),
+    (loop) => loop !== added && (loop.status === 'open' || loop.closedWhy === REFUSED) && isAlike(loop.what),
   )
   if (alike.length === 0) return ''
   if (mayLoopsQuoteMail(alike)) markMail(turn)

@@ -75,15 +75,19 @@ async function findOpen({ todo: given, remove }: Args): Promise<OpenThing | null
       else setTodoDone(todo.id, true)
     },
   }
-  // What is deleted can't be taken back, and "milk" also stands in "Ask whether Mia may drink milk".
-  if (isRemoved) return todo && [todo.id, todo.text, todoNow(todo)].some(saysJust(words)) ? ofTodo : null
-  if (ofTodo && !todo.doneAt) return ofTodo
+  if (isRemoved || (ofTodo && !todo.doneAt)) return ofTodo
   const action = theOneCalled(words, await openActions(), {
     nameOf: ({ text }) => text,
     isAlike: isSameMatterAs(words),
   })
   if (!action) return ofTodo
   return { name: action.text, close: () => tickActionItem(action.meetingId, action.key, true) }
+}
+
+/** Whether a to-do says no more than this, or has it as its id. "Milk" also finds "Ask whether Mia may drink milk". */
+function isWholeTodo(words: string): boolean {
+  const todo = findTodo(words)
+  return todo !== null && [todo.id, todo.text, todoNow(todo)].some(saysJust(words))
 }
 
 export const completeTodo: Tool = {
@@ -110,12 +114,14 @@ export const completeTodo: Tool = {
   changes: async (args) => (await findOpen(args))?.name ?? '',
   isFinal: (args) => flag(args.remove),
   async run(args, turn) {
-    const open = await findOpen(args)
-    if (!open) return didNot(NO_SUCH_TODO + remindersLike([trimmed(args.todo)]))
+    const [open, words, isRemoved] = [await findOpen(args), trimmed(args.todo), flag(args.remove)]
+    // On a card, the user has read which one goes.
+    const isClear = !isRemoved || turn.copyOf || isWholeTodo(words)
+    if (!open || !isClear) return didNot(NO_SUCH_TODO + remindersLike([words]))
     open.close(turn)
     const { name } = open
     const reminders = remindersLike([name])
-    if (flag(args.remove)) return did(`Removed "${name}" from the pad.${reminders}`)
+    if (isRemoved) return did(`Removed "${name}" from the pad.${reminders}`)
     return did(`Ticked off "${name}" ✓${await openElsewhere(name, turn)}${reminders}`)
   },
 }
