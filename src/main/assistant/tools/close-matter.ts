@@ -3,7 +3,7 @@
 import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { comingReminders } from '../../followups/cancel-reminders.ts'
-import { isSameMatterAs } from '../../followups/same-matter.ts'
+import { isSameMatterAs, saysJust } from '../../followups/same-matter.ts'
 import { marksOfMeeting } from '../../meetings/meeting-marks.ts'
 import { lineFromMeeting } from '../../meetings/summary/keep-marks.ts'
 import { listOpenActions, titleAndDay } from '../../tasks/action-items.ts'
@@ -43,9 +43,11 @@ export function remindersLike(done: readonly string[]): string {
   // Whether a matter in Chinese is the same as one in English, only the model can tell.
   const mayBeMeant = (name: string) =>
     done.some((matter) => textLang(matter) !== textLang(name) || isSameMatterAs(matter)(name))
-  const isOwn = ({ quotesOthers, quotesMail }: Schedule) => !quotesOthers && !quotesMail
+  // What may repeat a mail is only named if the model has just said the same.
+  const isKnown = (task: Schedule) =>
+    !(task.quotesOthers || task.quotesMail) || done.some(saysJust(nameNow(task)))
   const others = comingReminders()
-    .filter((task) => isOwn(task) && mayBeMeant(nameNow(task)))
+    .filter((task) => isKnown(task) && mayBeMeant(nameNow(task)))
     .slice(0, MOST_OTHERS)
   if (others.length === 0) return ''
   return ` Still set: ${others.map(named).join(', ')}. If one is about the same matter, and not for another time, cancel it, too.`

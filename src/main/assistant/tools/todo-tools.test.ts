@@ -6,7 +6,7 @@ import { useFreshHome } from '../../../testing/fresh-home.ts'
 import { storeMeeting } from '../../../testing/stored-meeting.ts'
 import { useTool } from '../../../testing/turn.ts'
 import { getActionState } from '../../tasks/action-ticks.ts'
-import { listSchedules } from '../../tasks/schedules/schedules.ts'
+import { createSchedule, listSchedules } from '../../tasks/schedules/schedules.ts'
 import { listTodos } from '../../tasks/todos.ts'
 import type { Args, Tool } from '../tool.ts'
 import { scheduleTask } from './schedules/set-tasks.ts'
@@ -53,6 +53,19 @@ test('who has a reminder in place of a note keeps the reminder, whether the note
   }
   expect(listTodos()).toMatchObject([{ doneAt: expect.any(Number) }])
   expect(listSchedules()).toHaveLength(1)
+})
+
+test('of the reminders that may repeat a mail, only one in the same words is named', async () => {
+  const at = Date.now() + 3_600_000
+  for (const title of ['Answer Ann about the pilot', 'Answer Ann about the pilot, she wants 4,900 euros'])
+    createSchedule({
+      ...{ title, instruction: reminderOf(title), spec: { kind: 'once', at }, origin: 'user' },
+      ...{ quotesOthers: true, quotesMail: true },
+    })
+  await useTool(addTodoTool, { text: 'Answer Ann about the pilot' })
+  expect(await textOf(completeTodo, { todo: 'answer Ann' })).toMatch(
+    / Still set: "Answer Ann about the pilot" \([^)]+\)\. If/,
+  )
 })
 
 test('what is done is ticked off wherever it stands, and the model learns of its reminder', async () => {
