@@ -71,10 +71,8 @@ export interface KnownSkill {
 
   /** Returns why Ombrel never makes such a call, or null. Nobody is asked for a go-ahead then. */
   refuses?(call: SkillCall): string | null
-  /** Handles a call in Ombrel itself instead of sending it to the skill. */
-  instead?(call: SkillCall): Promise<ToolResult> | null
-  /** Runs right before the skill is called. */
-  before?(call: SkillCall): Promise<void>
+  /** Runs right before the skill is called. If it returns a result, Ombrel has done itself what the call wants. */
+  before?(call: SkillCall): Promise<ToolResult | null>
   /**
    * Gets the answer of the skill, and returns the one for the model. With `callAgain`, it can make the call once more, which returns
    * null if nobody knows whether that went through.

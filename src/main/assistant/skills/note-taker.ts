@@ -24,10 +24,11 @@ export const noteTaker: KnownSkill = {
     starts(call) && Object.entries(call.inner).some(([name, value]) => value && !FIELDS.has(name))
       ? ONLY_NOW
       : null,
-  instead: (call) => (starts(call) ? startMeeting(call.inner) : null),
   async before(call) {
+    if (starts(call)) return startMeeting(call.inner)
     // Otherwise the user would be told that another assistant has ended the recording.
     if (ends(call)) await markAppAssistantEnd(trimmed(call.inner.session_id))
+    return null
   },
 }
 

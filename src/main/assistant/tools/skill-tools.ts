@@ -160,13 +160,12 @@ export const callSkill: Tool = {
       return runServerCall(call, turn)
     }
     const skill = knownSkill(call)
-    const instead = skill?.instead?.(call)
-    if (instead) return instead
     const problem = await skillBlockReason(call.skillId)
     if (problem) return (await agentInstead(call.skillId, turn)) ?? didNot(`Skill unavailable: ${problem}`)
     // A skill that can't be called has read nothing.
     if (readsMail(call)) markMail(turn)
-    await skill?.before?.(call)
+    const result = await skill?.before?.(call)
+    if (result) return result
     recordTold(call, turn, opensPage(call, turn))
 
     const first = await callService(call)
