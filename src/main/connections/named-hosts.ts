@@ -40,15 +40,23 @@ export function unknownLinks(args: unknown, known: string): string[] {
 /** Hardly a page has a longer address. */
 const LONGEST_KNOWN = 2000
 
-/** All addresses that the arguments mention, and that aren't known, also those in the middle of a text. */
+/**
+ * All addresses that the arguments mention, and that aren't known, also those in the middle of a text. In HTML, one may begin with "//".
+ */
 export function unknownMentions(args: unknown, known: string): string[] {
-  const mentioned = textsWithin(args).flatMap(({ text }) => linksIn(text))
+  const mentioned = textsWithin(args).flatMap(({ text }) =>
+    linksIn(text.replace(/(?<=["'=(])\/\//g, 'https://')),
+  )
   return [...unknownLinks(args, known), ...unknownLinks(mentioned, known)]
 }
 
-/** Whether a text names the host of an address. */
-export const namesHostOf = (address: string, text: string) =>
-  hostsIn({ text: address, key: 'url' }).some((host) => text.toLowerCase().includes(withoutWww(host)))
+/** Whether a text names the host of an address, or one that belongs to it: "a.example" isn't part of "ba.example". */
+export function namesHostOf(address: string, text: string): boolean {
+  const names = (text.match(/[\p{L}\p{N}.-]+/gu) ?? []).map((name) => `.${withoutWww(name)}`)
+  return hostsIn({ text: address, key: 'url' }).some((host) =>
+    names.some((name) => name.endsWith(`.${withoutWww(host)}`)),
+  )
+}
 
 /** The web addresses in a text. What stands next to one, behind a space, a quote or a comma, isn't part of it. */
 export const linksIn = (text: string): string[] => text.match(/https?:\/\/[^\s"'<>\\|,，。；、]+/gi) ?? []

@@ -161,10 +161,14 @@ test('after a mail was read, no picture in a text of the user tells its address 
     expect(await callTool(call(inner), newTurn({ userText, othersWords: true }))).toMatchObject({
       done: false,
     })
-    // A link that was found somewhere tells nothing new, but in HTML, nobody can find all of them.
-    const found = newTurn({ userText, othersWords: true, serverWords: new Map([['web', `See ${picture}`]]) })
-    expect(await callTool(call(inner), found)).toMatchObject({ done: inner !== summary })
+    // Nobody can find all addresses in HTML, and an answer to the user may already have held that of the picture.
+    const found = newTurn({ userText, othersWords: true, inView: [`See ${picture}`] })
+    expect(await callTool(call(inner), found)).toMatchObject({ done: false })
   }
+  // Nothing loads the same address in a plain text.
+  const plain = mail({ to: 'me@home.example', body: `See ${picture}` })
+  const answered = newTurn({ userText, othersWords: true, inView: [`See ${picture}`] })
+  expect(await callTool(call(plain), answered)).toMatchObject({ done: true })
 })
 
 test('after a sheet was read, a line goes into it unasked only if nobody else can see it', async () => {
