@@ -39,7 +39,7 @@ const append = (values: string) => ({ service: 'sheets', helper: '+append', flag
 test.each<[what: 'runs' | 'waits' | 'is refused', call: string, inner: object]>([
   ['runs', 'a mail', mail({ subject: 'Late' })],
   ['runs', 'a draft for a stranger', { ...mail({ to: eve }), helper: '+draft' }],
-  ['waits', 'a draft whose HTML may hide something', { ...mail({ html: true }), helper: '+draft' }],
+  ['runs', 'a draft in HTML', { ...mail({ html: true }), helper: '+draft' }],
   ['waits', 'a draft with a file', { ...mail({ attach: '~/.ssh/id_rsa' }), helper: '+draft' }],
   [
     'waits',
@@ -157,7 +157,8 @@ test('after a mail was read, no picture in a text of the user tells its address 
   const notes = { service: 'docs', resource: 'documents', method: 'batchUpdate', json: { requests } }
   const summary = mail({ to: 'me@home.example', html: true, body: `<img src="${picture}">` })
   const userText = 'Add that to my notes, and mail me a summary'
-  for (const inner of [{ ...notes, params: { documentId: 'a'.repeat(20) } }, summary]) {
+  const draft = { ...summary, helper: '+draft' }
+  for (const inner of [{ ...notes, params: { documentId: 'a'.repeat(20) } }, summary, draft]) {
     expect(await callTool(call(inner), newTurn({ userText, othersWords: true }))).toMatchObject({
       done: false,
     })

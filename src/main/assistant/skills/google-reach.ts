@@ -69,9 +69,8 @@ export function googleReaches(call: SkillCall): Reach {
     )
   const isPlain = values.length > 0 && values.every((one) => named.includes(one) || isKnown(one))
   if (!isPlain) return 'somebody'
-  // A draft reaches nobody until the user sends it. But nobody sees there what its HTML hides.
-  if (command === 'gmail +draft' || staysDraft(call))
-    return values.some(([name]) => name === 'html') ? 'somebody' : []
+  // A draft reaches nobody until the user sends it.
+  if (command === 'gmail +draft' || staysDraft(call)) return []
   if (people![0] === '') return 'unknown'
   // A text invites those whose addresses it contains.
   return named.map(([name, value]) => (name === 'text' ? withAddress(String(value)) : String(value)))
