@@ -20,8 +20,8 @@ export async function withFileHandedOver(
   { inner }: SkillCall,
   answer: SkillAnswer,
   turn: Turn,
-  callAgain: () => Promise<SkillAnswer | null>,
-): Promise<SkillAnswer | null> {
+  callAgain: () => Promise<SkillAnswer>,
+): Promise<SkillAnswer> {
   // While a scheduled task runs, nobody waits for a window in the browser.
   if (turn.occasion !== 'message') return answer
   const files = filesToHandOver(answer.text, inner)
@@ -32,6 +32,6 @@ export async function withFileHandedOver(
   if ('cancelled' in result) return { ...answer, note: CLOSED }
   if ('error' in result) return answer
   const second = await callAgain()
-  const isOpen = second && !second.isError && filesToHandOver(second.text, inner).length === 0
+  const isOpen = !second.isError && filesToHandOver(second.text, inner).length === 0
   return isOpen ? { ...second, note: HANDED_OVER } : second
 }

@@ -17,6 +17,8 @@ export interface SkillAnswer {
   isError: boolean
   /** What Ombrel itself has to add. */
   note?: string
+  /** Set if nobody knows whether a change went through. */
+  isUnsure?: true
 }
 
 /** What the ids in a call stand for. */
@@ -73,16 +75,13 @@ export interface KnownSkill {
   refuses?(call: SkillCall): string | null
   /** Runs right before the skill is called. If it returns a result, Ombrel has done itself what the call wants. */
   before?(call: SkillCall): Promise<ToolResult | null>
-  /**
-   * Gets the answer of the skill, and returns the one for the model. With `callAgain`, it can make the call once more, which returns
-   * null if nobody knows whether that went through.
-   */
+  /** Gets the answer of the skill, and returns the one for the model. With `callAgain`, it can make the call once more. */
   after?(
     call: SkillCall,
     answer: SkillAnswer,
     turn: Turn,
-    callAgain: () => Promise<SkillAnswer | null>,
-  ): Promise<SkillAnswer | null>
+    callAgain: () => Promise<SkillAnswer>,
+  ): Promise<SkillAnswer>
 }
 
 /** What a call of a skill does. */

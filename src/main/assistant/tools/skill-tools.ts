@@ -150,9 +150,8 @@ export const callSkill: Tool = {
     if (isServerCall(call)) return runServerCall(call, turn)
 
     const first = await callService(call)
-    const answer =
-      first && skill?.after ? await skill.after(call, first, turn, () => callService(call)) : first
-    if (!answer) return unsure(NO_ANSWER)
+    const answer = (await skill?.after?.(call, first, turn, () => callService(call))) ?? first
+    if (answer.isUnsure) return unsure(answer.text)
     const most = skill?.answersWithDocument?.(call) ? MOST_DOCUMENT_CHARS : MOST_CHARS
     const words = [answer.note, cut(readAnswer(call, answer, turn), most)].filter(Boolean).join('\n')
     return answer.isError ? didNot(`Skill error: ${words}`) : did(words)
@@ -181,15 +180,15 @@ async function agentInstead(skillId: string, { mayHandOff }: Turn): Promise<Tool
 const NO_ANSWER =
   'The tool gave no answer in time, so it may have gone through or not. Do NOT call it again: tell the user plainly, and ask them to check.'
 
-/** Returns null when a call that changes something got no answer, so that nobody knows whether it went through. */
-async function callService(call: SkillCall): Promise<SkillAnswer | null> {
+async function callService(call: SkillCall): Promise<SkillAnswer> {
   const { skillId, tool, inner } = call
   try {
     // Who only lists the tools tells the skill nothing.
     const sent = { skill_id: skillId, tool_name: tool, arguments: tool ? inner : {} }
     return await mcpToolCall('ombrel__call', sent, CALL_MS)
   } catch (error) {
-    if (skillToolWrites(call) && wasAnswerLost(error)) return null
+    if (skillToolWrites(call) && wasAnswerLost(error))
+      return { text: NO_ANSWER, isError: true, isUnsure: true }
     throw error
   }
 }
