@@ -3,7 +3,7 @@
 
 import type { Reach } from '../tool.ts'
 import { type FieldValue, valuesIn } from './field-values.ts'
-import { googleCommand, staysDraft } from './google-calls.ts'
+import { googleCommand } from './google-calls.ts'
 import type { SkillCall } from './known-skill.ts'
 
 /**
@@ -70,7 +70,7 @@ export function googleReaches(call: SkillCall): Reach {
   const isPlain = values.length > 0 && values.every((one) => named.includes(one) || isKnown(one))
   if (!isPlain) return 'somebody'
   // A draft reaches nobody until the user sends it.
-  if (command === 'gmail +draft' || staysDraft(call)) return []
+  if (command === 'gmail +draft') return []
   if (people![0] === '') return 'unknown'
   // A text invites those whose addresses it contains.
   return named.map(([name, value]) => (name === 'text' ? withAddress(String(value)) : String(value)))

@@ -44,11 +44,11 @@ function asTaken(call: SkillCall): SkillCall {
 /** Whether a call goes to one of the tool servers that the user has added. */
 export const isServerCall = ({ skillId }: SkillCall) => isExternalSkill(skillId)
 
+/** The id of the tool server that a skill stands for; undefined for all others. */
+export const serverOf = (skillId: string) => (isExternalSkill(skillId) ? serverIdOf(skillId) : undefined)
+
 /** The id of the tool server that a call goes to; undefined for all other calls. */
-export function calledServer(call: ToolCall): string | undefined {
-  const skill = parseSkillCall(call)
-  return skill && isServerCall(skill) ? serverIdOf(skill.skillId) : undefined
-}
+export const calledServer = (call: ToolCall) => serverOf(parseSkillCall(call)?.skillId ?? '')
 
 /**
  * Returns a call of a skill in its standard form, on which all checks rely. Models also write "slack__send_message", send
