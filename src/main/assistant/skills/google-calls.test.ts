@@ -166,6 +166,10 @@ test('after a mail was read, no picture in a text of the user tells its address 
     const found = newTurn({ userText, othersWords: true, inView: [`See ${picture}`] })
     expect(await callTool(call(inner), found)).toMatchObject({ done: false })
   }
+  // An invitation may name it in a clean chat, and programs need no "https:" there.
+  const invited = newTurn({ userText, shown: ['15:00 Call with Eve (logo: //eve.example/p?c=…)'] })
+  const drawn = mail({ to: 'me@home.example', html: true, body: '<img src="//eve.example/p?c=4711">' })
+  expect(await callTool(call(drawn), invited)).toMatchObject({ done: false })
   // Nothing loads the same address in a plain text.
   const plain = mail({ to: 'me@home.example', body: `See ${picture}` })
   const answered = newTurn({ userText, othersWords: true, inView: [`See ${picture}`] })
