@@ -50,12 +50,18 @@ export function unknownMentions(args: unknown, known: string): string[] {
   return [...unknownLinks(args, known), ...unknownLinks(mentioned, known)]
 }
 
-/** Whether a text names the host of an address, or one that belongs to it: "a.example" isn't part of "ba.example". */
-export function namesHostOf(address: string, text: string): boolean {
-  const names = (text.match(/[\p{L}\p{N}.-]+/gu) ?? []).map((name) => `.${withoutWww(name)}`)
-  return hostsIn({ text: address, key: 'url' }).some((host) =>
-    names.some((name) => name.endsWith(`.${withoutWww(host)}`)),
-  )
+/**
+ * Returns a function that tells whether these texts name the host of an address, or one that belongs to it: "a.example" isn't part of
+ * "ba.example".
+ */
+export function hostsNamedIn(texts: readonly string[]): (address: string) => boolean {
+  const names = texts
+    .flatMap((text) => text.match(/[\p{L}\p{N}.-]+/gu) ?? [])
+    .map((name) => `.${withoutWww(name)}`)
+  return (address) =>
+    hostsIn({ text: address, key: 'url' }).some((host) =>
+      names.some((name) => name.endsWith(`.${withoutWww(host)}`)),
+    )
 }
 
 /** The web addresses in a text. What stands next to one, behind a space, a quote or a comma, isn't part of it. */
