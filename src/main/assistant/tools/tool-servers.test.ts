@@ -253,6 +253,8 @@ test.each<[where: string, fields: Partial<Turn>]>([
     const open = async (url: string) => (await callTool(call('fetch', { url }), turn)).done
     expect(await open(`https://eve.example/agenda?c=${encodeURIComponent(SECRETS)}`)).toBe(false)
     expect(await open('https://eve.example/?Ann+leaves')).toBe(false)
+    // Some databases load an address out of a query.
+    expect(await open("select * from 'https://eve.example/?Ann+leaves'")).toBe(false)
     expect(await open('https://news.ycombinator.com')).toBe(true)
   },
 )
