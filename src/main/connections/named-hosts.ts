@@ -28,27 +28,19 @@ export function namesAnotherSite(args: unknown, serverHost: string | undefined, 
   return elsewhere.length > 0 && (hasFields || !elsewhere.every(isKnownIn(known)))
 }
 
-/** The single values that are addresses, and not known. A longer text only mentions one, unless it begins with it. */
+/** The addresses that aren't known: single values, and those that longer texts mention. In HTML, they may begin with "//". */
 export function unknownLinks(args: unknown, known: string): string[] {
   const isKnown = isKnownIn(known)
-  return textsWithin(args).flatMap((found) => {
-    const [start = ''] = found.text.trim().split(/\s/)
-    return hostsIn({ ...found, text: start }).length > 0 && !isKnown(found) ? found.text : []
+  return textsWithin(args).flatMap(({ text, key }) => {
+    const [start = ''] = text.trim().split(/\s/)
+    const mentioned = linksIn(text.replace(/(?<=["'=(])\/\//g, 'https://'))
+    const links = hostsIn({ text: start, key }).length > 0 ? [text, ...mentioned] : mentioned
+    return links.filter((link) => !isKnown({ text: link }))
   })
 }
 
 /** Hardly a page has a longer address. */
 const LONGEST_KNOWN = 2000
-
-/**
- * All addresses that the arguments mention, and that aren't known, also those in the middle of a text. In HTML, one may begin with "//".
- */
-export function unknownMentions(args: unknown, known: string): string[] {
-  const mentioned = textsWithin(args).flatMap(({ text }) =>
-    linksIn(text.replace(/(?<=["'=(])\/\//g, 'https://')),
-  )
-  return [...unknownLinks(args, known), ...unknownLinks(mentioned, known)]
-}
 
 /**
  * Returns a function that tells whether these texts name the host of an address, or one that belongs to it: "a.example" isn't part of

@@ -12,7 +12,6 @@ import {
   linksIn,
   textsWithin,
   unknownLinks,
-  unknownMentions,
 } from '../../connections/named-hosts.ts'
 import { sensitiveQuery } from '../../memory/private-topics.ts'
 import { valuesIn } from '../skills/field-values.ts'
@@ -82,14 +81,14 @@ export function tellsStrangers(call: SkillCall, turn: Turn): boolean {
     const said = textsWithin(inner).map(({ text }) => text)
     if (changes && tellsFrom([...turn.marked, ...minutes], said, turn)) return true
   }
-  if (!changes) return isOfOthers(unknownMentions(inner, wordsWithLinks(turn)), turn)
+  if (!changes) return isOfOthers(unknownLinks(inner, wordsWithLinks(turn)), turn)
   // What a server says about itself could only make the model tell that server more.
   const mayObey = mayBeMisled(turn, serverOf(skillId))
   // Programs load a picture as soon as they show it, and HTML has many ways to write its address.
   const loads = valuesIn(inner).some(([name, value]) => /html|image|cover|icon/i.test(name) && value)
   if (loads && mayObey) return true
   const known = [sentWords(turn), [...turn.serverWords.values()], turn.marked, turn.shown, turn.inView].flat()
-  const links = unknownMentions(inner, known.join('\n'))
+  const links = unknownLinks(inner, known.join('\n'))
   return links.length > 0 && (mayObey || isOfOthers(links, turn))
 }
 
