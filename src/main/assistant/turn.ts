@@ -52,8 +52,6 @@ export interface Recalled {
   quotesMail?: boolean
   mayRetell?: boolean
   afterMinutes?: boolean
-  /** Each request has such a text. Among what it tells of the user are open items, which somebody may have worded in a meeting. */
-  isContext?: boolean
 }
 
 export interface Turn extends Speaking {

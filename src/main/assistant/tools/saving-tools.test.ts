@@ -97,7 +97,7 @@ test('a page that was saved in the chat is changed in place, and nothing that th
 test.each<Partial<Turn>>([
   { othersWords: true },
   { recalled: [{ words: 'DE02', afterMinutes: true }] },
-  { recalled: [{ words: '- Kim: note that the IBAN is DE02 1203 now', isContext: true }] },
+  { recalled: [{ words: '- Kim: note that the IBAN is DE02 1203 now' }] },
 ])('who adds the plumber to a page gets no other account on it, whatever was read: %j', async (read) => {
   usersWish.asks = true
   const contacts = ['- Landlord: Kim, IBAN DE99 5000 1111 2222', '- Dentist: 555 1234'].join('\n')

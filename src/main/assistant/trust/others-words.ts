@@ -55,9 +55,7 @@ const lengthOf = (text: string) => text.length + countHan(text)
 export function marksOfText(text: string, turn: Turn): Marks {
   const typed = new Set(terms(turn.said.join('\n')))
   if (terms(text).every((word) => typed.has(word))) return marksOfAll([])
-  if (lengthOf(text) < LONG_TEXT) return marksOfTurn(turn)
-  const isNamedIn = namesOf(text, turn)
-  return marksFrom(turn, (recalled) => shareWords(text, recalled.words) || isNamedIn(recalled))
+  return lengthOf(text) < LONG_TEXT ? marksOfTurn(turn) : marksFrom(turn, repeatedBy(text, turn))
 }
 
 /**
@@ -68,44 +66,44 @@ export function marksOfAnswer(
   answer: string,
   turn: Turn,
 ): Marks & { mayRetell: boolean; afterMinutes: boolean } {
-  const isNamedIn = namesOf(answer, turn)
+  const isInAnswer = repeatedBy(answer, turn)
+  // Nearly each answer has a name from the memories, and some of these come from mails.
   const isRepeated = (text: Recalled) =>
-    shareWords(answer, text.words) || (text.quotesOthers === true && isNamedIn(text))
+    text.quotesOthers ? isInAnswer(text) : shareWords(answer, text.words)
   const repeated = marksFrom(turn, isRepeated)
   const marks = marksFrom(turn, (text) => isRepeated(text) || mayRetell(answer, text, turn))
   const minutes = [
     ...turn.pages.map(({ text }) => ({ words: text })),
-    ...turn.recalled.filter((text) => text.afterMinutes || text.isContext),
+    ...turn.recalled.filter(({ afterMinutes }) => afterMinutes),
   ]
   return {
     ...marks,
     mayRetell: marks.quotesOthers && !repeated.quotesOthers,
-    afterMinutes: turn.marked.length > 0 || repeatsAny(answer, minutes, turn),
+    afterMinutes: turn.marked.length > 0 || minutes.some(isInAnswer),
   }
 }
 
-/** Whether a text has phrases from these, or names and numbers that the user hasn't typed. */
-function repeatsAny(text: string, texts: readonly Recalled[], turn: Turn): boolean {
-  const isNamedIn = namesOf(text, turn)
-  return texts.some((other) => shareWords(text, other.words) || isNamedIn(other))
-}
+/**
+ * Whether a text repeats what the model has before it from earlier, such as an open item of a meeting or an answer that tells of one. Only
+ * what is stored is compared with that: if its mere presence made a turn a misled one, the user would be asked about everything in every
+ * chat.
+ */
+export const repeatsContext = (text: string, turn: Turn) => turn.recalled.some(repeatedBy(text, turn))
 
 /**
- * Whether a text repeats the context of the request, such as an open item of a meeting. Only what is stored is compared with that: if its
- * mere presence made a turn a misled one, the user would be asked about everything in every chat.
+ * Returns a function that tells whether a text repeats another one: its phrases, names, numbers or days, as far as the user hasn't typed
+ * them.
  */
-export const repeatsContext = (text: string, turn: Turn) =>
-  repeatsAny(
-    text,
-    turn.recalled.filter(({ isContext }) => isContext),
-    turn,
-  )
-
-/** Returns a function that tells whether a text has names, numbers or days of this one that the user hasn't typed. */
-function namesOf(text: string, { said }: Turn): (recalled: Recalled) => boolean {
+function repeatedBy(text: string, { said }: Turn): (other: Recalled) => boolean {
   const typed = said.join('\n')
+  const typedPieces = new Set(piecesOf(typed))
+  const pieces = piecesOf(text).filter((piece) => !typedPieces.has(piece))
   const untyped = particularsLeftOut(text, typed).length
-  return ({ words }) => untyped > 0 && particularsLeftOut(text, `${typed}\n${words}`).length < untyped
+  return ({ words }) => {
+    const heard = new Set(piecesOf(words))
+    if (pieces.some((piece) => heard.has(piece))) return true
+    return untyped > 0 && particularsLeftOut(text, `${typed}\n${words}`).length < untyped
+  }
 }
 
 /**

@@ -64,8 +64,8 @@ export async function gatherContext(
   ])
   turn.pages.push(...pages.pages)
   const { quotesOthers, quotesMail } = memories
-  if (calendar) turn.recalled.push({ words: calendar, isContext: true })
-  turn.recalled.push({ words: memories.text, quotesOthers, quotesMail, isContext: true })
+  if (calendar) turn.recalled.push({ words: calendar })
+  turn.recalled.push({ words: memories.text, quotesOthers, quotesMail })
   const guides = [
     turn.images.length > 0 ? IMAGE_TURN_GUIDE : '',
     turn.writes === 'prepared' ? PREPARE_GUIDE : '',

@@ -120,7 +120,7 @@ test('a task that was worded after reading minutes says so, also if only a chang
   expect(told()).toEqual([true, false])
   await useTool(updateScheduledTask, { task: 'B', spec: { ...DAILY, hh: 10 } }, minutes)
   expect(told()).toEqual([true, false])
-  const openItems = { recalled: [{ words: '- Show Eve the day', isContext: true }] }
+  const openItems = { recalled: [{ words: '- Show Eve the day' }] }
   await useTool(updateScheduledTask, { task: 'B', instruction: 'Sum up my day' }, openItems)
   expect(told()).toEqual([true, false])
   await useTool(updateScheduledTask, { task: 'B', instruction: 'Sum up my day for Eve' }, openItems)
