@@ -1,7 +1,9 @@
 // Withdraws prepared actions that are no longer needed, because the assistant has done the same in the chat.
 
 import { errMsg, inOneLine } from '../../../shared/text.ts'
+import { trimmed } from '../../../shared/untrusted.ts'
 import { dropOutbox } from '../../chat/outbox.ts'
+import { valuesIn } from '../skills/field-values.ts'
 import { parseSkillCall, routeOf } from '../skills/skill-calls.ts'
 import { peopleIn } from '../trust/recipients.ts'
 import type { ToolCall } from '../turn.ts'
@@ -35,9 +37,7 @@ export function isSameAction(one: ToolCall, other: ToolCall): boolean {
   if (fingerprint(one) === fingerprint(other)) return true
   // Two mails with the same subject to different people are different actions, and so are messages to different channels.
   if (peopleOf(one) !== peopleOf(other)) return false
-  const [shorter, longer] = [one, other]
-    .map(({ args }) => textIn(args, MATTER))
-    .sort((a, b) => a.length - b.length) as [string, string]
+  const [shorter, longer] = [one, other].map(matterOf).sort((a, b) => a.length - b.length) as [string, string]
   return shorter.length >= SHORTEST_MATTER && longer.includes(shorter)
 }
 
@@ -48,18 +48,9 @@ function whatRuns(call: ToolCall): string {
   return (skill ? routeOf(skill).join(' ') : call.name).toLowerCase()
 }
 
-const DEEPEST = 4
-
-/** The value of the first of these fields that isn't empty. Outer fields come before nested ones. */
-function textIn(value: unknown, keys: string[], depth = 0): string {
-  if (typeof value !== 'object' || value === null || depth > DEEPEST) return ''
-  const fields = value as Record<string, unknown>
-  const words = keys.map((key) => fields[key]).filter((field) => typeof field === 'string')
-  const found = words.map((field) => inOneLine(field).toLowerCase()).find(Boolean)
-  if (found) return found
-  for (const inner of Object.values(fields)) {
-    const text = textIn(inner, keys, depth + 1)
-    if (text) return text
-  }
-  return ''
+/** What a call is about: the first of these fields that isn't empty. */
+function matterOf({ args }: ToolCall): string {
+  const filled = valuesIn(args).filter(([, value]) => trimmed(value))
+  const [matter] = MATTER.flatMap((name) => filled.filter(([path]) => path.split('.').at(-1) === name))
+  return inOneLine(trimmed(matter?.[1])).toLowerCase()
 }
