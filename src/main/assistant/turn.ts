@@ -104,7 +104,7 @@ export interface Turn extends Speaking {
    * Calls that have not run, since the answer has to ask for the user's go-ahead first. Equal calls have the same key.
    */
   readonly held: Map<string, HeldCall>
-  /** Calls that have reached other people without a go-ahead. */
+  /** Calls that have, or may have, reached other people without a go-ahead. */
   readonly sent: HeldCall[]
   /** Whether a call has told others something, or would have. Once the model has read words of others, that waits for the user. */
   tellsOthers: boolean

@@ -449,6 +449,14 @@ test.each([
   },
 )
 
+test('the chat shows what went to a service without asking, but no mere question', async () => {
+  const turn = newTurn({ userText: 'Look up Oslo and write a status that I am there' })
+  const question = skill('web', 'read_page', { url: 'https://en.wikipedia.org/wiki/Oslo' })
+  const status = skill('mastodon', 'create_status', { status: 'I am in Oslo' })
+  for (const call of [status, question]) expect((await callTool(call, turn)).done).toBe(true)
+  expect(turn.sent).toMatchObject([status])
+})
+
 test('what goes out by a mail that nobody can look up waits', async () => {
   skillsAnswer('{}')
   const call = skill('gws', 'run', { service: 'gmail', helper: '+reply', flags: { message_id: 'm1' } })

@@ -15,7 +15,7 @@ import { fingerprint } from './approvals/fingerprint.ts'
 import { isPreparable, prepareCall } from './approvals/prepare-call.ts'
 import { isSameAction, supersedeProposals } from './approvals/superseded.ts'
 import { logAction } from './recall/action-log.ts'
-import { calledServer, inPlainForm } from './skills/skill-calls.ts'
+import { calledServer, inPlainForm, parseSkillCall, skillToolWrites } from './skills/skill-calls.ts'
 import {
   type Args,
   asDeclared,
@@ -187,10 +187,11 @@ async function carryOut(call: ToolCall, tool: WritingTool, turn: Turn, reached: 
   if (result.done || result.isUnsure) turn.attempts.set(fingerprint(call), result.done)
   if (!tool.isUnlogged) logAction(call, result, marksOfTurn(turn))
   if (!result.done) return result
-  if (Array.isArray(reached) && reached.length > 0) {
-    recordRecipients(reached, turn)
-    if (!turn.copyOf) turn.sent.push({ ...call, behind: (await explainIds(call, tool)) ?? {} })
-  }
+  if (Array.isArray(reached) && reached.length > 0) recordRecipients(reached, turn)
+  const skill = parseSkillCall(call)
+  // A question may tell others something, too, but each search would then stand in the chat.
+  if (!turn.copyOf && reached.length > 0 && (!skill || skillToolWrites(skill)))
+    turn.sent.push({ ...call, behind: (await explainIds(call, tool)) ?? {} })
   supersedeProposals(call)
   return result
 }
