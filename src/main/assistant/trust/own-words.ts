@@ -6,6 +6,7 @@ import { particularsLeftOut, withoutDates } from '../../../shared/words/particul
 import { shareTerms, terms } from '../../../shared/words/terms.ts'
 import { wasAskedElsewhere } from '../../chat/notices.ts'
 import { wordsOf } from '../../memory/kept-words.ts'
+import { isGoAhead } from '../conversation/go-ahead.ts'
 import { windowHistory } from '../conversation/history-window.ts'
 import type { Turn } from '../turn.ts'
 
@@ -95,12 +96,12 @@ export function sentWords(turn: Pick<Turn, 'said' | 'userText'>): string[] {
   return isTap(turn) ? [...turn.said] : [...turn.said, turn.userText]
 }
 
-/** So many messages belong to one matter: it may stand in the first, and "Shorter" and "Yes, send it" after it. */
+/** So many messages belong to one matter: it may stand in the first, and "Shorter" after it. A mere "Yes" says nothing of it. */
 const OF_ONE_MATTER = 4
 
 /** What the user has typed lately, one message a line. */
 export function latestWords({ said }: Pick<Turn, 'said'>): string {
-  const typed = said.filter((words) => words.trim())
+  const typed = said.filter((words) => words.trim() && !isGoAhead(words))
   return typed.slice(-OF_ONE_MATTER).map(inOneLine).join('\n')
 }
 
