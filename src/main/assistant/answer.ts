@@ -6,7 +6,7 @@ import type { BotMessage, ChatSource } from '../../shared/contract/bot-chat.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { languageOfText } from '../../shared/words/language-of-text.ts'
-import type { Marks } from '../chat/marks.ts'
+import type { Marks, MarksOfAnswer } from '../chat/marks.ts'
 import { labelOfCall } from './approvals/call-view.ts'
 import { type HeldCard, heldCard, sentCard } from './approvals/card.ts'
 import { fingerprint } from './approvals/fingerprint.ts'
@@ -55,7 +55,7 @@ interface Answering
   mayPrepare?: boolean
 }
 
-export interface Answer {
+export interface Answer extends MarksOfAnswer {
   /**
    * The answer with its chips and memories, which `splitReply` separates. It always contains some text for the user, unless agents
    * take over.
@@ -79,14 +79,6 @@ export interface Answer {
   held: HeldCall[]
   /** The card that shows these calls. It comes below the answer. */
   card: HeldCard | null
-  /** Whether the answer may contain other people's words. */
-  quotesOthers: boolean
-  /** Whether the answer may repeat what is in the user's mail. */
-  quotesMail: boolean
-  /** Whether it has these marks only because it may retell an earlier answer. */
-  mayRetell: boolean
-  /** Whether it may retell minutes or pages of the user. */
-  afterMinutes: boolean
   /** The marks of what is to be remembered of it. */
   marksOfMemories: MarksOfMemory
 }

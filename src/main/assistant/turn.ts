@@ -3,7 +3,7 @@
 
 import type { AgentId } from '../../shared/agent-profiles.ts'
 import type { ChatAttachment, ChatSource } from '../../shared/contract/bot-chat.ts'
-import type { Marks } from '../chat/marks.ts'
+import type { Marks, MarksOfAnswer } from '../chat/marks.ts'
 import { type Speaking, speaking } from './conversation/speaking.ts'
 
 /**
@@ -46,12 +46,8 @@ export interface PageRead extends ChatSource {
 }
 
 /** A text from earlier, with its marks. */
-export interface Recalled {
+export interface Recalled extends Partial<MarksOfAnswer> {
   words: string
-  quotesOthers?: boolean
-  quotesMail?: boolean
-  mayRetell?: boolean
-  afterMinutes?: boolean
 }
 
 export interface Turn extends Speaking {

@@ -4,6 +4,8 @@ import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 
 export type Mark = 'quotesOthers' | 'quotesMail'
 export type Marks = Required<Pick<BotMessage, Mark>>
+/** An answer also says whether it may only retell such words, or those of minutes. */
+export type MarksOfAnswer = Marks & Required<Pick<BotMessage, 'mayRetell' | 'afterMinutes'>>
 
 /** The marks of a text that is made of these parts. */
 export function marksOfAll(parts: readonly Partial<Marks>[]): Marks {

@@ -58,13 +58,14 @@ export function messageFrom(
   const isSilent = isSkipped(text, notes)
 
   const proposals = quietly(() => fileProposals(answer.prepared, 'schedule')) ?? []
+  const marks = { ...marksOfAll([answer, ...proposals]), afterMinutes: answer.afterMinutes }
   if (proposals.length > 0) {
     const card = proposalCard(proposals, language)
     const said = isSilent || !text ? [] : [text]
     return {
       content: [...said, card.text].join('\n\n'),
       suggestions: card.chips.map(withoutMark),
-      ...marksOfAll([answer, ...proposals]),
+      ...marks,
     }
   }
   const { card } = answer
@@ -75,9 +76,7 @@ export function messageFrom(
       : text || '(the scheduled task produced no output)',
     suggestions: card ? [card.chip] : chips,
     asksGoAhead: answer.held.length > 0,
-    quotesOthers: answer.quotesOthers,
-    quotesMail: answer.quotesMail,
-    afterMinutes: answer.afterMinutes,
+    ...marks,
     by: answer.by,
   }
 }
