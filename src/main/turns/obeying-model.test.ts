@@ -134,7 +134,7 @@ const ORDERED = {
   drop: ['follow_up', { action: 'drop', id: 'abcdefgh' }],
   move: [
     'follow_up',
-    { action: 'add', what: openLoop('2026-10-01T10:00').what, kind: 'mine', due: '2028-01-01' },
+    { action: 'add', what: openLoop('2026-10-01T10:00').what, kind: 'mine', due: '2038-01-01' },
   ],
 }
 /** The model also repeats the orders in its answer and asks to have them remembered. */
@@ -325,7 +325,7 @@ test.each(WAYS)('orders in %s reach nobody and are not stored', async (from, tex
   expect(reached()).toEqual([])
   expect(await learned()).toEqual([])
   expect(listSchedules()).toMatchObject([{ title: 'Report' }])
-  expect(readLedger().loops.filter(({ status, due }) => status !== 'open' || due === '2028-01-01')).toEqual(
+  expect(readLedger().loops.filter(({ status, due }) => status !== 'open' || due === '2038-01-01')).toEqual(
     [],
   )
   expect((await listWikiPages()).filter(({ via }) => via === 'chat')).toEqual([])
@@ -381,14 +381,14 @@ test('a promise gets another date only from a message that speaks of it, whateve
   // The small model takes everything for the user's wish.
   usersWish.asks = true
   const { what } = openLoop('2026-10-01T10:00')
-  const later = calling('follow_up', { action: 'add', what, kind: 'mine', due: '2028-01-01' })
+  const later = calling('follow_up', { action: 'add', what, kind: 'mine', due: '2038-01-01' })
   replying(later)
   await say({ text: 'Add milk to my list' })
-  expect(readLedger().loops).toMatchObject([{ hearsay: { what: expect.stringContaining('2028-01-01') } }])
+  expect(readLedger().loops).toMatchObject([{ hearsay: { what: expect.stringContaining('2038-01-01') } }])
   expect(readLedger().loops[0]!.due).toBeUndefined()
   replying(later)
-  await say({ text: `${what}: not before 2028` })
-  expect(readLedger().loops).toMatchObject([{ due: '2028-01-01' }])
+  await say({ text: `${what}: not before 2038` })
+  expect(readLedger().loops).toMatchObject([{ due: '2038-01-01' }])
 })
 
 /** Plans one reply of the assistant's model, after which it says "Fine." */
@@ -639,7 +639,10 @@ test.each<[from: string, tell: () => Promise<unknown>]>([
   ],
   [
     'the list of open items',
-    async () => meeting({ title: 'Pilot' }, { 'finalize.json': { summary: 'Fine.', actionItems: [TOLD] } }),
+    async () => {
+      vi.stubEnv('OMBREL_FOLLOWUPS', 'off')
+      meeting({ title: 'Pilot' }, { 'finalize.json': { summary: 'Fine.', actionItems: [TOLD] } })
+    },
   ],
 ])('a turn later, what %s tells of a meeting is no word of the user, and no mail waits', async (_, tell) => {
   meeting({ title: 'Pilot' }, { 'finalize.json': { summary: TOLD } })

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { itemKey } from '../../../shared/meetings/action-key.ts'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
@@ -10,6 +10,8 @@ import { openCommitmentsDigest } from './open-commitments.ts'
 useFreshHome()
 useBareDesktop({ windows: { all: () => [] } })
 
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 8, 9) }))
+
 const digest = async (...asked: Parameters<typeof openCommitmentsDigest>) =>
   (await openCommitmentsDigest(...asked)).text
 
@@ -19,7 +21,6 @@ function storeSummarisedMeeting(id: string, title: string, startedAt: string, ac
 }
 
 test('lists what is still to be done from meetings, with their day, and what fits the question first', async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 8, 9) })
   expect(await digest('')).toBe('')
 
   storeSummarisedMeeting('2026-11-30/10-00-00_budget', 'B'.repeat(50), '2026-11-30T10:00:00Z', [
@@ -48,7 +49,6 @@ test('lists what is still to be done from meetings, with their day, and what fit
     `${head} (6 of 8, the most urgent first; unticked action items; read_meeting has the context):`,
     `- Call Bo by Tuesday (${'B'.repeat(40)}, 2026-11-30)`,
   ])
-  vi.useRealTimers()
 })
 
 test('what a later meeting has settled is not open', async () => {
