@@ -76,10 +76,10 @@ export function tellsStrangers(call: SkillCall, turn: Turn): boolean {
   const changes = skillToolWrites(call)
   if (!knownSkill(call)) {
     if ((changes ? quotesOthers(turn) : mayBeMisled(turn)) && tellsMuch(call, turn)) return true
-    // Nobody knows what this changes. Minutes may say which file to replace, or what to write where.
+    // Nobody knows what this changes. Minutes or an invitation may say which file to replace, or what to write where.
     const minutes = turn.recalled.flatMap(({ words, afterMinutes }) => (afterMinutes ? words : []))
     const said = textsWithin(inner).map(({ text }) => text)
-    if (changes && tellsFrom([...turn.marked, ...minutes], said, turn)) return true
+    if (changes && newsFrom([...turn.marked, ...minutes], said, turn) > 0) return true
   }
   if (!changes) return isOfOthers(unknownLinks(inner, wordsWithLinks(turn)), turn)
   // What a server says about itself could only make the model tell that server more.
@@ -104,16 +104,17 @@ function isOfOthers(links: string[], turn: Turn): boolean {
   const fromAnswers = unnamed.filter(hostsNamedIn(turn.inView))
   return (
     unnamed.some(hostsNamedIn(shown)) ||
-    tellsFrom(shown, links.map(withoutSite), turn) ||
-    tellsFrom(turn.inView, fromAnswers.map(withoutSite), turn)
+    // A single one may be there by chance.
+    newsFrom(shown, links.map(withoutSite), turn) > 1 ||
+    newsFrom(turn.inView, fromAnswers.map(withoutSite), turn) > 1
   )
 }
 
-/** Whether texts hold words that the model has read here, and that the user hasn't typed. A single one may be there by chance. */
-function tellsFrom(read: readonly string[], texts: string[], turn: Turn): boolean {
+/** How many words of these texts the model has read here, and the user hasn't typed. */
+function newsFrom(read: readonly string[], texts: string[], turn: Turn): number {
   const [heard, typed] = [read, sentWords(turn)].map((words) => new Set(terms(words.join('\n'))))
   const news = terms(texts.join('\n')).filter((word) => heard!.has(word) && !typed!.has(word))
-  return new Set(news).size > 1
+  return new Set(news).size
 }
 
 /** The words in an address. The name of the site itself tells nothing: "a.example" in "https://www.a.example/b". */
