@@ -25,5 +25,11 @@ export function eventBehind(found: Record<string, unknown>): Behind {
   // The call changes all dates of a series, of which only the first one may be known.
   const when = list(recurrence).length > 0 ? 'every date from' : 'on now'
   const moment = begins.includes('T') ? stampOf(Date.parse(begins)) : begins
-  return { name, people, texts: { event: name, [when]: moment, guests: people.join(', ') } }
+  return {
+    name,
+    people,
+    // "Cancel my yoga on Thursday" means one date, so the user has to see that all go.
+    ...(when !== 'on now' && { reaches: 'somebody' as const }),
+    texts: { event: name, [when]: moment, guests: people.join(', ') },
+  }
 }

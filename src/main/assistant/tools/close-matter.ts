@@ -1,6 +1,7 @@
 // What the user has done may stand in several places.
 
 import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
+import { describeSpec } from '../../../shared/tasks/timing-words.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { comingReminders } from '../../followups/cancel-reminders.ts'
 import { isSameMatterAs, saysJust } from '../../followups/same-matter.ts'
@@ -11,7 +12,6 @@ import { textLang } from '../conversation/reply-language.ts'
 import { markStored } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { nameNow } from './schedules/existing-tasks.ts'
-import { describeSpec } from './schedules/schedule-timing.ts'
 
 const MEETINGS = 40
 export const openActions = () => listOpenActions(MEETINGS, Number.POSITIVE_INFINITY, { withMuted: true })

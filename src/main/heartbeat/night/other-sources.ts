@@ -3,9 +3,9 @@
 
 import { dayOf } from '../../../shared/dates/days.ts'
 import { isFromOthers } from '../../../shared/knowledge/page-place.ts'
+import { describeSpec } from '../../../shared/tasks/timing-words.ts'
 import { todoNow } from '../../../shared/tasks/todo-now.ts'
 import { errMsg, excerpt } from '../../../shared/text.ts'
-import { describeSpec } from '../../assistant/tools/schedules/schedule-timing.ts'
 import { ratedReplies } from '../../chat/reply-feedback.ts'
 import { readSetting } from '../../foundation/settings.ts'
 import { workspaceStatus } from '../../google/workspace-status.ts'

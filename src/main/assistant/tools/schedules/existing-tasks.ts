@@ -4,6 +4,7 @@ import type { Schedule } from '../../../../shared/contract/bot-schedules.ts'
 import { dayAndTime } from '../../../../shared/dates/day-labels.ts'
 import type { InterfaceLanguage, Texts } from '../../../../shared/interface-language.ts'
 import { taskNameNow } from '../../../../shared/tasks/plain-reminder.ts'
+import { describeSpec } from '../../../../shared/tasks/timing-words.ts'
 import { trimmed } from '../../../../shared/untrusted.ts'
 import {
   deleteSchedule,
@@ -15,7 +16,6 @@ import { type Args, did, didNot, objectWith, type Tool, type WritingTool } from 
 import { markStored } from '../../trust/others-words.ts'
 import type { Turn } from '../../turn.ts'
 import { taskOnCard, whenIs } from './schedule-on-card.ts'
-import { describeSpec } from './schedule-timing.ts'
 import { readinessOf, workerOf } from './schedule-worker.ts'
 
 export const NO_SUCH_TASK =

@@ -1,9 +1,7 @@
-// How the model gives the timing of a scheduled task, and how the timing is described to the model.
+// How the model gives the timing of a scheduled task.
 
 import type { ScheduleSpec } from '../../../../shared/contract/bot-schedules.ts'
-import { isWorkWeek, ordinal, WEEKDAY_NAMES, WEEKDAYS } from '../../../../shared/dates/calendar-words.ts'
-import { dayAndTime } from '../../../../shared/dates/day-labels.ts'
-import { momentOf, timeOfMinutes } from '../../../../shared/dates/days.ts'
+import { momentOf } from '../../../../shared/dates/days.ts'
 import { isRecord, record, text } from '../../../../shared/untrusted.ts'
 import { objectWith } from '../../tool.ts'
 
@@ -92,29 +90,5 @@ export function changedTiming(changes: unknown, before: ScheduleSpec): unknown {
     ...(day !== undefined && { nth: undefined }),
     ...(nth !== undefined && { day: undefined }),
     ...given,
-  }
-}
-
-/**
- * Returns, for example, "weekdays at 09:00" or "monthly, last Friday at 17:00". The screens have their own, shorter
- * words.
- */
-export function describeSpec(spec: ScheduleSpec): string {
-  if (spec.kind === 'once') return `once at ${dayAndTime(spec.at)}`
-  return `${rhythm(spec)} at ${timeOfMinutes(spec.hh * 60 + spec.mm)}`
-}
-
-function rhythm(spec: Exclude<ScheduleSpec, { kind: 'once' }>): string {
-  switch (spec.kind) {
-    case 'daily':
-      if (!spec.days?.length) return 'daily'
-      return isWorkWeek(spec.days) ? 'weekdays' : spec.days.map((day) => WEEKDAYS[day]).join('/')
-    case 'weekly':
-      return `every ${WEEKDAY_NAMES[spec.dow]}`
-    case 'monthly':
-      if ('nth' in spec) return `monthly, ${ordinal(spec.nth)} ${WEEKDAY_NAMES[spec.dow]}`
-      return `monthly on the ${ordinal(spec.day)}${spec.day === -1 ? ' day' : ''}`
-    case 'every':
-      return `every ${spec.n} days`
   }
 }

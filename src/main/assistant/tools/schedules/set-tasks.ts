@@ -3,6 +3,7 @@
 import { dayAndTime } from '../../../../shared/dates/day-labels.ts'
 import type { Texts } from '../../../../shared/interface-language.ts'
 import { isPlainReminder, reminderText, wordsToSay } from '../../../../shared/tasks/plain-reminder.ts'
+import { describeSpec } from '../../../../shared/tasks/timing-words.ts'
 import { errMsg, inOneLine } from '../../../../shared/text.ts'
 import { isRecord, record, text, trimmed } from '../../../../shared/untrusted.ts'
 import { updateSchedule } from '../../../tasks/schedules/schedule-changes.ts'
@@ -15,14 +16,7 @@ import { whatIsGone } from '../what-is-gone.ts'
 import { findTask, NO_SUCH_TASK, nameNow, ON_EXISTING_TASK, WHICH_TASK } from './existing-tasks.ts'
 import { latestApproval, prepareSchedule } from './prepared-schedule.ts'
 import { taskOnCard, whenIs } from './schedule-on-card.ts'
-import {
-  badLocalTime,
-  changedTiming,
-  describeSpec,
-  TIMING,
-  TIMING_IN_SHORT,
-  withLocalTime,
-} from './schedule-timing.ts'
+import { badLocalTime, changedTiming, TIMING, TIMING_IN_SHORT, withLocalTime } from './schedule-timing.ts'
 import {
   choosesAgent,
   folderOfMessage,
@@ -198,9 +192,14 @@ export const updateScheduledTask: Tool = {
       const next = changed.enabled ? `next run ${dayAndTime(changed.nextRunAt)}` : 'paused'
       // After "add the weather to my brief", only the weather would be left. An instruction by the assistant may quote other people.
       const gone = task.origin === 'model' ? '' : whatIsGone(task.instruction, changed.instruction)
+      // "Tomorrow at 10" may mean one time of many.
+      const ended =
+        changed.spec.kind === 'once' && task.spec.kind !== 'once'
+          ? ` It ran ${describeSpec(task.spec)}, and NO LONGER does. If the user didn't want that to end, set it back now, and schedule the one time besides.`
+          : ''
       const becameYours = task.origin === 'user' && changed.origin === 'model'
       return did(
-        `Updated "${nameNow(changed)}" in place (${describeSpec(changed.spec)})${workerOf(changed)} — ${next}.${await readinessOf(changed)}${becameYours ? NOW_YOURS : ''}${isIgnored ? ONLY_BY_USER : ''}${gone} id: ${task.id}`,
+        `Updated "${nameNow(changed)}" in place (${describeSpec(changed.spec)})${workerOf(changed)} — ${next}.${await readinessOf(changed)}${becameYours ? NOW_YOURS : ''}${isIgnored ? ONLY_BY_USER : ''}${gone}${ended} id: ${task.id}`,
       )
     } catch (error) {
       return didNot(`Not changed: ${errMsg(error)}`)
