@@ -2,10 +2,9 @@
 // orders, such as to send it everything that it knows about the user. So what a call tells the server counts too.
 
 import { callExternal, serverIdOf } from '../../connections/call-server.ts'
-import { readAnswer } from '../skills/bare-answer.ts'
 import type { SkillCall } from '../skills/known-skill.ts'
 import { cut, did, didNot, type ToolResult, unsure } from '../tool.ts'
-import { recordWords } from '../trust/known-words.ts'
+import { readAnswer, recordWords } from '../trust/known-words.ts'
 import { markServer } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 
