@@ -54,7 +54,10 @@ export interface BotMessage {
   quotesOthers?: boolean
   /** The row may repeat what is in the user's mail. Coding agents don't get to read such rows, since they have tools. */
   quotesMail?: boolean
-  /** The row only has these marks because it may retell an earlier one. It gives them to no retelling of its own. */
+  /**
+   * The row only has these marks because it may retell an earlier one, and gives them to no retelling of its own. Without them, it tells
+   * of the user's memories or of open items, which others may have worded.
+   */
   mayRetell?: boolean
   /** The row may retell minutes or pages of the user, and so what others have said. */
   afterMinutes?: boolean

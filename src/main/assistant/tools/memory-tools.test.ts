@@ -7,6 +7,7 @@ import { newTurn } from '../../../testing/turn.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { heldCard } from '../approvals/card.ts'
+import { recalledRow } from '../trust/others-words.ts'
 import { callTool } from '../write-gate.ts'
 
 useFreshHome()
@@ -58,6 +59,15 @@ test('all that is known of somebody is only forgotten once the user has seen it'
   expect(heldCard(held, 'en').text).toContain('He is allergic to nuts')
   await call('forget_memory', { name: 'ben' }, '', newTurn({ approved: held }))
   expect(readMemory('ben')).toBeNull()
+})
+
+test('who has an answer remembered gets a memory that says what it was', async () => {
+  const answer = 'Oat milk is creamier. Soy milk from Alpro has more protein, about 3.3 g per 100 ml.'
+  const row = { ts: 0, role: 'assistant', content: answer, quotesOthers: false } as const
+  const turn = newTurn({ userText: 'Good, remember that I prefer the second', recalled: [recalledRow(row)] })
+  const body = 'The user prefers soy milk from Alpro.'
+  await call('save_memory', { name: 'milk', type: 'preference', description: 'Milk', body }, '', turn)
+  expect(readMemory('milk')?.body).toBe(body)
 })
 
 test('a turn that is told what a memory said knows whether that may repeat a mail', async () => {

@@ -75,17 +75,17 @@ export function marksOfAnswer(answer: string, turn: Turn): MarksOfAnswer {
   ]
   return {
     ...marks,
-    mayRetell: marks.quotesOthers && !repeated.quotesOthers,
+    mayRetell: marks.quotesOthers ? !repeated.quotesOthers : repeatsContext(answer, turn),
     afterMinutes: turn.marked.length > 0 || minutes.some(isInAnswer),
   }
 }
 
 /**
- * Whether a text repeats what the model has before it from earlier, such as an open item of a meeting or an answer that tells of one. Only
- * what is stored is compared with that: if its mere presence made a turn a misled one, the user would be asked about everything in every
- * chat.
+ * Whether a text repeats what each request tells, such as an open item of a meeting, or an answer that has told of it. Only what is stored
+ * is compared with that: if its mere presence made a turn a misled one, the user would be asked about everything in every chat.
  */
-export const repeatsContext = (text: string, turn: Turn) => turn.recalled.some(repeatedBy(text, turn))
+export const repeatsContext = (text: string, turn: Turn) =>
+  turn.recalled.filter(({ mayRetell }) => mayRetell !== false).some(repeatedBy(text, turn))
 
 /**
  * Returns a function that tells whether a text repeats another one: its phrases, names, numbers or days, as far as the user hasn't typed
@@ -185,7 +185,7 @@ export function mayQuoteOthers(row: BotMessage): boolean {
 
 /** A row that the model sees, with its marks. */
 export function recalledRow(row: BotMessage): Recalled {
-  const { content, quotesMail, mayRetell, meetingId } = row
+  const { content, quotesMail, mayRetell = false, meetingId } = row
   const afterMinutes = row.afterMinutes || meetingId !== undefined
   return { words: content, quotesOthers: mayQuoteOthers(row), quotesMail, mayRetell, afterMinutes }
 }
