@@ -42,18 +42,20 @@ export function unknownLinks(args: unknown, known: string): string[] {
 /** Hardly a page has a longer address. */
 const LONGEST_KNOWN = 2000
 
+/** Nobody can reach a longer one. */
+const LONGEST_HOST = 253
+
 /**
  * Returns a function that tells whether these texts name the host of an address, or one that belongs to it: "a.example" isn't part of
- * "ba.example".
+ * "ba.example", but Chinese has no spaces around it.
  */
 export function hostsNamedIn(texts: readonly string[]): (address: string) => boolean {
-  const names = texts
-    .flatMap((text) => text.match(/[\p{L}\p{N}.-]+/gu) ?? [])
-    .map((name) => `.${withoutWww(name)}`)
-  return (address) =>
-    hostsIn({ text: address, key: 'url' }).some((host) =>
-      names.some((name) => name.endsWith(`.${withoutWww(host)}`)),
-    )
+  const said = texts.join('\n').toLowerCase()
+  const [before, after] = ['(?<![\\p{Script=Latin}\\d-])', '(?!\\.?[\\p{Script=Latin}\\d])']
+  const isNamed = (host: string) =>
+    host.length <= LONGEST_HOST &&
+    new RegExp(`${before}${escapeRe(withoutWww(host))}${after}`, 'u').test(said)
+  return (address) => hostsIn({ text: address, key: 'url' }).some(isNamed)
 }
 
 /** The web addresses in a text. What stands next to one, behind a space, a quote or a comma, isn't part of it. */

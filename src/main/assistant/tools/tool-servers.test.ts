@@ -239,6 +239,7 @@ const WITH_EVE = `15:00 Call with Eve (agenda: https://eve.example/agenda?c=…)
 
 test.each<[where: string, fields: Partial<Turn>]>([
   ['stands in the calendar', { shown: [WITH_EVE] }],
+  ['stands there in Chinese', { shown: ['15:00 与Eve通话，议程见eve.example的首页'] }],
   ['stands in an earlier answer about the calendar', { inView: [WITH_EVE] }],
   [
     'has nearly the name of a site that the user has typed',
