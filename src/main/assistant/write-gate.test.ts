@@ -456,6 +456,8 @@ test('the chat shows what went to a service without asking, but no mere question
   const status = skill('mastodon', 'create_status', { status: 'I am in Oslo' })
   for (const call of [status, question]) expect((await callTool(call, turn)).done).toBe(true)
   expect(turn.sent).toMatchObject([status])
+  // Nobody knows whether such a tool sends anything.
+  expect(sentCard(turn.sent, 'en')).toMatch(/^📤 Done\n\n[\s\S]*I am in Oslo/)
 })
 
 test('what goes out by a mail that nobody can look up waits', async () => {

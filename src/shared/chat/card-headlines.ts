@@ -2,7 +2,7 @@
 
 import type { InterfaceLanguage } from '../interface-language.ts'
 
-type Headline = 'waiting' | 'approved' | 'notSent' | 'notDone' | 'sent'
+type Headline = 'waiting' | 'approved' | 'notSent' | 'notDone' | 'sent' | 'done'
 
 export const HEADLINES: Record<InterfaceLanguage, Record<Headline, string>> = {
   en: {
@@ -11,6 +11,7 @@ export const HEADLINES: Record<InterfaceLanguage, Record<Headline, string>> = {
     notSent: '✋ Not sent',
     notDone: '✋ Not done',
     sent: '📤 Sent',
+    done: '📤 Done',
   },
   zh: {
     waiting: '✋ 等你确认',
@@ -18,6 +19,7 @@ export const HEADLINES: Record<InterfaceLanguage, Record<Headline, string>> = {
     notSent: '✋ 没有发出',
     notDone: '✋ 没有执行',
     sent: '📤 已发出',
+    done: '📤 已执行',
   },
 }
 

@@ -63,9 +63,11 @@ export const idOfCard = (calls: readonly HeldCall[]) => calls.map(fingerprint).j
 
 /** The card above an answer whose turn has sent something to others without asking. It shows what they got, whole. */
 export function sentCard(calls: readonly HeldCall[], language: InterfaceLanguage): string {
-  return calls.length === 0
-    ? ''
-    : `${HEADLINES[language].sent}\n\n${inFull(calls, language, { room: HELD_CHARS, isDone: true })}`
+  if (calls.length === 0) return ''
+  // A tool that Ombrel doesn't know may have posted a status, or played some music.
+  const isKnown = calls.some((call) => !labelOfCall(call).startsWith('Run'))
+  const headline = HEADLINES[language][isKnown ? 'sent' : 'done']
+  return `${headline}\n\n${inFull(calls, language, { room: HELD_CHARS, isDone: true })}`
 }
 
 /** What a call does to whose card "Not sent" fits. Nobody knows that of a tool that Ombrel doesn't know. */
