@@ -49,6 +49,11 @@ test('a correction replaces the memory, and a forgotten memory is not learned ag
   }
 })
 
+test('a single fact is forgotten at once, whatever points stand in it', async () => {
+  await saveMemory({ name: 'vpn', description: 'VPN', body: 'The VPN is at vpn.corp.example.', by: 'user' })
+  expect(await call('forget_memory', { name: 'vpn' }, 'Forget the VPN')).toMatchObject({ done: true })
+})
+
 test('all that is known of somebody is only forgotten once the user has seen it', async () => {
   const body = 'Ben is my brother. He is allergic to nuts. He lives in Oslo and drinks too much.'
   await saveMemory({ name: 'ben', type: 'person', description: 'Ben, my brother', body, by: 'user' })

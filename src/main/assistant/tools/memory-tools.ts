@@ -152,7 +152,7 @@ export const forgetMemory: Tool = {
   changes: aboutMemory,
   async asksFirst({ name }, turn) {
     const memory = readMemory(trimmed(name))
-    const parts = memory?.body.split(/[.,;，。；\n]/).filter((part) => part.trim()) ?? []
+    const parts = memory?.body.split(/[.,;](?=\s)|[，。；\n]/).filter((part) => part.trim()) ?? []
     if (!memory || parts.length <= PARTS_OF_ONE_THING) return null
     markMemory(memory, turn)
     return { about: `the memory ${memory.name}`, text: FORGETTING_HELD }
