@@ -88,13 +88,14 @@ const hasRead = ({ pages }: Turn, page: PagePlace, text: string) =>
 const HELD =
   'HELD — the page is not changed yet, since a part of what it says would be gone or changed. If that was not asked for, call this again with the whole text and the change in it. Otherwise say in one sentence what goes: the user sees the new text on a card below your reply, with a button to approve it.'
 
-/** A text with a smaller part of its words is gone, and not only changed. */
+/** A text with a smaller part of its words is gone, and not only changed. Of a page with few words, the user may have named them all. */
 const LEAST_KEPT = 0.5
+const FEW_WORDS = 10
 
 /** Whether most of a text goes, or a line that the user hasn't mentioned, or one gets words that others may have suggested. */
 function changesUnasked(before: string, after: string, turn: Turn): boolean {
   const partKept = partIn(after)
-  if (partKept(before) < LEAST_KEPT) return true
+  if (terms(before).length > FEW_WORDS && partKept(before) < LEAST_KEPT) return true
   const written = linesWithout(after, before).join('\n')
   // A changed line may well have a name that also stands among the open items of a meeting.
   const known = new Set(before.split(/\s+/))

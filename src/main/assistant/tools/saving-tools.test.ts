@@ -94,6 +94,16 @@ test('a page that was saved in the chat is changed in place, and nothing that th
   expect(readData('wiki/work/wiki/pilot-plan.md')).toContain('Old.')
 })
 
+test('who names all that goes from a short page isn’t asked again', async () => {
+  usersWish.asks = true
+  const page = { title: 'Wi-Fi', content: 'Sommer2024' }
+  await call('save_to_knowledge', page)
+  const turn = newTurn({ userText: 'The Wi-Fi password is no longer Sommer2024 but Winter2025' })
+  const args = { ...page, content: 'Winter2025', replaces: 'Wi-Fi' }
+  const change = async () => (await callTool({ name: 'save_to_knowledge', args }, turn)).done
+  expect([await change(), await change()]).toEqual([false, true])
+})
+
 test.each<Partial<Turn>>([
   { othersWords: true },
   { recalled: [{ words: 'DE02', afterMinutes: true }] },
