@@ -13,7 +13,8 @@ export function partIn(text: string): (statement: string) => number {
   }
 }
 
-const GONE_CHARS = 1500
+/** An instruction of a task is never longer, and stands nowhere else once it is replaced. */
+const GONE_CHARS = 2000
 
 /** Tells the model which lines a new text doesn't have in full; empty if there are none. */
 export function whatIsGone(before: string, after: string): string {

@@ -186,6 +186,10 @@ test('when an instruction is replaced, the model is told the old one if somethin
   expect(await rewrite('Tell the weather')).toContain(
     'no longer says:\nList my meetings and what is due\nIf a part',
   )
+  const long = `${'Look for news of the harbour. '.repeat(65)}End with a joke.`
+  await rewrite(long)
+  expect(await rewrite('Tell the weather')).toContain(long)
+  await rewrite('List my meetings and what is due')
   expect(await rewrite('List my meetings, what is due, and tell the weather')).not.toContain('no longer says')
 })
 
