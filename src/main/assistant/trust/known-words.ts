@@ -98,9 +98,9 @@ export function tellsStrangers(call: SkillCall, turn: Turn): boolean {
   return links.length > 0 && (mayObey || isOfOthers(links, turn))
 }
 
-/** Whether a call says nothing but what the user has typed, such as the number of an issue. */
+/** Whether a call says nothing but what the user has typed, such as the number of an issue. A mere "true" tells nothing. */
 function isOnlyTyped({ inner }: SkillCall, turn: Turn): boolean {
-  const typed = new Set(terms(['https', ...sentWords(turn)].join('\n')))
+  const typed = new Set(terms(['https true false', ...sentWords(turn)].join('\n')))
   return textsWithin(inner).every(({ text, key }) => !key || terms(text).every((word) => typed.has(word)))
 }
 
