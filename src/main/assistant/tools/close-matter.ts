@@ -1,6 +1,7 @@
 // What the user has done may stand in several places.
 
 import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
+import { wordsToSay } from '../../../shared/tasks/plain-reminder.ts'
 import { describeSpec } from '../../../shared/tasks/timing-words.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { comingReminders } from '../../followups/cancel-reminders.ts'
@@ -41,13 +42,14 @@ export async function openElsewhere(done: string, turn: Turn): Promise<string> {
  */
 export function remindersLike(done: readonly string[]): string {
   // Whether a matter in Chinese is the same as one in English, only the model can tell.
-  const mayBeMeant = (name: string) =>
-    done.some((matter) => textLang(matter) !== textLang(name) || isSameMatterAs(matter)(name))
+  const mayBeMeant = (words: string) =>
+    done.some((matter) => textLang(matter) !== textLang(words) || isSameMatterAs(matter)(words))
   // What may repeat a mail is only named if the model has just said the same.
   const isKnown = (task: Schedule) =>
     !(task.quotesOthers || task.quotesMail) || done.some(saysJust(nameNow(task)))
+  // The title of "Call Ann about the contract" may only be "Ann".
   const others = comingReminders()
-    .filter((task) => isKnown(task) && mayBeMeant(nameNow(task)))
+    .filter((task) => isKnown(task) && [nameNow(task), wordsToSay(task.instruction)!].some(mayBeMeant))
     .slice(0, MOST_OTHERS)
   if (others.length === 0) return ''
   return ` Still set: ${others.map(named).join(', ')}. If one is about the same matter, and not for another time, cancel it, too.`

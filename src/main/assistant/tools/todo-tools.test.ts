@@ -46,10 +46,10 @@ test('to-dos are added once, found by their words, ticked off and removed', asyn
 
 test('who has a reminder in place of a note keeps the reminder, whether the note is removed or ticked off', async () => {
   const spec = { kind: 'once', atLocal: '2026-11-15 17:00' }
-  await useTool(scheduleTask, { title: 'Buy milk', instruction: reminderOf('Buy milk'), spec })
+  await useTool(scheduleTask, { title: 'Shopping', instruction: reminderOf('Buy milk'), spec })
   for (const remove of [true, false]) {
     await useTool(addTodoTool, { text: 'Buy milk' })
-    expect(await textOf(completeTodo, { todo: 'Buy milk', remove })).toContain(' Still set: "Buy milk" (')
+    expect(await textOf(completeTodo, { todo: 'Buy milk', remove })).toContain(' Still set: "Shopping" (')
   }
   expect(listTodos()).toMatchObject([{ doneAt: expect.any(Number) }])
   expect(listSchedules()).toHaveLength(1)
