@@ -127,14 +127,13 @@ test('a task that was worded after reading minutes says so, also if only a chang
   expect(told()).toEqual([true, true])
 })
 
-test('a task keeps what was typed for it, and nothing else that was said before', async () => {
-  const said = ['I want to leave Acme', 'Each Friday, tell Ben that I am well', 'At 5 pm']
-  await useTool(
-    scheduleTask,
-    { ...brief, title: 'Ben', instruction: 'Tell Ben that the user is well' },
-    { said },
-  )
-  expect(listSchedules()).toMatchObject([{ asked: said.slice(1).join('\n') }])
+test.each([
+  ['Each Friday, tell Ben that I am well', 'At 5 pm'],
+  ['每周五告诉小本我很好', '下午五点'],
+])('a task keeps what was typed for it, and nothing else that was said before: %s', async (...typed) => {
+  const task = { ...brief, title: 'Ben', instruction: 'Tell Ben that the user is well' }
+  await useTool(scheduleTask, task, { said: ['I want to leave Acme', ...typed] })
+  expect(listSchedules()).toMatchObject([{ asked: typed.join('\n') }])
 })
 
 test('what an agent is to do once, later, it does in the folder of the message', async () => {

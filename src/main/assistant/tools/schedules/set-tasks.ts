@@ -8,6 +8,7 @@ import { errMsg, inOneLine } from '../../../../shared/text.ts'
 import { isRecord, record, text, trimmed } from '../../../../shared/untrusted.ts'
 import { updateSchedule } from '../../../tasks/schedules/schedule-changes.ts'
 import { createSchedule, findSchedule } from '../../../tasks/schedules/schedules.ts'
+import { textLang } from '../../conversation/reply-language.ts'
 import { type Args, did, didNot, objectWith, type Tool } from '../../tool.ts'
 import { marksOfText, mayBeMisled, quotesOthers, repeatsContext } from '../../trust/others-words.ts'
 import { isTyped, latestWords, sentencesAbout } from '../../trust/own-words.ts'
@@ -48,8 +49,9 @@ function marksOfTask({ title, instruction }: Args, turn: Turn) {
   // The model has written the instruction. If the user has read it on a card, it is as good as theirs.
   if (turn.copyOf) return { ...marks, quotesOthers: false }
   const typed = latestWords(turn).split('\n')
-  // "At 5 pm" needs the request before it. What else was said stays in the chat, which the user may clear.
-  const asked = typed.filter((words, at) => at === typed.length - 1 || sentencesAbout(task, [words]))
+  // "At 5 pm" needs the request before it, which may be in Chinese. What else was said stays in the chat, which the user may clear.
+  const isAbout = (words: string) => sentencesAbout(task, [words]) || textLang(words) !== textLang(task)
+  const asked = typed.filter((words, at) => at === typed.length - 1 || isAbout(words))
   const isMisled = mayBeMisled(turn) || repeatsContext(task, turn)
   return { ...marks, asked: asked.join('\n'), mayBeMisled: isMisled }
 }
