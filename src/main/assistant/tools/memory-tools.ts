@@ -126,9 +126,6 @@ async function learn(memory: MemorySaveInput): Promise<ToolResult> {
   return did(`Noted as "${saved.name}" (${saved.type}), until the user confirms it.`)
 }
 
-/** A memory with more parts tells more than one thing, as there is only one for each person. */
-const PARTS_OF_ONE_THING = 2
-
 const FORGETTING_HELD =
   'HELD — not forgotten yet, since this memory tells more than one thing, and all of it would go. The user sees it in full on a card below your reply, with a button to approve that: say so in one sentence.'
 
@@ -153,7 +150,8 @@ export const forgetMemory: Tool = {
   async asksFirst({ name }, turn) {
     const memory = readMemory(trimmed(name))
     const parts = memory?.body.split(/[.,;](?=\s)|[，。；\n]/).filter((part) => part.trim()) ?? []
-    if (!memory || parts.length <= PARTS_OF_ONE_THING) return null
+    // With more parts, it tells more than one thing, as there is only one memory for each person.
+    if (!memory || parts.length <= 2) return null
     markMemory(memory, turn)
     return { about: `the memory ${memory.name}`, text: FORGETTING_HELD }
   },

@@ -1,5 +1,4 @@
-// Calls of the tool servers that the user has added. Nobody knows what such a server does and says: it may even give the model
-// orders, such as to send it everything that it knows about the user. So what a call tells the server counts too.
+// Calls of the tool servers that the user has added. What such a server says may even be an order for the model.
 
 import { callExternal, serverIdOf } from '../../connections/call-server.ts'
 import type { SkillCall } from '../skills/known-skill.ts'
@@ -9,9 +8,6 @@ import { markServer } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 
 const MOST_CHARS = 12_000
-
-const wayToSettings = (skillId: string) =>
-  ` END your reply with the line ">>> [connect:${skillId}] Open MCP servers": it leads the user there.`
 
 export async function runServerCall(call: SkillCall, turn: Turn): Promise<ToolResult> {
   const { skillId, tool, inner } = call
@@ -26,5 +22,6 @@ export async function runServerCall(call: SkillCall, turn: Turn): Promise<ToolRe
   if (!isError) return did(words)
   // Problems that the user can mend end with the place for that.
   const isMendable = from !== 'content' && words.includes('Settings → MCP servers')
-  return didNot(`Tool error: ${words}${isMendable ? wayToSettings(skillId) : ''}`)
+  const wayOn = ` END your reply with the line ">>> [connect:${skillId}] Open MCP servers": it leads the user there.`
+  return didNot(`Tool error: ${words}${isMendable ? wayOn : ''}`)
 }
