@@ -137,10 +137,9 @@ function addLoop({ what, kind, who, due, again }: Args, turn: Turn): ToolResult 
   // If the user hasn't spoken of the matter, another date for it may come from a mail, or from anything else that was read.
   const isHearsay = quotesOthers(turn) && (turn.othersWords || !isMentioned(matter, turn))
   return changeLedger(({ loops }) => {
-    // A dropped follow-up prevents new ones about the same thing, unless the user insists.
-    const isSame = saysJust(loop.what)
-    const dropped = loops.findLast(({ status, what: other }) => status === 'dropped' && isSame(other))
-    if (dropped && flag(again)) reopenLoop(dropped)
+    // What the user has refused isn't tracked again, unless they insist.
+    const refused = loops.findLast((other) => other.closedWhy === REFUSED && saysJust(loop.what)(other.what))
+    if (refused && flag(again)) reopenLoop(refused)
     return merged(loops, { ...loop, evidence, isHearsay }, turn)
   })
 }
