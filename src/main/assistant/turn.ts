@@ -23,6 +23,8 @@ export interface ToolCall {
 export interface HeldCall extends ToolCall {
   /** What the ids among the arguments stand for, such as the title of an event, so that the card can show it. */
   behind?: Record<string, string>
+  /** The names of what the card has said that it changes. */
+  changes?: string[]
   /** Fields of the turn in which the call was made. The call needs them when it runs, which is in a later turn. */
   fromTurn?: Pick<Turn, 'images' | 'earlierImages' | 'othersWords' | 'readsMail' | 'recalled'>
 }
@@ -94,6 +96,8 @@ export interface Turn extends Speaking {
    * and false when it failed or may have failed.
    */
   readonly attempts: Map<string, boolean>
+  /** What was carried out without a card in this turn, and no click brings back, by its tool. */
+  readonly ended: string[]
   /** Calls of a scheduled task that have not run. The user will be asked about them on a card. */
   readonly prepared: PreparedCall[]
   /**
@@ -157,6 +161,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     declined: [],
     marked: [],
     attempts: new Map(),
+    ended: [],
     prepared: [],
     held: new Map(),
     sent: [],

@@ -40,7 +40,7 @@ export const appleCalendar: KnownSkill = {
   titleKey: ({ tool, inner }) =>
     tool.toLowerCase() + (tool.toLowerCase() === 'update_event' && rewritesEvent(inner) ? ' words' : ''),
   behindIds: async ({ tool, inner }) =>
-    CHANGES_EVENT.test(tool) ? findEvent(idIn(inner, IDS)) : { texts: {}, people: [] },
+    CHANGES_EVENT.test(tool) ? findEvent(idIn(inner, IDS), inner) : { texts: {}, people: [] },
   staysHere: addsEvent,
   reaches: (call) =>
     addsEvent(call) || CHANGES_EVENT.test(call.tool)
@@ -49,7 +49,7 @@ export const appleCalendar: KnownSkill = {
   mayBePrepared: addsEvent,
 }
 
-async function findEvent(uid: string): Promise<Behind | null> {
+async function findEvent(uid: string, changes: Record<string, unknown>): Promise<Behind | null> {
   if (!uid) return null
   const { events } = await lookUp('apple-calendar', 'list_upcoming', { days: LOOKAHEAD_DAYS })
   const dates = list(events)
@@ -59,5 +59,5 @@ async function findEvent(uid: string): Promise<Behind | null> {
   const [event] = dates
   // All dates of a series have the same id, and so have the copies of one event in several calendars.
   const recurrence = dates.filter((one) => text(one.start_date) !== text(event?.start_date))
-  return event && Array.isArray(attendees) ? eventBehind({ recurrence, ...event, attendees }) : null
+  return event && Array.isArray(attendees) ? eventBehind({ recurrence, ...event, attendees }, changes) : null
 }

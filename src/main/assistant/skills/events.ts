@@ -12,7 +12,7 @@ export const rewritesEvent = (fields: Record<string, unknown>) =>
   ['title', 'summary', 'notes', 'description', 'location', 'url'].some((name) => name in fields)
 
 /** Reads the event that a call changes or cancels, in the form of Apple Calendar or of Google Calendar. */
-export function eventBehind(found: Record<string, unknown>): Behind {
+export function eventBehind(found: Record<string, unknown>, changes: Record<string, unknown> = {}): Behind {
   const { summary, title, start, start_date, attendees, recurrence } = found
   const { dateTime, date } = record(start)
   const name = inOneLine(text(summary ?? title))
@@ -25,11 +25,19 @@ export function eventBehind(found: Record<string, unknown>): Behind {
   // The call changes all dates of a series, of which only the first one may be known.
   const when = list(recurrence).length > 0 ? 'every date from' : 'on now'
   const moment = begins.includes('T') ? stampOf(Date.parse(begins)) : begins
+  const [written] = textsOf(found)
+  const isCut = written !== undefined && textsOf(changes).some((text) => !text.includes(written))
   return {
     name,
     people,
+    // What stands there would be gone, and the calendar keeps no earlier version.
+    ...(isCut && { reaches: 'somebody' as const }),
     // "Cancel my yoga on Thursday" means one date, so the user has to see that all go.
     ...(when !== 'on now' && { reaches: 'somebody' as const }),
-    texts: { event: name, [when]: moment, guests: people.join(', ') },
+    texts: { event: name, [when]: moment, guests: people.join(', '), ...(isCut && { 'says now': written }) },
   }
 }
+
+/** The text of an event, or the one that a call gives it. */
+const textsOf = ({ notes, description }: Record<string, unknown>) =>
+  [notes, description].filter((one): one is string => typeof one === 'string' && one.trim() !== '')

@@ -103,7 +103,10 @@ function changesUnasked(before: string, after: string, turn: Turn): boolean {
   const isMisled = mayBeMisled(turn)
   const isSuggested = isMisled ? written && !isTyped(written, turn) : repeatsContext(added.join(' '), turn)
   // "Make it 7:00" names no line, so one that only changes may do so as long as nobody could have misled the model.
-  const mayChange = (line: string) => (!isMisled && partKept(line) >= LEAST_KEPT) || isMentioned(line, turn)
+  // A whole paragraph is one line, too, and says more than what the user has spoken of.
+  const mayChange = (line: string) =>
+    (!isMisled && partKept(line) >= LEAST_KEPT) ||
+    (terms(line).length <= FEW_WORDS && isMentioned(line, turn))
   return linesWithout(before, after).some((line) => isSuggested || !mayChange(line))
 }
 

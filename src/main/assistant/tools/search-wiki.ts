@@ -47,6 +47,8 @@ export const searchWiki: Tool = {
     turn.pages.push(
       ...hits.map(({ title, wiki, relPath }, at) => ({ title, wiki, relPath, text: shown[at]!.words })),
     )
+    // A model has written many of them after a meeting.
+    turn.marked.push(...shown.map(({ words }) => words))
     const texts = shown.map(({ head, words }) => head + words)
     const others = texts.slice(READ)
     const listed = others.length > 0 ? [['Other matches:', ...others].join('\n')] : []

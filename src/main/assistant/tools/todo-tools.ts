@@ -51,7 +51,11 @@ export const addTodoTool: Tool = {
 function markTodos(todos: readonly Todo[], turn: Turn): void {
   markStored(
     turn,
-    todos.map((todo) => ({ ...todo, quotesOthers: todoQuotesOthers(todo) })),
+    todos.map((todo) => ({
+      ...todo,
+      quotesOthers: todoQuotesOthers(todo),
+      afterMinutes: todo.meetingId !== undefined,
+    })),
   )
 }
 

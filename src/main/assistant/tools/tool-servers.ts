@@ -1,9 +1,10 @@
 // Calls of the tool servers that the user has added. What such a server says may even be an order for the model.
 
 import { callExternal, serverIdOf } from '../../connections/call-server.ts'
+import { readAnswer } from '../read-answer.ts'
 import type { SkillCall } from '../skills/known-skill.ts'
 import { cut, did, didNot, type ToolResult, unsure } from '../tool.ts'
-import { readAnswer, recordWords } from '../trust/known-words.ts'
+import { recordWords } from '../trust/known-words.ts'
 import { markServer } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 

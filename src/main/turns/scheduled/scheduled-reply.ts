@@ -99,8 +99,9 @@ function keepNotes(schedule: Schedule, notes: string | null, answer: TaskAnswer)
  * The assistant's notes may repeat words of others that it has read. These could steer the next run, which then counts as having read
  * them, too, and tells nobody anything without the user's go-ahead. So a routine that does so by itself keeps no such notes.
  */
-function keepOwnNotes(id: string, notes: string | null, { quotesOthers, tellsOthers }: TaskAnswer): void {
-  if (quotesOthers && tellsOthers) {
+function keepOwnNotes(id: string, notes: string | null, answer: TaskAnswer): void {
+  const quotesOthers = answer.quotesOthers || answer.afterMinutes
+  if (quotesOthers && answer.tellsOthers) {
     if (progressQuotesOthers(id)) writeTaskProgress(id, '')
   } else if (notes !== null) writeTaskProgress(id, notes, { quotesOthers })
 }

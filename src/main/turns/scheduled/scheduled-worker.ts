@@ -212,6 +212,7 @@ async function answerInHouse(
       asked: schedule.asked,
       quotesOthers: schedule.quotesOthers === true || progressQuotesOthers(schedule.id),
       quotesMail: schedule.quotesMail === true || hasNotes,
+      recalled: schedule.mayBeMisled ? [{ words: schedule.instruction, afterMinutes: true }] : [],
     },
   })
   signal.throwIfAborted()

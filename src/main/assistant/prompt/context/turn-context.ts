@@ -64,8 +64,8 @@ export async function gatherContext(
   ])
   turn.pages.push(...pages.pages)
   const { quotesOthers, quotesMail } = memories
-  // Whoever invites the user has chosen the words there, so an event is trusted as little as minutes.
-  if (calendar) turn.recalled.push({ words: calendar, afterMinutes: true })
+  // Whoever invites the user has chosen the words there, so events are trusted as little as minutes.
+  if (calendar) turn.marked.push(...calendar.split('\n'))
   turn.recalled.push({ words: memories.text, quotesOthers, quotesMail })
   const guides = [
     turn.images.length > 0 ? IMAGE_TURN_GUIDE : '',

@@ -17,8 +17,15 @@ export const taskOnCard =
     const task = findSchedule(text(args.task))
     if (!task) return { title: [label, ''], fields: args }
     const { task: _, spec, agent, workspace, ...fields } = args
+    const before: Labelled[] = fields.instruction
+      ? [[{ en: 'In place of', zh: '替换' }, task.instruction]]
+      : []
     const when = spec ? [whenIs(changedTiming(spec, task.spec), language)] : []
-    return { title: [label, task.title], details: [...when, ...workerOnCard(args, language)], fields }
+    return {
+      title: [label, task.title],
+      details: [...before, ...when, ...workerOnCard(args, language)],
+      fields,
+    }
   }
 
 export const whenIs = (spec: unknown, language: InterfaceLanguage): Labelled => [

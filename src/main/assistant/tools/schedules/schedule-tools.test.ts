@@ -194,10 +194,14 @@ test('when an instruction is replaced, the model is told the old one if somethin
 
 test('a task is changed in place, run once more, and deleted', async () => {
   await useTool(scheduleTask, brief)
-  const { id } = listSchedules()[0]!
   const change = async (args: Args) => useTool(updateScheduledTask, { task: 'brief', ...args })
+  const tomorrow = { kind: 'once', atLocal: '2026-11-17 08:00' }
+  expect((await change({ spec: tomorrow })).text).toContain('would end with that one time')
+  await useTool(cancelScheduledTask, { task: 'brief' })
+  await useTool(scheduleTask, { ...brief, spec: tomorrow })
+  const { id } = listSchedules()[0]!
   expect(await change({ title: '早报', spec: { kind: 'once', atLocal: '2026-11-16 08:00' } })).toEqual({
-    text: `Updated "早报" in place (once at Mon, Nov 16, 08:00) — next run Mon, Nov 16, 08:00. It ran daily at 09:00, and NO LONGER does. If the user didn't want that to end, set it back now, and schedule the one time besides. id: ${id}`,
+    text: `Updated "早报" in place (once at Mon, Nov 16, 08:00) — next run Mon, Nov 16, 08:00. id: ${id}`,
     done: true,
   })
   const vain = [
