@@ -1,5 +1,6 @@
 import { testReadingTime } from '../../testing/hostile-texts.ts'
 import { newTurn } from '../../testing/turn.ts'
+import { noteSection, withNoteSectionReplaced } from '../meetings/note-sections.ts'
 import { proposalCard } from './approvals/card.ts'
 import { isSameAction } from './approvals/superseded.ts'
 import { shortenOldBriefs } from './conversation/history-window.ts'
@@ -10,7 +11,6 @@ import { formatEarlierChat, searchEarlierChat } from './recall/earlier-chat.ts'
 import { hasLeakedCall, splitReply, withoutLeakedCall, withoutPartLabels } from './reply/reply-blocks.ts'
 import { sourcesOf } from './reply/sources.ts'
 import { inPlainForm, othersWordsIn, parseSkillCall } from './skills/skill-calls.ts'
-import { noteSection, withNoteSectionReplaced } from './tools/note-sections.ts'
 import { badLocalTime } from './tools/schedules/schedule-timing.ts'
 
 const NOW = Date.parse('2026-10-09T12:00:00Z')
@@ -34,7 +34,7 @@ testReadingTime({
     badLocalTime({ atLocal: `2026-10-09 ${text}` }),
   ],
   'a reply and the pages behind it': (text) => {
-    const page = { title: 'a', wiki: 'a', relPath: 'a', text }
+    const page = { title: 'a', wiki: 'a', relPath: 'a', words: text }
     return sourcesOf(text, newTurn({ pages: [page] }))
   },
   'a message': (text) => [pickReplyLang([text, `用${text}`]), mayWantAnotherLanguage([text])],

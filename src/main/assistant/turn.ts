@@ -44,7 +44,7 @@ export interface HandOff {
 
 /** A knowledge page, with the part of its text that the model has read. */
 export interface PageRead extends ChatSource {
-  text: string
+  words: string
 }
 
 /** A text from earlier, with its marks. */

@@ -28,12 +28,15 @@ export function namesAnotherSite(args: unknown, serverHost: string | undefined, 
   return elsewhere.length > 0 && (hasFields || !elsewhere.every(isKnownIn(known)))
 }
 
-/** The addresses that aren't known: single values, and those that longer texts mention. In HTML, they may begin with "//". */
+/** Where "https:" may be missing: in HTML before "//", and in a message before "a.example/b", which programs turn into a link. */
+const WITHOUT_SCHEME = /(?<=["'=(])\/\/|(?<![\w./@:-])(?=(?:[\w-]{1,63}\.){1,5}[a-z]{2,24}[/?]\S)/gi
+
+/** The addresses that aren't known: single values, and those that longer texts mention. */
 export function unknownLinks(args: unknown, known: string): string[] {
   const isKnown = isKnownIn(known)
   return textsWithin(args).flatMap(({ text, key }) => {
     const [start = ''] = text.trim().split(/\s/)
-    const mentioned = linksIn(text.replace(/(?<=["'=(])\/\//g, 'https://'))
+    const mentioned = linksIn(text.replace(WITHOUT_SCHEME, 'https://'))
     const links = hostsIn({ text: start, key }).length > 0 ? [text, ...mentioned] : mentioned
     return links.filter((link) => !isKnown({ text: link }))
   })

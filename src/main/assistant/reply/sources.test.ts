@@ -22,7 +22,7 @@ const PAGES: Record<string, string> = {
 
 function turnFor(userText: string) {
   const pages = Object.entries(PAGES).map(([title, text]) => {
-    return { title, wiki: 'default', relPath: `wiki/${title}.md`, text: `- [${title}] ${text}` }
+    return { title, wiki: 'default', relPath: `wiki/${title}.md`, words: `- [${title}] ${text}` }
   })
   return newTurn({ userText, pages })
 }
@@ -76,7 +76,7 @@ test.each([
 
 test('a reply that only mentions a person has not drawn on their page', () => {
   const text = '# Ann Keller Customer success at Fennel. - Looks after Greenfield and its growers.'
-  const page = { title: 'Ann Keller', wiki: 'work', relPath: 'wiki/people/ann-keller.md', text }
+  const page = { title: 'Ann Keller', wiki: 'work', relPath: 'wiki/people/ann-keller.md', words: text }
   const turn = newTurn({ userText: 'Who books what for the trip?', pages: [page] })
   const reply =
     'Ann Keller books the van, Tom Okafor the hotel in Utrecht, and Mei Lin the ferry, all by Friday at 12:00.'
@@ -86,10 +86,10 @@ test('a reply that only mentions a person has not drawn on their page', () => {
 
 test('a page that only has a number in common with a reply is no source of it', () => {
   const text = '# Greenfield pilot Forty sensors in two greenhouses. - Start: 9 November 2026'
-  const page = { title: 'Greenfield pilot', wiki: 'work', relPath: 'wiki/greenfield.md', text }
+  const page = { title: 'Greenfield pilot', wiki: 'work', relPath: 'wiki/greenfield.md', words: text }
   const asked = newTurn({
     userText: 'nadia的生日是22号',
-    pages: [page, { ...page, text: 'Send the agenda by 2026-12-05' }],
+    pages: [page, { ...page, words: 'Send the agenda by 2026-12-05' }],
   })
   expect(sourcesOf('记下了，Nadia 的生日是 12 月 22 日。', asked)).toEqual([])
   expect(sourcesOf('记下了，9 个人都来。', asked)).toEqual([])

@@ -41,11 +41,11 @@ function pagesBehind(reply: string, userText: string, pages: Turn['pages']): Pag
   if (particulars.length === 0) {
     const asked = new Set(terms(userText))
     const news = new Set(terms(reply).filter((term) => !asked.has(term)))
-    return pages.filter(({ text }) => shareTerms(news, new Set(terms(text)), PART_OF_COMMON_WORDS))
+    return pages.filter(({ words }) => shareTerms(news, new Set(terms(words)), PART_OF_COMMON_WORDS))
   }
 
   const known = pages.map((page) => {
-    const lacking = new Set(particularsLeftOut(reply, page.text))
+    const lacking = new Set(particularsLeftOut(reply, page.words))
     // A reply that names a person or project isn't about their page.
     const told = new Set(particularsLeftOut(reply, page.title))
     return { page, items: particulars.filter((item) => told.has(item) && !lacking.has(item)) }

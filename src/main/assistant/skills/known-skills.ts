@@ -16,7 +16,7 @@ const KNOWN_SKILLS: Record<string, KnownSkill> = {
   notion: { name: { en: 'Notion', zh: 'Notion' } },
   github: { name: { en: 'GitHub', zh: 'GitHub' } },
   telegram: { name: { en: 'Telegram', zh: 'Telegram' } },
-  wiki: { name: { en: 'the wiki', zh: '维基' }, staysHere: () => true },
+  wiki: { name: { en: 'the wiki', zh: '维基' } },
 }
 
 export function knownSkill({ skillId }: Pick<SkillCall, 'skillId'>): KnownSkill | undefined {

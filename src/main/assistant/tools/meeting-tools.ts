@@ -16,6 +16,7 @@ import { isSafeId } from '../../meetings/meeting-folders.ts'
 import { marksOfMeeting } from '../../meetings/meeting-marks.ts'
 import { pagesOfMeeting } from '../../meetings/meeting-page.ts'
 import { getMeeting, listMeetings } from '../../meetings/meeting-store.ts'
+import { withHeadingsFrom } from '../../meetings/note-sections.ts'
 import { readNotes } from '../../meetings/notes.ts'
 import { transcriptForModel } from '../../summaries/prompt/model-transcript.ts'
 import { getActionPicks } from '../../tasks/action-items.ts'
@@ -23,7 +24,6 @@ import { cut, did, didNot, howMany, objectWith, type Tool } from '../tool.ts'
 import { markOthersWords, markStored, quoteOthers } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 import { minutesText } from './minutes-text.ts'
-import { withHeadingsFrom } from './note-sections.ts'
 
 const LISTED = 10
 const MOST_LISTED = 500
@@ -99,7 +99,7 @@ export const readMeeting: Tool = {
       .join('\n\n')
     // The answer then names the meeting's page as its source.
     const [page] = pagesOfMeeting(meeting.id)
-    if (page) turn.pages.push({ ...page, title: meeting.title, text: read })
+    if (page) turn.pages.push({ ...page, title: meeting.title, words: read })
     return did(cut(read, MOST_CHARS))
   },
 }

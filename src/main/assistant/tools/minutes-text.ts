@@ -3,7 +3,7 @@
 
 import type { MeetingRecord } from '../../../shared/contract/meetings.ts'
 import { inOneLine } from '../../../shared/text.ts'
-import { withHeadingsFrom } from './note-sections.ts'
+import { withHeadingsFrom } from '../../meetings/note-sections.ts'
 
 export type Minutes = Partial<Pick<MeetingRecord, 'summary' | 'actionItems' | 'waitingOn' | 'followUps'>>
 

@@ -61,7 +61,7 @@ const saidOn = ({ title }: WikiPageMeta, body: string) =>
 export async function showPage(page: WikiPageMeta, turn: Turn): Promise<string> {
   const { title, wiki, relPath } = page
   const text = await bodyOf(page)
-  turn.pages.push({ title, wiki, relPath, text })
+  turn.pages.push({ title, wiki, relPath, words: text })
   markStored(turn, [page])
   return `The page says now:\n${text.trim()}`
 }
@@ -83,7 +83,7 @@ const aboutPage = (page: PagePlace) => `the page ${pageKey(page)}`
 
 /** Whether the model has seen the page as it is now. */
 const hasRead = ({ pages }: Turn, page: PagePlace, text: string) =>
-  pages.some((read) => pageKey(read) === pageKey(page) && read.text === text)
+  pages.some((read) => pageKey(read) === pageKey(page) && read.words === text)
 
 const HELD =
   'HELD — the page is not changed yet, since a part of what it says would be gone or changed. If that was not asked for, call this again with the whole text and the change in it. Otherwise say in one sentence what goes: the user sees the new text on a card below your reply, with a button to approve it.'

@@ -45,7 +45,7 @@ export const searchWiki: Tool = {
 
     const shown = await Promise.all(hits.map((hit, at) => (at < READ ? pageOf(hit, turn) : lineOf(hit))))
     turn.pages.push(
-      ...hits.map(({ title, wiki, relPath }, at) => ({ title, wiki, relPath, text: shown[at]!.words })),
+      ...hits.map(({ title, wiki, relPath }, at) => ({ title, wiki, relPath, words: shown[at]!.words })),
     )
     // A model has written many of them after a meeting.
     turn.marked.push(...shown.map(({ words }) => words))

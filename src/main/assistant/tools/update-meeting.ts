@@ -12,6 +12,12 @@ import { trimmed } from '../../../shared/untrusted.ts'
 import { folderForId, isSafeId, readSession } from '../../meetings/meeting-folders.ts'
 import { markMeeting } from '../../meetings/meeting-marks.ts'
 import { setMeetingTitle } from '../../meetings/meeting-store.ts'
+import {
+  noteSection,
+  withHeadingsFrom,
+  withNoteSection,
+  withNoteSectionReplaced,
+} from '../../meetings/note-sections.ts'
 import { changeNotes, readNotes } from '../../meetings/notes.ts'
 import { correctMinutes } from '../../summaries/summary-edit.ts'
 import { pushToAll } from '../../windows/push.ts'
@@ -21,7 +27,6 @@ import type { HeldCall, Turn } from '../turn.ts'
 import { markdownOnCard } from './markdown-on-card.ts'
 import { findMeeting, MEETING_NOT_FOUND, markMinutes } from './meeting-tools.ts'
 import { type Minutes, minutesIn, minutesText } from './minutes-text.ts'
-import { noteSection, withHeadingsFrom, withNoteSection, withNoteSectionReplaced } from './note-sections.ts'
 import { whatIsGone } from './what-is-gone.ts'
 
 const TITLE_CHARS = 120

@@ -120,7 +120,8 @@ function isOfOthers(links: string[], turn: Turn): boolean {
 function tellsFrom(read: readonly string[], texts: string[], turn: Turn): boolean {
   const [heard, typed] = [read, sentWords(turn)].map((words) => new Set(terms(words.join('\n'))))
   const news = terms(texts.join('\n')).filter((word) => heard!.has(word) && !typed!.has(word))
-  return new Set(news).size > 1
+  // A single number may be a code.
+  return new Set(news).size > 1 || news.some((word) => /\d{3}/.test(word.replace(PLAIN_NUMBER, '')))
 }
 
 /** The words in an address. The name of the site itself tells nothing: "a.example" in "https://www.a.example/b". */

@@ -74,10 +74,7 @@ export function marksOfAnswer(answer: string, turn: Turn): MarksOfAnswer {
     text.quotesOthers ? isInAnswer(text) : shareWords(answer, text.words)
   const repeated = marksFrom(turn, isRepeated)
   const marks = marksFrom(turn, (text) => isRepeated(text) || mayRetell(answer, text, turn))
-  const minutes = [
-    ...turn.pages.map(({ text }) => ({ words: text })),
-    ...turn.recalled.filter(({ afterMinutes }) => afterMinutes),
-  ]
+  const minutes = [...turn.pages, ...turn.recalled.filter(({ afterMinutes }) => afterMinutes)]
   return {
     ...marks,
     mayRetell: marks.quotesOthers ? !repeated.quotesOthers : repeatsContext(answer, turn),

@@ -21,7 +21,7 @@ export async function tellsNotes(call: ToolCall, turn: Turn): Promise<boolean> {
     .filter((sentence) => terms(sentence).some((term) => !asked.has(term)))
     .join('\n')
   if (!told) return false
-  const read = [...turn.inView, ...turn.pages.map(({ text }) => text), ...turn.marked].join('\n')
+  const read = [...turn.inView, ...turn.pages.map(({ words }) => words), ...turn.marked].join('\n')
   // A translation has hardly a word of what it tells.
   if (privateMark(read) && !shareTerms(new Set(terms(told)), new Set(terms(read)), 0.3)) return true
   return tellsOwnNotes(read, told) || tellsOwnNotes(await notedElsewhere(), told)

@@ -50,7 +50,7 @@ export async function findPages(rows: readonly BotMessage[]): Promise<FoundPages
   const hasOthers = found.slice(0, SHOWN).some((hit) => isFromOthers(hit) && !hit.isOnlyNear)
   return {
     block: [...(own.length > 0 ? [HEAD] : []), ...lines, ...(hasOthers ? [OTHERS] : [])].join('\n'),
-    pages: own.map(({ title, wiki, relPath }, at) => ({ title, wiki, relPath, text: words[at]! })),
+    pages: own.map(({ title, wiki, relPath }, at) => ({ title, wiki, relPath, words: words[at]! })),
   }
 }
 

@@ -11,7 +11,7 @@ import { updateSchedule } from '../../../tasks/schedules/schedule-changes.ts'
 import { createSchedule, findSchedule } from '../../../tasks/schedules/schedules.ts'
 import { textLang } from '../../conversation/reply-language.ts'
 import { type Args, did, didNot, objectWith, type Tool } from '../../tool.ts'
-import { marksOfText, mayBeMisled, quotesOthers, seesOthers } from '../../trust/others-words.ts'
+import { marksOfText, mayBeMisled, quotesOthers, repeatsContext } from '../../trust/others-words.ts'
 import { isTyped, latestWords, sentencesAbout } from '../../trust/own-words.ts'
 import type { Turn } from '../../turn.ts'
 import { partIn, whatIsGone } from '../what-is-gone.ts'
@@ -53,7 +53,8 @@ function marksOfTask({ title, instruction }: Args, turn: Turn) {
   // "At 5 pm" needs the request before it, which may be in Chinese. What else was said stays in the chat, which the user may clear.
   const isAbout = (words: string) => sentencesAbout(task, [words]) || textLang(words) !== textLang(task)
   const asked = typed.filter((words, at) => at === typed.length - 1 || isAbout(words))
-  return { ...marks, asked: asked.join('\n'), mayBeMisled: seesOthers(task, turn) }
+  const read = { ...turn, recalled: [...turn.recalled, ...turn.pages] }
+  return { ...marks, asked: asked.join('\n'), mayBeMisled: mayBeMisled(turn) || repeatsContext(task, read) }
 }
 
 export const scheduleTask: Tool = {

@@ -1,9 +1,9 @@
 // Adds and replaces sections in the notes of a meeting. Each section begins with a heading of the second level ("## …")
 // and ends at the next one.
 
-import { changeOutsideCode } from '../../../shared/knowledge/prose.ts'
-import { joinNoteImages, splitNoteImages } from '../../../shared/meetings/note-images.ts'
-import { lowerCase } from '../../../shared/text.ts'
+import { changeOutsideCode } from '../../shared/knowledge/prose.ts'
+import { joinNoteImages, splitNoteImages } from '../../shared/meetings/note-images.ts'
+import { lowerCase } from '../../shared/text.ts'
 
 export function noteSection(heading: string, text: string): string {
   return `## ${heading}\n\n${withHeadingsFrom(3, text)}`
