@@ -41,6 +41,7 @@ const NO_WISH = {
         about: string[]
         to: string[]
         shown?: boolean
+        done?: number
       }) => boolean),
   yes: false,
   note: (words: string) => words,
