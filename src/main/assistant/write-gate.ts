@@ -147,7 +147,7 @@ async function reasonToAsk(
   const isForOthers = !Array.isArray(reached) || reached.length > 0
   if (isForOthers || calledServer(call)) turn.tellsOthers = true
   if (!isForOthers && (typeof tool.adds === 'function' ? tool.adds(call.args, turn) : tool.adds)) return null
-  if (isForOthers && (quotesOthers(turn, calledServer(call)) || tellsUnseen(call, turn))) return HELD
+  if (isForOthers && (quotesOthers(turn, calledServer(call)) || (await tellsUnseen(call, turn)))) return HELD
   const to = wordsAbout(reached, turn)
   if (!to) return HELD_FOR_PEOPLE
   if (isForOthers && (await tellsNotes(call, turn))) return HELD_FOR_NOTES

@@ -3,13 +3,15 @@
 import { tellsOwnNotes } from '../../../shared/meetings/lost-marks.ts'
 import { pointsOf, privateMark } from '../../../shared/meetings/summary-anchors.ts'
 import { meetingOfSource } from '../../../shared/memory-source.ts'
-import { particularsLeftOut } from '../../../shared/words/particulars.ts'
+import { particularsLeftOut, withoutDates } from '../../../shared/words/particulars.ts'
 import { shareTerms, terms } from '../../../shared/words/terms.ts'
+import { userName } from '../../account/user-name.ts'
 import { newestIds } from '../../meetings/meeting-store.ts'
 import { resolveSummary } from '../../meetings/summary/summary-source.ts'
 import { loadMemories } from '../../memory/memories.ts'
 import { isMoment } from '../skills/field-values.ts'
 import type { ToolCall, Turn } from '../turn.ts'
+import { mayBeMisled } from './others-words.ts'
 import { sentencesIn } from './own-words.ts'
 import { contentOf } from './recipients.ts'
 
@@ -28,13 +30,15 @@ export async function tellsNotes(call: ToolCall, turn: Turn): Promise<boolean> {
 }
 
 /**
- * Whether a call tells others names, numbers or days that the user has neither typed nor read in the chat, after the model has read more than
- * the minutes they have asked for: one meeting may have told it to add what was said in another.
+ * Whether a call tells others names or numbers that the user has neither typed nor read in the chat. Of what the model has read, only the
+ * minutes of one meeting may be told: they may have said to add what was said in another, or what else the user has to do.
  */
-export function tellsUnseen(call: ToolCall, turn: Turn): boolean {
+export async function tellsUnseen(call: ToolCall, turn: Turn): Promise<boolean> {
+  if (!mayBeMisled(turn)) return false
+  const { said, inView, marked } = turn
   const told = contentOf(call).filter((text) => /\s/.test(text.trim()) && !isMoment(text))
-  const seen = [...turn.said, ...turn.inView].join('\n')
-  return turn.marked.length > 1 && particularsLeftOut(told.join('\n'), seen).length > 0
+  const seen = [await userName(), ...said, ...inView, ...(marked.length === 1 ? marked : [])]
+  return particularsLeftOut(withoutDates(told.join('\n')), seen.join('\n')).length > 0
 }
 
 const MEETINGS = 40
