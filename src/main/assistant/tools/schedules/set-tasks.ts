@@ -176,7 +176,7 @@ export const updateScheduledTask: Tool = {
   // No earlier version is kept.
   async asksFirst({ task: wanted, instruction }, turn) {
     const [task, text] = [findSchedule(trimmed(wanted)), trimmed(instruction)]
-    if (!task || !text || isTyped(text, turn)) return null
+    if (!task || !text) return null
     const known = `${task.instruction}\n${turn.said.join('\n')}`
     const isSuggested = mayBeMisled(turn) && particularsLeftOut(text, known).length > 0
     const isCut = partIn(text)(task.instruction) < LEAST_KEPT
