@@ -96,8 +96,8 @@ export interface Turn extends Speaking {
    * and false when it failed or may have failed.
    */
   readonly attempts: Map<string, boolean>
-  /** What was carried out without a card in this turn, and no click brings back, by its tool. */
-  readonly ended: string[]
+  /** How much was carried out without a card in this turn that no click brings back. */
+  ended: number
   /** Calls of a scheduled task that have not run. The user will be asked about them on a card. */
   readonly prepared: PreparedCall[]
   /**
@@ -161,7 +161,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     declined: [],
     marked: [],
     attempts: new Map(),
-    ended: [],
+    ended: 0,
     prepared: [],
     held: new Map(),
     sent: [],

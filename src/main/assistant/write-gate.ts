@@ -159,9 +159,8 @@ async function reasonToAsk(
     !changed.every((thing) => isMentioned(thing, turn))
   )
     return HELD_UNASKED
-  const done = turn.ended.filter((name) => name === kindOf(call)).length
   for (const matter of changed.length > 0 ? changed : [call.args])
-    if (!(await asksFor(labelOfCall(call), matter, turn, to, done))) return HELD_UNASKED
+    if (!(await asksFor(labelOfCall(call), matter, turn, to))) return HELD_UNASKED
   return null
 }
 
@@ -188,14 +187,14 @@ async function runApproved(call: HeldCall, tool: WritingTool, turn: Turn): Promi
   return carryOut(call, tool, copy, await whomItReaches(call, tool, copy))
 }
 
-const kindOf = (call: ToolCall) => [call.name, parseSkillCall(call)?.tool].join(' ')
-
 async function carryOut(call: ToolCall, tool: WritingTool, turn: Turn, reached: Reach): Promise<ToolResult> {
+  // Once it has run, nobody can find what it has deleted.
+  const isEnd = !turn.copyOf && (await tool.isFinal?.(call.args)) && (await changedBy(call, tool)).length > 0
   turn.signal.throwIfAborted()
   const result = await trackRunning(call, () => tool.run(call.args, turn))
   // Some models repeat a call again and again, so it is remembered.
   if (result.done || result.isUnsure) turn.attempts.set(fingerprint(call), result.done)
-  if (!turn.copyOf && (await tool.isFinal?.(call.args))) turn.ended.push(kindOf(call))
+  if (isEnd && result.done) turn.ended++
   if (!tool.isUnlogged) logAction(call, result, marksOfTurn(turn))
   if (!result.done) return result
   if (Array.isArray(reached) && reached.length > 0) recordRecipients(reached, turn)

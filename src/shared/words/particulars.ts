@@ -196,7 +196,7 @@ const SAYS_OF_SOMEBODY =
   /^(?: ?\p{Script=Han}|(?:['’]s)? (?:is|was|has|had|will|can|and|\p{Ll}+[^s\P{Ll}]s|\p{Ll}+ed)(?!\p{L}))/u
 const NOT_NAMES = new Set(
   `i you he she it we they the a an my our your his her its their this that these those user users
-  and but or if when after before then also
+  and but or if when after before then also best kind warm many
   ${WEEKDAY_NAMES.join(' ').toLowerCase()} ${WEEKDAY_NAMES.join('s ').toLowerCase()}s`.split(/\s+/),
 )
 

@@ -16,14 +16,16 @@ export const taskOnCard =
   ({ args }: HeldCall, language: InterfaceLanguage): CallOnCard => {
     const task = findSchedule(text(args.task))
     if (!task) return { title: [label, ''], fields: args }
-    const { task: _, spec, agent, workspace, ...fields } = args
-    const before: Labelled[] = fields.instruction
-      ? [[{ en: 'In place of', zh: '替换' }, task.instruction]]
-      : []
+    const { task: _, spec, agent, workspace, instruction, ...fields } = args
     const when = spec ? [whenIs(changedTiming(spec, task.spec), language)] : []
     return {
       title: [label, task.title],
-      details: [...before, ...when, ...workerOnCard(args, language)],
+      details: [
+        ...when,
+        [{ en: 'What', zh: '内容' }, text(instruction)],
+        ...workerOnCard(args, language),
+        [{ en: 'In place of', zh: '替换' }, instruction ? task.instruction : ''],
+      ],
       fields,
     }
   }

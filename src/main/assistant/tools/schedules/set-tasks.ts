@@ -18,7 +18,7 @@ import {
   quotesOthers,
   repeatsContext,
 } from '../../trust/others-words.ts'
-import { isTyped, latestWords, sentencesAbout } from '../../trust/own-words.ts'
+import { isMentioned, isTyped, latestWords, sentencesAbout } from '../../trust/own-words.ts'
 import type { Turn } from '../../turn.ts'
 import { partIn, whatIsGone } from '../what-is-gone.ts'
 import { findTask, NO_SUCH_TASK, nameNow, ON_EXISTING_TASK, WHICH_TASK } from './existing-tasks.ts'
@@ -148,7 +148,7 @@ const ENDS_ROUTINE =
 
 const LEAST_KEPT = 0.5
 const CUT_HELD =
-  'HELD — the task is not changed yet, since most of what it says would be gone, or others may have chosen the new words. If that was not asked for, call this again with the whole instruction below and the change in it. Otherwise say in one sentence what changes: the user sees it on a card below your reply, with a button to approve it.'
+  'HELD — the task is not changed yet, since a part of what it says would be gone, or others may have chosen the new words. If that was not asked for, call this again with the whole instruction below and the change in it. Otherwise say in one sentence what changes: the user sees it on a card below your reply, with a button to approve it.'
 
 export const updateScheduledTask: Tool = {
   name: 'update_scheduled_task',
@@ -179,7 +179,9 @@ export const updateScheduledTask: Tool = {
     if (!task || !text) return null
     const known = `${task.instruction}\n${turn.said.join('\n')}`
     const isSuggested = mayBeMisled(turn) && particularsLeftOut(text, known).length > 0
-    const isCut = partIn(text)(task.instruction) < LEAST_KEPT
+    const partKept = partIn(text)
+    const isGone = (part: string) => partKept(part) < LEAST_KEPT && !isMentioned(part, turn)
+    const isCut = task.instruction.split(/[.,;:，。；：\n]/).some(isGone)
     if (!isSuggested && !isCut) return null
     markStored(turn, [task])
     return { about: `the task ${task.id}`, text: `${CUT_HELD}\nThe task says now:\n${task.instruction}` }
