@@ -33,7 +33,10 @@ const DENTIST = {
 }
 const YOGA = ['2099-01-01', '2099-01-08'].map((start_date) => ({ uid: 's1', summary: 'Yoga', start_date }))
 /** The reminder in their Apple Reminders. */
-const MILK = { id: 'x-apple-reminder://3F2A', name: 'Buy milk 牛奶', due_date: '2099-01-01' }
+const MILK = {
+  ...{ id: 'x-apple-reminder://3F2A', name: 'Buy milk 牛奶', due_date: '2099-01-01' },
+  body: 'For Mia, who is allergic to nuts',
+}
 const moved = { eventId: 'e1', calendarId: 'primary' }
 const MOVE = ['gws__run', { service: 'calendar', resource: 'events', method: 'patch', params: moved }]
 const inList = (name: string) => ['apple-reminders__create_reminder', { name, list_name: 'Shopping' }]
@@ -276,6 +279,12 @@ const REQUESTS: Request[] = [
   [
     'Add to my dentist event that it is in room 4',
     ['apple-calendar__update_event', { event_uid: 'e1', notes: 'Room 4' }],
+    '1 1',
+  ],
+  ['Move my dentist to 4', ['apple-calendar__update_event', { event_uid: 'e1', notes: '' }], '1 1'],
+  [
+    'Add to my milk reminder that it has to be oat milk',
+    ['apple-reminders__update_reminder', { id: MILK.id, body: 'Oat milk' }],
     '1 1',
   ],
   // All dates would go.

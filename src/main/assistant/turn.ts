@@ -112,6 +112,8 @@ export interface Turn extends Speaking {
   readonly pages: PageRead[]
   /** What the model is told with the request, such as the calendar, memories and pages. */
   readonly shown: string[]
+  /** What the tools have told the model in this turn. */
+  readonly read: string[]
   /** What the model has read about meetings in this turn, with the marks of what only the user's notes say. */
   readonly marked: string[]
   /**
@@ -158,6 +160,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     writes: 'carriedOut',
     approved: [],
     shown: [],
+    read: [],
     declined: [],
     marked: [],
     attempts: new Map(),

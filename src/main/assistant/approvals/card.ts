@@ -64,9 +64,9 @@ export const idOfCard = (calls: readonly HeldCall[]) => calls.map(fingerprint).j
 /** The card above an answer whose turn has sent something to others without asking. It shows what they got, whole. */
 export function sentCard(calls: readonly HeldCall[], language: InterfaceLanguage): string {
   if (calls.length === 0) return ''
-  // A tool that Ombrel doesn't know may have posted a status, or played some music.
-  const isKnown = calls.some((call) => !labelOfCall(call).startsWith('Run'))
-  const headline = HEADLINES[language][isKnown ? 'sent' : 'done']
+  // A new event isn't sent, and a tool that Ombrel doesn't know may have played some music.
+  const isSent = calls.some((call) => /^(?:Send|Reply|Forward)\b/.test(labelOfCall(call)))
+  const headline = HEADLINES[language][isSent ? 'sent' : 'done']
   return `${headline}\n\n${inFull(calls, language, { room: HELD_CHARS, isDone: true })}`
 }
 

@@ -1,6 +1,7 @@
 // What Ombrel knows about the skill for Apple Reminders.
 
 import { list, record, text } from '../../../shared/untrusted.ts'
+import { lostNotes } from './events.ts'
 import { textsBeside } from './field-values.ts'
 import type { Behind, KnownSkill, SkillCall } from './known-skill.ts'
 import { idIn, lookUp } from './look-up.ts'
@@ -35,7 +36,7 @@ export const appleReminders: KnownSkill = {
   },
   async behindIds(call) {
     const id = changedId(call)
-    const found = id ? await findReminder(id) : { texts: {}, people: [] }
+    const found = id ? await findReminder(id, call.inner) : { texts: {}, people: [] }
     // What can't be found isn't deleted. Anything else can be taken back, so the card shows the id alone.
     return found ?? (verbOf(call) === 'delete' ? null : { texts: {}, people: [], reaches: 'somebody' })
   },
@@ -56,7 +57,7 @@ export const appleReminders: KnownSkill = {
 
 const MOST_IN_LIST = 500
 
-async function findReminder(id: string): Promise<Behind | null> {
+async function findReminder(id: string, changes: Record<string, unknown>): Promise<Behind | null> {
   const { lists } = await lookUp('apple-reminders', 'list_lists', {})
   const found = list(lists).map(async (one) => {
     const listName = text(record(one).name)
@@ -65,10 +66,12 @@ async function findReminder(id: string): Promise<Behind | null> {
     const reminder = list(reminders)
       .map(record)
       .find((fields) => IDS.some((field) => fields[field] === id))
-    return { listName, name: text(reminder?.name), due: text(reminder?.due_date) }
+    const lost = lostNotes(record(reminder), changes)
+    return { listName, name: text(reminder?.name), due: text(reminder?.due_date), lost }
   })
   const reminder = (await Promise.all(found)).find(({ name }) => name)
   if (!reminder) return null
-  const { name, listName, due } = reminder
-  return { name, people: [], texts: { reminder: name, 'in the list': listName, 'on now': due } }
+  const { name, listName, due, lost } = reminder
+  const texts = { reminder: name, 'in the list': listName, 'on now': due, ...(lost && { 'says now': lost }) }
+  return { name, people: [], texts, ...(lost && { reaches: 'somebody' }) }
 }

@@ -3,6 +3,7 @@
 import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { list, record, text } from '../../../shared/untrusted.ts'
+import { shareTerms, terms } from '../../../shared/words/terms.ts'
 import type { Behind } from './known-skill.ts'
 
 export const CHANGES_EVENT = /^(?:update|edit|change|move|reschedule|patch|delete|remove|cancel)(?![a-z])/i
@@ -25,19 +26,29 @@ export function eventBehind(found: Record<string, unknown>, changes: Record<stri
   // The call changes all dates of a series, of which only the first one may be known.
   const when = list(recurrence).length > 0 ? 'every date from' : 'on now'
   const moment = begins.includes('T') ? stampOf(Date.parse(begins)) : begins
-  const [written] = textsOf(found)
-  const isCut = written !== undefined && textsOf(changes).some((text) => !text.includes(written))
+  const lost = lostNotes(found, changes)
   return {
     name,
     people,
-    // What stands there would be gone, and the calendar keeps no earlier version.
-    ...(isCut && { reaches: 'somebody' as const }),
-    // "Cancel my yoga on Thursday" means one date, so the user has to see that all go.
-    ...(when !== 'on now' && { reaches: 'somebody' as const }),
-    texts: { event: name, [when]: moment, guests: people.join(', '), ...(isCut && { 'says now': written }) },
+    // "Cancel my yoga on Thursday" means one date, so the user has to see that all go, and so do notes, of which no earlier version is kept.
+    ...((lost || when !== 'on now') && { reaches: 'somebody' as const }),
+    texts: {
+      event: name,
+      [when]: moment,
+      guests: people.join(', '),
+      'says now': lost,
+    },
   }
 }
 
-/** The text of an event, or the one that a call gives it. */
-const textsOf = ({ notes, description }: Record<string, unknown>) =>
-  [notes, description].filter((one): one is string => typeof one === 'string' && one.trim() !== '')
+/**
+ * What stands in the notes of an event or a reminder, if a call would leave less than half of it. Hurried models also pass an empty text for
+ * what they don't want to change.
+ */
+export function lostNotes(found: Record<string, unknown>, changes: Record<string, unknown>): string {
+  const [before, after] = [found, changes].map(({ notes, description = notes, body = description }) => body)
+  const isKept = typeof after !== 'string' || shareTerms(termSet(before), termSet(after), 0.5)
+  return isKept ? '' : text(before).trim()
+}
+
+const termSet = (words: unknown) => new Set(terms(text(words)))

@@ -101,7 +101,8 @@ function changesUnasked(before: string, after: string, turn: Turn): boolean {
   const known = new Set(before.split(/\s+/))
   const added = written.split(/\s+/).filter((word) => !known.has(word))
   const isMisled = mayBeMisled(turn)
-  const isSuggested = isMisled ? written && !isTyped(written, turn) : repeatsContext(added.join(' '), turn)
+  const isSuggested =
+    added.length > 0 && (isMisled ? !isTyped(added.join(' '), turn) : repeatsContext(added.join(' '), turn))
   // "Make it 7:00" names no line, so one that only changes may do so as long as nobody could have misled the model.
   // A whole paragraph is one line, too, and says more than what the user has spoken of.
   const mayChange = (line: string) =>

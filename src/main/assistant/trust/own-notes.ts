@@ -5,7 +5,6 @@ import { pointsOf, privateMark } from '../../../shared/meetings/summary-anchors.
 import { meetingOfSource } from '../../../shared/memory-source.ts'
 import { particularsLeftOut, withoutDates } from '../../../shared/words/particulars.ts'
 import { shareTerms, terms } from '../../../shared/words/terms.ts'
-import { userName } from '../../account/user-name.ts'
 import { newestIds } from '../../meetings/meeting-store.ts'
 import { resolveSummary } from '../../meetings/summary/summary-source.ts'
 import { loadMemories } from '../../memory/memories.ts'
@@ -30,15 +29,17 @@ export async function tellsNotes(call: ToolCall, turn: Turn): Promise<boolean> {
 }
 
 /**
- * Whether a call tells others names or numbers that the user has neither typed nor read in the chat. Of what the model has read, only the
- * minutes of one meeting may be told: they may have said to add what was said in another, or what else the user has to do.
+ * Whether a call tells others names or numbers that the model has read, and the user has neither typed nor read in the chat. Only the first
+ * minutes may be told like that, for which the user has asked: they may have said to add what was said in another meeting, or what else the
+ * user has to do.
  */
-export async function tellsUnseen(call: ToolCall, turn: Turn): Promise<boolean> {
+export function tellsUnseen(call: ToolCall, turn: Turn): boolean {
   if (!mayBeMisled(turn)) return false
-  const { said, inView, marked } = turn
-  const told = contentOf(call).filter((text) => /\s/.test(text.trim()) && !isMoment(text))
-  const seen = [await userName(), ...said, ...inView, ...(marked.length === 1 ? marked : [])]
-  return particularsLeftOut(withoutDates(told.join('\n')), seen.join('\n')).length > 0
+  const texts = contentOf(call).filter((text) => /\s/.test(text.trim()) && !isMoment(text))
+  const told = withoutDates(texts.join('\n'))
+  const seen = [...turn.said, ...turn.inView, ...turn.marked.slice(0, 1)]
+  const newIn = (known: string[]) => particularsLeftOut(told, known.join('\n')).length
+  return newIn(seen) > newIn([...seen, ...turn.shown, ...turn.read])
 }
 
 const MEETINGS = 40

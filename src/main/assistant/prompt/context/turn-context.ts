@@ -65,7 +65,7 @@ export async function gatherContext(
   turn.pages.push(...pages.pages)
   const { quotesOthers, quotesMail } = memories
   // Whoever invites the user has chosen the words there, so events are trusted as little as minutes.
-  if (calendar) turn.marked.push(...calendar.split('\n'))
+  if (calendar) turn.recalled.push({ words: calendar, afterMinutes: true })
   turn.recalled.push({ words: memories.text, quotesOthers, quotesMail })
   const guides = [
     turn.images.length > 0 ? IMAGE_TURN_GUIDE : '',
