@@ -23,8 +23,8 @@ export interface ToolCall {
 export interface HeldCall extends ToolCall {
   /** What the ids among the arguments stand for, such as the title of an event, so that the card can show it. */
   behind?: Record<string, string>
-  /** The names of what the card has said that it changes. */
-  changes?: string[]
+  /** What the card has said of the existing things that the call changes. */
+  shown?: string
   /** Fields of the turn in which the call was made. The call needs them when it runs, which is in a later turn. */
   fromTurn?: Pick<Turn, 'images' | 'earlierImages' | 'othersWords' | 'readsMail' | 'recalled'>
 }

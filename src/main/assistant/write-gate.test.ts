@@ -8,6 +8,7 @@ import { openLoop } from '../../testing/open-loop.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { newTurn } from '../../testing/turn.ts'
 import { saveMemory } from '../memory/change-memories.ts'
+import { updateSchedule } from '../tasks/schedules/schedule-changes.ts'
 import { createSchedule, listSchedules } from '../tasks/schedules/schedules.ts'
 import { addTodo, deleteTodo, listWholeTodos } from '../tasks/todos.ts'
 import { heldCard, sentCard } from './approvals/card.ts'
@@ -662,6 +663,21 @@ test('a "yes" removes only what the card has named, and not what is called like 
   const agreed = newTurn({ userText: 'Yes', approved: [...asked.held.values()] })
   expect(await callTool(remove, agreed)).toMatchObject({ done: false })
   expect(listWholeTodos()).toHaveLength(1)
+})
+
+test('a "yes" to a card replaces no instruction that the user has changed since', async () => {
+  const { id } = createSchedule({
+    ...{ title: 'Brief', instruction: 'List my meetings', spec: { kind: 'daily', hh: 9, mm: 0 } },
+    ...{ origin: 'user', quotesOthers: false },
+  })
+  const change = { name: 'update_scheduled_task', args: { task: id, instruction: 'Tell the weather' } }
+  const asked = newTurn({ userText: 'Make my brief about the weather' })
+  await callTool(change, asked)
+  const instruction = 'List my meetings, and the pills: 2 at 9, 1 at noon'
+  updateSchedule(id, { instruction }, { confirm: true, clean: true, quotesOthers: false })
+  const agreed = newTurn({ userText: 'Yes', approved: [...asked.held.values()] })
+  expect(await callTool(change, agreed)).toMatchObject({ done: false })
+  expect(listSchedules()).toMatchObject([{ instruction }])
 })
 
 test('the model that says what the user wants learns how much was already deleted for the same message', async () => {
