@@ -4,7 +4,8 @@
 // - What changes or removes something of theirs runs if the words that they have typed ask for it. If the model has read what others have
 //   written or said, and no click brings the thing back, they must also have named it.
 // - What reaches other people or another service also needs a turn in which the model sees nothing that others have written, and
-//   addresses that the user has typed or has once approved. It may tell nothing that only the user's own notes say.
+//   addresses that the user has typed or has once approved. It may tell nothing that only the user's own notes say and, after minutes, no
+//   names and numbers from elsewhere that the user hasn't seen.
 // - Everything else waits until the user has seen it on a card and says "yes".
 
 import type { Texts } from '../../shared/interface-language.ts'
