@@ -665,6 +665,25 @@ test('a "yes" removes only what the card has named, and not what is called like 
   expect(listWholeTodos()).toHaveLength(1)
 })
 
+test('a page with a picture is saved after a "yes", and so is a change of it', async () => {
+  const content =
+    'The plan on the board: we begin in May, with twelve scooters and a garage near the station.'
+  const images = ['data:image/png;base64,iVBORw0KGgo=']
+  for (const args of [
+    { title: 'Board', content },
+    { title: 'Board', content: content.replace('May', 'June'), replaces: 'Board' },
+  ]) {
+    const save = { name: 'save_to_knowledge', args }
+    usersWish.asks = false
+    const asked = newTurn({ userText: 'What is this?', images })
+    // The model is shown the page before it changes it.
+    for (let time = 0; time < 2 && asked.held.size === 0; time++) await callTool(save, asked)
+    const approved = [...asked.held.values()]
+    expect(approved).toHaveLength(1)
+    expect(await callTool(save, newTurn({ userText: 'Yes', approved }))).toMatchObject({ done: true })
+  }
+})
+
 test('a "yes" to a card replaces no instruction that the user has changed since', async () => {
   const { id } = createSchedule({
     ...{ title: 'Brief', instruction: 'List my meetings', spec: { kind: 'daily', hh: 9, mm: 0 } },

@@ -10,7 +10,7 @@
 
 import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
-import { labelOfCall } from './approvals/call-view.ts'
+import { describeCall, labelOfCall } from './approvals/call-view.ts'
 import { fitsHeldCard } from './approvals/card.ts'
 import { fingerprint } from './approvals/fingerprint.ts'
 import { isPreparable, prepareCall } from './approvals/prepare-call.ts'
@@ -128,18 +128,19 @@ async function holdCall(
   const { images, earlierImages, readsMail, recalled } = turn
   const fromTurn = { images, earlierImages, readsMail, recalled, othersWords: quotesOthers(turn) }
   const behind = await explainIds(call, tool)
-  if (!behind || !fitsHeldCard({ ...call, behind, fromTurn })) return didNot(NOT_SHOWN_WHOLE)
-  turn.held.set(key, { ...call, behind, shown: await shownOn(call, tool), fromTurn })
+  const waiting = behind && { ...call, behind, fromTurn }
+  if (!waiting || !fitsHeldCard(waiting)) return didNot(NOT_SHOWN_WHOLE)
+  turn.held.set(key, { ...waiting, shown: await shownOn(waiting, tool) })
   return didNot(reason)
 }
 
 /** The names of the existing things that a call changes. */
 const changedBy = async ({ args }: ToolCall, tool: WritingTool) => [(await tool.changes?.(args)) || []].flat()
 
-/** What a card says of them, such as the text that is replaced. */
-async function shownOn(call: ToolCall, tool: WritingTool): Promise<string> {
-  const card = typeof tool.onCard === 'function' && tool.onCard(call, 'en')
-  return JSON.stringify([await changedBy(call, tool), card])
+/** What the card of a call says of them, such as the text that is replaced. Empty if the call only adds something. */
+async function shownOn(call: HeldCall, tool: WritingTool): Promise<string> {
+  const changed = await changedBy(call, tool)
+  return changed.length > 0 ? JSON.stringify([changed, describeCall(call, 'en')]) : ''
 }
 
 async function explainIds({ args }: ToolCall, tool: WritingTool): Promise<Record<string, string> | null> {

@@ -13,7 +13,7 @@ export const rewritesEvent = (fields: Record<string, unknown>) =>
   ['title', 'summary', 'notes', 'description', 'location', 'url'].some((name) => name in fields)
 
 /** Reads the event that a call changes or cancels, in the form of Apple Calendar or of Google Calendar. */
-export function eventBehind(found: Record<string, unknown>, changes: Record<string, unknown> = {}): Behind {
+export function eventBehind(found: Record<string, unknown>, changes: Record<string, unknown>): Behind {
   const { summary, title, start, start_date, attendees, recurrence } = found
   const { dateTime, date } = record(start)
   const name = inOneLine(text(summary ?? title))
@@ -30,14 +30,9 @@ export function eventBehind(found: Record<string, unknown>, changes: Record<stri
   return {
     name,
     people,
-    // "Cancel my yoga on Thursday" means one date, so the user has to see that all go, and so do notes, of which no earlier version is kept.
+    // "Cancel my yoga on Thursday" means one date, and notes have no earlier version: the user has to see what goes.
     ...((lost || when !== 'on now') && { reaches: 'somebody' as const }),
-    texts: {
-      event: name,
-      [when]: moment,
-      guests: people.join(', '),
-      'says now': lost,
-    },
+    texts: { event: name, [when]: moment, guests: people.join(', '), 'says now': lost },
   }
 }
 
