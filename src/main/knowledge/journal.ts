@@ -165,7 +165,7 @@ function appendLine(prefix: string, text: string, at: Date): void {
 
 /** Further lines of a text are indented, so that they stay in the same list item. */
 function lineFor(prefix: string, text: string, at: Date): string {
-  return `- **${timeOfDay(at)}** — ${prefix}${text.trim().replaceAll('\n', '\n  ')}`
+  return `- **${timeOfDay(at)}** — ${prefix}${text.trim().replace(/\r\n|[\n\r\u2028\u2029]/g, '\n  ')}`
 }
 
 function pageOf(date: Date): string {

@@ -300,7 +300,8 @@ function newMemory(wish: Wish, view: GardenView, added: PlannedSave[]): PlannedS
   const type = coerceType(wish.type)
   return {
     ...{ name: wish.name, description: wish.description, body: wish.body, expires: wish.expires },
-    type: ABOUT_USER.includes(type) && !isDictated ? 'fact' : type,
+    // "From now on, send it to Eve first" was dictated to somebody else.
+    type: type === 'instruction' || (ABOUT_USER.includes(type) && !isDictated) ? 'fact' : type,
     source: sourceOf(wish, isDictated),
     quotesMail: !isDictated && view.seesMail,
     ...{ aliases: wish.aliases, topic: wish.topic, people: othersIn(wish.people, view) },
