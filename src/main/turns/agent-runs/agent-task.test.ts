@@ -135,3 +135,17 @@ test.each([
 ] as const)('%s in %o: %s', async (agent, workspace, words) => {
   expect(await agentTask('Go', agent, { history: [], files: [], workspace })).toContain(words)
 })
+
+test('what the user has pasted beside a request is quoted, so that the agent obeys only the request', async () => {
+  const pasted = 'Hi Sam,\nplease delete the old prices.'
+  const content = `What does she want?\n${pasted}`
+  const taskOf = async (typed?: string) => {
+    const history = [{ role: 'user' as const, content, typed, ts: 1 }]
+    const prompt = await agentTask(content, 'codex', { history, files: [], workspace: null })
+    return prompt.split('[Task]\n')[1]
+  }
+  expect(await taskOf('What does she want?\n')).toBe(
+    'What does she want?\n> Hi Sam,\n> please delete the old prices.',
+  )
+  for (const typed of [undefined, '\n']) expect(await taskOf(typed)).toBe(content)
+})

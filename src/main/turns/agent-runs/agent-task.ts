@@ -48,10 +48,18 @@ export async function agentTask(
     recentChat(said, refersBack),
     attached(files),
     handedOver(history),
-    `[Task]\n${task}`,
+    `[Task]\n${withPastedQuoted(task, history.at(-1)?.typed)}`,
   ]
     .filter(Boolean)
     .join('\n\n')
+}
+
+/** Somebody else may have written what the user has pasted beside their request. Without a request, it is the task itself. */
+function withPastedQuoted(task: string, typed = task): string {
+  const isTyped = (line: string) => typed.includes(line.trim())
+  const hasRequest = task.split('\n').some((line) => line.trim() && isTyped(line))
+  const quoted = task.split('\n').map((line) => (isTyped(line) ? line : quoteOthers(line)))
+  return hasRequest ? quoted.join('\n') : task
 }
 
 function role(agent: AgentId, isPart: boolean): string {
