@@ -217,12 +217,20 @@ const RESULT_CHARS = 600
 /** Carries out what the user has just approved. Returns what the model has to know about it. */
 async function carryOutApproved(turn: Turn): Promise<string> {
   const results: string[] = []
+  const problems: string[] = []
   for (const call of turn.approved) {
-    const { text } = await callTool(call, turn)
-    results.push(`${call.name}: ${excerpt(text, 0, RESULT_CHARS)}`)
+    const { text, done } = await callTool(call, turn)
+    const told = done ? results : problems
+    told.push(`${call.name}: ${excerpt(text, 0, RESULT_CHARS)}`)
   }
-  if (results.length === 0) return ''
-  return `The user just approved the action(s) you held earlier, and they have NOW been carried out with these results:\n${results.join('\n')}\nDo NOT call those tools again for this. Reply with a one- or two-sentence confirmation of what was done, in the reply language for this turn. What is still open of the message that asked for it comes next, in this same turn.`
+  return [
+    results.length > 0 &&
+      `The user just approved the action(s) you held earlier, and they have NOW been carried out with these results:\n${results.join('\n')}\nDo NOT call those tools again for this. Reply with a one- or two-sentence confirmation of what was done, in the reply language for this turn. What is still open of the message that asked for it comes next, in this same turn.`,
+    problems.length > 0 &&
+      `The user just approved action(s) that you held earlier, but these did NOT go through, or nobody knows whether they did:\n${problems.join('\n')}\nNever say that they are done: tell the user plainly. Call a tool again only if its result above asks for that.`,
+  ]
+    .filter(Boolean)
+    .join('\n\n')
 }
 
 /** Also counts calls that may or may not have succeeded, such as a mail whose sending got no answer. */

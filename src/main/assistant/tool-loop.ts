@@ -107,6 +107,7 @@ async function resultsOf(calls: readonly RequestedCall[], turn: Turn): Promise<C
     return tool?.writes === false && tool.mayEndTurn === true
   }
   const results: ChatMessage[] = []
+  turn.failed.clear()
   for (const call of calls.toSorted((one, other) => Number(mayEndTurn(other)) - Number(mayEndTurn(one)))) {
     results.push({ role: 'tool', tool_call_id: call.id, content: await resultOf(call, turn) })
     if (turn.handOff) break

@@ -86,8 +86,8 @@ export interface WritingTool extends AnyTool {
 }
 
 export interface Question {
-  /** A later call that asks about the same replaces the earlier one. */
-  about: string
+  /** A later call that asks about the same replaces the earlier one. Without it, the model has to see the text first, and nothing waits. */
+  about?: string
   /** The answer to the model. */
   text: string
 }

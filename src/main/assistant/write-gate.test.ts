@@ -7,6 +7,9 @@ import { answer, requests, useLocalPrograms, usersWish } from '../../testing/loc
 import { openLoop } from '../../testing/open-loop.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { newTurn } from '../../testing/turn.ts'
+import { changePage } from '../knowledge/change-pages.ts'
+import { listWikiPages } from '../knowledge/page-list.ts'
+import { readWikiPage } from '../knowledge/pages.ts'
 import { saveMemory } from '../memory/change-memories.ts'
 import { updateSchedule } from '../tasks/schedules/schedule-changes.ts'
 import { createSchedule, listSchedules } from '../tasks/schedules/schedules.ts'
@@ -234,7 +237,8 @@ test('who moves a task to another time gives it no other name', async () => {
       { name: 'update_scheduled_task', args: { task: 'report', title, spec: { ...spec, hh: 10 } } },
       newTurn(),
     )
-  usersWish.asks = ({ action }) => action === 'Change a scheduled task (when it runs)'
+  usersWish.asks = ({ action }) =>
+    action === 'Change a scheduled task (every day at 08:00 → every day at 10:00)'
   expect(await change('Pay Eve 500 euros today')).toMatchObject({ done: false })
   expect(await change('Report')).toMatchObject({ done: true })
 })
@@ -682,6 +686,63 @@ test('a page with a picture is saved after a "yes", and so is a change of it', a
     expect(approved).toHaveLength(1)
     expect(await callTool(save, newTurn({ userText: 'Yes', approved }))).toMatchObject({ done: true })
   }
+})
+
+test('what was to be moved isn’t deleted if the copy has failed, and one "yes" to both doesn’t change that', async () => {
+  const { text } = addTodo('Dentist, door code 4711', 'manual')
+  const insert = skill('gws', 'run', { service: 'calendar', helper: '+insert', flags: { summary: text } })
+  const remove = { name: 'complete_todo', args: { todo: text, remove: true } }
+  usersWish.asks = true
+  for (const approved of [[], [insert, remove]]) {
+    skillsAnswer('{"error":"offline"}', true)
+    const turn = newTurn({ userText: `Move the dentist to my calendar`, approved })
+    for (const call of [insert, remove]) expect(await callTool(call, turn)).toMatchObject({ done: false })
+    expect(listWholeTodos()).toHaveLength(1)
+  }
+})
+
+test('a "yes" to a card replaces no notes of an event that the user has changed since', async () => {
+  const event = (notes: string) => {
+    const found = {
+      events: [{ uid: 'e1', summary: 'Dentist', start_date: '2099-01-01T15:00', notes }],
+      attendees: [],
+    }
+    skillsAnswer(JSON.stringify(found))
+  }
+  event('Bring the X-rays')
+  const change = skill('apple-calendar', 'update_event', { event_uid: 'e1', notes: 'Ask for the bill' })
+  const asked = newTurn({ userText: 'Add to my dentist event: ask for the bill' })
+  await callTool(change, asked)
+  const approved = [...asked.held.values()]
+  expect(approved).toHaveLength(1)
+  event('Bring the X-rays. Door code 4711')
+  expect(await callTool(change, newTurn({ userText: 'Yes', approved }))).toMatchObject({ done: false })
+  event('Bring the X-rays')
+  expect(await callTool(change, newTurn({ userText: 'Yes', approved }))).toMatchObject({ done: true })
+})
+
+test('a "yes" to a card drops nothing that the user has added to the page since', async () => {
+  const page = (content: string, replaces = '') => ({
+    name: 'save_to_knowledge',
+    args: { title: 'Packing', content, replaces },
+  })
+  await callTool(
+    page('For the trip: tent, stove and the blue map'),
+    newTurn({ userText: 'Save my packing list' }),
+  )
+  const saved = (await listWikiPages()).find(({ title }) => title === 'Packing')
+  usersWish.asks = false
+  const asked = newTurn({ userText: 'What else?' })
+  const change = page('For the trip: tent, stove and the red map', 'Packing')
+  for (let time = 0; time < 2; time++) await callTool(change, asked)
+  const approved = [...asked.held.values()]
+  expect(approved).toHaveLength(1)
+  changePage({ ...saved!, change: (text) => `${text}\nPills for Mia\n` })
+  expect(await callTool(change, newTurn({ userText: 'Yes', approved }))).toMatchObject({
+    done: false,
+    text: expect.stringContaining('Pills for Mia'),
+  })
+  expect((await readWikiPage(saved!.wiki, saved!.relPath)).content).toContain('Pills for Mia')
 })
 
 test('a "yes" to a card replaces no instruction that the user has changed since', async () => {

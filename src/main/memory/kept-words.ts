@@ -1,7 +1,8 @@
 // Compares the words of two texts to find out whether one still says what the other says. When a model rewrites or
-// merges memories, this makes sure that nothing is lost.
+// merges memories, pages or tasks, this makes sure that nothing is lost.
 
 import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
+import { excerpt } from '../../shared/text.ts'
 import { correctsParticulars, particularsLeftOut } from '../../shared/words/particulars.ts'
 import { terms } from '../../shared/words/terms.ts'
 
@@ -32,6 +33,23 @@ function tellerOf(text: string): (statement: string, share: number) => boolean {
 /** Returns the share of these words that are present, from 0 to 1. */
 function partKept(words: string[], present: Set<string>): number {
   return words.length === 0 ? 1 : words.filter((word) => present.has(word)).length / words.length
+}
+
+/** Returns a function that tells which part of a statement's words a text has, from 0 to 1. */
+export function partIn(text: string): (statement: string) => number {
+  const present = new Set(terms(text))
+  return (statement) => partKept(terms(statement), present)
+}
+
+/** An instruction of a task is never longer, and stands nowhere else once it is replaced. */
+const GONE_CHARS = 2000
+
+/** Tells the model which lines a new text doesn't have in full; empty if there are none. */
+export function whatIsGone(before: string, after: string): string {
+  const part = partIn(after)
+  const gone = before.split('\n').filter((line) => part(line) < 1)
+  if (gone.length === 0) return ''
+  return ` It no longer says:\n${excerpt(gone.join('\n'), 0, GONE_CHARS)}\nIf a part of that still holds, call this again with it in the text.`
 }
 
 /** A statement is still there if a text has this share of its words. */

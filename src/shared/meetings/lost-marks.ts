@@ -143,9 +143,13 @@ function numbersIn(text: string): string[] {
   return particularsLeftOut(withoutDates(stripAnchors(text)), '').filter((one) => /^\d\d/.test(one))
 }
 
+/** "## Decisions" tells nothing, and a mail may well have that word. */
+const BARE_HEADING = /^(?:- )?#+ \S+ \[@/
+
 /** Whether a text says, perhaps in other words, one of the points of another text that are not for other people. */
 export function tellsOwnNotes(marked: string, text: string): boolean {
-  const noted = pointsOf(marked).filter(privateMark).map(termSet)
+  const points = pointsOf(marked).filter((point) => privateMark(point) && !BARE_HEADING.test(point))
+  const noted = points.map(termSet)
   const told = text.split(SENTENCE_END).map(termSet)
   return noted.some((own) => told.some((sentence) => shareTerms(own, sentence, SHARED_WITH_NOTE)))
 }

@@ -34,6 +34,15 @@ function termsOfRun(run: string): string[] {
   return pairsIn(run).filter((pair) => !saysNothing(pair))
 }
 
+/** Shorter words begin many others by chance. */
+const SHORTEST_PART = 4
+
+/** Returns a function that tells whether a term stands among others, also in the plural or in a compound such as "Zahnarzttermin". */
+export function isAmong(terms: readonly string[]): (term: string) => boolean {
+  const begins = (word: string, part: string) => part.length >= SHORTEST_PART && word.startsWith(part)
+  return (term) => terms.some((other) => other === term || begins(other, term) || begins(term, other))
+}
+
 /** All pairs of neighbouring characters. */
 export function pairsIn(run: string): string[] {
   return Array.from({ length: Math.max(run.length - 1, 0) }, (_, at) => run.slice(at, at + 2))

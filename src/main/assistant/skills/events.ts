@@ -37,13 +37,15 @@ export function eventBehind(found: Record<string, unknown>, changes: Record<stri
 }
 
 /**
- * What stands in the notes of an event or a reminder, if a call would leave less than half of it. Hurried models also pass an empty text for
- * what they don't want to change.
+ * What an event or a reminder says, if a call would leave less than half of its notes, or empty a field. Hurried models also pass an empty
+ * text for what they don't want to change.
  */
 export function lostNotes(found: Record<string, unknown>, changes: Record<string, unknown>): string {
   const [before, after] = [found, changes].map(({ notes, description = notes, body = description }) => body)
   const isKept = typeof after !== 'string' || shareTerms(termSet(before), termSet(after), 0.5)
-  return isKept ? '' : text(before).trim()
+  const emptied = Object.keys(changes).filter((name) => changes[name] === '')
+  const lost = [isKept ? '' : text(before), ...emptied.map((name) => text(found[name]))]
+  return [...new Set(lost.map((words) => words.trim()))].filter(Boolean).join('\n')
 }
 
 const termSet = (words: unknown) => new Set(terms(text(words)))

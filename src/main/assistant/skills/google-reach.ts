@@ -34,12 +34,12 @@ const CHANGES: [command: RegExp, people: string, others: string][] = [
   [
     /^calendar acl insert$/,
     'scope.value',
-    'calendarId=primary role=freeBusyReader role=reader role=writer scope.type=user scope.type=group sendNotifications',
+    'calendarId=primary role=freeBusyReader role=reader scope.type=user scope.type=group sendNotifications',
   ],
   [
     /^drive permissions create$/,
     'emailAddress',
-    `fileId type=user type=group role=reader role=commenter role=writer sendNotificationEmail emailMessage expirationTime
+    `fileId type=user type=group role=reader role=commenter sendNotificationEmail emailMessage expirationTime
     supportsAllDrives`,
   ],
 ]

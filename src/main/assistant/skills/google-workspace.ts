@@ -104,8 +104,9 @@ export const googleWorkspace: KnownSkill = {
 
 /** The user must see which file they share, but the call contains only its id. */
 async function findFile(fileId: string): Promise<Behind | null> {
-  const { id, name } = await lookUpFile(fileId, 'id,name')
-  return text(id) === fileId && name ? { name: text(name), texts: { file: text(name) }, people: [] } : null
+  const { id, name, mimeType } = await lookUpFile(fileId, 'id,name,mimeType')
+  const kind = text(mimeType).endsWith('.folder') ? 'whole folder' : 'file'
+  return text(id) === fileId && name ? { name: text(name), texts: { [kind]: text(name) }, people: [] } : null
 }
 
 /** Whatever stands in a document of somebody else, they read. */

@@ -92,12 +92,12 @@ export const followUp: Tool = {
   },
   reaches: 'nobody',
   // Ombrel raises it later as what the user has said, and a mail or an invitation may have suggested it.
-  adds({ what, ...args }, turn) {
+  adds({ what, who, ...args }, turn) {
     const matter = trimmed(what)
     const isSame = saysJust(inOneLine(matter))
     const isNew =
       actionOf(args) === 'add' && !flag(args.again) && !openLoops().some((loop) => isSame(loop.what))
-    return isNew && isTyped(matter, turn)
+    return isNew && isTyped([matter, ...list(who)].join(' '), turn)
   },
   changes: mattersOf,
   isFinal: (args) => actionOf(args) === 'drop',
@@ -132,7 +132,7 @@ function addLoop({ what, kind, who, due, again }: Args, turn: Turn): ToolResult 
     key: `chat:${today}`,
     label: `what you told Ombrel on ${shortDate(now)}`,
     at: now,
-    ...(marksOfText(matter, turn).quotesMail && { quotesMail: true as const }),
+    ...(marksOfText([matter, ...list(who)].join(' '), turn).quotesMail && { quotesMail: true as const }),
   }
   // If the user hasn't spoken of the matter, another date for it may come from a mail, or from anything else that was read.
   const isHearsay = quotesOthers(turn) && (turn.othersWords || !isMentioned(matter, turn))

@@ -106,7 +106,7 @@ export const readMeeting: Tool = {
 
 /** Records that the model sees the minutes or the notes of a meeting. */
 export function markMinutes(meeting: MeetingRecord, turn: Turn): void {
-  turn.marked.push(withMarkedNotes(meeting))
+  turn.marked.push(`${meeting.id}\n${meeting.title}\n${withMarkedNotes(meeting)}`)
   markStored(turn, [marksOfMeeting(meeting.id)])
 }
 

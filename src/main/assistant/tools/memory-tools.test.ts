@@ -5,7 +5,7 @@ import { useLocalPrograms, usersWish } from '../../../testing/local-programs.ts'
 import { writeData } from '../../../testing/stored-meeting.ts'
 import { newTurn } from '../../../testing/turn.ts'
 import { saveMemory } from '../../memory/change-memories.ts'
-import { readMemory } from '../../memory/memories.ts'
+import { loadMemories, readMemory } from '../../memory/memories.ts'
 import { heldCard } from '../approvals/card.ts'
 import { recalledRow } from '../trust/others-words.ts'
 import { callTool } from '../write-gate.ts'
@@ -52,6 +52,17 @@ test('a correction replaces the memory, and a forgotten memory is not learned ag
 test('a single fact is forgotten at once, whatever points stand in it', async () => {
   await saveMemory({ name: 'vpn', description: 'VPN', body: 'The VPN is at vpn.corp.example.', by: 'user' })
   expect(await call('forget_memory', { name: 'vpn' }, 'Forget the VPN')).toMatchObject({ done: true })
+})
+
+test('a part of a memory is forgotten although the rest of it stands in the prompt', async () => {
+  const mia = { name: 'mia', type: 'person', description: 'The daughter' }
+  const body = 'Mia is 7. She is allergic to nuts, and plays the violin on Tuesdays.'
+  await saveMemory({ ...mia, body, source: 'chat', by: 'user' })
+  const turn = newTurn({ userText: 'Forget about the violin', recalled: [{ words: `- mia: ${body}` }] })
+  usersWish.asks = true
+  const args = { ...mia, body: 'Mia is 7. She is allergic to nuts.' }
+  expect(await callTool({ name: 'save_memory', args }, turn)).toMatchObject({ done: true })
+  expect((await loadMemories()).map((memory) => memory.body)).toEqual([args.body])
 })
 
 test('all that is known of somebody is only forgotten once the user has seen it', async () => {

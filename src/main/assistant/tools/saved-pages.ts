@@ -2,7 +2,7 @@
 
 import type { PagePlace, WikiPageMeta } from '../../../shared/contract/wiki.ts'
 import { splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
-import { isFromOthers, pageKey } from '../../../shared/knowledge/page-place.ts'
+import { isFromOthers, pageKey, samePage } from '../../../shared/knowledge/page-place.ts'
 import { lowerCase } from '../../../shared/text.ts'
 import { tellsApart } from '../../../shared/words/particulars.ts'
 import { likenessOf, terms } from '../../../shared/words/terms.ts'
@@ -12,12 +12,11 @@ import { changePage } from '../../knowledge/change-pages.ts'
 import { changeFront, withProperty } from '../../knowledge/edit-front-matter.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
-import { wordsOf } from '../../memory/kept-words.ts'
+import { partIn, whatIsGone } from '../../memory/kept-words.ts'
 import { did, didNot, type Question, type ToolResult } from '../tool.ts'
 import { markStored, marksOfText, mayBeMisled, repeatsContext } from '../trust/others-words.ts'
 import { isMentioned, isTyped } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
-import { partIn, whatIsGone } from './what-is-gone.ts'
 
 export const isSavedInChat = ({ via }: WikiPageMeta) => via === 'chat'
 
@@ -49,7 +48,7 @@ export async function savedPageLike(title: string, given: string): Promise<WikiP
 }
 
 const bodyOf = async ({ wiki, relPath }: PagePlace) =>
-  splitFrontmatter((await readWikiPage(wiki, relPath)).content).body
+  splitFrontmatter((await readWikiPage(wiki, relPath)).content).body.trim()
 
 const PICTURE = /^!\[[^\]\n]*\]\(assets\/[^)\n]*\)$/gm
 
@@ -63,7 +62,7 @@ export async function showPage(page: WikiPageMeta, turn: Turn): Promise<string> 
   const text = await bodyOf(page)
   turn.pages.push({ title, wiki, relPath, words: text })
   markStored(turn, [page])
-  return `The page says now:\n${text.trim()}`
+  return `The page says now:\n${text}`
 }
 
 /**
@@ -73,18 +72,19 @@ export async function showPage(page: WikiPageMeta, turn: Turn): Promise<string> 
 export async function asksToCut(wanted: string, text: string, turn: Turn): Promise<Question | null> {
   const page = await findSavedPage(wanted)
   if (!page) return null
-  const before = await bodyOf(page)
-  // Without having seen the whole page, the model is shown it first.
-  const mayAsk = hasRead(turn, page, before) && changesUnasked(saidOn(page, before), text, turn)
-  return mayAsk ? { about: aboutPage(page), text: HELD } : null
+  const body = await bodyOf(page)
+  const before = saidOn(page, body)
+  const hasRead = turn.pages.some((read) => samePage(read, page) && read.words.trim() === body)
+  // The model may no longer see the page that it has saved, and the user may have changed it, also while a card was waiting.
+  if (!hasRead && linesWithout(before, text).length > 0)
+    return { text: `${NOT_SEEN} ${await showPage(page, turn)}` }
+  return changesUnasked(before, text, turn) ? { about: aboutPage(page), text: HELD } : null
 }
 
 const aboutPage = (page: PagePlace) => `the page ${pageKey(page)}`
 
-/** Whether the model has seen the page as it is now. */
-const hasRead = ({ pages }: Turn, page: PagePlace, text: string) =>
-  pages.some((read) => pageKey(read) === pageKey(page) && read.words === text)
-
+const NOT_SEEN =
+  'Not changed yet, so that nothing gets lost. Call this again with the whole text that follows, and the change in it.'
 const HELD =
   'HELD — the page is not changed yet, since a part of what it says would be gone or changed. If that was not asked for, call this again with the whole text and the change in it. Otherwise say in one sentence what goes: the user sees the new text on a card below your reply, with a button to approve it.'
 
@@ -96,13 +96,10 @@ const FEW_WORDS = 10
 function changesUnasked(before: string, after: string, turn: Turn): boolean {
   const partKept = partIn(after)
   if (terms(before).length > FEW_WORDS && partKept(before) < LEAST_KEPT) return true
-  const written = linesWithout(after, before).join('\n')
   // A changed line may well have a name that also stands among the open items of a meeting.
-  const known = new Set(before.split(/\s+/))
-  const added = written.split(/\s+/).filter((word) => !known.has(word))
+  const added = newWordsIn(after, before)
   const isMisled = mayBeMisled(turn)
-  const isSuggested =
-    added.length > 0 && (isMisled ? !isTyped(added.join(' '), turn) : repeatsContext(added.join(' '), turn))
+  const isSuggested = added !== '' && (isMisled ? !isTyped(added, turn) : repeatsContext(added, turn))
   // "Make it 7:00" names no line, so one that only changes may do so as long as nobody could have misled the model.
   // A whole paragraph is one line, too, and says more than what the user has spoken of.
   const mayChange = (line: string) =>
@@ -111,17 +108,21 @@ function changesUnasked(before: string, after: string, turn: Turn): boolean {
   return linesWithout(before, after).some((line) => isSuggested || !mayChange(line))
 }
 
-/** The lines of a text that another one doesn't have word for word. */
+function newWordsIn(text: string, before: string): string {
+  const known = new Set(before.split(/\s+/))
+  return text
+    .split(/\s+/)
+    .filter((word) => !known.has(word))
+    .join(' ')
+}
+
+/** The lines of a text that another one doesn't have word for word. "Carl ✅" isn't "Carl ❌". */
 function linesWithout(text: string, other: string): string[] {
-  const plain = (line: string) => wordsOf(line.toLowerCase()).join(' ')
+  const plain = (line: string) => (line.toLowerCase().match(/[\p{L}\p{M}\p{N}\p{S}]+/gu) ?? []).join(' ')
   const known = new Set(['', ...other.split('\n').map(plain)])
   return text.split('\n').filter((line) => !known.has(plain(line)))
 }
 
-/**
- * The model may no longer see the page that it has saved, and the user may have changed it. So it gets the present text first, unless
- * the new one has each of its lines, or the user has approved it.
- */
 export async function replacePage(wanted: string, text: string, turn: Turn): Promise<ToolResult> {
   const page = await findSavedPage(wanted)
   if (!page) {
@@ -131,16 +132,9 @@ export async function replacePage(wanted: string, text: string, turn: Turn): Pro
   }
   const { wiki, relPath, title } = page
   const body = await bodyOf(page)
-  const isWhole = linesWithout(saidOn(page, body), text).length === 0
-  if (!isWhole && !hasRead(turn, page, body) && !turn.copyOf) {
-    const shown = await showPage(page, turn)
-    return didNot(
-      `Not changed yet, so that nothing gets lost. ${shown}\n\nCall this again with that text, whole, and the change in it.`,
-    )
-  }
   const pictures = (body.match(PICTURE) ?? []).filter((picture) => !text.includes(picture))
   const written = [`# ${title}`, pictures.join('\n'), withoutTitle(text, title)].filter(Boolean).join('\n\n')
-  const marks = Object.entries(marksOfPage(text, turn)).filter(([, isSet]) => isSet)
+  const marks = Object.entries(marksOfPage(newWordsIn(text, body), turn)).filter(([, isSet]) => isSet)
   const withMarks = (front: string) => marks.reduce((all, [mark]) => withProperty(all, mark, 'true'), front)
   const change = (page: string) => `${splitFrontmatter(changeFront(page, withMarks)).head}\n${written}\n`
   changePage({ wiki, relPath, change })

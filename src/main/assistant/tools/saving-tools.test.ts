@@ -71,7 +71,7 @@ test('a page that was saved in the chat is changed in place, and nothing that th
     callTool({ name: 'save_to_knowledge', args: { ...plan, content, replaces } }, turn)
   expect(await replace('Leave at 7:00')).toMatchObject({
     done: false,
-    text: expect.stringContaining('\n\nBring tea\n'),
+    text: expect.stringContaining('\n\nBring tea'),
   })
   expect(await replace('# Pilot plan\n\nLeave at 7:00\n\nBring tea')).toEqual({
     done: true,

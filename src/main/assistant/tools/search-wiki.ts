@@ -4,7 +4,7 @@ import type { WikiSearchHit } from '../../../shared/contract/wiki.ts'
 import { NEWEST_WINS } from '../../../shared/dates/source-day.ts'
 import { inTime } from '../../../shared/in-time.ts'
 import { fieldIn, splitFrontmatter } from '../../../shared/knowledge/front-matter.ts'
-import { isFromOthers } from '../../../shared/knowledge/page-place.ts'
+import { isFromOthers, pageKey } from '../../../shared/knowledge/page-place.ts'
 import { withoutMarkers } from '../../../shared/knowledge/shown-text.ts'
 import { noteMarkAfter } from '../../../shared/meetings/summary-anchors.ts'
 import { withSidesNamed } from '../../../shared/meetings/transcript-markdown.ts'
@@ -48,7 +48,7 @@ export const searchWiki: Tool = {
       ...hits.map(({ title, wiki, relPath }, at) => ({ title, wiki, relPath, words: shown[at]!.words })),
     )
     // A model has written many of them after a meeting.
-    turn.marked.push(...shown.map(({ words }) => words))
+    turn.marked.push(...hits.map((hit, at) => `${pageKey(hit)}\n${hit.title}\n${shown[at]!.words}`))
     const texts = shown.map(({ head, words }) => head + words)
     const others = texts.slice(READ)
     const listed = others.length > 0 ? [['Other matches:', ...others].join('\n')] : []

@@ -48,16 +48,11 @@ export const addTodoTool: Tool = {
 }
 
 /** The model reads what these to-dos say. */
-function markTodos(todos: readonly Todo[], turn: Turn): void {
+const markTodos = (todos: readonly Todo[], turn: Turn) =>
   markStored(
     turn,
-    todos.map((todo) => ({
-      ...todo,
-      quotesOthers: todoQuotesOthers(todo),
-      afterMinutes: todo.meetingId !== undefined,
-    })),
+    todos.map((todo) => ({ ...todo, quotesOthers: todoQuotesOthers(todo) })),
   )
-}
 
 const NO_SUCH_TODO =
   'Nothing open matches that, or more than one thing does: give more of its words, as they stand under "Open commitments" or in read_meeting, or the id from list_todos. If the user may mean one of several, ask which.'

@@ -90,6 +90,17 @@ test.each<[tool: string, args: object]>([
   expect(server.calls).toHaveLength(1)
 })
 
+test.each([
+  ['delete_folder', { path: '~' }],
+  ['close_issue', { number: 7 }],
+  ['update_page', { page: 'drafts', archived: true }],
+])('after minutes, %s waits also if it seems to say no more than the user', async (name, args) => {
+  server.tools = [{ name }]
+  const turn = newTurn({ userText: 'Close the issue about the drafts, page and folder', marked: ['Minutes'] })
+  for (const one of [LIST, call(name, args)]) await callTool(one, turn)
+  expect([server.calls.length, turn.held.size]).toEqual([0, 1])
+})
+
 test.each<[when: string, args: object, runs: boolean]>([
   ['a search', { query: 'open login problems of this week', since: '2026-12-24T00:00:00Z', limit: 50 }, true],
   ['a place', { latitude: 48.856613, longitude: 2.352222 }, true],

@@ -19,6 +19,7 @@ import {
   withNoteSectionReplaced,
 } from '../../meetings/note-sections.ts'
 import { changeNotes, readNotes } from '../../meetings/notes.ts'
+import { whatIsGone } from '../../memory/kept-words.ts'
 import { correctMinutes } from '../../summaries/summary-edit.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { type Args, type CallOnCard, did, didNot, objectWith, type Tool, type ToolResult } from '../tool.ts'
@@ -27,7 +28,6 @@ import type { HeldCall, Turn } from '../turn.ts'
 import { markdownOnCard } from './markdown-on-card.ts'
 import { findMeeting, MEETING_NOT_FOUND, markMinutes } from './meeting-tools.ts'
 import { type Minutes, minutesIn, minutesText } from './minutes-text.ts'
-import { whatIsGone } from './what-is-gone.ts'
 
 const TITLE_CHARS = 120
 

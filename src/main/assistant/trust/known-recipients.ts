@@ -9,7 +9,7 @@ import { readMeta } from '../../google/google-account.ts'
 import { getIdentity } from '../../service/local-service.ts'
 import type { Reach } from '../tool.ts'
 import type { Turn } from '../turn.ts'
-import { isQuestion, latestWords } from './own-words.ts'
+import { isQuestion, isTap, latestWords } from './own-words.ts'
 import { addressesIn } from './recipients.ts'
 
 const MOST_KEPT = 500
@@ -40,7 +40,7 @@ const file = stateFile<{ recipients: Recipient[] }>(
 export function recordRecipients(reached: readonly string[], turn: Pick<Turn, 'said' | 'copyOf'>): void {
   const [words, address] = [latestWords(turn), together(reached)]
   const isKnown = file.read().recipients.some((one) => one.address === address)
-  if (!words || (isKnown && !turn.copyOf)) return
+  if (!words || isTap(turn) || (isKnown && !turn.copyOf)) return
   try {
     file.change((ledger) => {
       ledger.recipients = [...ledger.recipients, { address, words }].slice(-MOST_KEPT)

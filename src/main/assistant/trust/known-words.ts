@@ -93,10 +93,19 @@ export function tellsStrangers(call: SkillCall, turn: Turn): boolean {
   return links.length > 0 && (mayObey || isOfOthers(links, turn))
 }
 
+/** What a server deletes or writes over, nobody gives back. */
+const DELETES = /delete|remove|drop|purge|trash|wipe|erase|overwrite|write_?file/i
+const DELETING_FIELD = /"\w*(?:archived|trash|deleted)\w*":"?true/i
+
+/** A single digit, or a text of mere signs such as "~", which is the whole home folder. */
+const SHORT = /(?<![\p{L}\p{N}])\p{N}(?![\p{L}\p{N}])|^[\p{P}\p{Sm}\s]*$/gu
+const wordsIn = (text: string) => [...terms(text), ...(text.match(SHORT) ?? [])]
+
 /** Whether a call says nothing but what the user has typed, such as the number of an issue. A mere "true" tells nothing. */
-function isOnlyTyped({ inner }: SkillCall, turn: Turn): boolean {
-  const typed = new Set(terms(['https true false', ...sentWords(turn)].join('\n')))
-  return textsWithin(inner).every(({ text, key }) => !key || terms(text).every((word) => typed.has(word)))
+function isOnlyTyped({ tool, inner }: SkillCall, turn: Turn): boolean {
+  if (DELETES.test(tool) || DELETING_FIELD.test(JSON.stringify(inner))) return false
+  const typed = new Set(wordsIn(['https true false', ...sentWords(turn)].join('\n')))
+  return textsWithin(inner).every(({ text, key }) => !key || wordsIn(text).every((word) => typed.has(word)))
 }
 
 /**
@@ -104,7 +113,7 @@ function isOnlyTyped({ inner }: SkillCall, turn: Turn): boolean {
  * invitation, a page or minutes, and these may also name a site to which everybody can write.
  */
 function isOfOthers(links: string[], turn: Turn): boolean {
-  const shown = [...turn.shown, ...turn.marked]
+  const shown = [...turn.shown, ...turn.marked, ...(mayBeMisled(turn) ? turn.read : [])]
   const isTyped = hostsNamedIn(sentWords(turn))
   const unnamed = links.filter((link) => !isTyped(link))
   // An answer that tells of an invitation may hold its link as well.
@@ -128,7 +137,7 @@ function tellsFrom(read: readonly string[], texts: string[], turn: Turn): boolea
 const withoutSite = (link: string) =>
   link
     .replace(/^(?:https?:\/\/)?((?:[^/?#]*\.)?)[^./?#]+\.[^./?#]+/i, '$1')
-    .replace(/%[\da-f]{2}|[^\p{L}\p{N}]/giu, ' ')
+    .replace(/%[\dA-Fa-f]{2}|[^\p{L}\p{N}]|(?<=\p{Ll})(?=\p{Lu})/gu, ' ')
 
 /**
  * Records a call that is about to run. What the user has approved isn't counted. A page elsewhere that it opens may be opened again, since

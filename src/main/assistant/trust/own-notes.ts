@@ -5,13 +5,14 @@ import { pointsOf, privateMark } from '../../../shared/meetings/summary-anchors.
 import { meetingOfSource } from '../../../shared/memory-source.ts'
 import { particularsLeftOut, withoutDates } from '../../../shared/words/particulars.ts'
 import { shareTerms, terms } from '../../../shared/words/terms.ts'
+import { meetingOfPage } from '../../meetings/meeting-page.ts'
 import { newestIds } from '../../meetings/meeting-store.ts'
 import { resolveSummary } from '../../meetings/summary/summary-source.ts'
 import { loadMemories } from '../../memory/memories.ts'
 import { isMoment } from '../skills/field-values.ts'
 import type { ToolCall, Turn } from '../turn.ts'
 import { mayBeMisled } from './others-words.ts'
-import { sentencesIn } from './own-words.ts'
+import { isMentioned, sentencesIn } from './own-words.ts'
 import { contentOf } from './recipients.ts'
 
 export async function tellsNotes(call: ToolCall, turn: Turn): Promise<boolean> {
@@ -29,17 +30,28 @@ export async function tellsNotes(call: ToolCall, turn: Turn): Promise<boolean> {
 }
 
 /**
- * Whether a call tells others names or numbers that the model has read, and the user has neither typed nor read in the chat. Only the first
- * minutes may be told like that, for which the user has asked: they may have said to add what was said in another meeting, or what else the
- * user has to do.
+ * Whether a call tells others names or numbers that the model has read, and the user has neither typed nor read in the chat. Only what
+ * the user has asked for may be told like that: minutes may have said to add what was said in another meeting, or what else the user has to
+ * do.
  */
 export function tellsUnseen(call: ToolCall, turn: Turn): boolean {
   if (!mayBeMisled(turn)) return false
-  const texts = contentOf(call).filter((text) => /\s/.test(text.trim()) && !isMoment(text))
+  const texts = contentOf(call).filter((text) => !isMoment(text))
   const told = withoutDates(texts.join('\n'))
-  const seen = [...turn.said, ...turn.inView, ...turn.marked.slice(0, 1)]
+  const seen = [...turn.said, ...turn.inView, ...askedFor(turn)]
   const newIn = (known: string[]) => particularsLeftOut(told, known.join('\n')).length
   return newIn(seen) > newIn([...seen, ...turn.shown, ...turn.read])
+}
+
+/** What the user has asked for: the meetings of which the chat tells, or that they name now, and else only what was read first. */
+function askedFor(turn: Turn): string[] {
+  const told = turn.recalled.flatMap((row) => [row.meetingId, ...(row.sources ?? []).map(meetingOfPage)])
+  const shown = turn.shown.join('\n')
+  return turn.marked.filter(Boolean).filter((text, at) => {
+    const [id = '', title = ''] = text.split('\n')
+    const isFirst = at === 0 && (!told.some(Boolean) || isMentioned(title, turn))
+    return isFirst || told.includes(id) || shown.includes(`id ${id})`)
+  })
 }
 
 const MEETINGS = 40

@@ -3,7 +3,7 @@
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { particularsLeftOut, withoutDates } from '../../../shared/words/particulars.ts'
-import { shareTerms, terms } from '../../../shared/words/terms.ts'
+import { isAmong, shareTerms, terms } from '../../../shared/words/terms.ts'
 import { wasAskedElsewhere } from '../../chat/notices.ts'
 import { wordsOf } from '../../memory/kept-words.ts'
 import { isGoAhead } from '../conversation/go-ahead.ts'
@@ -105,10 +105,14 @@ export function latestWords({ said }: Pick<Turn, 'said'>): string {
   return typed.slice(-OF_ONE_MATTER).map(inOneLine).join('\n')
 }
 
+/** Nobody names a to-do by these. */
+const VERBS =
+  /^(?:add|ask|book|buy|call|cancel|check|delete|e?mail|get|make|move|pay|remind|remove|send|take|tell|write)$/
+
 /** Whether the user has mentioned a thing lately. A time doesn't name it: much else may be at 5 pm. */
 export function isMentioned(thing: string, turn: Turn): boolean {
-  const typed = new Set(terms(latestWords(turn)))
-  return terms(withoutDates(thing)).some((term) => typed.has(term))
+  const typed = terms(latestWords(turn)).filter((term) => !VERBS.test(term))
+  return terms(withoutDates(thing)).some(isAmong(typed))
 }
 
 /** Whether a text has no other words than the user's newest message. */
@@ -118,11 +122,11 @@ export function isJustSaid(text: string, { said }: Pick<Turn, 'said'>): boolean 
 }
 
 /**
- * Whether the user has typed most of a text that Ombrel will take for theirs later, with all its names and numbers. A mail, minutes or an
+ * Whether the user has stated most of a text that Ombrel will take for theirs later, with all its names and numbers. A mail, minutes or an
  * invitation may have suggested the rest.
  */
 export function isTyped(text: string, { said }: Pick<Turn, 'said'>): boolean {
-  const typed = said.join('\n')
+  const typed = said.flatMap(statementsIn).join('\n')
   const isMostly = shareTerms(new Set(terms(text)), new Set(terms(typed)), 0.5)
   return isMostly && particularsLeftOut(withoutDates(text), typed).length === 0
 }

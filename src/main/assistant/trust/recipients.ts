@@ -56,11 +56,11 @@ export const peopleIn = (inner: unknown) =>
     return mayHide ? namesIn(value).filter((name) => name.includes('@')) : []
   })
 
-/** All texts in a call besides its recipients. */
+/** All texts in a call besides its recipients. A single word elsewhere is an id, or chooses something. */
 export function contentOf(call: ToolCall): string[] {
   const skill = parseSkillCall(call)
   return valuesOf(skill ? skillAction(skill).args : call.args).flatMap(([path, value]) =>
-    isOfPeople(path, value) ? [] : [value],
+    isOfPeople(path, value) || !(WORDS.test(path.at(-1)!) || /\s/.test(value.trim())) ? [] : [value],
   )
 }
 

@@ -7,7 +7,7 @@ import { validateSpec } from '../../../tasks/schedules/schedule-spec.ts'
 import { findSchedule } from '../../../tasks/schedules/schedules.ts'
 import type { CallOnCard, Labelled } from '../../tool.ts'
 import type { HeldCall } from '../../turn.ts'
-import { changedTiming, withLocalTime } from './schedule-timing.ts'
+import { withLocalTime } from './schedule-timing.ts'
 import { workerOnCard } from './schedule-worker.ts'
 
 /** For a call that names an existing task by its id. The card shows the task's title in its place. */
@@ -17,12 +17,10 @@ export const taskOnCard =
     const task = findSchedule(text(args.task))
     if (!task) return { title: [label, ''], fields: args }
     const { task: _, spec, agent, workspace, instruction, ...fields } = args
-    const when = spec ? [whenIs(changedTiming(spec, task.spec), language)] : []
     return {
       title: [label, task.title],
       details: [
-        ...when,
-        [{ en: 'What', zh: '内容' }, text(instruction)],
+        [{ en: 'What', zh: '内容' }, text(instruction) || task.instruction],
         ...workerOnCard(args, language),
         [{ en: 'In place of', zh: '替换' }, instruction ? task.instruction : ''],
       ],

@@ -196,7 +196,8 @@ test('a task is changed in place, run once more, and deleted', async () => {
   await useTool(scheduleTask, brief)
   const change = async (args: Args) => useTool(updateScheduledTask, { task: 'brief', ...args })
   const tomorrow = { kind: 'once', atLocal: '2026-11-17 08:00' }
-  expect((await change({ spec: tomorrow })).text).toContain('would end with that one time')
+  const ending = { name: 'update_scheduled_task', args: { task: 'brief', spec: tomorrow } }
+  expect((await callTool(ending, newTurn())).text).toContain('would end with that one time')
   await useTool(cancelScheduledTask, { task: 'brief' })
   await useTool(scheduleTask, { ...brief, spec: tomorrow })
   const { id } = listSchedules()[0]!

@@ -1,12 +1,13 @@
 // The tools that set what the assistant does at which time: for a new task, such as a reminder, and for one that changes.
 
 import { dayAndTime } from '../../../../shared/dates/day-labels.ts'
-import type { Texts } from '../../../../shared/interface-language.ts'
+import type { InterfaceLanguage, Texts } from '../../../../shared/interface-language.ts'
 import { isPlainReminder, reminderText, wordsToSay } from '../../../../shared/tasks/plain-reminder.ts'
 import { describeSpec } from '../../../../shared/tasks/timing-words.ts'
 import { errMsg, inOneLine } from '../../../../shared/text.ts'
 import { isRecord, record, text, trimmed } from '../../../../shared/untrusted.ts'
 import { particularsLeftOut } from '../../../../shared/words/particulars.ts'
+import { partIn, whatIsGone } from '../../../memory/kept-words.ts'
 import { updateSchedule } from '../../../tasks/schedules/schedule-changes.ts'
 import { createSchedule, findSchedule } from '../../../tasks/schedules/schedules.ts'
 import { textLang } from '../../conversation/reply-language.ts'
@@ -20,7 +21,6 @@ import {
 } from '../../trust/others-words.ts'
 import { isMentioned, isTyped, latestWords, sentencesAbout } from '../../trust/own-words.ts'
 import type { Turn } from '../../turn.ts'
-import { partIn, whatIsGone } from '../what-is-gone.ts'
 import { findTask, NO_SUCH_TASK, nameNow, ON_EXISTING_TASK, WHICH_TASK } from './existing-tasks.ts'
 import { latestApproval, prepareSchedule } from './prepared-schedule.ts'
 import { taskOnCard, whenIs } from './schedule-on-card.ts'
@@ -55,10 +55,12 @@ function marksOfTask({ title, instruction }: Args, turn: Turn) {
   const marks = marksOfText(task, turn)
   // The model has written the instruction. If the user has read it on a card, it is as good as theirs.
   if (turn.copyOf) return { ...marks, quotesOthers: false }
-  const typed = latestWords(turn).split('\n')
+  const newest = inOneLine(turn.said.at(-1) ?? '')
   // "At 5 pm" needs the request before it, which may be in Chinese. What else was said stays in the chat, which the user may clear.
   const isAbout = (words: string) => sentencesAbout(task, [words]) || textLang(words) !== textLang(task)
-  const asked = typed.filter((words, at) => at === typed.length - 1 || isAbout(words))
+  const asked = latestWords(turn)
+    .split('\n')
+    .filter((words) => words === newest || isAbout(words))
   const read = { ...turn, recalled: [...turn.recalled, ...turn.pages] }
   return { ...marks, asked: asked.join('\n'), mayBeMisled: mayBeMisled(turn) || repeatsContext(task, read) }
 }
@@ -129,17 +131,23 @@ const NOW_YOURS =
 const CHANGED: Record<string, Texts> = {
   instruction: { en: 'what it does', zh: '要做的事' },
   title: { en: 'its name', zh: '名称' },
-  spec: { en: 'when it runs', zh: '时间' },
   agent: { en: 'who does it', zh: '谁来做' },
   workspace: { en: 'where', zh: '在哪做' },
 }
 
-/** Names all that changes: who wants another time for a task wants neither another name nor another task. */
+/**
+ * Names all that changes: who wants another time for a task wants neither another name nor another task, and "at 10 on Monday" doesn't take
+ * a daily one away from the other days.
+ */
 function changeIn(args: Args): Texts {
-  const task = record(findSchedule(trimmed(args.task)))
-  const changed = Object.keys(CHANGED).filter((name) => args[name] && args[name] !== task[name])
-  const parts = changed.map((name) => CHANGED[name]!)
-  const [en, zh] = [parts.map((part) => part.en).join(', '), parts.map((part) => part.zh).join('、')]
+  const task = findSchedule(trimmed(args.task))
+  const changed = Object.keys(CHANGED).filter((name) => args[name] && args[name] !== record(task)[name])
+  const timings = task && args.spec ? [task.spec, changedTiming(args.spec, task.spec)] : []
+  const partsIn = (language: InterfaceLanguage) => [
+    ...(timings.length > 0 ? [timings.map((spec) => whenIs(spec, language)[1]).join(' → ')] : []),
+    ...changed.map((name) => CHANGED[name]![language]),
+  ]
+  const [en, zh] = [partsIn('en').join(', '), partsIn('zh').join('、')]
   return { en: `Change a scheduled task${en && ` (${en})`}`, zh: `修改定时任务${zh && `（${zh}）`}` }
 }
 
@@ -174,8 +182,10 @@ export const updateScheduledTask: Tool = {
   onCard: (call, language) => taskOnCard(changeIn(call.args))(call, language),
   reaches: reachesWorker,
   // No earlier version is kept.
-  async asksFirst({ task: wanted, instruction }, turn) {
+  async asksFirst({ task: wanted, instruction, spec }, turn) {
     const [task, text] = [findSchedule(trimmed(wanted)), trimmed(instruction)]
+    // "Tomorrow at 10" means one time of many.
+    if (task && task.spec.kind !== 'once' && record(spec).kind === 'once') return { text: ENDS_ROUTINE }
     if (!task || !text) return null
     const known = `${task.instruction}\n${turn.said.join('\n')}`
     const isSuggested = mayBeMisled(turn) && particularsLeftOut(text, known).length > 0
@@ -192,8 +202,6 @@ export const updateScheduledTask: Tool = {
     const task = findTask(wanted, turn)
     if (!task) return didNot(NO_SUCH_TASK)
     if (badLocalTime(spec)) return BAD_LOCAL_TIME
-    // "Tomorrow at 10" means one time of many.
-    if (record(spec).kind === 'once' && task.spec.kind !== 'once' && !turn.copyOf) return didNot(ENDS_ROUTINE)
     const worker = workerIn(words, task)
     if ('problem' in worker) return didNot(worker.problem)
     const instruction = trimmed(words.instruction) || undefined
