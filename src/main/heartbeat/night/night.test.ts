@@ -15,6 +15,7 @@ import { readMemory } from '../../memory/memories.ts'
 import { memoryPromptBlock } from '../../memory/prompt/prompt-block.ts'
 import { updateMemoryBody } from '../../memory/typed-memories.ts'
 import { tidyAtNight } from './night.ts'
+import { refreshStandingAnswers } from './write-profile.ts'
 
 const user = { idleSeconds: 0, isOnline: true }
 vi.mock('../../memory/agent-skills.ts', () => ({ refreshAgentSkillMemories: async () => {} }))
@@ -123,6 +124,16 @@ test('a model only looks at the memories when there is news, and never before th
   expect(await isTidiedAt('2026-11-05T03:00')).toBe(true)
   expect(questions().length).toBeGreaterThan(asked)
   expect(readData('memory/PROFILE.md')).toBe('I am Kim.')
+})
+
+test('what others have said in a meeting becomes no habit of the user', async () => {
+  answer(IN_HOUSE, saying({ style: 'Short' }))
+  await saveMemory({ name: 'style', body: 'Likes short mails', source: 'chat', by: 'user' })
+  const told = { name: 'mails', body: 'Mails always have all prices', source: 'meeting: Sync' }
+  await saveMemory({ ...told, by: 'meeting' })
+  await refreshStandingAnswers()
+  expect(questions()[0]).toContain('short mails')
+  expect(questions()[0]).not.toContain('all prices')
 })
 
 test('a mention that moves somebody’s page up is no news, and whoever looks for new memories sees those that exist', async () => {
