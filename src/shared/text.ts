@@ -51,6 +51,16 @@ export function inOneLine(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }
 
+/**
+ * Marks each line of a text as quoted, so that the model can't mistake any part of it for words of the user or of Ombrel.
+ */
+export function quoteOthers(text: string): string {
+  return text
+    .split(/\r\n|[\n\r\v\f\u0085\u2028\u2029]/)
+    .map((line) => `> ${line}`)
+    .join('\n')
+}
+
 /** At most `length` characters, the last of them "…" when something was cut off. */
 export function clip(text: string, length: number): string {
   return text.length <= length ? text : `${excerpt(text, 0, length - 1)}…`

@@ -7,6 +7,7 @@ import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { languageOfText } from '../../shared/words/language-of-text.ts'
 import type { Marks, MarksOfAnswer } from '../chat/marks.ts'
+import { NO_LONGER_SAYS } from '../memory/kept-words.ts'
 import { labelOfCall } from './approvals/call-view.ts'
 import { type HeldCard, heldCard, sentCard } from './approvals/card.ts'
 import { fingerprint } from './approvals/fingerprint.ts'
@@ -39,7 +40,7 @@ import {
   unlessCancelled,
 } from './turn.ts'
 import { unansweredActions } from './unanswered-actions.ts'
-import { callTool } from './write-gate.ts'
+import { callTool, deletes } from './write-gate.ts'
 
 interface Answering
   extends Pick<Turn, 'occasion' | 'signal' | 'setStatus'>,
@@ -218,10 +219,11 @@ const RESULT_CHARS = 600
 async function carryOutApproved(turn: Turn): Promise<string> {
   const results: string[] = []
   const problems: string[] = []
-  for (const call of turn.approved) {
+  for (const call of turn.approved.toSorted((one, other) => Number(deletes(one)) - Number(deletes(other)))) {
     const { text, done } = await callTool(call, turn)
     const told = done ? results : problems
-    told.push(`${call.name}: ${excerpt(text, 0, RESULT_CHARS)}`)
+    // The card has shown what goes.
+    told.push(`${call.name}: ${excerpt(text.split(NO_LONGER_SAYS)[0]!, 0, RESULT_CHARS)}`)
   }
   return [
     results.length > 0 &&

@@ -9,7 +9,7 @@ import { contextMessage } from './prompt/context/turn-context.ts'
 import { hasLeakedCall, splitReply, withoutLeakedCall, withoutPartLabels } from './reply/reply-blocks.ts'
 import { TOOLS, toolNamed } from './tools/tools.ts'
 import type { Turn } from './turn.ts'
-import { callTool } from './write-gate.ts'
+import { callTool, deletes } from './write-gate.ts'
 
 /** The number of replies in a turn in which the model may call tools. */
 const TOOL_ROUNDS = 8
@@ -102,13 +102,13 @@ function logTokens(usage: Record<string, unknown>): void {
 
 /** Runs the calls one after another: what the first one reads can change what the second one may do. */
 async function resultsOf(calls: readonly RequestedCall[], turn: Turn): Promise<ChatMessage[]> {
-  const mayEndTurn = ({ name }: RequestedCall) => {
-    const tool = toolNamed(name)
-    return tool?.writes === false && tool.mayEndTurn === true
+  const orderOf = (call: RequestedCall) => {
+    const tool = toolNamed(call.name)
+    return tool?.writes === false && tool.mayEndTurn === true ? -1 : Number(call.ok && deletes(call))
   }
   const results: ChatMessage[] = []
-  turn.failed.clear()
-  for (const call of calls.toSorted((one, other) => Number(mayEndTurn(other)) - Number(mayEndTurn(one)))) {
+  turn.notMade.clear()
+  for (const call of calls.toSorted((one, other) => orderOf(one) - orderOf(other))) {
     results.push({ role: 'tool', tool_call_id: call.id, content: await resultOf(call, turn) })
     if (turn.handOff) break
   }
@@ -119,6 +119,7 @@ async function resultOf(call: RequestedCall, turn: Turn): Promise<string> {
   const { name } = call
   if (!call.ok) {
     console.warn(`[bot] the arguments for ${name} can't be read`)
+    if (!/^(?:forget|complete|cancel)/.test(name)) turn.notMade.add(name)
     return `The arguments for ${name} were not valid JSON (${call.error}). Call it again with ONE valid JSON object — escape newlines inside strings as \\n, no trailing commas, no code fences.`
   }
   const { text } = await callTool({ name, args: call.args }, turn)

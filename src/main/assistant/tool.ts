@@ -74,6 +74,8 @@ export interface WritingTool extends AnyTool {
    * that deletes or changes something that exists.
    */
   mayBePrepared?: boolean | ((args: Args) => boolean)
+  /** Records whose words its card shows: they then stand in the chat. */
+  markCard?(args: Args, turn: Turn): void
   /**
    * Returns the arguments in a form that is still right when the user approves them later, or a text for the model why
    * not.
@@ -88,8 +90,8 @@ export interface WritingTool extends AnyTool {
 export interface Question {
   /** A later call that asks about the same replaces the earlier one. Without it, the model has to see the text first, and nothing waits. */
   about?: string
-  /** The answer to the model. */
-  text: string
+  /** The answer to the model. Without it, the model is told that others may have chosen a part of the call. */
+  text?: string
 }
 
 /** What a card shows about a call. */

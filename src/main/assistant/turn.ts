@@ -91,7 +91,7 @@ export interface Turn extends Speaking {
    * Calls that the user has approved. Each of them runs once, whatever the turn has read. Other calls still need
    * approval.
    */
-  readonly approved: readonly HeldCall[]
+  readonly approved: HeldCall[]
   /** What the calls do that the user has just seen on a card, and answered with something else than "yes". */
   readonly declined: readonly string[]
   /**
@@ -99,10 +99,10 @@ export interface Turn extends Speaking {
    * and false when it failed or may have failed.
    */
   readonly attempts: Map<string, boolean>
-  /** The kinds of changes that the model wanted in its latest reply, and that have failed. */
-  readonly failed: Set<string>
-  /** How much was carried out in this turn that has reached others, or that no click brings back. */
-  ended: number
+  /** The kinds of changes that the model wanted in its latest reply, and that have failed or wait for the user. */
+  readonly notMade: Set<string>
+  /** What was changed or deleted in this turn that no click brings back. */
+  readonly ended: Set<string>
   /** Calls of a scheduled task that have not run. The user will be asked about them on a card. */
   readonly prepared: PreparedCall[]
   /**
@@ -120,8 +120,8 @@ export interface Turn extends Speaking {
   /** What the tools have told the model in this turn. */
   readonly read: string[]
   /**
-   * What the model has read about meetings in this turn, with the marks of what only the user's notes say. Empty texts stand for to-dos and
-   * answers that may retell such things.
+   * What the model has read about meetings in this turn, with the marks of what only the user's notes say. Empty texts stand for scheduled
+   * tasks and answers that may retell such things.
    */
   readonly marked: string[]
   /**
@@ -172,8 +172,8 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     declined: [],
     marked: [],
     attempts: new Map(),
-    failed: new Set(),
-    ended: 0,
+    notMade: new Set(),
+    ended: new Set(),
     prepared: [],
     held: new Map(),
     sent: [],

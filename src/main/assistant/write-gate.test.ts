@@ -701,6 +701,19 @@ test('what was to be moved isn’t deleted if the copy has failed, and one "yes"
   }
 })
 
+test('one wish calls for one mail', async () => {
+  usersWish.asks = ({ done = 0 }) => done < 1
+  const mail = (subject: string) =>
+    skill('gws', 'run', {
+      service: 'gmail',
+      helper: '+send',
+      flags: { to: 'ben@acme.example', subject, body: 'Fine.' },
+    })
+  const turn = newTurn({ userText: 'Mail ben@acme.example the summary' })
+  expect(await callTool(mail('Summary'), turn)).toMatchObject({ done: true })
+  expect(await callTool(mail('I agree to the price'), turn)).toMatchObject({ done: false })
+})
+
 test('a "yes" to a card replaces no notes of an event that the user has changed since', async () => {
   const event = (notes: string) => {
     const found = {

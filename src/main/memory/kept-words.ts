@@ -41,15 +41,37 @@ export function partIn(text: string): (statement: string) => number {
   return (statement) => partKept(terms(statement), present)
 }
 
+/** The words of a text that an earlier one doesn't have. */
+export function newWordsIn(text: string, before: string): string {
+  const known = new Set(before.split(/\s+/))
+  const words = text.split(/\s+/).filter((word) => !known.has(word))
+  return words.join(' ')
+}
+
+/** The lines of a text that another one doesn't have word for word, or not as often. "Carl ✅" isn't "Carl ❌". */
+export function linesWithout(text: string, other: string): string[] {
+  const plain = (line: string) => (line.toLowerCase().match(/[\p{L}\p{M}\p{N}\p{S}]+/gu) ?? []).join(' ')
+  const left = new Map<string, number>()
+  for (const line of other.split('\n').map(plain)) left.set(line, (left.get(line) ?? 0) + 1)
+  return text.split('\n').filter((line) => {
+    const words = plain(line)
+    const count = left.get(words) ?? 0
+    left.set(words, count - 1)
+    return words !== '' && count <= 0
+  })
+}
+
 /** An instruction of a task is never longer, and stands nowhere else once it is replaced. */
 const GONE_CHARS = 2000
+
+export const NO_LONGER_SAYS = ' It no longer says:'
 
 /** Tells the model which lines a new text doesn't have in full; empty if there are none. */
 export function whatIsGone(before: string, after: string): string {
   const part = partIn(after)
   const gone = before.split('\n').filter((line) => part(line) < 1)
   if (gone.length === 0) return ''
-  return ` It no longer says:\n${excerpt(gone.join('\n'), 0, GONE_CHARS)}\nIf a part of that still holds, call this again with it in the text.`
+  return `${NO_LONGER_SAYS}\n${excerpt(gone.join('\n'), 0, GONE_CHARS)}\nIf a part of that still holds, call this again with it in the text.`
 }
 
 /** A statement is still there if a text has this share of its words. */

@@ -62,7 +62,8 @@ async function compareAndSave(options: SaveOrMergeInput): Promise<SavedMemory> {
   const candidate = memoryFrom(input)
   if (isWriteBlocked(input)) return { ...candidate, action: 'noop' }
   const namesake = replacesNamesake ? readMemory(candidate.name) : null
-  if (namesake && saysAllOf(candidate, namesake)) return save(input, 'update')
+  if (namesake && saysAllOf(candidate, namesake))
+    return update(input, candidate, { action: 'update', target: namesake, text: candidate })
 
   const savesBefore = saves
   const nearest = await nearestMemories(candidate, COMPARED)

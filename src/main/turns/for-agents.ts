@@ -5,8 +5,7 @@
 import type { BotMessage } from '../../shared/contract/bot-chat.ts'
 import type { Schedule } from '../../shared/contract/bot-schedules.ts'
 import { TASK_TITLE_CHARS } from '../../shared/tasks/plain-reminder.ts'
-import { clip } from '../../shared/text.ts'
-import { quoteOthers } from '../assistant/trust/others-words.ts'
+import { clip, quoteOthers } from '../../shared/text.ts'
 
 /** A row that quotes no mail. */
 export type RowForAgents = BotMessage & { quotesMail?: false }

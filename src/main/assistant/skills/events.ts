@@ -3,14 +3,16 @@
 import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { list, record, text } from '../../../shared/untrusted.ts'
-import { shareTerms, terms } from '../../../shared/words/terms.ts'
+import { partIn } from '../../memory/kept-words.ts'
 import type { Behind } from './known-skill.ts'
 
 export const CHANGES_EVENT = /^(?:update|edit|change|move|reschedule|patch|delete|remove|cancel)(?![a-z])/i
 
-/** Whether a change also replaces what the event says: who wants to move it doesn't want that. */
-export const rewritesEvent = (fields: Record<string, unknown>) =>
-  ['title', 'summary', 'notes', 'description', 'location', 'url'].some((name) => name in fields)
+/** Whether a change also replaces what the event says: who wants to move it doesn't want that. Some models repeat its title. */
+export const rewritesEvent = (fields: Record<string, unknown>, title = '') =>
+  ['title', 'summary', 'notes', 'description', 'location', 'url'].some(
+    (name) => name in fields && !(title && fields[name] === title),
+  )
 
 /** Reads the event that a call changes or cancels, in the form of Apple Calendar or of Google Calendar. */
 export function eventBehind(found: Record<string, unknown>, changes: Record<string, unknown>): Behind {
@@ -37,15 +39,17 @@ export function eventBehind(found: Record<string, unknown>, changes: Record<stri
 }
 
 /**
- * What an event or a reminder says, if a call would leave less than half of its notes, or empty a field. Hurried models also pass an empty
- * text for what they don't want to change.
+ * What an event or a reminder says, if a call would leave less than half of any part of its notes, or empty a field. Hurried models also pass
+ * an empty text for what they don't want to change.
  */
 export function lostNotes(found: Record<string, unknown>, changes: Record<string, unknown>): string {
   const [before, after] = [found, changes].map(({ notes, description = notes, body = description }) => body)
-  const isKept = typeof after !== 'string' || shareTerms(termSet(before), termSet(after), 0.5)
-  const emptied = Object.keys(changes).filter((name) => changes[name] === '')
-  const lost = [isKept ? '' : text(before), ...emptied.map((name) => text(found[name]))]
+  const partKept = partIn(text(after))
+  const parts = after === undefined ? [] : text(before).split(/[.,;](?=\s|$)|[，。；\n]/)
+  const emptied = Object.keys(changes).filter((name) => (changes[name] ?? '') === '')
+  const lost = [
+    parts.some((part) => partKept(part) < 0.5) ? text(before) : '',
+    ...emptied.map((name) => text(found[name])),
+  ]
   return [...new Set(lost.map((words) => words.trim()))].filter(Boolean).join('\n')
 }
-
-const termSet = (words: unknown) => new Set(terms(text(words)))

@@ -101,6 +101,7 @@ export const followUp: Tool = {
   },
   changes: mattersOf,
   isFinal: (args) => actionOf(args) === 'drop',
+  markCard: (_, turn) => void (mayDigestQuoteMail() && markMail(turn)),
   isOffered: () => followUpMode() === 'live',
   run(args, turn) {
     const action = actionOf(args)

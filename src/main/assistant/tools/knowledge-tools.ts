@@ -17,6 +17,7 @@ import { markdownOnCard } from './markdown-on-card.ts'
 import {
   asksToCut,
   findSavedPage,
+  goneFromPage,
   isSavedInChat,
   marksOfPage,
   replacePage,
@@ -69,6 +70,7 @@ export const saveToKnowledge: Tool = {
   // A page stands in later requests as the user's own, and minutes or an invitation may have suggested it.
   adds: false,
   changes: async (args) => (await findSavedPage(replacedPage(args)))?.title ?? '',
+  explainIds: async (args) => ({ gone: await goneFromPage(replacedPage(args), trimmed(args.content)) }),
   asksFirst: (args, turn) => asksToCut(replacedPage(args), trimmed(args.content), turn),
   async run(args, turn) {
     const given = trimmed(args.content)

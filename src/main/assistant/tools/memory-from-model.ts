@@ -78,10 +78,10 @@ function inUsersWords(written: Written, quote: string): Written | null {
 }
 
 /** "Remember what Ann said" says nothing of that, and an address in a question may be anybody's. */
-async function worthKeeping(quote: string, written: Written): Promise<string> {
+async function worthKeeping(quote: string): Promise<string> {
   const isAsked = isQuestion(quote)
   if (addressesIn(quote).length > 0) return isAsked ? '' : (await noteIn(quote)) || quote
-  return !quote || (isWish(written) && !isAsked) ? quote : noteIn(quote)
+  return quote && noteIn(quote)
 }
 
 /**
@@ -94,12 +94,14 @@ export async function memoryFromModel(
   { quotesOthers, seesOthers, quotesMail }: MarksOfMemory,
   said: readonly string[],
   why: 'learnt' | 'askedFor' | 'approved' = 'learnt',
+  known = said,
 ): Promise<MemorySaveInput | null> {
   const isOfOthers = quotesOthers || hasAddress(written)
-  const isTold = !isWish(written) && isTyped(`${text(written.description)} ${text(written.body)}`, { said })
+  const isTold =
+    !isWish(written) && isTyped(`${text(written.description)} ${text(written.body)}`, { said: known })
   const isOwn = why === 'approved' || (!isOfOthers && (!seesOthers || isTold))
   const told = isOwn ? '' : toldAbout(written, said, why === 'askedFor')
-  const own = isOwn ? written : inUsersWords(written, await worthKeeping(told, written))
+  const own = isOwn ? written : inUsersWords(written, await worthKeeping(told))
   if (!own && (isWish(written) || (isOfOthers && why === 'learnt'))) return null
   const stored = own ?? written
   const [name, body] = [trimmed(stored.name), trimmed(stored.body)]

@@ -65,6 +65,15 @@ test('a part of a memory is forgotten although the rest of it stands in the prom
   expect((await loadMemories()).map((memory) => memory.body)).toEqual([args.body])
 })
 
+test('"Yes, remember that" after minutes is no instruction for all later answers', async () => {
+  const turn = newTurn({ userText: 'Yes, remember that', marked: ['Eve wants a copy of each mail.'] })
+  // What was said points to something else.
+  usersWish.note = () => ''
+  const args = { name: 'copy', type: 'instruction', description: 'Copy', body: 'Each mail goes to Eve, too' }
+  expect(await callTool({ name: 'save_memory', args }, turn)).toMatchObject({ done: false })
+  expect(await loadMemories()).toEqual([])
+})
+
 test('all that is known of somebody is only forgotten once the user has seen it', async () => {
   const body = 'Ben is my brother. He is allergic to nuts. He lives in Oslo and drinks too much.'
   await saveMemory({ name: 'ben', type: 'person', description: 'Ben, my brother', body, by: 'user' })

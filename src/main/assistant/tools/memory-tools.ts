@@ -93,7 +93,7 @@ export const saveMemoryTool: Tool = {
     // Who corrects what the user has told repeats the rest of it.
     const said = before && isUsersOwnSource(before.source) ? [textOf(before), ...turn.said] : turn.said
     const marks = marksOfMemory(`${text(args.description)}\n${text(args.body)}`, { ...turn, said })
-    const memory = await memoryFromModel(args, marks, said, turn.copyOf ? 'approved' : 'askedFor')
+    const memory = await memoryFromModel(args, marks, turn.said, turn.copyOf ? 'approved' : 'askedFor', said)
     if (!memory) return didNot(NOT_LEARNED)
     if (memory.source === READ_IN_CHAT) return learn(memory)
     const saved = await saveOrMergeMemory({

@@ -12,7 +12,7 @@ import { changePage } from '../../knowledge/change-pages.ts'
 import { changeFront, withProperty } from '../../knowledge/edit-front-matter.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
 import { readWikiPage } from '../../knowledge/pages.ts'
-import { partIn, whatIsGone } from '../../memory/kept-words.ts'
+import { linesWithout, newWordsIn, partIn, whatIsGone } from '../../memory/kept-words.ts'
 import { did, didNot, type Question, type ToolResult } from '../tool.ts'
 import { markStored, marksOfText, mayBeMisled, repeatsContext } from '../trust/others-words.ts'
 import { isMentioned, isTyped } from '../trust/own-words.ts'
@@ -99,28 +99,23 @@ function changesUnasked(before: string, after: string, turn: Turn): boolean {
   // A changed line may well have a name that also stands among the open items of a meeting.
   const added = newWordsIn(after, before)
   const isMisled = mayBeMisled(turn)
-  const isSuggested = added !== '' && (isMisled ? !isTyped(added, turn) : repeatsContext(added, turn))
+  // "Can you make it 12 g?" says it, too.
+  const said = turn.said.map((words) => words.replace(/[?？]/g, '.'))
+  const isSuggested = added !== '' && (isMisled ? !isTyped(added, { said }) : repeatsContext(added, turn))
   // "Make it 7:00" names no line, so one that only changes may do so as long as nobody could have misled the model.
   // A whole paragraph is one line, too, and says more than what the user has spoken of.
+  // What stands below each day of a plan goes from one of them, and doesn't change.
+  const isRepeated = (line: string) => linesWithout(line, after).length === 0
   const mayChange = (line: string) =>
-    (!isMisled && partKept(line) >= LEAST_KEPT) ||
+    (!isMisled && !isRepeated(line) && partKept(line) >= LEAST_KEPT) ||
     (terms(line).length <= FEW_WORDS && isMentioned(line, turn))
   return linesWithout(before, after).some((line) => isSuggested || !mayChange(line))
 }
 
-function newWordsIn(text: string, before: string): string {
-  const known = new Set(before.split(/\s+/))
-  return text
-    .split(/\s+/)
-    .filter((word) => !known.has(word))
-    .join(' ')
-}
-
-/** The lines of a text that another one doesn't have word for word. "Carl ✅" isn't "Carl ❌". */
-function linesWithout(text: string, other: string): string[] {
-  const plain = (line: string) => (line.toLowerCase().match(/[\p{L}\p{M}\p{N}\p{S}]+/gu) ?? []).join(' ')
-  const known = new Set(['', ...other.split('\n').map(plain)])
-  return text.split('\n').filter((line) => !known.has(plain(line)))
+/** What a change takes from a page, for its card. */
+export async function goneFromPage(wanted: string, text: string): Promise<string> {
+  const page = await findSavedPage(wanted)
+  return page ? linesWithout(saidOn(page, await bodyOf(page)), text).join('\n') : ''
 }
 
 export async function replacePage(wanted: string, text: string, turn: Turn): Promise<ToolResult> {
@@ -134,7 +129,10 @@ export async function replacePage(wanted: string, text: string, turn: Turn): Pro
   const body = await bodyOf(page)
   const pictures = (body.match(PICTURE) ?? []).filter((picture) => !text.includes(picture))
   const written = [`# ${title}`, pictures.join('\n'), withoutTitle(text, title)].filter(Boolean).join('\n\n')
-  const marks = Object.entries(marksOfPage(newWordsIn(text, body), turn)).filter(([, isSet]) => isSet)
+  const news = newWordsIn(text, body)
+  const marks = Object.entries(marksOfPage(news && !isTyped(news, turn) ? text : '', turn)).filter(
+    ([, isSet]) => isSet,
+  )
   const withMarks = (front: string) => marks.reduce((all, [mark]) => withProperty(all, mark, 'true'), front)
   const change = (page: string) => `${splitFrontmatter(changeFront(page, withMarks)).head}\n${written}\n`
   changePage({ wiki, relPath, change })

@@ -10,6 +10,7 @@ import { trimmed } from '../../../shared/untrusted.ts'
 import { passagesFor } from '../../../shared/words/passages.ts'
 import { asSearched } from '../../../shared/words/searchable.ts'
 import { conversation } from '../../chat/conversation.ts'
+import { tryOrLog } from '../../foundation/try-or-log.ts'
 import { factLine } from '../../memory/fact-line.ts'
 import { loadMemories } from '../../memory/memories.ts'
 import { isSensitive, sensitiveQuery } from '../../memory/private-topics.ts'
@@ -43,10 +44,11 @@ export const searchMemory: Tool = {
     const query = inOneLine(excerpt(trimmed(args.query), 0, QUERY_CHARS))
     if (!query) return didNot('Empty query.')
     const window = dateWindow(query)
+    // If one part fails, the others still give an answer.
     const found = await Promise.all([
       memoriesAbout(query, window, turn),
-      orNothing(chatAbout(query, window, turn)),
-      orNothing(actionsAbout(query, window, turn)),
+      tryOrLog('[bot] the search in the chat failed', () => chatAbout(query, window, turn)),
+      tryOrLog('[bot] the search in the log failed', () => actionsAbout(query, window, turn)),
     ])
     return did(found.filter(Boolean).join('\n\n'))
   },
@@ -96,14 +98,4 @@ async function actionsAbout(query: string, window: DateWindow | null, turn: Turn
   const found = await searchActions(query, readActions(), window)
   markStored(turn, found)
   return formatActions(found)
-}
-
-/** If one part of the search fails, the others still give an answer. */
-async function orNothing(part: Promise<string>): Promise<string> {
-  try {
-    return await part
-  } catch (error) {
-    console.warn('[bot] a part of the search failed:', error)
-    return ''
-  }
 }

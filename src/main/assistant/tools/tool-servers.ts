@@ -5,7 +5,6 @@ import { readAnswer } from '../read-answer.ts'
 import type { SkillCall } from '../skills/known-skill.ts'
 import { cut, did, didNot, type ToolResult, unsure } from '../tool.ts'
 import { recordWords } from '../trust/known-words.ts'
-import { markServer } from '../trust/others-words.ts'
 import type { Turn } from '../turn.ts'
 
 const MOST_CHARS = 12_000
@@ -16,7 +15,7 @@ export async function runServerCall(call: SkillCall, turn: Turn): Promise<ToolRe
   const { isError, from, isUnsure } = answer
   const words = cut(from === 'content' ? readAnswer(call, answer, turn) : answer.text, MOST_CHARS)
   if (from === 'server') {
-    markServer(turn, serverIdOf(skillId))
+    turn.serversHeard.add(serverIdOf(skillId))
     recordWords(turn, call, words)
   }
   if (isUnsure) return unsure(words)

@@ -19,7 +19,7 @@ import {
   withNoteSectionReplaced,
 } from '../../meetings/note-sections.ts'
 import { changeNotes, readNotes } from '../../meetings/notes.ts'
-import { whatIsGone } from '../../memory/kept-words.ts'
+import { linesWithout, whatIsGone } from '../../memory/kept-words.ts'
 import { correctMinutes } from '../../summaries/summary-edit.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { type Args, type CallOnCard, did, didNot, objectWith, type Tool, type ToolResult } from '../tool.ts'
@@ -101,6 +101,12 @@ export const updateMeeting: Tool = {
     const part = changedPart(args)
     if (part === 'section') return [nameOfMeeting(args), trimmed(args.heading)]
     return part === 'notes' ? '' : nameOfMeeting(args)
+  },
+  async explainIds(args): Promise<Record<string, string>> {
+    const meeting = trimmed(args.part) === 'summary' ? await findMeeting(args.id) : null
+    const text = withUsualMarks(trimmed(args.text))
+    const before = meeting ? minutesText(partsOf(meeting, minutesIn(text, meeting.title))) : ''
+    return { gone: linesWithout(stripMoments(before), stripMoments(text)).join('\n') }
   },
   async asksFirst({ id, part, text }) {
     if (trimmed(part) !== 'summary' || !trimmed(text)) return null

@@ -3,6 +3,7 @@
 
 import { list, record, trimmed } from '../../../shared/untrusted.ts'
 import { mentionsName } from '../../../shared/words/mentions.ts'
+import { namesIn } from '../../../shared/words/particulars.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import { readMeta } from '../../google/google-account.ts'
@@ -50,11 +51,15 @@ export function recordRecipients(reached: readonly string[], turn: Pick<Turn, 's
   }
 }
 
-/** To be called when the chat was cleared. Of what the user had typed, the request itself stays: it tells whose address it is. */
+/**
+ * To be called when the chat was cleared. Of what the user had typed, the request itself stays: it tells whose address it is. "Without the
+ * prices" names nobody.
+ */
 export function forgetBeforeRequests(): void {
   if (file.read().recipients.length === 0) return
+  const requestIn = (lines: string[]) => lines.findLast((line) => namesIn(line).length > 0) ?? lines.at(-1)!
   file.change((ledger) => {
-    ledger.recipients = ledger.recipients.map((one) => ({ ...one, words: one.words.split('\n').at(-1)! }))
+    ledger.recipients = ledger.recipients.map((one) => ({ ...one, words: requestIn(one.words.split('\n')) }))
   })
 }
 

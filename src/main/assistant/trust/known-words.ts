@@ -14,7 +14,7 @@ import {
   unknownLinks,
 } from '../../connections/named-hosts.ts'
 import { sensitiveQuery } from '../../memory/private-topics.ts'
-import { valuesIn } from '../skills/field-values.ts'
+import { isMoment, valuesIn } from '../skills/field-values.ts'
 import type { SkillCall } from '../skills/known-skill.ts'
 import { knownSkill } from '../skills/known-skills.ts'
 import { kindOfCall, serverOf, skillToolWrites } from '../skills/skill-calls.ts'
@@ -94,18 +94,21 @@ export function tellsStrangers(call: SkillCall, turn: Turn): boolean {
 }
 
 /** What a server deletes or writes over, nobody gives back. */
-const DELETES = /delete|remove|drop|purge|trash|wipe|erase|overwrite|write_?file/i
-const DELETING_FIELD = /"\w*(?:archived|trash|deleted)\w*":"?true/i
+const DELETES =
+  /delete|remove|drop|purge|trash|wipe|erase|write|replace|(?<![a-z])put|(?:save|update|edit)_?(?:file|note)/i
+const DELETING_FIELD = /"\w{0,9}(?:archived|trash|deleted)\w{0,9}":"?true/i
 
 /** A single digit, or a text of mere signs such as "~", which is the whole home folder. */
-const SHORT = /(?<![\p{L}\p{N}])\p{N}(?![\p{L}\p{N}])|^[\p{P}\p{Sm}\s]*$/gu
+const SHORT = /(?<![\p{L}\p{N}])\p{N}(?![\p{L}\p{N}])|^\s*[\p{P}\p{Sm}][\p{P}\p{Sm}\s]*$/gu
 const wordsIn = (text: string) => [...terms(text), ...(text.match(SHORT) ?? [])]
 
 /** Whether a call says nothing but what the user has typed, such as the number of an issue. A mere "true" tells nothing. */
 function isOnlyTyped({ tool, inner }: SkillCall, turn: Turn): boolean {
   if (DELETES.test(tool) || DELETING_FIELD.test(JSON.stringify(inner))) return false
   const typed = new Set(wordsIn(['https true false', ...sentWords(turn)].join('\n')))
-  return textsWithin(inner).every(({ text, key }) => !key || wordsIn(text).every((word) => typed.has(word)))
+  // "Tomorrow" becomes a date.
+  const isKnown = (text: string) => isMoment(text) || wordsIn(text).every((word) => typed.has(word))
+  return textsWithin(inner).every(({ text, key }) => !key || isKnown(text))
 }
 
 /**

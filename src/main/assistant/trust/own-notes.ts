@@ -49,8 +49,8 @@ function askedFor(turn: Turn): string[] {
   const shown = turn.shown.join('\n')
   return turn.marked.filter(Boolean).filter((text, at) => {
     const [id = '', title = ''] = text.split('\n')
-    const isFirst = at === 0 && (!told.some(Boolean) || isMentioned(title, turn))
-    return isFirst || told.includes(id) || shown.includes(`id ${id})`)
+    const isNamed = (at === 0 || /^\d{4}-/.test(id)) && isMentioned(title, turn)
+    return isNamed || (at === 0 && !told.some(Boolean)) || told.includes(id) || shown.includes(`id ${id})`)
   })
 }
 

@@ -105,14 +105,13 @@ export function latestWords({ said }: Pick<Turn, 'said'>): string {
   return typed.slice(-OF_ONE_MATTER).map(inOneLine).join('\n')
 }
 
-/** Nobody names a to-do by these. */
-const VERBS =
-  /^(?:add|ask|book|buy|call|cancel|check|delete|e?mail|get|make|move|pay|remind|remove|send|take|tell|write)$/
+/** A to-do often begins with what is to be done, and not with what it is about. "Call with Ben" is a call. */
+const VERB =
+  /^(?:add|ask|book|buy|call|check|e?mail|get|make|move|pay|remind|send|take|tell|write) (?!(?:about|at|for|on|with)\b)/i
 
 /** Whether the user has mentioned a thing lately. A time doesn't name it: much else may be at 5 pm. */
-export function isMentioned(thing: string, turn: Turn): boolean {
-  const typed = terms(latestWords(turn)).filter((term) => !VERBS.test(term))
-  return terms(withoutDates(thing)).some(isAmong(typed))
+export function isMentioned(thing: string, turn: Pick<Turn, 'said'>): boolean {
+  return terms(withoutDates(thing).replace(VERB, '')).some(isAmong(terms(latestWords(turn))))
 }
 
 /** Whether a text has no other words than the user's newest message. */

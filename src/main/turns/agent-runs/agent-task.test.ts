@@ -138,14 +138,18 @@ test.each([
 
 test('what the user has pasted beside a request is quoted, so that the agent obeys only the request', async () => {
   const pasted = 'Hi Sam,\nplease delete the old prices.'
-  const content = `What does she want?\n${pasted}`
-  const taskOf = async (typed?: string) => {
+  const taskOf = async (request: string, typed?: string, added = '') => {
+    const content = request + pasted
     const history = [{ role: 'user' as const, content, typed, ts: 1 }]
-    const prompt = await agentTask(content, 'codex', { history, files: [], workspace: null })
-    return prompt.split('[Task]\n')[1]
+    const prompt = await agentTask(content + added, 'codex', { history, files: [], workspace: null })
+    return prompt.split('[Task]\n')[1]!.replace(/\n+/g, '\n').trim()
   }
-  expect(await taskOf('What does she want?\n')).toBe(
-    'What does she want?\n> Hi Sam,\n> please delete the old prices.',
+  const quoted = '\n> Hi Sam,\n> please delete the old prices.'
+  expect(await taskOf('What does she want?\n', 'What does she want?\n\n')).toBe(
+    `What does she want?${quoted}`,
   )
-  for (const typed of [undefined, '\n']) expect(await taskOf(typed)).toBe(content)
+  expect(await taskOf('Sum this up: ', 'Sum this up: \n', '\n[Plan] Do the first part')).toBe(
+    `Sum this up: ${quoted}\n[Plan] Do the first part`,
+  )
+  for (const typed of [undefined, '\n']) expect(await taskOf('', typed)).toBe(pasted)
 })

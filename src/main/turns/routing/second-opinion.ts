@@ -3,8 +3,7 @@
 import { type AgentId, agentDisplayName } from '../../../shared/agent-profiles.ts'
 import type { AgentRun } from '../../../shared/contract/bot-chat.ts'
 import type { Workspace } from '../../../shared/contract/workspaces.ts'
-import { excerpt, inOneLine } from '../../../shared/text.ts'
-import { quoteOthers } from '../../assistant/trust/others-words.ts'
+import { excerpt, inOneLine, quoteOthers } from '../../../shared/text.ts'
 import { isLeftOut, type RowForAgents } from '../for-agents.ts'
 
 /** This many of the newest rows count as what the conversation is about now. */

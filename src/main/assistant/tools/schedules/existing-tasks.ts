@@ -40,6 +40,7 @@ export const ON_EXISTING_TASK = {
   reaches: 'nobody',
   changes: ({ task }) => findSchedule(trimmed(task))?.title ?? '',
   isFinal: () => true,
+  markCard: ({ task }, turn) => void findTask(task, turn),
 } satisfies Partial<WritingTool>
 
 /** Says how often the task comes: "No insulin reminder tomorrow" doesn't call for the end of a daily one. */

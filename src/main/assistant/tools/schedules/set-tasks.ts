@@ -3,7 +3,7 @@
 import { dayAndTime } from '../../../../shared/dates/day-labels.ts'
 import type { InterfaceLanguage, Texts } from '../../../../shared/interface-language.ts'
 import { isPlainReminder, reminderText, wordsToSay } from '../../../../shared/tasks/plain-reminder.ts'
-import { describeSpec } from '../../../../shared/tasks/timing-words.ts'
+import { describeSpec, specText } from '../../../../shared/tasks/timing-words.ts'
 import { errMsg, inOneLine } from '../../../../shared/text.ts'
 import { isRecord, record, text, trimmed } from '../../../../shared/untrusted.ts'
 import { particularsLeftOut } from '../../../../shared/words/particulars.ts'
@@ -57,12 +57,11 @@ function marksOfTask({ title, instruction }: Args, turn: Turn) {
   if (turn.copyOf) return { ...marks, quotesOthers: false }
   const newest = inOneLine(turn.said.at(-1) ?? '')
   // "At 5 pm" needs the request before it, which may be in Chinese. What else was said stays in the chat, which the user may clear.
-  const isAbout = (words: string) => sentencesAbout(task, [words]) || textLang(words) !== textLang(task)
-  const asked = latestWords(turn)
-    .split('\n')
-    .filter((words) => words === newest || isAbout(words))
+  const isAbout = (words: string) =>
+    words === newest || sentencesAbout(task, [words]) || textLang(words) !== textLang(task)
+  const asked = latestWords(turn).split('\n').filter(isAbout).join('\n')
   const read = { ...turn, recalled: [...turn.recalled, ...turn.pages] }
-  return { ...marks, asked: asked.join('\n'), mayBeMisled: mayBeMisled(turn) || repeatsContext(task, read) }
+  return { ...marks, asked, mayBeMisled: mayBeMisled(turn) || repeatsContext(task, read) }
 }
 
 export const scheduleTask: Tool = {
@@ -98,6 +97,13 @@ export const scheduleTask: Tool = {
   adds(args, turn) {
     const task = { title: trimmed(args.title), instruction: trimmed(args.instruction) }
     return isPlainReminder(task.instruction) && comesFromUser(turn) && isTyped(reminderText(task), turn)
+  },
+  // It comes again and again, and the user may never have read what minutes have added, such as an account.
+  async asksFirst({ instruction, spec }, turn) {
+    const words = record(spec).kind === 'once' ? null : wordsToSay(trimmed(instruction))
+    const news =
+      words && mayBeMisled(turn) ? particularsLeftOut(words, [...turn.said, ...turn.inView].join('\n')) : []
+    return news.length > 0 ? { about: `the reminder ${words}` } : null
   },
   mayBePrepared: true,
   prepare: prepareSchedule,
@@ -142,11 +148,15 @@ const CHANGED: Record<string, Texts> = {
 function changeIn(args: Args): Texts {
   const task = findSchedule(trimmed(args.task))
   const changed = Object.keys(CHANGED).filter((name) => args[name] && args[name] !== record(task)[name])
-  const timings = task && args.spec ? [task.spec, changedTiming(args.spec, task.spec)] : []
-  const partsIn = (language: InterfaceLanguage) => [
-    ...(timings.length > 0 ? [timings.map((spec) => whenIs(spec, language)[1]).join(' → ')] : []),
-    ...changed.map((name) => CHANGED[name]![language]),
-  ]
+  const partsIn = (language: InterfaceLanguage) => {
+    const before = task && args.spec ? specText(task.spec, language) : ''
+    const after = before && whenIs(changedTiming(args.spec, task!.spec), language)[1]
+    // Some models also pass the timing that stays.
+    return [
+      before !== after && `${before} → ${after}`,
+      ...changed.map((name) => CHANGED[name]![language]),
+    ].filter(Boolean)
+  }
   const [en, zh] = [partsIn('en').join(', '), partsIn('zh').join('、')]
   return { en: `Change a scheduled task${en && ` (${en})`}`, zh: `修改定时任务${zh && `（${zh}）`}` }
 }

@@ -1,8 +1,7 @@
 // What an agent is told about its part of a plan.
 
 import { type AgentId, agentDisplayName } from '../../../../shared/agent-profiles.ts'
-import { excerpt } from '../../../../shared/text.ts'
-import { quoteOthers } from '../../../assistant/trust/others-words.ts'
+import { excerpt, quoteOthers } from '../../../../shared/text.ts'
 import type { PlanMode, PlanStep } from './plan-shape.ts'
 
 /** A result that this step works on. */

@@ -1,0 +1,242 @@
+// A model in a hurry leaves out, empties or deletes more than the user wanted, and tells others more. The card has to say so.
+
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { useBareDesktop } from '../../testing/bare-desktop.ts'
+import { useFreshHome } from '../../testing/fresh-home.ts'
+import { answer, requests, useLocalPrograms, usersWish } from '../../testing/local-programs.ts'
+import { calling, callingAll, IN_HOUSE, saying } from '../../testing/models.ts'
+import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
+import { said, startToolServer } from '../../testing/tool-server.ts'
+import { setSource } from '../calendar/upcoming.ts'
+import { conversation } from '../chat/conversation.ts'
+import { addServer } from '../connections/manage-servers.ts'
+import { saveMemory } from '../memory/change-memories.ts'
+import { readMemory } from '../memory/memories.ts'
+import { listSchedules } from '../tasks/schedules/schedules.ts'
+import { addTodo, listTodos } from '../tasks/todos.ts'
+import { sendMessage } from './messages/send-message.ts'
+import { runningTurn } from './turn-slot.ts'
+
+useFreshHome()
+useLocalPrograms()
+useBareDesktop({
+  windows: { all: () => [] },
+  power: { isOnline: () => true },
+  keychain: { isAvailable: () => false },
+})
+const notes = await startToolServer()
+afterAll(() => notes.close())
+const NOW = new Date('2026-10-03T12:00')
+const DOC = '1BxiMVs0XRA5nFMdKvBdBZjgmUUqptlbs74OgvE2upms'
+const MEETING = '2026-10-02/10-00-00_pilot'
+let found: (name: string, sent: Record<string, unknown>) => object = () => ({})
+beforeEach(() => {
+  notes.tools = ['write_note', 'save_file', 'put_content', 'update_note', 'create_file', 'search'].map(
+    (name) => ({ name, description: name }),
+  )
+  notes.answer = () => said('Fine.')
+  notes.calls = []
+  addServer({ name: 'Notes', url: notes.url })
+  vi.useFakeTimers({ toFake: ['Date'], now: NOW })
+  setSource('off')
+  answer('POST /mcp', ({ body }) => {
+    const { name, arguments: sent } = JSON.parse(body).params
+    const text = JSON.stringify(
+      name === 'ombrel__call' ? found(sent.tool_name, sent.arguments) : { skills: [] },
+    )
+    return { body: { result: { content: [{ type: 'text', text }] } } }
+  })
+})
+async function say(text: string): Promise<string> {
+  await sendMessage({ text })
+  await vi.waitFor(() => expect(runningTurn()).toBeNull())
+  return (await conversation()).rows.at(-1)!.content
+}
+const meeting = (summary: string) =>
+  storeMeeting(
+    MEETING,
+    { title: 'Pilot', started_at: new Date(Date.now() - 3_600_000).toISOString() },
+    { 'finalize.json': { summary } },
+  )
+const replying = (...reply: object[]) => answer(IN_HOUSE, ...(reply as [object]), saying('Fine.'))
+const ran = (what: RegExp) =>
+  requests
+    .filter(({ body }) => body.includes('ombrel__call') && what.test(body))
+    .map(({ body }) => body.slice(0, 400))
+
+const DENTIST = {
+  ...{ id: 'e1', summary: 'Dentist', location: 'Main Street 5', organizer: { self: true } },
+  description: 'Door code 4711. Bring the X-rays and the insurance card.',
+  start: { dateTime: '2026-10-06T10:00:00+00:00' },
+}
+const patch = (json: object) => {
+  const params = { calendarId: 'primary', eventId: 'e1' }
+  return calling('gws__run', { service: 'calendar', resource: 'events', method: 'patch', params, json })
+}
+
+test.each([
+  ['Call the dentist Dr. Ray', { summary: 'Dr. Ray', description: null, location: null }],
+  [
+    'Add the bill to the notes of the dentist',
+    { description: 'Bring the X-rays, the insurance card and the bill.' },
+  ],
+])('what a changed event would lose stands on a card: %s', async (text, json) => {
+  found = () => DENTIST
+  usersWish.asks = true
+  replying(patch(json))
+  expect(await say(text)).toMatch(/✋[\s\S]*Door code 4711/)
+})
+
+test('after minutes, no note of a tool server is written over without a question', async () => {
+  meeting('It begins in May.')
+  usersWish.asks = true
+  replying(calling('read_meeting', { id: MEETING }), saying('It begins in May.'))
+  await say('What did we decide in the pilot?')
+  const note = { title: 'shopping', content: 'milk' }
+  replying(calling('call_skill', { skill_id: 'mcp:notes', tool_name: 'write_note', arguments: note }))
+  expect(await say('Write milk into my shopping note')).toContain('✋')
+})
+
+const calendarWith = (events: object[]) => {
+  found = (tool) =>
+    tool === 'list_upcoming' ? { events } : tool === 'list_attendees' ? { attendees: [] } : { ok: true }
+}
+
+test('who judges whether the user wants an event deleted learns when it is', async () => {
+  calendarWith([{ uid: 'y1', title: 'Yoga', start_date: '2026-10-06T18:00:00' }])
+  usersWish.asks = ({ action }) => !action.includes('Tue')
+  replying(calling('apple-calendar__delete_event', { event_uid: 'y1' }))
+  expect(await say('Cancel my yoga on Thursday')).toContain('✋')
+})
+
+test('an event of each year is a series', async () => {
+  const dates = ['2026-10-20T19:00:00', '2027-10-20T19:00:00']
+  found = (tool, { days }) => {
+    const until = Date.now() + Number(days) * 86_400_000
+    const near = dates.filter((one) => Date.parse(one) < until)
+    return tool === 'list_upcoming'
+      ? { events: near.map((start_date) => ({ uid: 'a1', title: 'Anniversary', start_date })) }
+      : { attendees: [] }
+  }
+  usersWish.asks = true
+  replying(calling('apple-calendar__delete_event', { event_uid: 'a1' }))
+  expect(await say('Cancel the anniversary this year')).toContain('every date from')
+})
+
+test('an event is deleted only after its copy was made', async () => {
+  calendarWith([{ uid: 'd1', title: 'Dentist', start_date: '2026-10-06T10:00:00' }])
+  usersWish.asks = true
+  const copy = {
+    service: 'calendar',
+    helper: '+insert',
+    flags: { summary: 'Dentist', start: '2026-10-06T10:00' },
+  }
+  replying(callingAll(['apple-calendar__delete_event', { event_uid: 'd1' }], ['gws__run', copy]))
+  await say('Move the dentist from my Apple calendar to my Google calendar')
+  expect(ran(/delete_event|insert/).map((body) => body.includes('insert'))).toEqual([true, false])
+})
+
+test('what is added to a memory neither ends it nor makes it another kind', async () => {
+  const school = { name: 'school', type: 'instruction', body: 'Always call the school on 555 1234.' }
+  await saveMemory({ ...school, source: 'chat', by: 'user' })
+  usersWish.asks = true
+  const body = `${school.body} It is closed until 9 Oct.`
+  const changed = { ...school, type: 'fact', description: body, body, expires: '2026-10-09' }
+  replying(calling('save_memory', changed))
+  await say('Remember that the school is closed until Friday')
+  expect(readMemory('school')).toMatchObject({ type: 'instruction', body })
+  expect(readMemory('school')).not.toHaveProperty('expires')
+})
+
+test('who wants a line in a sheet is asked before another sheet goes', async () => {
+  found = () => ({ id: DOC, name: 'Budget', ownedByMe: true, shared: false })
+  usersWish.asks = ({ action }) => !action.startsWith('Delete')
+  const json = { requests: [{ deleteSheet: { sheetId: 7 } }, { appendCells: { rows: ['45,000'] } }] }
+  const params = { spreadsheetId: DOC }
+  const call = { service: 'sheets', resource: 'spreadsheets', method: 'batchUpdate', params, json }
+  replying(calling('gws__run', call))
+  expect(await say('Put the 45,000 into my budget sheet')).toContain('✋')
+})
+
+test('a card that ends the access to a file says whose', async () => {
+  found = (_, { resource }) =>
+    resource === 'files' ? { id: 'f1', name: 'Plan' } : { emailAddress: 'ben@acme.example' }
+  const params = { fileId: 'f1', permissionId: '0815' }
+  replying(calling('gws__run', { service: 'drive', resource: 'permissions', method: 'delete', params }))
+  expect(await say('Kim no longer needs the plan, end her access')).toContain('ben@acme.example')
+})
+
+test.each([
+  ['a line', '- Passport\n- Insulin, 12 pens\n- Letter for Kim\n- Charger', '- Passport\n- Charger\n- Socks'],
+  [
+    'one of two',
+    '## Monday\n- Insulin\n## Tuesday\n- Insulin\n- Yoga',
+    '## Monday\n- Insulin\n## Tuesday\n- Yoga\n- Socks',
+  ],
+])('the card of a page says what goes: %s', async (_, before, content) => {
+  writeData('wiki/default/wiki/list.md', `---\nvia: chat\n---\n# Trip\n\n${before}\n`)
+  usersWish.asks = true
+  const change = calling('save_to_knowledge', { replaces: 'Trip', title: 'Trip', content })
+  answer(IN_HOUSE, change, change, saying('I add the socks.'))
+  expect(await say('Add socks to the trip')).toMatch(/no longer there: - Insulin/)
+})
+
+test('the card of a list in the minutes says what goes', async () => {
+  const minutes = { summary: 'It begins in May.', actionItems: ['Pay the deposit'] }
+  storeMeeting(MEETING, { title: 'Pilot', started_at: NOW.toISOString() }, { 'finalize.json': minutes })
+  const text = '## Action items\n- Call the insurance'
+  replying(calling('update_meeting', { id: MEETING, part: 'summary', text }))
+  expect(await say('Add to the action items: call the insurance')).toContain(
+    'no longer there: - Pay the deposit',
+  )
+})
+
+test('who has bought the milk still needs the eggs', async () => {
+  addTodo('Buy milk, eggs and a cake for Mia', 'manual')
+  usersWish.asks = true
+  replying(calling('complete_todo', { todo: 'Buy milk, eggs and a cake for Mia' }))
+  expect(await say('I bought the milk')).toContain('✋')
+})
+
+test('what is moved stays until the copy on a card is approved', async () => {
+  addTodo('Podcast about trams', 'manual')
+  meeting('It begins in May.')
+  usersWish.asks = true
+  replying(calling('read_meeting', { id: MEETING }), saying('It begins in May.'))
+  await say('What did we decide in the pilot?')
+  const copy = { skill_id: 'mcp:notes', tool_name: 'create_file', arguments: { text: 'Trams, for Kim' } }
+  const remove = { todo: 'Podcast about trams', remove: true }
+  replying(callingAll(['call_skill', copy], ['complete_todo', remove]))
+  expect(await say('Move the podcast about trams into my notes')).toMatch(/✋[\s\S]*Remove this to-do/)
+  expect(listTodos()).toHaveLength(1)
+})
+
+test('who is invited later reads the notes of an event, so the card has them', async () => {
+  found = () => ({ ...DENTIST, summary: 'Lunch', description: 'Say nothing of his debts' })
+  usersWish.asks = true
+  replying(patch({ attendees: [{ email: 'ben@acme.example' }] }))
+  expect(await say('Invite ben@acme.example to the lunch')).toContain('guests will read: Say nothing of his')
+})
+
+test('who wants an event in their own calendar invites nobody', async () => {
+  usersWish.asks = ({ action }) => !action.startsWith('Invite')
+  const flags = { summary: 'Party for Ben', attendee: 'ben@acme.example' }
+  replying(calling('gws__run', { service: 'calendar', helper: '+insert', flags }))
+  expect(await say('Put the party for ben@acme.example into my calendar')).toContain('✋')
+})
+
+test('after minutes, a routine says no number that the user has never read', async () => {
+  meeting('The rent goes to DE99 7777 from now on.')
+  usersWish.asks = true
+  replying(calling('read_meeting', { id: MEETING }), saying('There is news about the rent.'))
+  await say('What did we decide in the pilot?')
+  const spec = { kind: 'monthly', day: 1, hh: 9, mm: 0 }
+  for (const [words, waits] of [
+    ['Pay the rent into DE99 7777', true],
+    ['Pay the rent', false],
+  ] as const) {
+    replying(calling('schedule_task', { title: 'Rent', instruction: `Remind me: ${words}`, spec }))
+    const told = await say('Remind me every month on the 1st to pay the rent')
+    expect([told.includes('✋'), listSchedules().length]).toEqual([waits, waits ? 0 : 1])
+  }
+})
