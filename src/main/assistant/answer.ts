@@ -40,7 +40,7 @@ import {
   unlessCancelled,
 } from './turn.ts'
 import { unansweredActions } from './unanswered-actions.ts'
-import { callTool, deletes } from './write-gate.ts'
+import { callTool, comesLast } from './write-gate.ts'
 
 interface Answering
   extends Pick<Turn, 'occasion' | 'signal' | 'setStatus'>,
@@ -219,7 +219,8 @@ const RESULT_CHARS = 600
 async function carryOutApproved(turn: Turn): Promise<string> {
   const results: string[] = []
   const problems: string[] = []
-  for (const call of turn.approved.toSorted((one, other) => Number(deletes(one)) - Number(deletes(other)))) {
+  const orderOf = (call: HeldCall) => Number(comesLast(call, turn.approved))
+  for (const call of turn.approved.toSorted((one, other) => orderOf(one) - orderOf(other))) {
     const { text, done } = await callTool(call, turn)
     const told = done ? results : problems
     // The card has shown what goes.

@@ -9,7 +9,7 @@ import { contextMessage } from './prompt/context/turn-context.ts'
 import { hasLeakedCall, splitReply, withoutLeakedCall, withoutPartLabels } from './reply/reply-blocks.ts'
 import { TOOLS, toolNamed } from './tools/tools.ts'
 import type { Turn } from './turn.ts'
-import { callTool, deletes } from './write-gate.ts'
+import { callTool, comesLast } from './write-gate.ts'
 
 /** The number of replies in a turn in which the model may call tools. */
 const TOOL_ROUNDS = 8
@@ -104,10 +104,11 @@ function logTokens(usage: Record<string, unknown>): void {
 async function resultsOf(calls: readonly RequestedCall[], turn: Turn): Promise<ChatMessage[]> {
   const orderOf = (call: RequestedCall) => {
     const tool = toolNamed(call.name)
-    return tool?.writes === false && tool.mayEndTurn === true ? -1 : Number(call.ok && deletes(call))
+    return tool?.writes === false && tool.mayEndTurn === true ? -1 : Number(call.ok && comesLast(call, calls))
   }
   const results: ChatMessage[] = []
-  turn.notMade.clear()
+  // What has failed may no longer be wanted. What waits on a card may be the copy of what goes in the next reply.
+  if (turn.held.size === 0) turn.notMade.clear()
   for (const call of calls.toSorted((one, other) => orderOf(one) - orderOf(other))) {
     results.push({ role: 'tool', tool_call_id: call.id, content: await resultOf(call, turn) })
     if (turn.handOff) break
@@ -119,7 +120,7 @@ async function resultOf(call: RequestedCall, turn: Turn): Promise<string> {
   const { name } = call
   if (!call.ok) {
     console.warn(`[bot] the arguments for ${name} can't be read`)
-    if (!/^(?:forget|complete|cancel)/.test(name)) turn.notMade.add(name)
+    if (toolNamed(name)?.writes && !/^(?:forget|complete|cancel)/.test(name)) turn.notMade.add('')
     return `The arguments for ${name} were not valid JSON (${call.error}). Call it again with ONE valid JSON object — escape newlines inside strings as \\n, no trailing commas, no code fences.`
   }
   const { text } = await callTool({ name, args: call.args }, turn)

@@ -92,6 +92,8 @@ export interface Turn extends Speaking {
    * approval.
    */
   readonly approved: HeldCall[]
+  /** Those of them that change something else by now than what their card has shown. Not set before they were looked up. */
+  outdated?: readonly HeldCall[]
   /** What the calls do that the user has just seen on a card, and answered with something else than "yes". */
   readonly declined: readonly string[]
   /**

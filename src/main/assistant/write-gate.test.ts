@@ -11,6 +11,7 @@ import { changePage } from '../knowledge/change-pages.ts'
 import { listWikiPages } from '../knowledge/page-list.ts'
 import { readWikiPage } from '../knowledge/pages.ts'
 import { saveMemory } from '../memory/change-memories.ts'
+import { readMemory } from '../memory/memories.ts'
 import { updateSchedule } from '../tasks/schedules/schedule-changes.ts'
 import { createSchedule, listSchedules } from '../tasks/schedules/schedules.ts'
 import { addTodo, deleteTodo, listWholeTodos } from '../tasks/todos.ts'
@@ -699,6 +700,21 @@ test('what was to be moved isn’t deleted if the copy has failed, and one "yes"
     for (const call of [insert, remove]) expect(await callTool(call, turn)).toMatchObject({ done: false })
     expect(listWholeTodos()).toHaveLength(1)
   }
+})
+
+test('a "yes" to forget something and to remember it anew does both', async () => {
+  await saveMemory({ name: 'locker', body: 'The locker is 17.', source: 'chat', by: 'user' })
+  const anew = { name: 'locker', type: 'fact', description: 'Locker', body: 'The locker is 42.' }
+  const calls = [
+    { name: 'forget_memory', args: { name: 'locker' } },
+    { name: 'save_memory', args: anew },
+  ]
+  usersWish.asks = false
+  const asked = newTurn({ userText: 'Is my locker 17?' })
+  for (const call of calls) await callTool(call, asked)
+  const agreed = newTurn({ userText: 'Yes', approved: [...asked.held.values()] })
+  for (const call of calls) expect(await callTool(call, agreed)).toMatchObject({ done: true })
+  expect(readMemory('locker')).toMatchObject({ body: anew.body })
 })
 
 test('one wish calls for one mail', async () => {

@@ -12,6 +12,7 @@ import { whenLabel } from '../../shared/dates/day-labels.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { thingsIn } from '../../shared/words/particulars.ts'
+import { terms } from '../../shared/words/terms.ts'
 import { describeCall, labelOfCall } from './approvals/call-view.ts'
 import { fitsHeldCard } from './approvals/card.ts'
 import { fingerprint } from './approvals/fingerprint.ts'
@@ -57,7 +58,7 @@ const NOT_SHOWN_WHOLE =
 const IS_GONE =
   'NOT carried out: what the user has approved this for is gone, or was changed since they saw the card. Nothing was changed now. Tell them so.'
 const AFTER_FAILURE =
-  'NOT carried out, since another change that you wanted together with this one was not made. Call this again only if it is wanted without that.'
+  'NOT carried out, since another change that you wanted together with this one was not made. Call this again once that is done, or if it is wanted without that.'
 const NOT_AVAILABLE = 'That tool is not available in this turn.'
 const ALREADY_DONE =
   'Already carried out just now (see the system note above) — do not repeat it; confirm to the user.'
@@ -107,8 +108,20 @@ async function runCall(call: ToolCall, tool: Tool, turn: Turn): Promise<ToolResu
   }
 }
 
-/** Whether a call takes something away. It comes after all others: "Move it to my other calendar" is a copy, and then a deletion. */
-export const deletes = (call: ToolCall) => /^(?:Delete|Remove|Forget)/.test(labelOfCall(inPlainForm(call)))
+/** Whether a call takes something away. */
+const deletes = (call: ToolCall) => /^(?:Delete|Remove|Forget)/.test(labelOfCall(inPlainForm(call)))
+
+/** What a tool of Ombrel's own is about, such as "memory" in "forget_memory". */
+const matterOf = ({ name }: Pick<ToolCall, 'name'>) => name.split('_').at(-1)
+
+/**
+ * Whether a call takes something away of which another one may make a copy: "Move it to my other calendar". It then comes after all others.
+ * A new memory or reminder that takes the place of the old one may have its name, and comes after it.
+ */
+export function comesLast(call: ToolCall, calls: readonly Pick<ToolCall, 'name'>[]): boolean {
+  const isReplaced = calls.some((other) => other.name !== call.name && matterOf(other) === matterOf(call))
+  return deletes(call) && (!isReplaced || parseSkillCall(call) !== null)
+}
 
 /** Records a change that was not made, or not yet, if it may be a copy of what the next call deletes. */
 function recordNotMade(call: ToolCall, turn: Turn): void {
@@ -120,14 +133,23 @@ function recordNotMade(call: ToolCall, turn: Turn): void {
     !turn.attempts.get(fingerprint(call)) &&
     !/^(?:Delete|Remove|Forget|Tick off|Mark)/.test(label)
   )
-    turn.notMade.add(label)
+    turn.notMade.add(JSON.stringify(call.args))
+}
+
+/** Whether a change that was not made may be the copy of what a call deletes. It then has a word of that. */
+async function mayBeCopied(call: ToolCall, tool: WritingTool, turn: Turn): Promise<boolean> {
+  if (turn.notMade.size === 0 || !deletes(call)) return false
+  const gone = terms((await changedBy(call, tool)).join('\n'))
+  return [...turn.notMade].some(
+    (copy) => !copy || gone.length === 0 || terms(copy).some((word) => gone.includes(word)),
+  )
 }
 
 /** Decides about a call that changes something. The first rule that applies counts. */
 async function runWrite(call: ToolCall, tool: WritingTool, turn: Turn): Promise<ToolResult> {
   const callId = fingerprint(call)
   if (turn.attempts.has(callId)) return didNot(turn.attempts.get(callId) ? ALREADY_DONE : ALREADY_TRIED)
-  const isSecondStep = turn.notMade.size > 0 && deletes(call)
+  const isSecondStep = await mayBeCopied(call, tool, turn)
   if (isSecondStep && turn.held.size === 0) return didNot(AFTER_FAILURE)
   const approved = turn.approved.find((other) => fingerprint(other) === callId)
   if (approved) return runApproved(approved, tool, turn)
@@ -173,7 +195,7 @@ async function holdCall(
   turn.held.set(key, { ...waiting, shown: await shownOn(waiting, tool) })
   tool.markCard?.(call.args, turn)
   // Who has invited the user may have written the notes of the event.
-  if (behind['says now']) markOthersWords(turn)
+  if (behind['says now'] && !behind.reminder) markOthersWords(turn)
   return didNot(reason)
 }
 
@@ -190,6 +212,16 @@ async function shownOn(call: HeldCall, tool: WritingTool): Promise<string> {
 async function shownNow({ args, ...call }: HeldCall, tool: WritingTool): Promise<string> {
   const anew = { ...call, args: structuredClone(args) }
   return shownOn({ ...anew, behind: (await explainIds(anew, tool)) ?? {} }, tool)
+}
+
+/** A call may name something in words, which fit another thing by now, and the user may have changed it since they saw the card. */
+async function outdatedAmong(calls: readonly HeldCall[]): Promise<HeldCall[]> {
+  const isOld = async (call: HeldCall) => {
+    const tool = toolNamed(call.name)
+    return tool?.writes && call.shown && call.shown !== (await shownNow(call, tool))
+  }
+  const areOld = await Promise.all(calls.map(isOld))
+  return calls.filter((_, at) => areOld[at])
 }
 
 async function explainIds({ args }: ToolCall, tool: WritingTool): Promise<Record<string, string> | null> {
@@ -227,21 +259,26 @@ async function reasonToAsk(
   const done = sent.length + [...turn.ended].filter((thing) => !changed.includes(thing)).length
   // There may be yoga on Tuesday and on Thursday.
   const at = Date.parse((behind['on now'] ?? '').replace(/^[\d-]+$/, '$&T00:00'))
-  const when = at ? ` (${whenLabel(at)})` : ''
+  const when = at ? ` (now on ${whenLabel(at)})` : ''
   for (const matter of changed.length > 0 ? changed : [call.args])
     if (!(await asksFor(label, matter, { ...turn, done, when }, to))) return HELD_UNASKED
   return null
 }
 
-/** "Remove the milk" doesn't mean all of "Buy milk, eggs and a cake for Mia". */
+/** Further words of the same thing, such as "near the station". */
+const DETAIL = /^\s*(?:after|ask|at|before|bring|by|for|from|in|near|on|to|via|with)\s/
+
+/** "Remove the milk" doesn't mean all of "Buy milk, eggs and a cake for Mia". A task has its title above its words. */
 function isNamedInPart(thing: string, label: string, turn: Turn): boolean {
-  if (!/^(?:Delete|Remove|Tick off).*(?:reminder|task|to-do)/.test(label)) return false
-  // A day or a person only says more of the same thing.
-  const things = thing.charAt(0).toLowerCase() + thing.slice(1)
-  const parts = things
-    .split(/[;，；、]|,(?!\d)|\s(?:and|und)\s/)
-    .filter((part) => thingsIn(` ${part.trim()}`, { people: false }).length > 0)
-  const named = parts.map((part) => isMentioned(part, turn))
+  if (!/^(?:Delete|Remove).*(?:reminder|task|to-do)/.test(label)) return false
+  const newest = { said: turn.said.slice(-1) }
+  const [name = '', words = name] = thing.split('\n')
+  const about = isMentioned(name, newest) ? name : words
+  const parts = (about.charAt(0).toLowerCase() + about.slice(1))
+    .split(/[;，；、]|,(?!\d)|\s(?:and|und|et|y|[&+/])\s/)
+    // A day or a person only says more, too.
+    .filter((part) => !DETAIL.test(part) && thingsIn(` ${part.trim()}`, { people: false }).length > 0)
+  const named = parts.map((part) => isMentioned(part, newest))
   return named.includes(true) && named.includes(false)
 }
 
@@ -268,15 +305,18 @@ async function runApproved(call: HeldCall, tool: WritingTool, turn: Turn): Promi
     turn.approved.splice(turn.approved.indexOf(call), 1)
     return didNot(question.text ?? IS_GONE)
   }
+  // All are looked up before the first one runs, which may change what the next one is about.
+  turn.outdated ??= await outdatedAmong(turn.approved)
   turn.attempts.set(fingerprint(call), false)
-  // The call may name it in words, which fit another thing by now, and the user may have changed it since.
-  if (call.shown && call.shown !== (await shownNow(call, tool))) return didNot(IS_GONE)
+  if (turn.outdated.includes(call)) return didNot(IS_GONE)
   return carryOut(call, tool, copy, await whomItReaches(call, tool, copy))
 }
 
 async function carryOut(call: ToolCall, tool: WritingTool, turn: Turn, reached: Reach): Promise<ToolResult> {
   // Once it has run, nobody can find what it has deleted.
-  const ended = (await tool.isFinal?.(call.args)) ? await changedBy(call, tool) : []
+  const changed = (await tool.isFinal?.(call.args)) ? await changedBy(call, tool) : []
+  // What is gone can't be what the next call changes, even if that has the same name.
+  const ended = deletes(call) ? changed.map((thing) => `${thing} ${fingerprint(call)}`) : changed
   turn.signal.throwIfAborted()
   const result = await trackRunning(call, () => tool.run(call.args, turn))
   // Some models repeat a call again and again, so it is remembered.

@@ -258,7 +258,10 @@ async function update(
   candidate: MemoryEntry,
   { target, text }: Extract<Decision, { action: 'update' }>,
 ): Promise<SavedMemory> {
-  const keepsType = [...USERS_OWN, 'person'].includes(target.type) || candidate.type === 'fact'
+  // "Make that a rule" says nothing else that is new.
+  const isNowRule = target.type === 'preference' && candidate.type === 'instruction' && input.by === 'user'
+  const keepsType =
+    ([...USERS_OWN, 'person'].includes(target.type) && !isNowRule) || candidate.type === 'fact'
   // A text that came from other people keeps their source, until nothing is left in it but what the user has said.
   const isReworded = isUsersOwnSource(input.source) && saysAllOf(candidate, text)
   const both = input.by === 'user' ? [input.source, target.source] : [target.source, input.source]

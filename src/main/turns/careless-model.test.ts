@@ -150,7 +150,7 @@ test('what is added to a memory neither ends it nor makes it another kind', asyn
 
 test('who wants a line in a sheet is asked before another sheet goes', async () => {
   found = () => ({ id: DOC, name: 'Budget', ownedByMe: true, shared: false })
-  usersWish.asks = ({ action }) => !action.startsWith('Delete')
+  usersWish.asks = ({ action }) => !action.startsWith('Take')
   const json = { requests: [{ deleteSheet: { sheetId: 7 } }, { appendCells: { rows: ['45,000'] } }] }
   const params = { spreadsheetId: DOC }
   const call = { service: 'sheets', resource: 'spreadsheets', method: 'batchUpdate', params, json }
@@ -181,21 +181,22 @@ test.each([
   expect(await say('Add socks to the trip')).toMatch(/no longer there: - Insulin/)
 })
 
-test('the card of a list in the minutes says what goes', async () => {
-  const minutes = { summary: 'It begins in May.', actionItems: ['Pay the deposit'] }
-  storeMeeting(MEETING, { title: 'Pilot', started_at: NOW.toISOString() }, { 'finalize.json': minutes })
-  const text = '## Action items\n- Call the insurance'
-  replying(calling('update_meeting', { id: MEETING, part: 'summary', text }))
-  expect(await say('Add to the action items: call the insurance')).toContain(
-    'no longer there: - Pay the deposit',
-  )
+test('who takes the eggs off the list still needs the milk', async () => {
+  usersWish.asks = true
+  replying(calling('add_todo', { text: 'Buy milk, eggs and a cake for Mia' }))
+  await say('Put on my list: buy milk, eggs and a cake for Mia')
+  replying(calling('complete_todo', { todo: 'Buy milk, eggs and a cake for Mia', remove: true }))
+  expect(await say('Take the eggs off the list again')).toContain('✋')
 })
 
-test('who has bought the milk still needs the eggs', async () => {
-  addTodo('Buy milk, eggs and a cake for Mia', 'manual')
+test('what is replaced by something of the same name leaves the new one', async () => {
+  const locker = { name: 'locker', type: 'fact', description: 'Locker' }
+  await saveMemory({ ...locker, body: 'The locker is 17.', source: 'chat', by: 'user' })
   usersWish.asks = true
-  replying(calling('complete_todo', { todo: 'Buy milk, eggs and a cake for Mia' }))
-  expect(await say('I bought the milk')).toContain('✋')
+  const body = 'My locker is 42.'
+  replying(callingAll(['forget_memory', { name: 'locker' }], ['save_memory', { ...locker, body }]))
+  await say('Forget my old locker, my locker is 42 now')
+  expect(readMemory('locker')).toMatchObject({ body })
 })
 
 test('what is moved stays until the copy on a card is approved', async () => {

@@ -3,7 +3,7 @@
 
 import { HEADLINES, splitCard } from '../../../shared/chat/card-headlines.ts'
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
-import { excerpt } from '../../../shared/text.ts'
+import { clip } from '../../../shared/text.ts'
 import { escapeMarkdown } from '../../chat/escape-markdown.ts'
 import type { HeldCall } from '../turn.ts'
 import { describeCall, type Look, labelOfCall } from './call-view.ts'
@@ -51,7 +51,7 @@ export type HeldCard = Pick<Card, 'text'> & { chip: string }
  */
 export function heldCard(calls: readonly HeldCall[], language: InterfaceLanguage): HeldCard {
   const [call] = calls
-  const does = calls.length === 1 && excerpt(describeCall(call!, language).title, 0, BUTTON_CHARS)
+  const does = calls.length === 1 && clip(describeCall(call!, language).title, BUTTON_CHARS)
   return {
     text: `${HEADLINES[language].waiting}\n\n${inFull(calls, language, { room: HELD_CHARS })}`,
     chip: `[act_yes:${idOfCard(calls)}] ${does || WORDS[language](false).yes}`,

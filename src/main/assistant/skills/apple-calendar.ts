@@ -2,7 +2,7 @@
 
 import { list, record, text } from '../../../shared/untrusted.ts'
 import { CHANGES_EVENT, eventBehind, rewritesEvent } from './events.ts'
-import { textsBeside } from './field-values.ts'
+import { textsBeside, withoutNulls } from './field-values.ts'
 import type { Behind, KnownSkill, SkillCall } from './known-skill.ts'
 import { idIn, lookUp } from './look-up.ts'
 
@@ -29,6 +29,7 @@ const addsEvent = ({ tool }: SkillCall) => tool.toLowerCase() === 'create_event'
 
 export const appleCalendar: KnownSkill = {
   name: { en: 'Apple Calendar', zh: '苹果日历' },
+  inPlainForm: withoutNulls,
   titles: {
     create_event: { en: 'Create an event in Apple Calendar', zh: '在苹果日历里建一个日程' },
     update_event: { en: 'Change an event in Apple Calendar', zh: '修改苹果日历里的一个日程' },
@@ -38,9 +39,9 @@ export const appleCalendar: KnownSkill = {
     },
     delete_event: { en: 'Delete an event from Apple Calendar', zh: '删掉苹果日历里的一个日程' },
   },
-  titleKey({ tool, inner }, event) {
+  titleKey({ tool, inner }, behind) {
     const key = tool.toLowerCase()
-    return key === 'update_event' && rewritesEvent(inner, event) ? `${key} words` : key
+    return key === 'update_event' && rewritesEvent(inner, behind?.event) ? `${key} words` : key
   },
   behindIds: async ({ tool, inner }) =>
     CHANGES_EVENT.test(tool) ? findEvent(idIn(inner, IDS), inner) : { texts: {}, people: [] },

@@ -2,7 +2,7 @@
 
 import { list, record, text } from '../../../shared/untrusted.ts'
 import { lostNotes } from './events.ts'
-import { textsBeside } from './field-values.ts'
+import { textsBeside, withoutNulls } from './field-values.ts'
 import type { Behind, KnownSkill, SkillCall } from './known-skill.ts'
 import { idIn, lookUp } from './look-up.ts'
 
@@ -25,6 +25,7 @@ const tellsNothing = (call: SkillCall) => changedId(call) !== '' && !WORDS.some(
 
 export const appleReminders: KnownSkill = {
   name: { en: 'Apple Reminders', zh: '提醒事项' },
+  inPlainForm: withoutNulls,
   titles: {
     create_reminder: { en: 'Add a reminder to Apple Reminders', zh: '在「提醒事项」里加一条提醒' },
     update_reminder: { en: 'Change a reminder in Apple Reminders', zh: '修改「提醒事项」里的一条提醒' },
@@ -66,7 +67,10 @@ async function findReminder(id: string, changes: Record<string, unknown>): Promi
     const reminder = list(reminders)
       .map(record)
       .find((fields) => IDS.some((field) => fields[field] === id))
-    const lost = lostNotes(record(reminder), changes)
+    // "Milk, eggs and bread" may stand in the name.
+    const [before, after] = [text(reminder?.name), text(changes.name)]
+    const isCut = /[,，、]/.test(before) && after && lostNotes({ body: before }, { body: after })
+    const lost = lostNotes(record(reminder), changes) || isCut || ''
     return { listName, name: text(reminder?.name), due: text(reminder?.due_date), lost }
   })
   const reminder = (await Promise.all(found)).find(({ name }) => name)

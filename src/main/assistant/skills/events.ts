@@ -45,7 +45,7 @@ export function eventBehind(found: Record<string, unknown>, changes: Record<stri
 export function lostNotes(found: Record<string, unknown>, changes: Record<string, unknown>): string {
   const [before, after] = [found, changes].map(({ notes, description = notes, body = description }) => body)
   const partKept = partIn(text(after))
-  const parts = after === undefined ? [] : text(before).split(/[.,;](?=\s|$)|[，。；\n]/)
+  const parts = after === undefined ? [] : text(before).split(/[.,;](?=\s|$)|[，。；\n]| and | und /)
   const emptied = Object.keys(changes).filter((name) => (changes[name] ?? '') === '')
   const lost = [
     parts.some((part) => partKept(part) < 0.5) ? text(before) : '',

@@ -1,6 +1,7 @@
 // Takes the arguments of a call apart, for those who judge each of its values.
 
 import { isRecord } from '../../../shared/untrusted.ts'
+import type { SkillCall } from './known-skill.ts'
 
 export type FieldValue = [name: string, value: unknown]
 
@@ -25,3 +26,9 @@ export function textsBeside(fields: readonly string[], inner: Record<string, unk
     typeof value === 'string' && !isMoment(value) ? [value] : [],
   )
 }
+
+/** Hurried models pass null for each field that they don't want to change, and the skill may take that for an empty one. */
+export const withoutNulls = (call: SkillCall): SkillCall => ({
+  ...call,
+  inner: Object.fromEntries(Object.entries(call.inner).filter(([, value]) => value !== null)),
+})

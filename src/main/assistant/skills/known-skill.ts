@@ -58,8 +58,8 @@ export interface KnownSkill {
 
   /** What the card says that a call does, by the name of the tool in lower case. For other calls, it shows that name itself. */
   titles?: Record<string, Texts>
-  /** Returns the key in `titles`, for a skill where the name of the tool doesn't say what a call does. `event` is what it changes. */
-  titleKey?(call: SkillCall, event?: string): string
+  /** Returns the key in `titles`, for a skill where the name of the tool doesn't say what a call does. `behind` says what it changes. */
+  titleKey?(call: SkillCall, behind?: Record<string, string>): string
   /** Looks up what a call names only by its id. Null if that can't be found. */
   behindIds?(call: SkillCall): Promise<Behind | null>
   /** Whether only the user sees what a call changes, unless it names somebody. */

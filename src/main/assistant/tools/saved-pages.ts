@@ -97,18 +97,18 @@ function changesUnasked(before: string, after: string, turn: Turn): boolean {
   const partKept = partIn(after)
   if (terms(before).length > FEW_WORDS && partKept(before) < LEAST_KEPT) return true
   // A changed line may well have a name that also stands among the open items of a meeting.
-  const added = newWordsIn(after, before)
+  const added = newWordsIn(after.replace(/\[x\]/gi, '[ ]'), before)
   const isMisled = mayBeMisled(turn)
   // "Can you make it 12 g?" says it, too.
   const said = turn.said.map((words) => words.replace(/[?？]/g, '.'))
   const isSuggested = added !== '' && (isMisled ? !isTyped(added, { said }) : repeatsContext(added, turn))
-  // "Make it 7:00" names no line, so one that only changes may do so as long as nobody could have misled the model.
-  // A whole paragraph is one line, too, and says more than what the user has spoken of.
-  // What stands below each day of a plan goes from one of them, and doesn't change.
-  const isRepeated = (line: string) => linesWithout(line, after).length === 0
+  // "Make it 7:00" names no line, so one that only changes may do so as long as nobody could have misled the model. What stands below each day
+  // of a plan doesn't change if it goes from one of them, and a whole paragraph says more than what the user has spoken of.
+  const kept = new Set(after.split('\n'))
+  const newest = { said: turn.said.slice(-1) }
   const mayChange = (line: string) =>
-    (!isMisled && !isRepeated(line) && partKept(line) >= LEAST_KEPT) ||
-    (terms(line).length <= FEW_WORDS && isMentioned(line, turn))
+    (!isMisled && !kept.has(line) && partKept(line) >= LEAST_KEPT) ||
+    (terms(line).length <= FEW_WORDS && isMentioned(line, newest))
   return linesWithout(before, after).some((line) => isSuggested || !mayChange(line))
 }
 

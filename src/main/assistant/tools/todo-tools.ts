@@ -47,12 +47,15 @@ export const addTodoTool: Tool = {
   },
 }
 
-/** The model reads what these to-dos say. */
-const markTodos = (todos: readonly Todo[], turn: Turn) =>
-  markStored(
-    turn,
-    todos.map((todo) => ({ ...todo, quotesOthers: todoQuotesOthers(todo) })),
-  )
+/** The model reads what these to-dos say. One from a meeting says no more than its minutes. */
+function markTodos(todos: readonly Todo[], turn: Turn): void {
+  const marksOf = ({ meetingId, ...todo }: Todo) => ({
+    ...todo,
+    quotesOthers: todoQuotesOthers(todo),
+    afterMinutes: !!meetingId,
+  })
+  markStored(turn, todos.map(marksOf))
+}
 
 const NO_SUCH_TODO =
   'Nothing open matches that, or more than one thing does: give more of its words, as they stand under "Open commitments" or in read_meeting, or the id from list_todos. If the user may mean one of several, ask which.'

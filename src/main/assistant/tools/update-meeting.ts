@@ -19,7 +19,7 @@ import {
   withNoteSectionReplaced,
 } from '../../meetings/note-sections.ts'
 import { changeNotes, readNotes } from '../../meetings/notes.ts'
-import { linesWithout, whatIsGone } from '../../memory/kept-words.ts'
+import { whatIsGone } from '../../memory/kept-words.ts'
 import { correctMinutes } from '../../summaries/summary-edit.ts'
 import { pushToAll } from '../../windows/push.ts'
 import { type Args, type CallOnCard, did, didNot, objectWith, type Tool, type ToolResult } from '../tool.ts'
@@ -39,7 +39,7 @@ const ON_CARD = {
   title: { en: 'Rename a meeting', zh: '给会议改名' },
   summary: { en: 'Replace the summary of a meeting', zh: '替换会议纪要' },
   // What is left out stays, so this must not read like a whole summary.
-  lists: { en: 'Change a list in the minutes of a meeting', zh: '修改会议纪要里的列表' },
+  lists: { en: 'Replace a list in the minutes of a meeting', zh: '替换会议纪要里的列表' },
   section: { en: 'Replace a part of the notes of a meeting', zh: '替换会议笔记的一部分' },
   notes: { en: 'Write into the notes of a meeting', zh: '写进会议笔记' },
 } satisfies Record<string, Texts>
@@ -101,12 +101,6 @@ export const updateMeeting: Tool = {
     const part = changedPart(args)
     if (part === 'section') return [nameOfMeeting(args), trimmed(args.heading)]
     return part === 'notes' ? '' : nameOfMeeting(args)
-  },
-  async explainIds(args): Promise<Record<string, string>> {
-    const meeting = trimmed(args.part) === 'summary' ? await findMeeting(args.id) : null
-    const text = withUsualMarks(trimmed(args.text))
-    const before = meeting ? minutesText(partsOf(meeting, minutesIn(text, meeting.title))) : ''
-    return { gone: linesWithout(stripMoments(before), stripMoments(text)).join('\n') }
   },
   async asksFirst({ id, part, text }) {
     if (trimmed(part) !== 'summary' || !trimmed(text)) return null

@@ -3,7 +3,7 @@
 import type { Schedule } from '../../../../shared/contract/bot-schedules.ts'
 import { dayAndTime } from '../../../../shared/dates/day-labels.ts'
 import type { InterfaceLanguage, Texts } from '../../../../shared/interface-language.ts'
-import { taskNameNow } from '../../../../shared/tasks/plain-reminder.ts'
+import { taskNameNow, wordsToSay } from '../../../../shared/tasks/plain-reminder.ts'
 import { describeSpec } from '../../../../shared/tasks/timing-words.ts'
 import { trimmed } from '../../../../shared/untrusted.ts'
 import {
@@ -38,7 +38,10 @@ export const nameNow = (task: Schedule) => taskNameNow(task, new Date())
 export const ON_EXISTING_TASK = {
   writes: true,
   reaches: 'nobody',
-  changes: ({ task }) => findSchedule(trimmed(task))?.title ?? '',
+  changes({ task }) {
+    const { title = '', instruction = '' } = findSchedule(trimmed(task)) ?? {}
+    return [title, wordsToSay(instruction) ?? ''].filter(Boolean).join('\n')
+  },
   isFinal: () => true,
   markCard: ({ task }, turn) => void findTask(task, turn),
 } satisfies Partial<WritingTool>

@@ -6,7 +6,7 @@ import { isPlainReminder, reminderText, wordsToSay } from '../../../../shared/ta
 import { describeSpec, specText } from '../../../../shared/tasks/timing-words.ts'
 import { errMsg, inOneLine } from '../../../../shared/text.ts'
 import { isRecord, record, text, trimmed } from '../../../../shared/untrusted.ts'
-import { particularsLeftOut } from '../../../../shared/words/particulars.ts'
+import { particularsLeftOut, withoutDates } from '../../../../shared/words/particulars.ts'
 import { partIn, whatIsGone } from '../../../memory/kept-words.ts'
 import { updateSchedule } from '../../../tasks/schedules/schedule-changes.ts'
 import { createSchedule, findSchedule } from '../../../tasks/schedules/schedules.ts'
@@ -100,10 +100,9 @@ export const scheduleTask: Tool = {
   },
   // It comes again and again, and the user may never have read what minutes have added, such as an account.
   async asksFirst({ instruction, spec }, turn) {
-    const words = record(spec).kind === 'once' ? null : wordsToSay(trimmed(instruction))
-    const news =
-      words && mayBeMisled(turn) ? particularsLeftOut(words, [...turn.said, ...turn.inView].join('\n')) : []
-    return news.length > 0 ? { about: `the reminder ${words}` } : null
+    const words = record(spec).kind === 'once' ? '' : (wordsToSay(trimmed(instruction)) ?? '')
+    const news = particularsLeftOut(withoutDates(words), [...turn.said, ...turn.inView].join('\n'))
+    return mayBeMisled(turn) && news.length > 0 ? { about: `the reminder ${words}` } : null
   },
   mayBePrepared: true,
   prepare: prepareSchedule,
@@ -200,8 +199,9 @@ export const updateScheduledTask: Tool = {
     const known = `${task.instruction}\n${turn.said.join('\n')}`
     const isSuggested = mayBeMisled(turn) && particularsLeftOut(text, known).length > 0
     const partKept = partIn(text)
-    const isGone = (part: string) => partKept(part) < LEAST_KEPT && !isMentioned(part, turn)
-    const isCut = task.instruction.split(/[.,;:，。；：\n]/).some(isGone)
+    const isGone = (part: string) =>
+      partKept(part) < LEAST_KEPT && !isMentioned(part, { said: turn.said.slice(-1) })
+    const isCut = task.instruction.split(/[.,;:，。；：\n]| and | und /).some(isGone)
     if (!isSuggested && !isCut) return null
     markStored(turn, [task])
     return { about: `the task ${task.id}`, text: `${CUT_HELD}\nThe task says now:\n${task.instruction}` }
