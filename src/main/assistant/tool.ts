@@ -87,12 +87,11 @@ export interface WritingTool extends AnyTool {
   isUnlogged?: true
 }
 
-export interface Question {
-  /** A later call that asks about the same replaces the earlier one. Without it, the model has to see the text first, and nothing waits. */
-  about?: string
-  /** The answer to the model. Without it, the model is told that others may have chosen a part of the call. */
-  text?: string
-}
+/**
+ * What comes before a call. With `about`, the user has to agree, and a later call that asks about the same replaces the earlier one. Without
+ * it, the model has to read the text first, and nothing waits. By default, the text says that others may have chosen a part of the call.
+ */
+export type Question = { about: string; text?: string } | { about?: undefined; text: string }
 
 /** What a card shows about a call. */
 export interface CallOnCard {

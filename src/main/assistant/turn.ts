@@ -101,7 +101,7 @@ export interface Turn extends Speaking {
    * and false when it failed or may have failed.
    */
   readonly attempts: Map<string, boolean>
-  /** The kinds of changes that the model wanted in its latest reply, and that have failed or wait for the user. */
+  /** The arguments of changes that have failed or wait for the user. Empty if they could not be read. */
   readonly notMade: Set<string>
   /** What was changed or deleted in this turn that no click brings back. */
   readonly ended: Set<string>

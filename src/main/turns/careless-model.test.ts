@@ -5,17 +5,15 @@ import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
 import { answer, requests, useLocalPrograms, usersWish } from '../../testing/local-programs.ts'
 import { calling, callingAll, IN_HOUSE, saying } from '../../testing/models.ts'
+import { say as answersTo } from '../../testing/say.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { said, startToolServer } from '../../testing/tool-server.ts'
 import { setSource } from '../calendar/upcoming.ts'
-import { conversation } from '../chat/conversation.ts'
 import { addServer } from '../connections/manage-servers.ts'
 import { saveMemory } from '../memory/change-memories.ts'
 import { readMemory } from '../memory/memories.ts'
 import { listSchedules } from '../tasks/schedules/schedules.ts'
 import { addTodo, listTodos } from '../tasks/todos.ts'
-import { sendMessage } from './messages/send-message.ts'
-import { runningTurn } from './turn-slot.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -47,11 +45,7 @@ beforeEach(() => {
     return { body: { result: { content: [{ type: 'text', text }] } } }
   })
 })
-async function say(text: string): Promise<string> {
-  await sendMessage({ text })
-  await vi.waitFor(() => expect(runningTurn()).toBeNull())
-  return (await conversation()).rows.at(-1)!.content
-}
+const say = async (text: string) => (await answersTo(text)).at(-1)!.content
 const meeting = (summary: string) =>
   storeMeeting(
     MEETING,

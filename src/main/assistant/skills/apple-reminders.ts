@@ -69,8 +69,8 @@ async function findReminder(id: string, changes: Record<string, unknown>): Promi
       .find((fields) => IDS.some((field) => fields[field] === id))
     // "Milk, eggs and bread" may stand in the name.
     const [before, after] = [text(reminder?.name), text(changes.name)]
-    const isCut = /[,，、]/.test(before) && after && lostNotes({ body: before }, { body: after })
-    const lost = lostNotes(record(reminder), changes) || isCut || ''
+    const lostName = /[,，、]/.test(before) && after ? lostNotes({ body: before }, { body: after }) : ''
+    const lost = lostNotes(record(reminder), changes) || lostName
     return { listName, name: text(reminder?.name), due: text(reminder?.due_date), lost }
   })
   const reminder = (await Promise.all(found)).find(({ name }) => name)

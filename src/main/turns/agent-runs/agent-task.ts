@@ -58,9 +58,8 @@ export async function agentTask(
 function withPastedQuoted(task: string, message?: BotMessage): string {
   const pasted = message ? pastedIn(message) : []
   const request = pasted.reduce((rest, text) => rest.replaceAll(text, ''), task)
-  return request.trim()
-    ? pasted.reduce((all, text) => all.split(text).join(`\n${quoteOthers(text)}\n`), task)
-    : task
+  if (!request.trim()) return task
+  return pasted.reduce((all, text) => all.replaceAll(text, () => `\n${quoteOthers(text)}\n`), task)
 }
 
 /** What stands in a message between the lines that the user has typed. */
