@@ -4,8 +4,8 @@
 // - What changes or removes something of theirs runs if the words that they have typed ask for it. If the model has read what others have
 //   written or said, and no click brings the thing back, they must also have named it.
 // - What reaches other people or another service also needs a turn in which the model sees nothing that others have written, and
-//   addresses that the user has typed or has once approved. It may tell nothing that only the user's own notes say and, after minutes, no
-//   names and numbers from elsewhere that the user hasn't seen.
+//   addresses that the user has typed or has once approved. It may tell nothing that only the user's own notes say, and no names and
+//   numbers that the user has neither typed, seen nor asked for.
 // - Everything else waits until the user has seen it on a card and says "yes".
 
 import { whenLabel } from '../../shared/dates/day-labels.ts'
@@ -46,6 +46,7 @@ const HELD = held(
 const HELD_FOR_PEOPLE = held(
   'It would reach somebody to whom the user has not written before and whose address they have not typed, nobody can tell whom it reaches, or it changes more than the user may expect, such as all dates of a series or most of a text. Say only what is true of it.',
 )
+const HELD_FOR_FACTS = held('It tells others names or numbers that the user has neither typed nor read here.')
 const HELD_FOR_NOTES = held(
   "It may tell others what only the user's own notes say, or what was said in a meeting while only colleagues were there.",
 )
@@ -238,7 +239,8 @@ async function reasonToAsk(
   const isForOthers = !Array.isArray(reached) || reached.length > 0
   if (isForOthers || calledServer(call)) turn.tellsOthers = true
   if (!isForOthers && (typeof tool.adds === 'function' ? tool.adds(call.args, turn) : tool.adds)) return null
-  if (isForOthers && (quotesOthers(turn, calledServer(call)) || tellsUnseen(call, turn))) return HELD
+  if (isForOthers && quotesOthers(turn, calledServer(call))) return HELD
+  if (isForOthers && (await tellsUnseen(call, reached, turn))) return HELD_FOR_FACTS
   const to = wordsAbout(reached, turn)
   if (!to) return HELD_FOR_PEOPLE
   if (isForOthers && (await tellsNotes(call, turn))) return HELD_FOR_NOTES

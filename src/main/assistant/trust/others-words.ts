@@ -89,7 +89,7 @@ export const repeatsContext = (text: string, turn: Turn) =>
  * Returns a function that tells whether a text repeats another one: its phrases, names, numbers or days, as far as the user hasn't typed
  * them.
  */
-function repeatedBy(text: string, { said }: Turn): (other: Recalled) => boolean {
+export function repeatedBy(text: string, { said }: Pick<Turn, 'said'>): (other: Recalled) => boolean {
   const typed = said.join('\n')
   const typedPieces = new Set(piecesOf(typed))
   const pieces = piecesOf(text).filter((piece) => !typedPieces.has(piece))
