@@ -62,10 +62,7 @@ export interface WritingTool extends AnyTool {
    * speaks of that thing: a misled model could put any words into the arguments. If there are several, the user has to speak of each.
    */
   changes?(args: Args): string | string[] | Promise<string>
-  /**
-   * Whether no click brings back what a call changes or removes. Once the model has read what others have written or said, the user has
-   * to have named it.
-   */
+  /** Whether no click brings back what a call changes or removes. The user then has to have named it. */
   isFinal?(args: Args): boolean | Promise<boolean>
   /** For a call that needs a go-ahead whoever wants it, because the user has to see first what it writes. */
   asksFirst?(args: Args, turn: Turn): Promise<Question | null>

@@ -236,7 +236,7 @@ test('who moves a task to another time gives it no other name', async () => {
   const change = (title: string) =>
     callTool(
       { name: 'update_scheduled_task', args: { task: 'report', title, spec: { ...spec, hh: 10 } } },
-      newTurn(),
+      newTurn({ userText: 'Move the report to 10' }),
     )
   usersWish.asks = ({ action }) =>
     action === 'Change a scheduled task (every day at 08:00 → every day at 10:00)'

@@ -39,7 +39,7 @@ test('a correction replaces the memory, and a forgotten memory is not learned ag
   await call('save_memory', { ...wedding, expires: '2020-05-02' })
   expect(readMemory('wedding')?.expires).toBeUndefined()
 
-  expect(await call('forget_memory', { name: 'Mara' })).toMatchObject({
+  expect(await call('forget_memory', { name: 'Mara' }, 'Forget Mara')).toMatchObject({
     done: true,
     text: expect.stringMatching(/^Forgotten: Mara, the client\./),
   })

@@ -9,7 +9,6 @@ import { userName } from '../../account/user-name.ts'
 import { meetingOfPage } from '../../meetings/meeting-page.ts'
 import { newestIds } from '../../meetings/meeting-store.ts'
 import { resolveSummary } from '../../meetings/summary/summary-source.ts'
-import { textOf } from '../../memory/kept-words.ts'
 import { loadMemories } from '../../memory/memories.ts'
 import { isMoment } from '../skills/field-values.ts'
 import type { Reach } from '../tool.ts'
@@ -39,12 +38,11 @@ export async function tellsNotes(call: ToolCall, turn: Turn): Promise<boolean> {
 export async function tellsUnseen(call: ToolCall, reached: Reach, turn: Turn): Promise<boolean> {
   if (turn.occasion !== 'message' && !mayBeMisled(turn)) return false
   const told = contentOf(call).filter((text) => !isMoment(text))
-  const rules = (await loadMemories()).filter(({ type }) => type === 'instruction').map(textOf)
+  const rules = (await loadMemories()).flatMap(({ type, body }) => (type === 'instruction' ? body : []))
   // A mail names those who write and get it, and may end as the user always wants it.
   const said = [...turn.said, ...turn.inView, ...askedFor(turn), ...rules, await userName(), `${reached}`]
-  return repeatedBy(withoutDates(told.join('\n')), { said })({
-    words: [...turn.shown, ...turn.read].join('\n'),
-  })
+  const read = { words: [...turn.shown, ...turn.read].join('\n') }
+  return repeatedBy(withoutDates(told.join('\n')), { said })(read)
 }
 
 /** What the user has asked for: the meetings of which the chat tells, or that they name now, and else only what was read first. */
