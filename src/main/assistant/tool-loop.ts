@@ -9,7 +9,7 @@ import { contextMessage } from './prompt/context/turn-context.ts'
 import { hasLeakedCall, splitReply, withoutLeakedCall, withoutPartLabels } from './reply/reply-blocks.ts'
 import { TOOLS, toolNamed } from './tools/tools.ts'
 import type { Turn } from './turn.ts'
-import { callTool, comesLast } from './write-gate.ts'
+import { callTool, comesLast, recordNotMade } from './write-gate.ts'
 
 /** The number of replies in a turn in which the model may call tools. */
 const TOOL_ROUNDS = 8
@@ -120,7 +120,7 @@ async function resultOf(call: RequestedCall, turn: Turn): Promise<string> {
   const { name } = call
   if (!call.ok) {
     console.warn(`[bot] the arguments for ${name} can't be read`)
-    if (toolNamed(name)?.writes && !/^(?:forget|complete|cancel)/.test(name)) turn.notMade.add('')
+    recordNotMade({ name, args: {} }, turn)
     return `The arguments for ${name} were not valid JSON (${call.error}). Call it again with ONE valid JSON object — escape newlines inside strings as \\n, no trailing commas, no code fences.`
   }
   const { text } = await callTool({ name, args: call.args }, turn)

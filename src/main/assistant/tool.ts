@@ -62,8 +62,8 @@ export interface WritingTool extends AnyTool {
    * speaks of that thing: a misled model could put any words into the arguments. If there are several, the user has to speak of each.
    */
   changes?(args: Args): string | string[] | Promise<string>
-  /** Whether no click brings back what a call changes or removes. The user then has to have named it. */
-  isFinal?(args: Args): boolean | Promise<boolean>
+  /** What a call does to the things that `changes` names. By default, it adds to them. */
+  effect?(args: Args): Effect
   /** For a call that needs a go-ahead whoever wants it, because the user has to see first what it writes. */
   asksFirst?(args: Args, turn: Turn): Promise<Question | null>
   /**
@@ -83,6 +83,9 @@ export interface WritingTool extends AnyTool {
   /** Set for a tool whose calls are not recorded in the action log. */
   isUnlogged?: true
 }
+
+/** A click opens again what a call closes. What it removes or rewrites is gone, so the user has to have named it. */
+export type Effect = 'adds' | 'closes' | 'rewrites' | 'removes'
 
 /**
  * What comes before a call. With `about`, the user has to agree, and a later call that asks about the same replaces the earlier one. Without

@@ -18,7 +18,7 @@ import { digestLines, mayDigestQuoteMail } from '../../followups/open-loops-dige
 import { planContext } from '../../followups/raising/plan-context.ts'
 import { isSameMatterAs, saysJust } from '../../followups/same-matter.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
-import { type Args, did, didNot, objectWith, type Tool, type ToolResult } from '../tool.ts'
+import { type Args, did, didNot, type Effect, objectWith, type Tool, type ToolResult } from '../tool.ts'
 import { markMail, marksOfText, quotesOthers } from '../trust/others-words.ts'
 import { isMentioned, isTyped } from '../trust/own-words.ts'
 import type { Turn } from '../turn.ts'
@@ -38,6 +38,8 @@ const ON_CARD: Record<string, Texts> = {
   later: { en: 'Come back to a follow-up later', zh: '晚点再提这件事' },
   drop: { en: 'Stop reminding me of a follow-up', zh: '不再提醒这件事' },
 }
+
+const EFFECTS: Record<string, Effect> = { done: 'closes', later: 'closes', drop: 'removes' }
 
 /** What a call is about, in words. */
 function mattersOf(args: Args): string[] {
@@ -100,7 +102,7 @@ export const followUp: Tool = {
     return isNew && isTyped([matter, ...list(who)].join(' '), turn)
   },
   changes: mattersOf,
-  isFinal: (args) => actionOf(args) === 'drop',
+  effect: (args) => EFFECTS[actionOf(args)] ?? 'adds',
   markCard: (_, turn) => void (mayDigestQuoteMail() && markMail(turn)),
   isOffered: () => followUpMode() === 'live',
   run(args, turn) {

@@ -156,7 +156,7 @@ export const forgetMemory: Tool = {
     markMemory(memory, turn)
     return { about: `the memory ${memory.name}`, text: FORGETTING_HELD }
   },
-  isFinal: () => true,
+  effect: () => 'removes',
   isUnlogged: true,
   async run(args, turn) {
     const name = trimmed(args.name)

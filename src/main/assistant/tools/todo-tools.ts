@@ -114,7 +114,7 @@ export const completeTodo: Tool = {
   },
   reaches: 'nobody',
   changes: async (args) => (await findOpen(args))?.name ?? '',
-  isFinal: (args) => flag(args.remove),
+  effect: (args) => (flag(args.remove) ? 'removes' : 'closes'),
   markCard: ({ todo }, turn) => markTodos([findTodo(trimmed(todo)) ?? []].flat(), turn),
   async run(args, turn) {
     const [open, words, isRemoved] = [await findOpen(args), trimmed(args.todo), flag(args.remove)]

@@ -120,10 +120,7 @@ export function isJustSaid(text: string, { said }: Pick<Turn, 'said'>): boolean 
   return terms(text).every((term) => typed.has(term))
 }
 
-/**
- * Whether the user has stated most of a text that Ombrel will take for theirs later, with all its names and numbers. A mail, minutes or an
- * invitation may have suggested the rest.
- */
+/** Whether the user has stated most of a text, with all its names and numbers. A mail, minutes or an invitation may have suggested the rest. */
 export function isTyped(text: string, { said }: Pick<Turn, 'said'>): boolean {
   const typed = said.flatMap(statementsIn).join('\n')
   const isMostly = shareTerms(new Set(terms(text)), new Set(terms(typed)), 0.5)

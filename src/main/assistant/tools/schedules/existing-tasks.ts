@@ -42,7 +42,7 @@ export const ON_EXISTING_TASK = {
     const { title = '', instruction = '' } = findSchedule(trimmed(task)) ?? {}
     return [title, wordsToSay(instruction) ?? ''].filter(Boolean).join('\n')
   },
-  isFinal: () => true,
+  effect: () => 'rewrites',
   markCard: ({ task }, turn) => void findTask(task, turn),
 } satisfies Partial<WritingTool>
 
@@ -59,6 +59,7 @@ export const cancelScheduledTask: Tool = {
   parameters: objectWith(['task'], { task: WHICH_TASK }),
   status: { en: 'Cancelling the task…', zh: '正在取消定时任务…' },
   ...ON_EXISTING_TASK,
+  effect: () => 'removes',
   onCard: (call, language) => taskOnCard(deletionOf(call.args))(call, language),
   run(args, turn) {
     const task = findTask(args.task, turn)
