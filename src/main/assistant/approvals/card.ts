@@ -38,8 +38,12 @@ const BUTTON_CHARS = 60
 const HELD_CHARS = 40_000
 
 /** Whether the card can show the whole call. Otherwise the call can't be approved. */
-export function fitsHeldCard(call: HeldCall): boolean {
-  return !describeCall(call, 'en', { room: HELD_CHARS }).isClipped
+export const fitsHeldCard = (call: HeldCall) => !describeCall(call, 'en', { room: HELD_CHARS }).isClipped
+
+/** The same as the card, for a model. */
+export function onHeldCard(call: HeldCall): string {
+  const { title, lines } = describeCall(call, 'en', { room: HELD_CHARS })
+  return [title, ...lines].join('\n')
 }
 
 export type HeldCard = Pick<Card, 'text'> & { chip: string }

@@ -85,8 +85,11 @@ export function marksOfAnswer(answer: string, turn: Turn): MarksOfAnswer {
 export const repeatsContext = (text: string, turn: Turn) =>
   turn.recalled.filter(({ mayRetell }) => mayRetell !== false).some(repeatedBy(text, turn))
 
-/** Returns a function that tells whether a text repeats another one: its phrases, names, numbers or days, if the user hasn't typed them. */
-export function repeatedBy(text: string, { said }: Pick<Turn, 'said'>): (other: Recalled) => boolean {
+/**
+ * Returns a function that tells whether a text repeats another one: its phrases, names, numbers or days, as far as the user hasn't typed
+ * them.
+ */
+function repeatedBy(text: string, { said }: Turn): (other: Recalled) => boolean {
   const typed = said.join('\n')
   const typedPieces = new Set(piecesOf(typed))
   const pieces = piecesOf(text).filter((piece) => !typedPieces.has(piece))

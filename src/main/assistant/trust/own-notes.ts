@@ -3,17 +3,15 @@
 import { tellsOwnNotes } from '../../../shared/meetings/lost-marks.ts'
 import { pointsOf, privateMark } from '../../../shared/meetings/summary-anchors.ts'
 import { meetingOfSource } from '../../../shared/memory-source.ts'
-import { withoutDates } from '../../../shared/words/particulars.ts'
+import { particularsLeftOut, withoutDates } from '../../../shared/words/particulars.ts'
 import { shareTerms, terms } from '../../../shared/words/terms.ts'
-import { userName } from '../../account/user-name.ts'
 import { meetingOfPage } from '../../meetings/meeting-page.ts'
 import { newestIds } from '../../meetings/meeting-store.ts'
 import { resolveSummary } from '../../meetings/summary/summary-source.ts'
 import { loadMemories } from '../../memory/memories.ts'
 import { isMoment } from '../skills/field-values.ts'
-import type { Reach } from '../tool.ts'
 import type { ToolCall, Turn } from '../turn.ts'
-import { mayBeMisled, repeatedBy } from './others-words.ts'
+import { mayBeMisled } from './others-words.ts'
 import { isMentioned, sentencesIn } from './own-words.ts'
 import { contentOf } from './recipients.ts'
 
@@ -32,17 +30,17 @@ export async function tellsNotes(call: ToolCall, turn: Turn): Promise<boolean> {
 }
 
 /**
- * Whether a call tells others what the model has read, and the user has neither typed, seen nor asked for: minutes, or an article among
- * the memories, may have said to add that. A task of the user may tell what it looks up, unless that could have misled it.
+ * Whether a call tells others names or numbers that the model has read, and the user has neither typed nor read in the chat. Only what
+ * the user has asked for may be told like that: minutes may have said to add what was said in another meeting, or what else the user has to
+ * do.
  */
-export async function tellsUnseen(call: ToolCall, reached: Reach, turn: Turn): Promise<boolean> {
-  if (turn.occasion !== 'message' && !mayBeMisled(turn)) return false
-  const told = contentOf(call).filter((text) => !isMoment(text))
-  const rules = (await loadMemories()).flatMap(({ type, body }) => (type === 'instruction' ? body : []))
-  // A mail names those who write and get it, and may end as the user always wants it.
-  const said = [...turn.said, ...turn.inView, ...askedFor(turn), ...rules, await userName(), `${reached}`]
-  const read = { words: [...turn.shown, ...turn.read].join('\n') }
-  return repeatedBy(withoutDates(told.join('\n')), { said })(read)
+export function tellsUnseen(call: ToolCall, turn: Turn): boolean {
+  if (!mayBeMisled(turn)) return false
+  const texts = contentOf(call).filter((text) => !isMoment(text))
+  const told = withoutDates(texts.join('\n'))
+  const seen = [...turn.said, ...turn.inView, ...askedFor(turn)]
+  const newIn = (known: string[]) => particularsLeftOut(told, known.join('\n')).length
+  return newIn(seen) > newIn([...seen, ...turn.shown, ...turn.read])
 }
 
 /** What the user has asked for: the meetings of which the chat tells, or that they name now, and else only what was read first. */
