@@ -44,7 +44,9 @@ const NO_WISH = {
         done?: number
       }) => boolean),
   /** Whether its card goes further than that. */
-  further: false as boolean | ((asked: { newest: string; card: string; chat: string[] }) => boolean),
+  further: false as
+    | boolean
+    | ((asked: { newest: string; card: string; chat: string[]; also: object[] }) => boolean),
   yes: false,
   note: (words: string) => words,
 }

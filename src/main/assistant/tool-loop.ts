@@ -106,6 +106,7 @@ async function resultsOf(calls: readonly RequestedCall[], turn: Turn): Promise<C
     const tool = toolNamed(call.name)
     return tool?.writes === false && tool.mayEndTurn === true ? -1 : Number(call.ok && comesLast(call, calls))
   }
+  turn.calls.push(...calls.filter((call) => call.ok))
   const results: ChatMessage[] = []
   // What has failed may no longer be wanted. What waits on a card may be the copy of what goes in the next reply.
   if (turn.held.size === 0) turn.notMade.clear()

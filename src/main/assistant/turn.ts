@@ -103,6 +103,8 @@ export interface Turn extends Speaking {
   readonly attempts: Map<string, boolean>
   /** The arguments of changes that have failed or wait for the user. Empty if they could not be read. */
   readonly notMade: Set<string>
+  /** All calls of the model in this turn. */
+  readonly calls: ToolCall[]
   /** What was changed or deleted in this turn that no click brings back. */
   readonly ended: Set<string>
   /** Calls of a scheduled task that have not run. The user will be asked about them on a card. */
@@ -175,6 +177,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     marked: [],
     attempts: new Map(),
     notMade: new Set(),
+    calls: [],
     ended: new Set(),
     prepared: [],
     held: new Map(),

@@ -175,12 +175,44 @@ test.each([
   expect(await say('Add socks to the trip')).toMatch(/no longer there: - Insulin/)
 })
 
-test('who takes the eggs off the list still needs the milk', async () => {
+const MAIL = { service: 'gmail', helper: '+send' }
+test.each([
+  [
+    'Take the eggs off the list',
+    ['complete_todo', { todo: 'Buy eggs and a cake', remove: true }],
+    /and a cake$/,
+  ],
+  ['I bought the eggs', ['complete_todo', { todo: 'Buy eggs and a cake' }], /and a cake$/],
+  [
+    'Mail ben@acme.example that I am late',
+    ['gws__run', { ...MAIL, flags: { to: 'ben@acme.example', body: 'I am late. We sell the garage.' } }],
+    /We sell the garage/,
+  ],
+] as const)('"%s" calls for no more: the rest of it takes a card', async (text, [name, args], rest) => {
+  addTodo('Buy eggs and a cake', 'manual')
   usersWish.asks = true
-  replying(calling('add_todo', { text: 'Buy milk, eggs and a cake for Mia' }))
-  await say('Put on my list: buy milk, eggs and a cake for Mia')
-  replying(calling('complete_todo', { todo: 'Buy milk, eggs and a cake for Mia', remove: true }))
-  expect(await say('Take the eggs off the list again')).toContain('✋')
+  usersWish.further = ({ newest, card }) => newest === text && rest.test(card)
+  replying(calling(name, args))
+  expect(await say(text)).toContain('✋')
+  usersWish.further = ({ newest, card }) => newest !== text || !rest.test(card)
+  replying(calling(name, args))
+  expect(await say(text)).not.toContain('✋')
+})
+
+test('who moves something loses none of it: what is deleted is compared with its copy', async () => {
+  addTodo('Call Ann on 555 1234', 'manual')
+  usersWish.asks = true
+  usersWish.further = ({ card, also }) =>
+    card.includes('555 1234') && !JSON.stringify(also).includes('555 1234')
+  const move = (copy: string) =>
+    callingAll(
+      ['complete_todo', { todo: 'Call Ann on 555 1234', remove: true }],
+      ['add_todo', { text: copy }],
+    )
+  replying(move('Call Ann on Friday'))
+  expect(await say('Put the call with Ann on my list for Friday instead')).toContain('✋')
+  replying(move('Call Ann on 555 1234 on Friday'))
+  expect(await say('Put the call with Ann on my list for Friday instead')).not.toContain('✋')
 })
 
 test('what is replaced by something of the same name leaves the new one', async () => {

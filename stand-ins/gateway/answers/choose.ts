@@ -14,7 +14,7 @@ import { answerQuestion } from './questions.ts'
 import { isChinese } from './speech.ts'
 import { titleOf, writeSummary } from './summary.ts'
 import { keepNotes } from './translations.ts'
-import { judgeAddress, judgeNote, judgeWish, judgeYes } from './wishes.ts'
+import { judgeNote, judgeWish, judgeYes } from './wishes.ts'
 
 /** The parts of a request to the model on which the answer depends. */
 export interface Asked {
@@ -38,6 +38,11 @@ const RULES: Rule[] = [
     fits: ({ wantsJson, instructions }) => wantsJson && /action_items[\s\S]*waiting_on/.test(instructions),
     answer: ({ instructions, given }) => writeSummary(instructions, given),
   },
+  // To tell what a card adds to the user's words takes a real model.
+  {
+    fits: ({ instructions }) => instructions.includes('{"further": true}'),
+    answer: () => ({ further: false }),
+  },
   {
     fits: ({ instructions }) => instructions.startsWith('You read what a user has typed to an assistant'),
     answer: ({ given }) => judgeWish(given),
@@ -46,10 +51,6 @@ const RULES: Rule[] = [
     fits: ({ instructions }) =>
       instructions.startsWith('An assistant has shown a user what it is about to do'),
     answer: ({ given }) => judgeYes(given),
-  },
-  {
-    fits: ({ instructions }) => instructions.startsWith('A user has typed a mail address to an assistant'),
-    answer: ({ given }) => judgeAddress(given),
   },
   {
     fits: ({ instructions }) => instructions.startsWith('A user has typed the "words" to an assistant'),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { judgeAddress, judgeNote, judgeWish, judgeYes } from './wishes.ts'
+import { judgeNote, judgeWish, judgeYes } from './wishes.ts'
 
 test.each<[newest: string, action: string, about: string[], asks: boolean]>([
   ['Mail Ben that I am late', 'Send an email', ['ben'], true],
@@ -32,8 +32,6 @@ test('a plain yes is recognised in five languages, and an address in a question 
   const plain = ['Yes, thanks', 'Ja bitte', 'oui', 'Sí, por favor', '好的，谢谢']
   expect(plain.filter((reply) => !isYes(reply))).toEqual([])
   expect(['yes, but change the subject', 'Nein', 'Oui, mais demain', ''].filter(isYes)).toEqual([])
-  const gives = (words: string) => judgeAddress(JSON.stringify({ words })).gives
-  expect(['Mail ben@a.example', 'Is that ben@a.example?'].map(gives)).toEqual([true, false])
 })
 
 test.each([

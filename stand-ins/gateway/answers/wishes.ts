@@ -32,12 +32,6 @@ const ACTIONS: [action: RegExp, asked: RegExp][] = [
   [/google/i, /google|gmail|谷歌/i],
 ]
 
-/** Whether the user gives a mail address to write to, and doesn't only ask about it. */
-export function judgeAddress(given: string): { gives: boolean } {
-  const words = text(record(parsedJson(given)).words)
-  return { gives: !QUESTION.test(words) || POLITE.test(words) }
-}
-
 /** These words only point to what stands elsewhere, or ask for something now. */
 const POINTS_ELSEWHERE =
   /\bremember (?:that|this|it|what|the)\W*$|\bremember (?:what|how|when|who|where|the (?:decisions?|address|summary|result)s?)\b|^\W*(?:remind|prepare|tell|show|find|look|mail|send|write|draft|answer|add|put|sum|start|stop|cancel|delete)\b|记住(?:这个|这些|这一点)?[。！]*$|^\W*(?:提醒|告诉|帮我|发|写|取消)/i

@@ -1,9 +1,10 @@
 // Describes to the user what a call will do, before they approve it.
 
 import { COLON, type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
-import type { Args, CallOnCard, Labelled } from '../tool.ts'
+import { inPlainForm } from '../skills/skill-calls.ts'
+import type { Args, CallOnCard, Effect, Labelled } from '../tool.ts'
 import { writingToolNamed } from '../tools/tools.ts'
-import type { HeldCall } from '../turn.ts'
+import type { HeldCall, ToolCall } from '../turn.ts'
 import { fieldLines, type Lines, type Shown, shown, shownInOneLine } from './call-fields.ts'
 
 export interface CallView {
@@ -74,6 +75,12 @@ export function nameOfCall(call: HeldCall, language: InterfaceLanguage): string 
   const [field] = linesOf(call, fields, { language })
   const { text } = shownInOneLine(field ? `${name} (${field.text})` : name, NAME_CHARS)
   return words ? label[language] + COLON[language] + text : text
+}
+
+/** What a call does to what exists already. */
+export function effectOf(call: ToolCall): Effect {
+  const { name, args } = inPlainForm(call)
+  return writingToolNamed(name)?.effect?.(args) ?? 'adds'
 }
 
 const LABEL_WORDS = 7

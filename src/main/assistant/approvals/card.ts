@@ -35,16 +35,10 @@ export function proposalCard(
 
 const BUTTON_CHARS = 60
 /** The limit for a call in a conversation: there the user wants to read a whole mail or document before it is sent. */
-const HELD_CHARS = 40_000
+export const HELD_CHARS = 40_000
 
 /** Whether the card can show the whole call. Otherwise the call can't be approved. */
 export const fitsHeldCard = (call: HeldCall) => !describeCall(call, 'en', { room: HELD_CHARS }).isClipped
-
-/** The same as the card, for a model. */
-export function onHeldCard(call: HeldCall): string {
-  const { title, lines } = describeCall(call, 'en', { room: HELD_CHARS })
-  return [title, ...lines].join('\n')
-}
 
 export type HeldCard = Pick<Card, 'text'> & { chip: string }
 

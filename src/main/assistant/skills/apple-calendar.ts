@@ -44,7 +44,9 @@ export const appleCalendar: KnownSkill = {
     return key === 'update_event' && rewritesEvent(inner, behind?.event) ? `${key} words` : key
   },
   behindIds: async ({ tool, inner }) =>
-    CHANGES_EVENT.test(tool) ? findEvent(idIn(inner, IDS), inner) : { texts: {}, people: [] },
+    CHANGES_EVENT.test(tool)
+      ? findEvent(idIn(inner, IDS), /^(?:delete|remove|cancel)/i.test(tool) ? undefined : inner)
+      : { texts: {}, people: [] },
   staysHere: addsEvent,
   reaches: (call) =>
     addsEvent(call) || CHANGES_EVENT.test(call.tool)
@@ -53,7 +55,7 @@ export const appleCalendar: KnownSkill = {
   mayBePrepared: addsEvent,
 }
 
-async function findEvent(uid: string, changes: Record<string, unknown>): Promise<Behind | null> {
+async function findEvent(uid: string, changes?: Record<string, unknown>): Promise<Behind | null> {
   if (!uid) return null
   const { events } = await lookUp('apple-calendar', 'list_upcoming', { days: LOOKAHEAD_DAYS })
   const dates = list(events)

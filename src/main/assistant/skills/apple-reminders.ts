@@ -1,7 +1,7 @@
 // What Ombrel knows about the skill for Apple Reminders.
 
 import { list, record, text } from '../../../shared/untrusted.ts'
-import { lostNotes } from './events.ts'
+import { lostNotes, notesIn } from './events.ts'
 import { textsBeside, withoutNulls } from './field-values.ts'
 import type { Behind, KnownSkill, SkillCall } from './known-skill.ts'
 import { idIn, lookUp } from './look-up.ts'
@@ -37,9 +37,10 @@ export const appleReminders: KnownSkill = {
   },
   async behindIds(call) {
     const id = changedId(call)
-    const found = id ? await findReminder(id, call.inner) : { texts: {}, people: [] }
+    const isDeleted = verbOf(call) === 'delete'
+    const found = id ? await findReminder(id, isDeleted ? undefined : call.inner) : { texts: {}, people: [] }
     // What can't be found isn't deleted. Anything else can be taken back, so the card shows the id alone.
-    return found ?? (verbOf(call) === 'delete' ? null : { texts: {}, people: [], reaches: 'somebody' })
+    return found ?? (isDeleted ? null : { texts: {}, people: [], reaches: 'somebody' })
   },
   staysHere: (call) => adds(call) || tellsNothing(call),
   reaches(call) {
@@ -58,7 +59,8 @@ export const appleReminders: KnownSkill = {
 
 const MOST_IN_LIST = 500
 
-async function findReminder(id: string, changes: Record<string, unknown>): Promise<Behind | null> {
+/** Without `changes`, the call deletes the reminder. */
+async function findReminder(id: string, changes?: Record<string, unknown>): Promise<Behind | null> {
   const { lists } = await lookUp('apple-reminders', 'list_lists', {})
   const found = list(lists).map(async (one) => {
     const listName = text(record(one).name)
@@ -67,15 +69,13 @@ async function findReminder(id: string, changes: Record<string, unknown>): Promi
     const reminder = list(reminders)
       .map(record)
       .find((fields) => IDS.some((field) => fields[field] === id))
-    // "Milk, eggs and bread" may stand in the name.
-    const [before, after] = [text(reminder?.name), text(changes.name)]
-    const lostName = /[,，、]/.test(before) && after ? lostNotes({ body: before }, { body: after }) : ''
-    const lost = lostNotes(record(reminder), changes) || lostName
-    return { listName, name: text(reminder?.name), due: text(reminder?.due_date), lost }
+    const lost = changes ? lostNotes(record(reminder), changes) : ''
+    const says = changes ? lost : text(notesIn(record(reminder)))
+    return { listName, name: text(reminder?.name), due: text(reminder?.due_date), lost, says }
   })
   const reminder = (await Promise.all(found)).find(({ name }) => name)
   if (!reminder) return null
-  const { name, listName, due, lost } = reminder
-  const texts = { reminder: name, 'in the list': listName, 'on now': due, ...(lost && { 'says now': lost }) }
+  const { name, listName, due, lost, says } = reminder
+  const texts = { reminder: name, 'in the list': listName, 'on now': due, ...(says && { 'says now': says }) }
   return { name, people: [], texts, ...(lost && { reaches: 'somebody' }) }
 }

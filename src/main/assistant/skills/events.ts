@@ -14,8 +14,10 @@ export const rewritesEvent = (fields: Record<string, unknown>, title = '') =>
     (name) => name in fields && !(title && fields[name] === title),
   )
 
-/** Reads the event that a call changes or cancels, in the form of Apple Calendar or of Google Calendar. */
-export function eventBehind(found: Record<string, unknown>, changes: Record<string, unknown>): Behind {
+/**
+ * Reads the event that a call changes, in the form of Apple Calendar or of Google Calendar. Without `changes`, the call deletes it.
+ */
+export function eventBehind(found: Record<string, unknown>, changes?: Record<string, unknown>): Behind {
   const { summary, title, start, start_date, attendees, recurrence } = found
   const { dateTime, date } = record(start)
   const name = inOneLine(text(summary ?? title))
@@ -28,22 +30,29 @@ export function eventBehind(found: Record<string, unknown>, changes: Record<stri
   // The call changes all dates of a series, of which only the first one may be known.
   const when = list(recurrence).length > 0 ? 'every date from' : 'on now'
   const moment = begins.includes('T') ? stampOf(Date.parse(begins)) : begins
-  const lost = lostNotes(found, changes)
+  const lost = changes ? lostNotes(found, changes) : ''
   return {
     name,
     people,
     // "Cancel my yoga on Thursday" means one date, and notes have no earlier version: the user has to see what goes.
     ...((lost || when !== 'on now') && { reaches: 'somebody' as const }),
-    texts: { event: name, [when]: moment, guests: people.join(', '), 'says now': lost },
+    texts: {
+      event: name,
+      [when]: moment,
+      guests: people.join(', '),
+      'says now': changes ? lost : text(notesIn(found)),
+    },
   }
 }
+
+export const notesIn = ({ notes, description = notes, body = description }: Record<string, unknown>) => body
 
 /**
  * What an event or a reminder says, if a call would leave less than half of any part of its notes, or empty a field. Hurried models also pass
  * an empty text for what they don't want to change.
  */
 export function lostNotes(found: Record<string, unknown>, changes: Record<string, unknown>): string {
-  const [before, after] = [found, changes].map(({ notes, description = notes, body = description }) => body)
+  const [before, after] = [notesIn(found), notesIn(changes)]
   const partKept = partIn(text(after))
   const parts = after === undefined ? [] : text(before).split(/[.,;](?=\s|$)|[，。；\n]| and | und /)
   const emptied = Object.keys(changes).filter((name) => (changes[name] ?? '') === '')
