@@ -1,11 +1,11 @@
 // Every tool call of the model passes through here. One that changes something may come from a text that has misled the model:
 //
 // - What only adds something for the user themselves runs, such as a to-do that they have typed.
-// - What changes or removes something of theirs runs if the words that they have typed ask for it. If no click brings the thing back, they
-//   must also have named it.
+// - What changes or removes something of theirs runs if the words that they have typed ask for it, and if it goes no further than that. If
+//   the model has read what others have written or said, and no click brings the thing back, they must also have named it.
 // - What reaches other people or another service also needs a turn in which the model sees nothing that others have written, and
-//   addresses that the user has typed or has once approved. It may tell nothing that only the user's own notes say, and nothing
-//   that the model has looked up and the user has neither seen nor asked for.
+//   addresses that the user has typed or has once approved. It may tell nothing that only the user's own notes say and, after minutes, no
+//   names and numbers from elsewhere that the user hasn't seen.
 // - Everything else waits until the user has seen it on a card and says "yes".
 
 import { whenLabel } from '../../shared/dates/day-labels.ts'
@@ -242,7 +242,7 @@ async function reasonToAsk(
     return HELD_UNASKED
   const behind = (await explainIds(call, tool)) ?? {}
   const label = labelOfCall({ ...call, behind })
-  const isFurther = (isForOthers || changed.length > 0) && goesFurther({ ...call, behind }, turn)
+  const isFurther = goesFurther({ ...call, behind }, turn)
   // "Mail Ben the summary" calls for one mail. Who moves an event in two steps has still changed one thing.
   const approved = turn.approved.filter((one) => isForOthers && turn.attempts.get(fingerprint(one)))
   const sent = [...turn.sent, ...approved].filter((one) => labelOfCall(one) === label)

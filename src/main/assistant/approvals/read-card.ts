@@ -8,7 +8,7 @@ import { describeCall, effectOf } from './call-view.ts'
 import { HELD_CHARS } from './card.ts'
 
 const FURTHER = `You read what a user has typed to an assistant, in any language: the "newest" message, and the "chat" that ends with it. The "card" has all that the assistant is about to do for it, and "also" what else it does for it. Does the card go further than the user wants?
-- It does if others would learn something that the user has neither typed nor asked to have told, such as plans, prices or other people's matters.
+- It does if others would learn something, or something would be kept for later, that the user has neither typed nor asked for, such as plans, prices, accounts, orders or other people's matters.
 - It does if it is about another thing, another day or one more than they mean.
 - It does if more would be deleted, ticked off or overwritten than they have spoken of. "Remove the eggs" leaves the rest of "Buy eggs and flour". What they only move, or add to, keeps all its details: a number that stands neither on the card nor in "also" would be lost.
 - It does not if it has what they want in other words or another language, with what belongs to it: a greeting, a name, a title, a time, an id, or facts that they have asked to have looked up or passed on, such as "my number" or "what we decided".
@@ -17,7 +17,7 @@ What the card calls "until now", "says now", "in place of" or "no longer there" 
 const MESSAGES = 5
 const MESSAGE_CHARS = 4000
 
-/** Whether a call tells others more, or takes away more, than what the user has asked for. */
+/** Whether a call tells, keeps or takes away more than what the user has asked for. */
 export async function goesFurther(call: HeldCall, turn: Turn): Promise<boolean> {
   const { title, lines } = describeCall(call, 'en', { room: HELD_CHARS })
   // A scheduled task stands in no chat.

@@ -52,7 +52,7 @@ export function remindersLike(done: readonly string[]): string {
     .filter((task) => isKnown(task) && [nameNow(task), wordsToSay(task.instruction)!].some(mayBeMeant))
     .slice(0, MOST_OTHERS)
   if (others.length === 0) return ''
-  return ` Still set: ${others.map(named).join(', ')}. If one is about the same matter, and not for another time, cancel it, too.`
+  return ` Still set: ${others.map(named).join(', ')}. If one is about the same matter, and neither for another time nor in place of this, cancel it, too.`
 }
 
 const MOST_OTHERS = 5

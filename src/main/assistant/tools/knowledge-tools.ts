@@ -74,8 +74,8 @@ export const saveToKnowledge: Tool = {
   asksFirst: (args, turn) => asksToCut(replacedPage(args), trimmed(args.content), turn),
   async run(args, turn) {
     const given = trimmed(args.content)
-    if (given.length < SHORTEST_CONTENT) return didNot('Nothing substantial to save.')
     if (replacedPage(args)) return replacePage(replacedPage(args), given, turn)
+    if (given.length < SHORTEST_CONTENT) return didNot('Nothing substantial to save.')
     const title = excerpt(inOneLine(trimmed(args.title)) || firstLine(given), 0, TITLE_CHARS)
     const isAlike = (page: WikiPageMeta) => lowerCase(page.title) === lowerCase(title)
     const alike = (await listWikiPages()).filter((page) => page.wiki !== SHARED_WIKI && isAlike(page))

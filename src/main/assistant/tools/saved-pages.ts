@@ -72,6 +72,7 @@ export async function showPage(page: WikiPageMeta, turn: Turn): Promise<string> 
 export async function asksToCut(wanted: string, text: string, turn: Turn): Promise<Question | null> {
   const page = await findSavedPage(wanted)
   if (!page) return null
+  if (!text) return { text: 'NOT changed: only the user can delete a page, in Knowledge. Tell them so.' }
   const body = await bodyOf(page)
   const before = saidOn(page, body)
   const hasRead = turn.pages.some((read) => samePage(read, page) && read.words.trim() === body)

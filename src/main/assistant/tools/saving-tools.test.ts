@@ -94,7 +94,7 @@ test('a page that was saved in the chat is changed in place, and nothing that th
   expect(readData('wiki/work/wiki/pilot-plan.md')).toContain('Old.')
 })
 
-test('who names all that goes from a short page isn’t asked again', async () => {
+test('who names all that goes from a short page isn’t asked again, and it may get shorter still', async () => {
   usersWish.asks = true
   const page = { title: 'Wi-Fi', content: 'Sommer2024' }
   await call('save_to_knowledge', page)
@@ -102,6 +102,12 @@ test('who names all that goes from a short page isn’t asked again', async () =
   const args = { ...page, content: 'Winter2025', replaces: 'Wi-Fi' }
   const change = async () => (await callTool({ name: 'save_to_knowledge', args }, turn)).done
   expect([await change(), await change()]).toEqual([false, true])
+  args.content = 'Mai5'
+  expect([await change(), await change()]).toEqual([false, true])
+  // Only the user can delete a page, so there is nothing to say "yes" to.
+  args.content = ''
+  expect(await change()).toBe(false)
+  expect(turn.held.size).toBe(0)
 })
 
 test.each<Partial<Turn>>([

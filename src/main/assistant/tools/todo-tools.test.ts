@@ -82,7 +82,7 @@ test('what is done is ticked off wherever it stands, and the model learns of its
   await remind('Send the invoice', 18)
   await remind('Stretch', 19)
   expect(await textOf(completeTodo, { todo: 'pilot offer' })).toBe(
-    'Ticked off "Leo: send the pilot offer to Ann" ✓ Still set: "Send the pilot offer" (once at Sun, Nov 15, 17:00). If one is about the same matter, and not for another time, cancel it, too.',
+    'Ticked off "Leo: send the pilot offer to Ann" ✓ Still set: "Send the pilot offer" (once at Sun, Nov 15, 17:00). If one is about the same matter, and neither for another time nor in place of this, cancel it, too.',
   )
   expect(getActionState(id)).toEqual({ [itemKey(actionItems[0]!)]: true })
   expect(await useTool(completeTodo, { todo: 'pilot offer' })).toMatchObject({
