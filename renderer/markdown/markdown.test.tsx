@@ -78,10 +78,22 @@ test.each<[string, string, Partial<Props>?]>([
 })
 
 test.each([
-  ['![cat](https://img.example.org/a.png)', '<button title="cat">Image from img.example.org · Load</button>'],
-  ['![猫](https://img.example.org/a.png)', '<button title="猫">图片来自 img.example.org · 点击加载</button>'],
-  ['![cat](HTTPS://img.example.org/a.png)', '<button title="cat">Image from img.example.org · Load</button>'],
-  ['![cat](//img.example.org/a.png)', '<button title="cat">Image from img.example.org · Load</button>'],
+  [
+    '![cat](https://img.example.org/a.png)',
+    '<button title="cat">Image from img.example.org · Load</button><span> (img.example.org/a.png)</span>',
+  ],
+  [
+    '![猫](https://img.example.org/a.png)',
+    '<button title="猫">图片来自 img.example.org · 点击加载</button><span> (img.example.org/a.png)</span>',
+  ],
+  [
+    '![cat](HTTPS://img.example.org/a.png)',
+    '<button title="cat">Image from img.example.org · Load</button><span> (img.example.org/a.png)</span>',
+  ],
+  [
+    '![cat](//img.example.org/a.png)',
+    '<button title="cat">Image from img.example.org · Load</button><span> (img.example.org/a.png)</span>',
+  ],
   ['![cat](https://)', '<button title="cat">Image from another site · Load</button>'],
   ['![cat](/logo.png)', '<img src="/logo.png" alt="cat"/>'],
   ['![cat](data:image/png;base64,AA)', '<img src="data:image/png;base64,AA" alt="cat"/>'],

@@ -2,6 +2,7 @@ import { type ReactNode, useContext, useEffect, useState } from 'react'
 import { takeAnswer } from '../app/late-answers.ts'
 import { ombrel } from '../ombrel.ts'
 import { Skeleton } from '../ui/skeleton.tsx'
+import { HiddenTarget } from './links/link.tsx'
 import { besidePage, remoteAddress } from './links/link-target.ts'
 import { TextContext } from './text-context.ts'
 
@@ -55,15 +56,23 @@ const TEXTS = {
 
 /** An image on another site. Loading it would tell the site who reads the text, and when, so it loads only after a click. */
 function RemoteImage({ src, alt }: Required<ImageProps>) {
-  const { lang } = useContext(TextContext)
+  const { lang, assetBase } = useContext(TextContext)
   const [isAllowed, setAllowed] = useState(false)
   if (isAllowed) return <Picture src={src} alt={alt} />
   const { from, load, elsewhere } = TEXTS[lang]
-  const host = URL.canParse(src) ? new URL(src).host : elsewhere
+  const host = URL.canParse(src) ? new URL(src).host : ''
   return (
-    <button type="button" title={alt} onClick={() => setAllowed(true)} className={`${FRAME} hover:text-ink`}>
-      {from} {host} · {load}
-    </button>
+    <>
+      <button
+        type="button"
+        title={alt}
+        onClick={() => setAllowed(true)}
+        className={`${FRAME} hover:text-ink`}
+      >
+        {from} {host || elsewhere} · {load}
+      </button>
+      {host && !assetBase && <HiddenTarget url={src} words={host} />}
+    </>
   )
 }
 

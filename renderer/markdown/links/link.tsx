@@ -120,7 +120,7 @@ export function Link({ href = '', children }: { href?: string; children?: ReactN
 const PLACE_CHARS = 100
 
 /** Where a link in an answer leads, unless its words say that: a mail may have made the assistant call it "your bank". */
-function HiddenTarget({ url, words }: { url: string; words: ReactNode }) {
+export function HiddenTarget({ url, words }: { url: string; words: ReactNode }) {
   const { host, pathname, search, hash, searchParams } = new URL(url)
   // A link that writes a mail has no host, and may name others who get it.
   const others = ['to', 'cc', 'bcc'].flatMap((field) => searchParams.getAll(field))

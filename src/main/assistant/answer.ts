@@ -7,6 +7,7 @@ import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg, excerpt, inOneLine } from '../../shared/text.ts'
 import { languageOfText } from '../../shared/words/language-of-text.ts'
 import type { Marks, MarksOfAnswer } from '../chat/marks.ts'
+import { isSkippedByModel } from '../chat/quiet-words.ts'
 import { NO_LONGER_SAYS } from '../memory/kept-words.ts'
 import { labelOfCall } from './approvals/call-view.ts'
 import { type HeldCard, heldCard, sentCard } from './approvals/card.ts'
@@ -155,8 +156,13 @@ async function contentOf(reply: string, turn: Turn, language: Conversation): Pro
   const words = splitReply(reply).text
     ? withoutHeadlines(await inLanguage(turn.language, reply, language))
     : `${turn.say(whyReplyIsEmpty(turn))}\n\n${reply}`.trim()
-  return [sentCard(turn.sent, languageOfText(words)), words].filter(Boolean).join('\n\n')
+  const sent = sentCard(turn.sent, languageOfText(words))
+  // A routine that has mailed somebody may have nothing else to tell.
+  return [sent, sent && isSkippedByModel(words) ? '' : words].filter(Boolean).join('\n\n')
 }
+
+/** "Shorter" and "the second one" mean what stands in these. */
+const ROWS_READ = 5
 
 /** The fields of the turn that answers a message. */
 function messageFields(
@@ -175,6 +181,7 @@ function messageFields(
     // Where the model no longer sees the words of others, nobody can tell a tapped chip from what was typed.
     said: ownWords(whole),
     inView: inView.filter(({ asksGoAhead }) => !asksGoAhead).map(({ content }) => content),
+    chat: inView.slice(-ROWS_READ).map(({ role, content }) => `${role}: ${content}`),
     images,
     earlierImages: images.length > 0 ? [] : newestImages,
     ...(hasNewerPictures(rows) ? { earlierFiles: files } : { files }),
@@ -198,8 +205,8 @@ function taskFields(occasion: Occasion, task: Answering['task'], mayPrepare: boo
   if (occasion !== 'task') {
     return { ...marks, writes: mayPrepare && approvalsEnabled() ? 'prepared' : 'refused' }
   }
-  // What the user has written on the page of the task is one message, however many lines it has.
-  const said = task?.asked?.split('\n') ?? [inOneLine(task?.instruction ?? '')]
+  // All that the user has written for the task is one message: "Mail Ann the list", and then "At ten".
+  const said = [task?.asked?.replaceAll('\n', '; ') ?? inOneLine(task?.instruction ?? '')]
   return { ...marks, writes: 'carriedOut', said }
 }
 

@@ -124,7 +124,8 @@ async function resultOf(call: RequestedCall, turn: Turn): Promise<string> {
     recordNotMade({ name, args: {} }, turn)
     return `The arguments for ${name} were not valid JSON (${call.error}). Call it again with ONE valid JSON object — escape newlines inside strings as \\n, no trailing commas, no code fences.`
   }
-  const { text } = await callTool({ name, args: call.args }, turn)
+  const { text, done } = await callTool({ name, args: call.args }, turn)
+  if (!done) turn.calls.splice(turn.calls.indexOf(call), 1)
   return text || 'It gave nothing back.'
 }
 

@@ -84,7 +84,7 @@ export interface WritingTool extends AnyTool {
   isUnlogged?: true
 }
 
-/** A click opens again what a call closes. What it removes or rewrites is gone. */
+/** What a call closes or moves can be opened or moved again. What it removes or rewrites is gone. */
 export type Effect = 'adds' | 'closes' | 'rewrites' | 'removes'
 
 /**

@@ -72,6 +72,8 @@ export interface Turn extends Speaking {
    * go-ahead are left out, since the user may have declined what they describe.
    */
   readonly inView: readonly string[]
+  /** The newest rows of the chat, each with who has written it. */
+  readonly chat: readonly string[]
   /** The pictures that came with the message. */
   readonly images: readonly string[]
   /** If the message has no pictures: those that the user attached last, as long as the model still sees them. */
@@ -103,7 +105,7 @@ export interface Turn extends Speaking {
   readonly attempts: Map<string, boolean>
   /** The arguments of changes that have failed or wait for the user. Empty if they could not be read. */
   readonly notMade: Set<string>
-  /** All calls of the model in this turn. */
+  /** The calls of the model in this turn, without those that were not carried out. */
   readonly calls: ToolCall[]
   /** What was changed or deleted in this turn that no click brings back. */
   readonly ended: Set<string>
@@ -165,6 +167,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     userText: '',
     said: fields.userText ? [fields.userText] : [],
     inView: [],
+    chat: [],
     images: [],
     earlierImages: [],
     files: [],

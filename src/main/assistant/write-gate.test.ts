@@ -571,6 +571,7 @@ test('the model that says what the user wants reads only their own words and the
       about: ['ines', 'harborline', 'example', 'pilot'],
       before: [],
       to: ['ines@harborline.example: Mail ines@harborline.example the pilot'],
+      today: expect.stringMatching(/day, \w+ \d+, \d{4}$/),
     },
   ])
 })

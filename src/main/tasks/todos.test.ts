@@ -46,6 +46,14 @@ test('new to-dos are stored with changing colours, and pages and hooks are told 
   expect(stored.todos.map(({ text }: { text: string }) => text)).toEqual(['a', 'b', 'c', 'd', 'e', 'f'])
 })
 
+test('"tomorrow" is another day when it is written again two days later', () => {
+  const { id } = addTodo('Call Ann tomorrow', 'manual')
+  vi.setSystemTime(new Date('2026-10-03T10:00'))
+  expect(addTodo('Call Ann tomorrow', 'manual')).toMatchObject({ dueDate: '2026-10-04' })
+  deleteTodo(id)
+  expect(listTodos()).toHaveLength(1)
+})
+
 test('adding the same text again returns the open to-do instead of a second one', () => {
   const first = addTodo('  Call Ann  ', { origin: ` ${'x'.repeat(90)} `, quotesOthers: false })
   expect(first).toMatchObject({ text: 'Call Ann', source: 'chat', origin: 'x'.repeat(80) })

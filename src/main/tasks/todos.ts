@@ -53,13 +53,16 @@ type Writer =
   | 'manual'
   | { quotesOthers: boolean; quotesMail?: boolean; origin?: string; meetingId?: string; actionKey?: string }
 
-/** Adds a to-do. If there is already an open one with the same text, returns that instead. */
+/** Adds a to-do. If there is already an open one with the same text, returns that instead, unless its "tomorrow" was another day. */
 export function addTodo(words: string, by: Writer): Todo {
   const { origin, ...marks } = by === 'manual' ? {} : by
   const todos = readTodos()
   const wording = cut(words)
   if (!wording) throw new Error('Empty todo text.')
-  const same = todos.find((todo) => !todo.doneAt && todo.text.toLowerCase() === wording.toLowerCase())
+  const day = dueDate(wording)?.date
+  const isSame = ({ doneAt, text, dueDate: due }: Todo) =>
+    !doneAt && text.toLowerCase() === wording.toLowerCase() && (!day || day === due)
+  const same = todos.find(isSame)
   const source: Todo['source'] = by === 'manual' ? by : 'chat'
   return (
     same ??

@@ -191,10 +191,10 @@ test.each([
 ] as const)('"%s" calls for no more: the rest of it takes a card', async (text, [name, args], rest) => {
   addTodo('Buy eggs and a cake', 'manual')
   usersWish.asks = true
-  usersWish.further = ({ newest, card }) => newest === text && rest.test(card)
+  usersWish.further = ({ chat, card }) => chat.at(-1) === `user: ${text}` && rest.test(card)
   replying(calling(name, args))
   expect(await say(text)).toContain('✋')
-  usersWish.further = ({ newest, card }) => newest !== text || !rest.test(card)
+  usersWish.further = ({ chat, card }) => chat.at(-1) !== `user: ${text}` || !rest.test(card)
   replying(calling(name, args))
   expect(await say(text)).not.toContain('✋')
 })

@@ -314,12 +314,6 @@ test.each<[what: string, inner: object, found: unknown, seen: string[] | null]>(
     { message: { payload: MAIL } },
     ['eve@elsewhere.example', 'the mail: The price is 90k.'],
   ],
-  [
-    'a draft that is overwritten',
-    { resource: 'users', sub_resource: 'drafts', method: 'update', params: { id: '18c' }, json: {} },
-    { message: { payload: MAIL } },
-    ['subject: Pilot', 'the mail: The price is 90k.'],
-  ],
   ['a reply that stays a draft', { helper: '+reply', flags: { id: '1', draft: true } }, {}, ['draft: true']],
   ['a mail that nobody can find', { helper: '+reply' }, { error: 'not found' }, null],
   [

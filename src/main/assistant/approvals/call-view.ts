@@ -1,7 +1,7 @@
 // Describes to the user what a call will do, before they approve it.
 
 import { COLON, type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
-import { inPlainForm } from '../skills/skill-calls.ts'
+import { inPlainForm, parseSkillCall, skillToolWrites } from '../skills/skill-calls.ts'
 import type { Args, CallOnCard, Effect, Labelled } from '../tool.ts'
 import { writingToolNamed } from '../tools/tools.ts'
 import type { HeldCall, ToolCall } from '../turn.ts'
@@ -81,6 +81,15 @@ export function nameOfCall(call: HeldCall, language: InterfaceLanguage): string 
 export function effectOf(call: ToolCall): Effect {
   const { name, args } = inPlainForm(call)
   return writingToolNamed(name)?.effect?.(args) ?? 'adds'
+}
+
+/** Whether a call may make a copy of what another one removes. */
+export function mayCopy(call: ToolCall): boolean {
+  const skill = parseSkillCall(call)
+  // Nobody can tell what a call does whose arguments can't be read.
+  const isRead = skill && Object.keys(skill.inner).length > 0
+  const writes = isRead ? skillToolWrites(skill) : writingToolNamed(inPlainForm(call).name) !== undefined
+  return writes && !['closes', 'removes'].includes(effectOf(call))
 }
 
 const LABEL_WORDS = 7

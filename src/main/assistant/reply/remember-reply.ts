@@ -9,6 +9,7 @@ import { coerceTopic } from '../../memory/memory-file.ts'
 import { isSensitive, sensitiveQuery } from '../../memory/private-topics.ts'
 import { saveOrMergeMemory } from '../../memory/save-or-merge.ts'
 import { pushToAll } from '../../windows/push.ts'
+import { goesFurther } from '../approvals/read-card.ts'
 import { isWish, memoryFromModel } from '../tools/memory-from-model.ts'
 import type { MarksOfMemory } from '../trust/others-words.ts'
 import { asksFor } from '../trust/users-wish.ts'
@@ -65,6 +66,9 @@ async function remember(
     // "Send Ben the offer" is a wish for now. As an instruction, it would be carried out again and again.
     const turn = { said: [typed], userText: tapped, occasion: 'message' } as const
     if (isWish(written) && !(await asksFor('Remember this for all later answers', memory, turn))) return null
+    // An open item of a meeting may have added another order.
+    if (isWish(written) && (await goesFurther({ name: 'save_memory', args: { ...memory } }, turn)))
+      return null
     const saved = await saveOrMergeMemory({
       ...memory,
       // The stored memory keeps its own marks.

@@ -1,7 +1,7 @@
 // What Ombrel knows about the skill for Apple Reminders.
 
 import { list, record, text } from '../../../shared/untrusted.ts'
-import { lostNotes, notesIn } from './events.ts'
+import { goneWith, lostNotes } from './events.ts'
 import { textsBeside, withoutNulls } from './field-values.ts'
 import type { Behind, KnownSkill, SkillCall } from './known-skill.ts'
 import { idIn, lookUp } from './look-up.ts'
@@ -70,7 +70,7 @@ async function findReminder(id: string, changes?: Record<string, unknown>): Prom
       .map(record)
       .find((fields) => IDS.some((field) => fields[field] === id))
     const lost = changes ? lostNotes(record(reminder), changes) : ''
-    const says = changes ? lost : text(notesIn(record(reminder)))
+    const says = lost || goneWith(record(reminder), changes)
     return { listName, name: text(reminder?.name), due: text(reminder?.due_date), lost, says }
   })
   const reminder = (await Promise.all(found)).find(({ name }) => name)

@@ -1,7 +1,7 @@
 // What the skills for Apple Calendar and Google Calendar have in common.
 
 import { stampOf } from '../../../shared/dates/day-labels.ts'
-import { inOneLine } from '../../../shared/text.ts'
+import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { list, record, text } from '../../../shared/untrusted.ts'
 import { partIn } from '../../memory/kept-words.ts'
 import type { Behind } from './known-skill.ts'
@@ -40,12 +40,24 @@ export function eventBehind(found: Record<string, unknown>, changes?: Record<str
       event: name,
       [when]: moment,
       guests: people.join(', '),
-      'says now': changes ? lost : text(notesIn(found)),
+      'says now': lost || goneWith(found, changes),
     },
   }
 }
 
-export const notesIn = ({ notes, description = notes, body = description }: Record<string, unknown>) => body
+const notesIn = ({ notes, description = notes, body = description }: Record<string, unknown>) => body
+
+const GONE_CHARS = 4000
+
+/** The notes of an event or a reminder that is deleted or gets other ones, without what nobody sees of them. */
+export function goneWith(found: Record<string, unknown>, changes?: Record<string, unknown>): string {
+  if (changes && notesIn(changes) === undefined) return ''
+  const words = [notesIn(found), changes ? '' : found.location]
+    .map((one) => text(one))
+    .filter(Boolean)
+    .join('\n')
+  return excerpt(words.replace(/\p{Default_Ignorable_Code_Point}+/gu, ''), 0, GONE_CHARS)
+}
 
 /**
  * What an event or a reminder says, if a call would leave less than half of any part of its notes, or empty a field. Hurried models also pass

@@ -38,7 +38,7 @@ const ON_CARD: Record<string, Texts> = {
   later: { en: 'Come back to a follow-up later', zh: '晚点再提这件事' },
   drop: { en: 'Stop reminding me of a follow-up', zh: '不再提醒这件事' },
 }
-const EFFECTS: Record<string, Effect> = { done: 'closes', later: 'closes', drop: 'removes' }
+const EFFECTS: Record<string, Effect> = { done: 'closes', later: 'closes', drop: 'rewrites' }
 
 /** What a call is about, in words. */
 function mattersOf(args: Args): string[] {

@@ -49,6 +49,21 @@ test('a correction replaces the memory, and a forgotten memory is not learned ag
   }
 })
 
+test('who forgets the old number keeps the new one that has taken its place', async () => {
+  usersWish.asks = true
+  const phone = { name: 'ann-phone', type: 'fact', description: 'Phone number of Ann' }
+  await saveMemory({ ...phone, body: "Ann's number is 555 1234.", source: 'chat', by: 'user' })
+  const body = "Ann's number is 555 9999."
+  const turn = newTurn({ userText: "Ann's number is 555 9999 now, forget the old one" })
+  const calls = [
+    { name: 'save_memory', args: { ...phone, body } },
+    { name: 'forget_memory', args: { name: 'ann-phone' } },
+  ]
+  turn.calls.push(...calls)
+  for (const one of calls) await callTool(one, turn)
+  expect(readMemory('ann-phone')?.body).toContain('555 9999')
+})
+
 test('a single fact is forgotten at once, whatever points stand in it', async () => {
   await saveMemory({ name: 'vpn', description: 'VPN', body: 'The VPN is at vpn.corp.example.', by: 'user' })
   expect(await call('forget_memory', { name: 'vpn' }, 'Forget the VPN')).toMatchObject({ done: true })
@@ -78,6 +93,7 @@ test('all that is known of somebody is only forgotten once the user has seen it'
   const body = 'Ben is my brother. He is allergic to nuts. He lives in Oslo and drinks too much.'
   await saveMemory({ name: 'ben', type: 'person', description: 'Ben, my brother', body, by: 'user' })
   const turn = newTurn({ userText: 'Forget that Ben drinks too much' })
+  usersWish.further = ({ chat, card }) => /Ben drinks/.test(chat.join()) && /allergic to nuts/.test(card)
   expect(await call('forget_memory', { name: 'ben' }, '', turn)).toMatchObject({ done: false })
   expect(readMemory('ben')?.body).toBe(body)
   const held = [...turn.held.values()]

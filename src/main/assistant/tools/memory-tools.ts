@@ -127,9 +127,6 @@ async function learn(memory: MemorySaveInput): Promise<ToolResult> {
   return did(`Noted as "${saved.name}" (${saved.type}), until the user confirms it.`)
 }
 
-const FORGETTING_HELD =
-  'HELD — not forgotten yet, since this memory tells more than one thing, and all of it would go. The user sees it in full on a card below your reply, with a button to approve that: say so in one sentence.'
-
 export const forgetMemory: Tool = {
   name: 'forget_memory',
   description:
@@ -149,14 +146,16 @@ export const forgetMemory: Tool = {
   reaches: 'nobody',
   changes: aboutMemory,
   async asksFirst({ name }, turn) {
-    const memory = readMemory(trimmed(name))
-    const parts = memory?.body.split(/[.,;](?=\s)|[，。；\n]/).filter((part) => part.trim()) ?? []
-    // With more parts, it tells more than one thing, as there is only one memory for each person.
-    if (!memory || parts.length <= 2) return null
-    markMemory(memory, turn)
-    return { about: `the memory ${memory.name}`, text: FORGETTING_HELD }
+    const body = readMemory(trimmed(name))?.body
+    // A new one under another name may have taken its place.
+    const isNew = body && turn.calls.some(({ args }) => args.body && body.startsWith(trimmed(args.body)))
+    return isNew ? { text: 'NOT forgotten: this has the new text by now, and the old one is gone.' } : null
   },
   effect: () => 'removes',
+  markCard({ name }, turn) {
+    const memory = readMemory(trimmed(name))
+    if (memory) markMemory(memory, turn)
+  },
   isUnlogged: true,
   async run(args, turn) {
     const name = trimmed(args.name)

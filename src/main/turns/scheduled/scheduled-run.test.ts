@@ -68,6 +68,15 @@ test('a task that the user has written in several lines does without a question 
   expect(requests.some(({ route, body }) => route === 'POST /mcp' && body.includes('+send'))).toBe(true)
 })
 
+test('a routine that mails somebody and has nothing else to tell still shows the mail', async () => {
+  usersWish.asks = true
+  answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: '{"skills":[]}' }] } } })
+  const flags = { to: 'ben@acme.example', subject: 'Week', body: 'All is well.' }
+  answer(IN_HOUSE, calling('gws__run', { service: 'gmail', helper: '+send', flags }), saying('SKIP'))
+  await runScheduledTask(due('Week', { instruction: 'Mail ben@acme.example that all is well' }))
+  expect((await rows()).at(-1)).toMatch(/^assistant: 📤 Sent[\s\S]*All is well\.$/)
+})
+
 test('a brief delivers its answer together with waiting follow-ups, and leaves notes for its next run', async () => {
   queueOutbox({
     source: 'follow-ups',
