@@ -121,7 +121,7 @@ export interface Turn extends Speaking {
   tellsOthers: boolean
   /** The knowledge pages that the model has read in this turn. */
   readonly pages: PageRead[]
-  /** What the model is told with the request, such as the calendar, memories and pages. */
+  /** What the model is told of the user with the request, such as the calendar, memories and pages. */
   readonly shown: string[]
   /** What the tools have told the model in this turn. */
   readonly read: string[]

@@ -88,7 +88,8 @@ export async function gatherContext(
     ...guides,
     setup,
   ]
-  turn.shown.push(...told)
+  // The rest says nothing of the user.
+  turn.shown.push(memories.rules, memories.text, knowledge, meeting, calendar, thread, setup)
   return told
 }
 
