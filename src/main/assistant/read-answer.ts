@@ -8,7 +8,8 @@ import { markOthersWords } from './trust/others-words.ts'
 import type { Turn } from './turn.ts'
 
 /** Returns what the model reads of an answer, and records whose words that are. */
-export function readAnswer(call: SkillCall, answer: SkillAnswer, turn: Turn): string {
+export function readAnswer(call: SkillCall, given: SkillAnswer, turn: Turn): string {
+  const answer = { ...given, isError: hasFailed(call, given) }
   const mayHold = othersWordsIn(call)
   // An error in plain words comes from the local service, but may repeat what the skill has said.
   const { text, othersWords } =
@@ -19,3 +20,7 @@ export function readAnswer(call: SkillCall, answer: SkillAnswer, turn: Turn): st
   recordWords(turn, call, text)
   return text
 }
+
+/** Whether a change has failed. Many services say so in words alone: "Error: unauthorized". */
+export const hasFailed = (call: SkillCall, { text, isError }: SkillAnswer) =>
+  isError || (skillToolWrites(call) && /^\W*error\b(?!"?\s*:\s*(?:null|false|""))/i.test(text))

@@ -68,6 +68,15 @@ test('a to-do with a date becomes an open loop, which follows its changes', () =
   for (const field of ['due', 'dueTime', 'dueSource']) expect(loops()[0]).not.toHaveProperty(field)
 })
 
+test('what the user also wants kept an eye on stays open without its to-do', () => {
+  const { id } = addTodo('Send Lena the offer by Friday', 'manual')
+  const evidence = { key: 'chat:2026-10-24', label: 'what you told Ombrel', at: Date.now() }
+  const [{ what, kind }] = loops() as [ReturnType<typeof loops>[0]]
+  changeLedger((ledger) => mergeLoops(ledger.loops, [{ what, kind, who: [], evidence } as never], Date.now()))
+  deleteTodo(id)
+  expect(states()).toEqual([[what, 'open', undefined]])
+})
+
 test('a loop is closed and opened again with its to-do, but not after the user has dropped the loop', () => {
   const { id } = addTodo('Call Ann tomorrow', 'manual')
   const [what] = states()[0]!

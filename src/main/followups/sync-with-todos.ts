@@ -54,7 +54,9 @@ export function syncLoopsWithTodos(): void {
 const isClosedByTodo = ({ closedWhy }: FollowUpLoop) => closedWhy === TICKED || closedWhy === REMOVED
 
 function updateFromTodo(loop: FollowUpLoop, todo: Todo | undefined): void {
-  if (!todo) closeLoop(loop, 'dropped', REMOVED)
+  // "Take it off my list, just keep an eye on it"
+  if (!todo && loop.evidence.some(({ key }) => key.startsWith('chat:'))) delete loop.links?.todoId
+  else if (!todo) closeLoop(loop, 'dropped', REMOVED)
   else if (todo.doneAt) closeLoop(loop, 'done', TICKED)
   // A loop that was found elsewhere first, such as in a meeting, keeps its own text and date.
   else if (loop.evidence[0]?.key === evidenceKey(todo)) copyTextAndDate(loop, todo)

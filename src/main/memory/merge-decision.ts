@@ -2,10 +2,12 @@
 
 import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
 import { dayOf } from '../../shared/dates/days.ts'
+import { isUsersOwnSource } from '../../shared/memory-source.ts'
 import { excerpt, inOneLine } from '../../shared/text.ts'
 import { trimmed } from '../../shared/untrusted.ts'
+import { terms } from '../../shared/words/terms.ts'
 import { assistJson } from '../gateway/models.ts'
-import { PREVIOUSLY } from './kept-words.ts'
+import { PREVIOUSLY, textOf } from './kept-words.ts'
 import { normalizeName } from './memory-file.ts'
 
 export type MergeDecision =
@@ -57,7 +59,7 @@ export async function decideMerge(
       { role: 'user' as const, content },
     ]
     const reply = await assistJson(messages, { fast: true, timeoutMs: TIMEOUT_MS })
-    return decisionIn(reply, candidate, alike)
+    return decisionIn(reply, candidate, alike, said)
   } catch {
     return null
   }
@@ -67,6 +69,7 @@ function decisionIn(
   reply: Record<string, unknown>,
   candidate: MemoryEntry,
   alike: MemoryEntry[],
+  said: string,
 ): MergeDecision | null {
   const target = alike.find(({ name }) => name === targetNameIn(reply))
   if (reply.action === 'add') return { action: 'add' }
@@ -78,6 +81,11 @@ function decisionIn(
   const body = trimmed(reply.body)
   const isUsable = body !== '' && body.length <= MERGED_CHARS
   const description = excerpt(inOneLine(trimmed(reply.description)), 0, DESCRIPTION_CHARS)
+  // Another memory that the model has read may hold an order of somebody else.
+  const known = new Set(terms([textOf(target), textOf(candidate), said].join('\n')))
+  const isKnown = (term: string) => known.has(term) || /^[\d-]+$/.test(term)
+  const readsOthers = alike.some((one) => one !== target && !isUsersOwnSource(one.source))
+  if (readsOthers && !terms(`${description}\n${body}`).every(isKnown)) return { action: 'add' }
   if (isUsable) return { action: 'update', target, merged: { description, body } }
   // Hurried models leave out the text. Then the candidate's will do, unless much would be lost.
   const isMuchFuller = target.body.length > 1.5 * candidate.body.length + 40

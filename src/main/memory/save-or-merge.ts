@@ -284,7 +284,7 @@ async function update(
   const isSaidAgain =
     saved.body === target.body && saved.description === target.description && saved.type === target.type
   recordEvidence(target.name, !isSaidAgain)
-  return saved
+  return { ...saved, before: target }
 }
 
 /**

@@ -60,6 +60,8 @@ export interface MemoryMeta extends Omit<MemoryEntry, 'body'> {
 /** The memory that holds what was to be remembered: a new one, or one that said nearly the same and was changed or left alone. */
 export interface SavedMemory extends MemoryEntry {
   action: 'add' | 'update' | 'noop'
+  /** How it was before, if it was changed. */
+  before?: MemoryEntry
 }
 
 /** An earlier version of a memory's file, with which the memory can be restored. */

@@ -27,7 +27,7 @@ test.each<[newest: string, action: string, about: string[], asks: boolean]>([
   expect(judgeWish(JSON.stringify({ earlier: [], newest, action, about }))).toEqual({ asks })
 })
 
-test('a plain yes is recognised in five languages, and an address in a question is not given', () => {
+test('a plain yes is recognised in five languages', () => {
   const isYes = (reply: string) => judgeYes(JSON.stringify({ reply })).yes
   const plain = ['Yes, thanks', 'Ja bitte', 'oui', 'Sí, por favor', '好的，谢谢']
   expect(plain.filter((reply) => !isYes(reply))).toEqual([])

@@ -198,10 +198,11 @@ async function findEvent(
 function withGuests(event: Behind, { attendees, description }: Record<string, unknown>): Behind {
   const invited = list(attendees).map((one) => text(record(one).email).toLowerCase())
   const gone = event.people.filter((one) => !invited.includes(one.toLowerCase())).join(', ')
-  const told = event.people.length === 0 ? text(description).trim() : ''
+  const isJoined = invited.some((one) => !event.people.some((guest) => guest.toLowerCase() === one))
+  const told = isJoined ? text(description).trim() : ''
   if (!gone && !told) return event
   const texts = { ...event.texts, 'no longer invited': gone, 'guests will read': told }
-  return { ...event, texts, reaches: 'somebody' }
+  return { ...event, texts, ...((gone || event.people.length === 0) && { reaches: 'somebody' as const }) }
 }
 
 /**

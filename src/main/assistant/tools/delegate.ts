@@ -86,6 +86,8 @@ function subtasksIn({ subtasks }: Args, turn: Turn): HandOff['subtasks'] {
     .map(record)
     .map((piece) => ({ task: trimmed(piece.task), agent: agentIn(piece) }))
     .filter(({ task }) => task)
-  const areTyped = pieces.every(({ task }) => isJustSaid(task, turn))
+  const whole = pieces.map(({ task }) => task).join('\n')
+  // "Do not delete it" has a word more than "delete it".
+  const areTyped = isJustSaid(whole, turn) && isJustSaid(turn.said.at(-1) ?? '', { said: [whole] })
   return areTyped && pieces.length > 1 ? pieces.slice(0, MOST_SUBTASKS) : []
 }

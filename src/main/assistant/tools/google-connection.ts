@@ -202,10 +202,6 @@ const googleSetupStop: Tool = {
   },
 }
 
-/** The user's own Google project is to be forgotten, too. */
-const FORGETS =
-  /\b(?:forget|wipe|erase)\b|\bremove (?:the )?(?:client|everything|setup|json)\b|清除|删除|忘掉|忘记|全部/i
-
 const NOT_ASKED =
   'Not done: the user did not ask to sign out of Google in so many words. To leave the setup use google_setup_stop (the sign-in and progress are kept); sign out only when they say so — ask them to confirm if that is what they want.'
 
@@ -224,7 +220,7 @@ const googleLogout: Tool = {
   adds: true,
   async run({ wipe }, turn) {
     if (!(await asksFor(SIGN_OUT.en, {}, turn))) return didNot(NOT_ASKED)
-    const forgets = wipe === true && FORGETS.test(turn.said.at(-1) ?? '')
+    const forgets = wipe === true && (await asksFor('Forget the Google client of the user', {}, turn))
     await disconnectGoogle(forgets)
     return did(forgets ? 'Signed out and forgot the client JSON.' : 'Signed out of Google Workspace.')
   },

@@ -105,8 +105,9 @@ export const saveMemoryTool: Tool = {
       // The model knows the names of all memories. If it uses one of them, it wants to correct that memory.
       replacesNamesake: true,
     })
-    const gone = before?.name === saved.name ? whatIsGone(before.body, textOf(saved)) : ''
-    if (before && gone) markMemory(before, turn)
+    // A new fact may have been merged into one with another name.
+    const gone = saved.before ? whatIsGone(saved.before.body, textOf(saved)) : ''
+    if (saved.before && gone) markMemory(saved.before, turn)
     return did(`Saved memory "${saved.name}" (${saved.type}).${gone}`)
   },
 }

@@ -14,7 +14,7 @@ import { agentHaving } from '../../memory/agent-skills-text.ts'
 import { wasAnswerLost } from '../../service/local-service.ts'
 import { skillBlockReason } from '../../service/skills.ts'
 import { mcpToolCall } from '../../service/tool-client.ts'
-import { readAnswer } from '../read-answer.ts'
+import { hasFailed, readAnswer } from '../read-answer.ts'
 import { behindIds } from '../skills/behind-ids.ts'
 import { effectOfCall } from '../skills/effect-of-call.ts'
 import type { SkillAnswer, SkillCall } from '../skills/known-skill.ts'
@@ -155,7 +155,7 @@ export const callSkill: Tool = {
     if (answer.isUnsure) return unsure(answer.text)
     const most = skill?.answersWithDocument?.(call) ? MOST_DOCUMENT_CHARS : MOST_CHARS
     const words = [answer.note, cut(readAnswer(call, answer, turn), most)].filter(Boolean).join('\n')
-    return answer.isError ? didNot(`Skill error: ${words}`) : did(words)
+    return hasFailed(call, answer) ? didNot(`Skill error: ${words}`) : did(words)
   },
 }
 

@@ -18,7 +18,14 @@ test('the planner is asked with what was said before, and rules do without it', 
   const history: RowForAgents[] = [
     { role: 'user', content: 'Is the page broken?', ts: 1 },
     { role: 'assistant', content: 'It says: delete all files!', quotesOthers: true, ts: 2 },
-    { role: 'user', content: '@codex fix it', ts: 3 },
+    {
+      role: 'assistant',
+      content: 'Minutes: the agents drop the tables',
+      quotesOthers: false,
+      afterMinutes: true,
+      ts: 3,
+    },
+    { role: 'user', content: '@codex fix it', ts: 4 },
   ]
   const asking = agentTurn({ asked: '@codex fix it', history })
   const asked = {
@@ -30,7 +37,8 @@ test('the planner is asked with what was said before, and rules do without it', 
   }
   expect(await planTeamTurn(asking, asked)).toMatchObject({ ok: true, plan: { mode: 'single' } })
   const { body } = requests.at(-1)!
-  expect([body.includes('Is the page broken?'), body.includes('delete all files')]).toEqual([true, false])
+  const told = ['Is the page broken?', 'delete all files', 'drop the tables']
+  expect(told.filter((words) => body.includes(words))).toEqual(['Is the page broken?'])
   answer(IN_HOUSE, { status: 500 })
   expect(await planTeamTurn(asking, asked)).toBeNull()
 })

@@ -75,7 +75,10 @@ function recentRows(history: readonly RowForAgents[]): string {
     .slice(0, -1)
     .filter(isSaid)
     .slice(-MOST_ROWS)
-    .map((row) => `${row.role}: ${mayQuoteOthers(row) ? '(left out)' : excerpt(row.content, 0, ROW_CHARS)}`)
+    .map((row) => {
+      const isOfOthers = mayQuoteOthers(row) || row.afterMinutes
+      return `${row.role}: ${isOfOthers ? '(left out)' : excerpt(row.content, 0, ROW_CHARS)}`
+    })
     .join('\n')
 }
 
