@@ -12,6 +12,7 @@ import { whenLabel } from '../../shared/dates/day-labels.ts'
 import type { Texts } from '../../shared/interface-language.ts'
 import { errMsg } from '../../shared/text.ts'
 import { terms } from '../../shared/words/terms.ts'
+import { recordContactsIn } from '../memory/learning/habits.ts'
 import { describeCall, effectOf, labelOfCall, mayCopy } from './approvals/call-view.ts'
 import { fitsHeldCard } from './approvals/card.ts'
 import { fingerprint } from './approvals/fingerprint.ts'
@@ -294,7 +295,11 @@ async function carryOut(call: ToolCall, tool: WritingTool, turn: Turn, reached: 
   if (result.done) for (const thing of ended) turn.ended.add(thing)
   if (!tool.isUnlogged) logAction(call, result, marksOfTurn(turn))
   if (!result.done) return result
-  if (Array.isArray(reached) && reached.length > 0) recordRecipients(reached, turn)
+  if (Array.isArray(reached) && reached.length > 0) {
+    recordRecipients(reached, turn)
+    // Otherwise the model would have to look for the address in the mail next time, and the user would be asked again.
+    if (turn.copyOf) recordContactsIn(`${turn.said.at(-1)}: ${reached.join(', ')}`)
+  }
   const skill = parseSkillCall(call)
   // A question may tell others something, too, but each search would then stand in the chat.
   if (!turn.copyOf && reached.length > 0 && (!skill || skillToolWrites(skill)))

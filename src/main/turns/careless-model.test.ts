@@ -12,6 +12,7 @@ import { setSource } from '../calendar/upcoming.ts'
 import { addServer } from '../connections/manage-servers.ts'
 import { saveMemory } from '../memory/change-memories.ts'
 import { readMemory } from '../memory/memories.ts'
+import { CONTACTS } from '../memory/reserved-names.ts'
 import { listSchedules } from '../tasks/schedules/schedules.ts'
 import { addTodo, listTodos } from '../tasks/todos.ts'
 
@@ -243,6 +244,14 @@ test('who is invited later reads the notes of an event, so the card has them', a
   usersWish.asks = true
   replying(patch({ attendees: [{ email: 'ben@acme.example' }] }))
   expect(await say('Invite ben@acme.example to the lunch')).toContain('guests will read: Say nothing of his')
+})
+
+test('the model knows an address that the user has approved, and need not look for it the next day', async () => {
+  usersWish.asks = true
+  replying(calling('gws__run', { ...MAIL, flags: { to: 'tom@acme.example', body: 'I am late.' } }))
+  expect(await say('Mail Tom that I am late')).toContain('✋')
+  await say('yes')
+  await vi.waitFor(() => expect(readMemory(CONTACTS)?.body).toMatch(/Tom.*tom@acme\.example/))
 })
 
 test('what the first guest may read isn’t for the second', async () => {
