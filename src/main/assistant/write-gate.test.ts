@@ -742,6 +742,7 @@ test('a "yes" to a card replaces no notes of an event that the user has changed 
   event('Bring the X-rays')
   const change = skill('apple-calendar', 'update_event', { event_uid: 'e1', notes: 'Ask for the bill' })
   const asked = newTurn({ userText: 'Add to my dentist event: ask for the bill' })
+  usersWish.further = ({ card }) => card.includes('says now: Bring the X-rays')
   await callTool(change, asked)
   const approved = [...asked.held.values()]
   expect(approved).toHaveLength(1)

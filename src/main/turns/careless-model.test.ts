@@ -78,6 +78,7 @@ test.each([
 ])('what a changed event would lose stands on a card: %s', async (text, json) => {
   found = () => DENTIST
   usersWish.asks = true
+  usersWish.further = ({ card }) => /says now: Door code 4711/.test(card)
   replying(patch(json))
   expect(await say(text)).toMatch(/✋[\s\S]*Door code 4711/)
 })

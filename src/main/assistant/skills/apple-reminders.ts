@@ -1,7 +1,7 @@
 // What Ombrel knows about the skill for Apple Reminders.
 
 import { list, record, text } from '../../../shared/untrusted.ts'
-import { goneWith, lostNotes } from './events.ts'
+import { emptiedIn, goneWith } from './events.ts'
 import { textsBeside, withoutNulls } from './field-values.ts'
 import type { Behind, KnownSkill, SkillCall } from './known-skill.ts'
 import { idIn, lookUp } from './look-up.ts'
@@ -69,13 +69,13 @@ async function findReminder(id: string, changes?: Record<string, unknown>): Prom
     const reminder = list(reminders)
       .map(record)
       .find((fields) => IDS.some((field) => fields[field] === id))
-    const lost = changes ? lostNotes(record(reminder), changes) : ''
-    const says = lost || goneWith(record(reminder), changes)
-    return { listName, name: text(reminder?.name), due: text(reminder?.due_date), lost, says }
+    const emptied = emptiedIn(record(reminder), changes)
+    const says = emptied || goneWith(record(reminder), changes)
+    return { listName, name: text(reminder?.name), due: text(reminder?.due_date), emptied, says }
   })
   const reminder = (await Promise.all(found)).find(({ name }) => name)
   if (!reminder) return null
-  const { name, listName, due, lost, says } = reminder
+  const { name, listName, due, emptied, says } = reminder
   const texts = { reminder: name, 'in the list': listName, 'on now': due, ...(says && { 'says now': says }) }
-  return { name, people: [], texts, ...(lost && { reaches: 'somebody' }) }
+  return { name, people: [], texts, ...(emptied && { reaches: 'somebody' }) }
 }

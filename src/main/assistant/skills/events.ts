@@ -3,7 +3,6 @@
 import { stampOf } from '../../../shared/dates/day-labels.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { list, record, text } from '../../../shared/untrusted.ts'
-import { partIn } from '../../memory/kept-words.ts'
 import type { Behind } from './known-skill.ts'
 
 export const CHANGES_EVENT = /^(?:update|edit|change|move|reschedule|patch|delete|remove|cancel)(?![a-z])/i
@@ -30,17 +29,17 @@ export function eventBehind(found: Record<string, unknown>, changes?: Record<str
   // The call changes all dates of a series, of which only the first one may be known.
   const when = list(recurrence).length > 0 ? 'every date from' : 'on now'
   const moment = begins.includes('T') ? stampOf(Date.parse(begins)) : begins
-  const lost = changes ? lostNotes(found, changes) : ''
+  const emptied = emptiedIn(found, changes)
   return {
     name,
     people,
-    // "Cancel my yoga on Thursday" means one date, and notes have no earlier version: the user has to see what goes.
-    ...((lost || when !== 'on now') && { reaches: 'somebody' as const }),
+    // "Cancel my yoga on Thursday" means one date, and what was emptied has no earlier version: the user has to see what goes.
+    ...((emptied || when !== 'on now') && { reaches: 'somebody' as const }),
     texts: {
       event: name,
       [when]: moment,
       guests: people.join(', '),
-      'says now': lost || goneWith(found, changes),
+      'says now': emptied || goneWith(found, changes),
     },
   }
 }
@@ -59,18 +58,10 @@ export function goneWith(found: Record<string, unknown>, changes?: Record<string
   return excerpt(words.replace(/\p{Default_Ignorable_Code_Point}+/gu, ''), 0, GONE_CHARS)
 }
 
-/**
- * What an event or a reminder says, if a call would leave less than half of any part of its notes, or empty a field. Hurried models also pass
- * an empty text for what they don't want to change.
- */
-export function lostNotes(found: Record<string, unknown>, changes: Record<string, unknown>): string {
-  const [before, after] = [notesIn(found), notesIn(changes)]
-  const partKept = partIn(text(after))
-  const parts = after === undefined ? [] : text(before).split(/[.,;](?=\s|$)|[，。；\n]| and | und /)
-  const emptied = Object.keys(changes).filter((name) => (changes[name] ?? '') === '')
-  const lost = [
-    parts.some((part) => partKept(part) < 0.5) ? text(before) : '',
-    ...emptied.map((name) => text(found[name])),
-  ]
-  return [...new Set(lost.map((words) => words.trim()))].filter(Boolean).join('\n')
-}
+/** What an event or a reminder says in a field that a call empties. Hurried models pass an empty text for what they don't want to change. */
+export const emptiedIn = (found: Record<string, unknown>, changes: Record<string, unknown> = {}) =>
+  Object.keys(changes)
+    .filter((name) => (changes[name] ?? '') === '')
+    .map((name) => text(found[name]).trim())
+    .filter(Boolean)
+    .join('\n')
