@@ -26,7 +26,8 @@ type Seen = Pick<Turn, 'occasion' | 'said' | 'userText'> &
 
 /** Whether a call tells, keeps or takes away more than what the user has asked for. `now` is what it changes. */
 export async function goesFurther(call: HeldCall, turn: Seen, now: string[] = []): Promise<boolean> {
-  const { title, lines } = describeCall(call, 'en', { room: HELD_CHARS })
+  const { title, lines, isClipped } = describeCall(call, 'en', { room: HELD_CHARS })
+  if (isClipped) return true
   const card = [title, ...lines].join('\n')
   const { calls = [], images = [], earlierImages = [], files = [] } = turn
   const isOther = (other: ToolCall) => fingerprint(inPlainForm(other)) !== fingerprint(inPlainForm(call))

@@ -119,7 +119,8 @@ export async function memoryFromModel(
     expires: endOf(stored),
     aliases: stored.aliases,
     source: own ? 'chat' : READ_IN_CHAT,
-    quotesMail: stored === written && quotesMail,
+    // In other words, a mail isn't recognised.
+    quotesMail: own ? stored === written && quotesMail : undefined,
   }
 }
 
