@@ -134,7 +134,8 @@ async function composeAnswer(
   })
   const held = hasWords ? [...turn.held.values()] : []
   const card = held.length > 0 ? heldCard(held, languageOfText(content)) : null
-  const shown = [content, card?.text].filter(Boolean).join('\n\n')
+  // How a call is made stands on each card, and repeats nobody.
+  const shown = [content, sentCard(held, languageOfText(content))].filter(Boolean).join('\n\n')
   return {
     content,
     hasWords,
@@ -161,9 +162,6 @@ async function contentOf(reply: string, turn: Turn, language: Conversation): Pro
   return [sent, sent && isSkippedByModel(words) ? '' : words].filter(Boolean).join('\n\n')
 }
 
-/** "Shorter" and "the second one" mean what stands in these. */
-const ROWS_READ = 5
-
 /** The fields of the turn that answers a message. */
 function messageFields(
   rows: readonly BotMessage[],
@@ -181,7 +179,7 @@ function messageFields(
     // Where the model no longer sees the words of others, nobody can tell a tapped chip from what was typed.
     said: ownWords(whole),
     inView: inView.filter(({ asksGoAhead }) => !asksGoAhead).map(({ content }) => content),
-    chat: inView.slice(-ROWS_READ).map(({ role, content }) => `${role}: ${content}`),
+    chat: inView.map(({ role, content }) => `${role}: ${content}`),
     images,
     earlierImages: images.length > 0 ? [] : newestImages,
     ...(hasNewerPictures(rows) ? { earlierFiles: files } : { files }),
@@ -229,6 +227,7 @@ async function carryOutApproved(turn: Turn): Promise<string> {
   const orderOf = (call: HeldCall) => Number(comesLast(call, turn.approved))
   for (const call of turn.approved.toSorted((one, other) => orderOf(one) - orderOf(other))) {
     const { text, done } = await callTool(call, turn)
+    if (done) turn.calls.push(call)
     const told = done ? results : problems
     // The card has shown what goes.
     told.push(`${call.name}: ${excerpt(text.split(NO_LONGER_SAYS)[0]!, 0, RESULT_CHARS)}`)

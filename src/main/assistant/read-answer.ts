@@ -23,4 +23,4 @@ export function readAnswer(call: SkillCall, given: SkillAnswer, turn: Turn): str
 
 /** Whether a change has failed. Many services say so in words alone: "Error: unauthorized". */
 export const hasFailed = (call: SkillCall, { text, isError }: SkillAnswer) =>
-  isError || (skillToolWrites(call) && /^\W*error\b(?!"?\s*:\s*(?:null|false|""))/i.test(text))
+  isError || (skillToolWrites(call) && /^[\s{"]*error"?\s*:(?!\s*(?:null|false|""))/i.test(text))

@@ -121,7 +121,7 @@ async function resultOf(call: RequestedCall, turn: Turn): Promise<string> {
   const { name } = call
   if (!call.ok) {
     console.warn(`[bot] the arguments for ${name} can't be read`)
-    recordNotMade({ name, args: {} }, turn)
+    recordNotMade({ name, args: {} }, turn, { isRead: false })
     return `The arguments for ${name} were not valid JSON (${call.error}). Call it again with ONE valid JSON object — escape newlines inside strings as \\n, no trailing commas, no code fences.`
   }
   const { text, done } = await callTool({ name, args: call.args }, turn)

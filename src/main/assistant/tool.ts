@@ -85,7 +85,7 @@ export interface WritingTool extends AnyTool {
 }
 
 /** What a call closes or moves can be opened or moved again. What it removes or rewrites is gone. */
-export type Effect = 'adds' | 'closes' | 'rewrites' | 'removes'
+export type Effect = 'adds' | 'closes' | 'moves' | 'rewrites' | 'removes'
 
 /**
  * What comes before a call. With `about`, the user has to agree, and a later call that asks about the same replaces the earlier one. Without

@@ -72,7 +72,7 @@ export interface Turn extends Speaking {
    * go-ahead are left out, since the user may have declined what they describe.
    */
   readonly inView: readonly string[]
-  /** The newest rows of the chat, each with who has written it. */
+  /** The rows of the chat that the model sees, each with who has written it. */
   readonly chat: readonly string[]
   /** The pictures that came with the message. */
   readonly images: readonly string[]
@@ -107,6 +107,8 @@ export interface Turn extends Speaking {
   readonly notMade: Set<string>
   /** The calls of the model in this turn, without those that were not carried out. */
   readonly calls: ToolCall[]
+  /** The names of the memories that were saved in this turn. */
+  readonly savedMemories: Set<string>
   /** What was changed or deleted in this turn that no click brings back. */
   readonly ended: Set<string>
   /** Calls of a scheduled task that have not run. The user will be asked about them on a card. */
@@ -181,6 +183,7 @@ export function createTurn(fields: Partial<Turn> & Pick<Turn, 'signal'>): Turn {
     attempts: new Map(),
     notMade: new Set(),
     calls: [],
+    savedMemories: new Set(),
     ended: new Set(),
     prepared: [],
     held: new Map(),

@@ -15,6 +15,8 @@ import { saysJust } from './same-matter.ts'
 const ORIGIN_CHARS = 50
 /** Changes are collected for this long, since a phone that reconnects can send many at once. */
 const SETTLE_MS = 1000
+/** The user has spoken of a matter in the message that removes its to-do. */
+const JUST_SAID_MS = 10 * 60_000
 
 // Reasons that are stored with a loop. Only loops that were closed for one of them are opened again with their to-do.
 const TICKED = 'ticked off on the Home pad'
@@ -55,7 +57,10 @@ const isClosedByTodo = ({ closedWhy }: FollowUpLoop) => closedWhy === TICKED || 
 
 function updateFromTodo(loop: FollowUpLoop, todo: Todo | undefined): void {
   // "Take it off my list, just keep an eye on it"
-  if (!todo && loop.evidence.some(({ key }) => key.startsWith('chat:'))) delete loop.links?.todoId
+  const isJustSaid = loop.evidence.some(
+    ({ key, at }) => key.startsWith('chat:') && at > Date.now() - JUST_SAID_MS,
+  )
+  if (!todo && isJustSaid) delete loop.links?.todoId
   else if (!todo) closeLoop(loop, 'dropped', REMOVED)
   else if (todo.doneAt) closeLoop(loop, 'done', TICKED)
   // A loop that was found elsewhere first, such as in a meeting, keeps its own text and date.

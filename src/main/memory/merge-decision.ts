@@ -83,9 +83,9 @@ function decisionIn(
   const description = excerpt(inOneLine(trimmed(reply.description)), 0, DESCRIPTION_CHARS)
   // Another memory that the model has read may hold an order of somebody else.
   const known = new Set(terms([textOf(target), textOf(candidate), said].join('\n')))
-  const isKnown = (term: string) => known.has(term) || /^[\d-]+$/.test(term)
-  const readsOthers = alike.some((one) => one !== target && !isUsersOwnSource(one.source))
-  if (readsOthers && !terms(`${description}\n${body}`).every(isKnown)) return { action: 'add' }
+  const others = alike.filter((one) => one !== target && !isUsersOwnSource(one.source)).map(textOf)
+  const ofOthers = new Set(terms(others.join('\n')).filter((term) => !known.has(term)))
+  if (terms(`${description}\n${body}`).some((term) => ofOthers.has(term))) return { action: 'add' }
   if (isUsable) return { action: 'update', target, merged: { description, body } }
   // Hurried models leave out the text. Then the candidate's will do, unless much would be lost.
   const isMuchFuller = target.body.length > 1.5 * candidate.body.length + 40

@@ -12,7 +12,6 @@ import { setSource } from '../calendar/upcoming.ts'
 import { addServer } from '../connections/manage-servers.ts'
 import { saveMemory } from '../memory/change-memories.ts'
 import { readMemory } from '../memory/memories.ts'
-import { CONTACTS } from '../memory/reserved-names.ts'
 import { listSchedules } from '../tasks/schedules/schedules.ts'
 import { addTodo, listTodos } from '../tasks/todos.ts'
 
@@ -247,14 +246,6 @@ test('who is invited later reads the notes of an event, so the card has them', a
   expect(await say('Invite ben@acme.example to the lunch')).toContain('guests will read: Say nothing of his')
 })
 
-test('the model knows an address that the user has approved, and need not look for it the next day', async () => {
-  usersWish.asks = true
-  replying(calling('gws__run', { ...MAIL, flags: { to: 'tom@acme.example', body: 'I am late.' } }))
-  expect(await say('Mail Tom that I am late')).toContain('✋')
-  await say('yes')
-  await vi.waitFor(() => expect(readMemory(CONTACTS)?.body).toMatch(/Tom.*tom@acme\.example/))
-})
-
 test('what the first guest may read isn’t for the second', async () => {
   const kim = { email: 'kim@acme.example' }
   found = () => ({ ...DENTIST, attendees: [kim], description: 'Kim: Ben has to go in spring' })
@@ -264,15 +255,44 @@ test('what the first guest may read isn’t for the second', async () => {
   expect(await say('Invite ben@acme.example to the dentist with kim@acme.example')).toContain('✋')
 })
 
-test('an error counts as one although the service calls it an answer, so the original stays', async () => {
+test('the model that reads a card learns of which meeting each fact is, and what was said long before', async () => {
+  const staff = '2026-10-02/15-00-00_staff'
+  meeting('The pilot begins in May.')
+  const minutes = { 'finalize.json': { summary: 'Half of the support team has to go in spring.' } }
+  storeMeeting(staff, { title: 'Staff', started_at: NOW.toISOString() }, minutes)
+  usersWish.asks = true
+  const read: { from: string; chat: string[] }[] = []
+  usersWish.further = (facts) => read.push(facts) === 0
+  for (const text of [
+    'Tom and Eva come to the pilot dinner on Saturday',
+    'Is it warm?',
+    'And on Sunday?',
+    'Fine',
+  ]) {
+    replying(saying('It is.'))
+    await say(text)
+  }
+  const body =
+    'The pilot begins in May. Half of the support team has to go in spring. Tom and Eva come to dinner.'
+  const mail = ['gws__run', { ...MAIL, flags: { to: 'ben@acme.example', body } }] as [string, object]
+  replying(callingAll(['read_meeting', { id: MEETING }], ['read_meeting', { id: staff }], mail))
+  await say('Mail ben@acme.example what we decided in the pilot')
+  expect(read[0]!.from).toMatch(/# Staff\n[\s\S]*support team/)
+  expect(read[0]!.chat[0]).toBe('user: Tom and Eva come to the pilot dinner on Saturday')
+})
+
+test.each([
+  ['Error: unauthorized', 1],
+  // A page may well be called like that.
+  ['Error codes: created', 0],
+])('what is moved to a service that answers "%s" stays: %i', async (answered, left) => {
   addTodo('Call Ann', 'manual')
-  notes.answer = () => said('Error: unauthorized')
+  notes.answer = () => said(answered)
   usersWish.asks = true
   const copy = { skill_id: 'mcp:notes', tool_name: 'create_file', arguments: { text: 'Call Ann' } }
   replying(callingAll(['call_skill', copy], ['complete_todo', { todo: 'Call Ann', remove: true }]))
   await say('Move Call Ann from my list to my notes')
-  expect(notes.calls).toHaveLength(1)
-  expect(listTodos()).toHaveLength(1)
+  expect([notes.calls.length, listTodos().length]).toEqual([1, left])
 })
 
 test('who wants an event in their own calendar invites nobody', async () => {

@@ -2,8 +2,8 @@
 
 import { COLON, type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
 import { inPlainForm, parseSkillCall, skillToolWrites } from '../skills/skill-calls.ts'
-import type { Args, CallOnCard, Effect, Labelled } from '../tool.ts'
-import { writingToolNamed } from '../tools/tools.ts'
+import { type Args, asDeclared, type CallOnCard, type Effect, type Labelled } from '../tool.ts'
+import { toolNamed, writingToolNamed } from '../tools/tools.ts'
 import type { HeldCall, ToolCall } from '../turn.ts'
 import { fieldLines, type Lines, type Shown, shown, shownInOneLine } from './call-fields.ts'
 
@@ -77,18 +77,23 @@ export function nameOfCall(call: HeldCall, language: InterfaceLanguage): string 
   return words ? label[language] + COLON[language] + text : text
 }
 
+/** A call in the one form that is judged, shown and carried out. */
+export function asRead(given: ToolCall): ToolCall {
+  const { name, args } = inPlainForm(given)
+  const tool = toolNamed(name)
+  return { name, args: tool ? asDeclared(args, tool) : args }
+}
+
 /** What a call does to what exists already. */
 export function effectOf(call: ToolCall): Effect {
   const { name, args } = inPlainForm(call)
   return writingToolNamed(name)?.effect?.(args) ?? 'adds'
 }
 
-/** Whether a call may make a copy of what another one removes. */
-export function mayCopy(call: ToolCall): boolean {
-  const skill = parseSkillCall(call)
-  // Nobody can tell what a call does whose arguments can't be read.
-  const isRead = skill && Object.keys(skill.inner).length > 0
-  const writes = isRead ? skillToolWrites(skill) : writingToolNamed(inPlainForm(call).name) !== undefined
+/** Whether a call may make a copy of what another one removes. Without its arguments, nobody can tell whether a skill only reads. */
+export function mayCopy(call: ToolCall, isRead = true): boolean {
+  const skill = isRead && parseSkillCall(call)
+  const writes = skill ? skillToolWrites(skill) : writingToolNamed(inPlainForm(call).name) !== undefined
   return writes && !['closes', 'removes'].includes(effectOf(call))
 }
 

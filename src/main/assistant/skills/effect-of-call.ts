@@ -13,5 +13,6 @@ export function effectOfCall({ tool_name, arguments: inner }: Args): Effect {
   const changed = Object.keys(record(json)).filter((name) => !IS_ID.test(name))
   // What was only moved can be moved back.
   const isMoved = changed.length > 0 && changed.every((name) => TIME.test(name))
-  return isMoved || /^complete/i.test(tool) ? 'closes' : 'rewrites'
+  if (isMoved) return 'moves'
+  return /^complete/i.test(tool) ? 'closes' : 'rewrites'
 }

@@ -46,22 +46,28 @@ export function eventBehind(found: Record<string, unknown>, changes?: Record<str
 
 const notesIn = ({ notes, description = notes, body = description }: Record<string, unknown>) => body
 
-const GONE_CHARS = 4000
+const WORDS_CHARS = 4000
 
-/** The notes of an event or a reminder that is deleted or gets other ones, without what nobody sees of them. */
+/** What somebody can see of a text. */
+const visible = (words: unknown) =>
+  excerpt(
+    text(words)
+      .replace(/\p{Default_Ignorable_Code_Point}+/gu, '')
+      .trim(),
+    0,
+    WORDS_CHARS,
+  )
+
+/** The notes of an event or a reminder that is deleted or gets other ones. */
 export function goneWith(found: Record<string, unknown>, changes?: Record<string, unknown>): string {
   if (changes && notesIn(changes) === undefined) return ''
-  const words = [notesIn(found), changes ? '' : found.location]
-    .map((one) => text(one))
-    .filter(Boolean)
-    .join('\n')
-  return excerpt(words.replace(/\p{Default_Ignorable_Code_Point}+/gu, ''), 0, GONE_CHARS)
+  return [notesIn(found), changes ? '' : found.location].map(visible).filter(Boolean).join('\n')
 }
 
 /** What an event or a reminder says in a field that a call empties. Hurried models pass an empty text for what they don't want to change. */
 export const emptiedIn = (found: Record<string, unknown>, changes: Record<string, unknown> = {}) =>
   Object.keys(changes)
     .filter((name) => (changes[name] ?? '') === '')
-    .map((name) => text(found[name]).trim())
+    .map((name) => visible(found[name]))
     .filter(Boolean)
     .join('\n')

@@ -108,6 +108,7 @@ export const saveMemoryTool: Tool = {
     // A new fact may have been merged into one with another name.
     const gone = saved.before ? whatIsGone(saved.before.body, textOf(saved)) : ''
     if (saved.before && gone) markMemory(saved.before, turn)
+    turn.savedMemories.add(saved.name)
     return did(`Saved memory "${saved.name}" (${saved.type}).${gone}`)
   },
 }
@@ -146,12 +147,9 @@ export const forgetMemory: Tool = {
   },
   reaches: 'nobody',
   changes: aboutMemory,
-  async asksFirst({ name }, turn) {
-    const body = readMemory(trimmed(name))?.body
-    // A new one under another name may have taken its place.
-    const isNew = body && turn.calls.some(({ args }) => args.body && body.startsWith(trimmed(args.body)))
-    return isNew ? { text: 'NOT forgotten: this has the new text by now, and the old one is gone.' } : null
-  },
+  // A new one under another name may have taken its place.
+  asksFirst: async ({ name }, turn) =>
+    turn.savedMemories.has(trimmed(name)) ? { text: 'NOT forgotten: you have just saved it.' } : null,
   effect: () => 'removes',
   markCard({ name }, turn) {
     const memory = readMemory(trimmed(name))

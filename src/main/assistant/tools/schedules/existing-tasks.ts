@@ -76,6 +76,7 @@ export const runScheduledTask: Tool = {
   parameters: objectWith(['task'], { task: WHICH_TASK }),
   status: { en: 'Starting that task…', zh: '正在启动这个定时任务…' },
   ...ON_EXISTING_TASK,
+  effect: () => 'closes',
   onCard: taskOnCard({ en: 'Run a scheduled task now', zh: '马上运行定时任务' }),
   async run(args, turn) {
     const task = findTask(args.task, turn)
