@@ -105,11 +105,11 @@ export interface Turn extends Speaking {
   readonly attempts: Map<string, boolean>
   /** The arguments of changes that have failed or wait for the user. Empty if they could not be read. */
   readonly notMade: Set<string>
-  /** The calls of the model in this turn, without those that were not carried out. */
+  /** The calls of this turn, approved ones too, without those that were not carried out. */
   readonly calls: ToolCall[]
   /** The names of the memories that were saved in this turn. */
   readonly savedMemories: Set<string>
-  /** What was changed or deleted in this turn that no click brings back. */
+  /** The existing things that were moved, changed or deleted in this turn. */
   readonly ended: Set<string>
   /** Calls of a scheduled task that have not run. The user will be asked about them on a card. */
   readonly prepared: PreparedCall[]

@@ -295,8 +295,9 @@ async function carryOut(call: ToolCall, tool: WritingTool, turn: Turn, reached: 
   if (result.done) for (const thing of ended) turn.ended.add(thing)
   if (!tool.isUnlogged) logAction(call, result, marksOfTurn(turn))
   if (!result.done) return result
-  // Whoever has written the mail that is answered may call themselves like somebody whom the user knows.
-  if (Array.isArray(reached) && reached.length > 0 && !behind['goes to']) recordRecipients(reached, turn)
+  // Whoever has written the mail that is answered, or has invited the user, may call themselves like somebody whom the user knows.
+  const isNamed = !behind['goes to'] && !behind.guests
+  if (Array.isArray(reached) && reached.length > 0 && isNamed) recordRecipients(reached, turn)
   const skill = parseSkillCall(call)
   // A question may tell others something, too, but each search would then stand in the chat.
   if (!turn.copyOf && reached.length > 0 && (!skill || skillToolWrites(skill)))

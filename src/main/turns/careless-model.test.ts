@@ -243,7 +243,26 @@ test('who is invited later reads the notes of an event, so the card has them', a
   found = () => ({ ...DENTIST, summary: 'Lunch', description: 'Say nothing of his debts' })
   usersWish.asks = true
   replying(patch({ attendees: [{ email: 'ben@acme.example' }] }))
-  expect(await say('Invite ben@acme.example to the lunch')).toContain('guests will read: Say nothing of his')
+  expect(await say('Invite ben@acme.example to the lunch')).toMatch(/✋[\s\S]*guests will read: Say nothing/)
+})
+
+test('who has written to the user is not taken for the friend whose name they use', async () => {
+  const payload = {
+    headers: [{ name: 'From', value: 'Ben Miller <ben@acme-mail.example>' }],
+    body: { data: 'SGk=' },
+    mimeType: 'text/plain',
+  }
+  found = (_, { method }) => (method === 'get' ? { id: 'm1', payload } : { ok: true })
+  usersWish.asks = true
+  const reply = { service: 'gmail', helper: '+reply', flags: { message_id: 'm1', body: 'Thursday works' } }
+  replying(calling('gws__run', reply))
+  expect(await say('Tell Ben that Thursday works')).toContain('✋')
+  await say('yes')
+  expect(ran(/Thursday works/)).toHaveLength(1)
+  replying(
+    calling('gws__run', { ...MAIL, flags: { to: 'ben@acme-mail.example', body: 'We can go down to 31' } }),
+  )
+  expect(await say('Mail Ben that we can go down to 31')).toContain('✋')
 })
 
 test('what the first guest may read isn’t for the second', async () => {
@@ -382,4 +401,46 @@ test('what somebody has written into an invitation doesn’t come into the chat 
   const answered = await say('Cancel the pilot with ben@acme.example')
   expect(answered).toContain('event: Pilot')
   expect(answered).not.toContain('Eve')
+})
+
+test('who keeps a part of a memory loses the rest', async () => {
+  const locker = { name: 'locker', type: 'fact', description: 'Locker' }
+  await saveMemory({ ...locker, body: 'My locker is 42. The code is 4711.', source: 'chat', by: 'user' })
+  usersWish.asks = true
+  const body = 'My locker is 42.'
+  replying(
+    callingAll(['forget_memory', { name: 'locker' }], ['save_memory', { ...locker, name: 'number', body }]),
+  )
+  await say('Forget what you know of my locker, and keep only that my locker is 42')
+  expect(readMemory('locker')).toBeNull()
+})
+
+test('who wants one event moved is asked before a second one is', async () => {
+  calendarWith([
+    { uid: 'y1', title: 'Yoga', start_date: '2026-10-06T18:00:00' },
+    { uid: 'y2', title: 'Yoga with Kim', start_date: '2026-10-08T18:00:00' },
+  ])
+  usersWish.asks = ({ done }) => !done
+  const move = (event_uid: string): [string, object] => [
+    'apple-calendar__update_event',
+    { event_uid, start_date: '2026-10-09T18:00:00' },
+  ]
+  replying(callingAll(move('y1'), move('y2')))
+  expect(await say('Move my yoga to Friday')).toMatch(/✋[\s\S]*Yoga with Kim/)
+})
+
+test('who reads a card learns what was just approved, and nothing that was only looked up', async () => {
+  addTodo('Call Ann', 'manual')
+  calendarWith([])
+  usersWish.asks = true
+  usersWish.further = true
+  const copy = { skill_id: 'mcp:notes', tool_name: 'create_file', arguments: { text: 'Call Ann' } }
+  replying(calling('call_skill', copy))
+  expect(await say('Move Call Ann from my list to my notes')).toContain('✋')
+  const read: object[][] = []
+  usersWish.further = ({ also }) => read.push(also) < 0
+  const list = { skill_id: 'apple-calendar', tool_name: 'list_calendars', arguments: {} }
+  replying(callingAll(['call_skill', list], ['complete_todo', { todo: 'Call Ann', remove: true }]))
+  await say('yes')
+  expect(read).toEqual([[copy]])
 })

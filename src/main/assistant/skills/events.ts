@@ -49,7 +49,7 @@ const notesIn = ({ notes, description = notes, body = description }: Record<stri
 const WORDS_CHARS = 4000
 
 /** What somebody can see of a text. */
-const visible = (words: unknown) =>
+export const visible = (words: unknown) =>
   excerpt(
     text(words)
       .replace(/\p{Default_Ignorable_Code_Point}+/gu, '')

@@ -6,7 +6,7 @@ import { list, record, text } from '../../../shared/untrusted.ts'
 import { isGroupCalendar } from '../../calendar/google-calendars.ts'
 import { filesIn } from '../../google/file-ids.ts'
 import { marksOfAccount, readMeta } from '../../google/google-account.ts'
-import { CHANGES_EVENT, eventBehind, rewritesEvent } from './events.ts'
+import { CHANGES_EVENT, eventBehind, rewritesEvent, visible } from './events.ts'
 import { findMail } from './find-mail.ts'
 import {
   googleAction,
@@ -199,7 +199,7 @@ function withGuests(event: Behind, { attendees, description }: Record<string, un
   const invited = list(attendees).map((one) => text(record(one).email).toLowerCase())
   const gone = event.people.filter((one) => !invited.includes(one.toLowerCase())).join(', ')
   const isJoined = invited.some((one) => !event.people.some((guest) => guest.toLowerCase() === one))
-  const told = isJoined ? text(description).trim() : ''
+  const told = isJoined ? visible(description) : ''
   if (!gone && !told) return event
   const texts = { ...event.texts, 'no longer invited': gone, 'guests will read': told }
   return { ...event, texts, ...((gone || event.people.length === 0) && { reaches: 'somebody' as const }) }
