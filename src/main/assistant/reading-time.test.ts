@@ -1,7 +1,9 @@
 import { testReadingTime } from '../../testing/hostile-texts.ts'
+import { useLocalPrograms } from '../../testing/local-programs.ts'
 import { newTurn } from '../../testing/turn.ts'
 import { noteSection, withNoteSectionReplaced } from '../meetings/note-sections.ts'
 import { proposalCard } from './approvals/card.ts'
+import { goesFurther } from './approvals/read-card.ts'
 import { isSameAction } from './approvals/superseded.ts'
 import { shortenOldBriefs } from './conversation/history-window.ts'
 import { langMismatch, pickReplyLang } from './conversation/reply-language.ts'
@@ -13,6 +15,7 @@ import { sourcesOf } from './reply/sources.ts'
 import { inPlainForm, othersWordsIn, parseSkillCall } from './skills/skill-calls.ts'
 import { badLocalTime } from './tools/schedules/schedule-timing.ts'
 
+useLocalPrograms()
 const NOW = Date.parse('2026-10-09T12:00:00Z')
 
 testReadingTime({
@@ -36,6 +39,11 @@ testReadingTime({
   'a reply and the pages behind it': (text) => {
     const page = { title: 'a', wiki: 'a', relPath: 'a', words: text }
     return sourcesOf(text, newTurn({ pages: [page] }))
+  },
+  'a card and what the model has read': (text) => {
+    const pages = [{ title: 'a', wiki: 'a', relPath: 'a', words: text }]
+    const call = { name: 'add_todo', args: { text: text.slice(0, 30_000) } }
+    return goesFurther(call, newTurn({ said: ['a'], chat: [text], shown: [text], read: [text], pages }))
   },
   'a message': (text) => [pickReplyLang([text, `用${text}`]), mayWantAnotherLanguage([text])],
   "the assistant's reply": (text) => [

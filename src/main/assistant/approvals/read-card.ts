@@ -38,7 +38,7 @@ export async function goesFurther(call: HeldCall, turn: Seen, now: string[] = []
     card,
     ...(now.length > 0 && { now }),
     also: calls.filter((other) => mayCopy(other) && isOther(other)).map(({ args }) => args),
-    from: sourcesOf(card, turn),
+    from: sourcesLike(card, turn),
     ...(attached > 0 && { attached }),
   })
   return further !== false
@@ -58,19 +58,20 @@ function chatOf(card: string, { chat = [], occasion, said, userText }: Seen): st
 
 /** So many words in common may be a fact that the user hasn't told. */
 const SHARED_WORDS = 2
-const ADDRESS = /\S+@\S+/g
 
 /** Returns a function that tells whether a text may say the same as the card, apart from what is typed. */
 function likenessTo(card: string, typed = ''): (text: string) => boolean {
   const known = new Set(terms(typed))
-  const told = new Set(terms(card.replace(ADDRESS, ' ')).filter((term) => !known.has(term)))
+  // Much that has nothing to do with the card has the address of a colleague.
+  const words = card.split(/\s/).filter((word) => !word.includes('@'))
+  const told = new Set(terms(words.join(' ')).filter((term) => !known.has(term)))
   return (text) => new Set(terms(text).filter((term) => told.has(term))).size >= SHARED_WORDS
 }
 
 const PART_CHARS = 1000
 
 /** What the model has read that is like the card, each part with the title of its meeting or page. */
-function sourcesOf(card: string, { said, shown = [], read = [], pages = [] }: Seen): string {
+function sourcesLike(card: string, { said, shown = [], read = [], pages = [] }: Seen): string {
   const isTold = likenessTo(card, said.at(-1))
   const seen = new Set<string>()
   const texts = [...shown, ...read].flatMap((text) => text.split(/\n\n(?=# )/))
