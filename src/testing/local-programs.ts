@@ -46,7 +46,14 @@ const NO_WISH = {
   /** Whether its card goes further than that. */
   further: false as
     | boolean
-    | ((asked: { chat: string[]; card: string; now?: string[]; also: object[]; from: string }) => boolean),
+    | ((asked: {
+        chat: string[]
+        card: string
+        now?: string[]
+        also: object[]
+        from: string
+        since?: string[]
+      }) => boolean),
   yes: false,
   note: (words: string) => words,
 }

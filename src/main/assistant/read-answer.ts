@@ -21,6 +21,13 @@ export function readAnswer(call: SkillCall, given: SkillAnswer, turn: Turn): str
   return text
 }
 
+/** In "Error codes: created", the next word is one of the call. */
+const ERROR = /^[^\p{L}\p{N}]*error\b(?!"?\s*:\s*(?:null|false|""))(?:\s+([\p{L}\p{N}]+))?/iu
+
 /** Whether a change has failed. Many services say so in words alone: "Error: unauthorized". */
-export const hasFailed = (call: SkillCall, { text, isError }: SkillAnswer) =>
-  isError || (skillToolWrites(call) && /^[\s{"]*error"?\s*:(?!\s*(?:null|false|""))/i.test(text))
+export function hasFailed(call: SkillCall, { text, isError }: SkillAnswer): boolean {
+  if (isError || !skillToolWrites(call)) return isError === true
+  const said = ERROR.exec(text)
+  const named = JSON.stringify(call.inner).toLowerCase()
+  return said !== null && !(said[1] && named.includes(said[1].toLowerCase()))
+}

@@ -14,6 +14,7 @@ import { saveMemory } from '../memory/change-memories.ts'
 import { readMemory } from '../memory/memories.ts'
 import { listSchedules } from '../tasks/schedules/schedules.ts'
 import { addTodo, listTodos } from '../tasks/todos.ts'
+import { sendMessage } from './messages/send-message.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -246,6 +247,22 @@ test('who is invited later reads the notes of an event, so the card has them', a
   expect(await say('Invite ben@acme.example to the lunch')).toMatch(/✋[\s\S]*guests will read: Say nothing/)
 })
 
+test('what is taken back while the model still thinks is not sent', async () => {
+  usersWish.asks = true
+  usersWish.further = ({ since = [] }) => since.join() === 'Wait, don’t send that'
+  const mail = calling('gws__run', { ...MAIL, flags: { to: 'ben@acme.example', body: 'I can’t come.' } })
+  answer(
+    IN_HOUSE,
+    async () => {
+      await sendMessage({ text: 'Wait, don’t send that' })
+      return mail
+    },
+    saying('Fine.'),
+  )
+  await say('Mail ben@acme.example that I can’t come')
+  expect(ran(/can’t come/)).toEqual([])
+})
+
 test('who has written to the user is not taken for the friend whose name they use', async () => {
   const payload = {
     headers: [{ name: 'From', value: 'Ben Miller <ben@acme-mail.example>' }],
@@ -308,7 +325,8 @@ test.each([
   addTodo('Call Ann', 'manual')
   notes.answer = () => said(answered)
   usersWish.asks = true
-  const copy = { skill_id: 'mcp:notes', tool_name: 'create_file', arguments: { text: 'Call Ann' } }
+  const file = { name: 'Error codes', text: 'Call Ann' }
+  const copy = { skill_id: 'mcp:notes', tool_name: 'create_file', arguments: file }
   replying(callingAll(['call_skill', copy], ['complete_todo', { todo: 'Call Ann', remove: true }]))
   await say('Move Call Ann from my list to my notes')
   expect([notes.calls.length, listTodos().length]).toEqual([1, left])

@@ -13,6 +13,7 @@ const NAMES: Record<string, Texts> = {
   gone: { en: 'no longer there', zh: '不再有' },
   'in the list': { en: 'in the list', zh: '所在列表' },
   guests: { en: 'guests', zh: '参加的人' },
+  'invited by you': { en: 'invited by you', zh: '你邀请的人' },
   'no longer invited': { en: 'no longer invited', zh: '不再受邀' },
   'guests will read': { en: 'guests will read', zh: '参加的人会看到' },
   file: { en: 'file', zh: '文件' },

@@ -94,8 +94,8 @@ function inWords(value: unknown, depth = 0): string {
   if (Array.isArray(value)) return value.slice(0, MOST_ITEMS).map(wordsOf).filter(Boolean).join(', ')
   if (!isRecord(value)) return ''
   // A time of Google Calendar.
-  if (value.dateTime || value.date) return wordsOf(value.dateTime ?? value.date)
-  const named = TELLING.map((key) => [key, wordsOf(value[key])]).filter(([, words]) => words)
+  const timeIn = (one: unknown) => (isRecord(one) ? (one.dateTime ?? one.date ?? one) : one)
+  const named = TELLING.map((key) => [key, wordsOf(timeIn(value[key]))]).filter(([, words]) => words)
   const nested = NESTED.map((key) => (isRecord(value[key]) ? wordsOf(value[key]) : ''))
   return [...named.map((part) => part.join(': ')), ...nested].filter(Boolean).join('; ')
 }

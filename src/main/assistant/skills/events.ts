@@ -17,7 +17,7 @@ export const rewritesEvent = (fields: Record<string, unknown>, title = '') =>
  * Reads the event that a call changes, in the form of Apple Calendar or of Google Calendar. Without `changes`, the call deletes it.
  */
 export function eventBehind(found: Record<string, unknown>, changes?: Record<string, unknown>): Behind {
-  const { summary, title, start, start_date, attendees, recurrence } = found
+  const { summary, title, start, start_date, attendees, recurrence, organizer } = found
   const { dateTime, date } = record(start)
   const name = inOneLine(text(summary ?? title))
   const begins = text(start_date ?? dateTime ?? date)
@@ -38,7 +38,8 @@ export function eventBehind(found: Record<string, unknown>, changes?: Record<str
     texts: {
       event: name,
       [when]: moment,
-      guests: people.join(', '),
+      // Only Google Calendar tells who has invited them.
+      [record(organizer).self === true ? 'invited by you' : 'guests']: people.join(', '),
       'says now': emptied || goneWith(found, changes),
     },
   }

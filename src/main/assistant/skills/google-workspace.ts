@@ -120,7 +120,9 @@ export const googleWorkspace: KnownSkill = {
 
 /** Whether others come than before. Who moves an event may send back its guests as they are. */
 function changesGuests({ attendees }: Record<string, unknown>, behind: Record<string, string>): boolean {
-  const before = [readMeta().email, ...(behind.guests ?? '').split(', ')].map((one) => one?.toLowerCase())
+  const before = [readMeta().email, ...(behind.guests ?? behind['invited by you'] ?? '').split(', ')].map(
+    (one) => one?.toLowerCase(),
+  )
   const isNew = (one: unknown) => !before.includes(text(record(one).email).toLowerCase())
   return Boolean(behind['no longer invited']) || list(attendees).some(isNew)
 }

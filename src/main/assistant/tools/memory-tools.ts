@@ -148,8 +148,8 @@ export const forgetMemory: Tool = {
   reaches: 'nobody',
   changes: aboutMemory,
   // A new one under another name may have taken its place.
-  asksFirst: async ({ name }, turn) =>
-    turn.savedMemories.has(trimmed(name)) ? { text: 'NOT forgotten: you have just saved it.' } : null,
+  asksFirst: async ({ name }, { savedMemories }) =>
+    savedMemories.has(readMemory(trimmed(name))?.name ?? '') ? { text: 'NOT forgotten: just saved.' } : null,
   effect: () => 'removes',
   markCard({ name }, turn) {
     const memory = readMemory(trimmed(name))
