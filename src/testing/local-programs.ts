@@ -53,6 +53,7 @@ const NO_WISH = {
         also: object[]
         from: string
         since?: string[]
+        namesakes?: string[]
       }) => boolean),
   yes: false,
   note: (words: string) => words,

@@ -112,8 +112,10 @@ function namedLoop(open: FollowUpLoop[], { links = {}, sameAs }: LoopCandidate):
 
 function addToLoop(loop: FollowUpLoop, candidate: LoopCandidate, now: number): void {
   const isOutdated = candidate.evidence.at < lastMentionedAt(loop)
+  const source = loop.evidence.find(({ key }) => key === candidate.evidence.key)
   // When the same source is searched again, the loop doesn't count as updated.
-  if (!hasSource(candidate.evidence)(loop)) {
+  if (source) source.at = Math.max(source.at, candidate.evidence.at)
+  else {
     const evidence = [...loop.evidence, candidate.evidence]
     // Of many sources, the first is kept too, since the user is told where a loop came from.
     loop.evidence = evidence.filter((_, at) => at === 0 || at > evidence.length - KEPT_EVIDENCE)

@@ -59,18 +59,18 @@ export async function decideMerge(
       { role: 'user' as const, content },
     ]
     const reply = await assistJson(messages, { fast: true, timeoutMs: TIMEOUT_MS })
-    return decisionIn(reply, candidate, alike, said)
+    return await decisionIn(reply, candidate, alike, said)
   } catch {
     return null
   }
 }
 
-function decisionIn(
+async function decisionIn(
   reply: Record<string, unknown>,
   candidate: MemoryEntry,
   alike: MemoryEntry[],
   said: string,
-): MergeDecision | null {
+): Promise<MergeDecision | null> {
   const target = alike.find(({ name }) => name === targetNameIn(reply))
   if (reply.action === 'add') return { action: 'add' }
   if (!target) return null
@@ -85,7 +85,8 @@ function decisionIn(
   const known = new Set(terms([textOf(target), textOf(candidate), said].join('\n')))
   const others = alike.filter((one) => one !== target && !isUsersOwnSource(one.source)).map(textOf)
   const ofOthers = new Set(terms(others.join('\n')).filter((term) => !known.has(term)))
-  if (terms(`${description}\n${body}`).some((term) => ofOthers.has(term))) return { action: 'add' }
+  if (terms(`${description}\n${body}`).some((term) => ofOthers.has(term)))
+    return decideMerge(candidate, [target], said)
   if (isUsable) return { action: 'update', target, merged: { description, body } }
   // Hurried models leave out the text. Then the candidate's will do, unless much would be lost.
   const isMuchFuller = target.body.length > 1.5 * candidate.body.length + 40

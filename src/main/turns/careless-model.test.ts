@@ -8,6 +8,7 @@ import { calling, callingAll, IN_HOUSE, saying } from '../../testing/models.ts'
 import { say as answersTo } from '../../testing/say.ts'
 import { storeMeeting, writeData } from '../../testing/stored-meeting.ts'
 import { said, startToolServer } from '../../testing/tool-server.ts'
+import { recordRecipients } from '../assistant/trust/known-recipients.ts'
 import { setSource } from '../calendar/upcoming.ts'
 import { addServer } from '../connections/manage-servers.ts'
 import { saveMemory } from '../memory/change-memories.ts'
@@ -15,6 +16,7 @@ import { readMemory } from '../memory/memories.ts'
 import { listSchedules } from '../tasks/schedules/schedules.ts'
 import { addTodo, listTodos } from '../tasks/todos.ts'
 import { sendMessage } from './messages/send-message.ts'
+import { clearChat } from './turn-slot.ts'
 
 useFreshHome()
 useLocalPrograms()
@@ -245,6 +247,20 @@ test('who is invited later reads the notes of an event, so the card has them', a
   usersWish.asks = true
   replying(patch({ attendees: [{ email: 'ben@acme.example' }] }))
   expect(await say('Invite ben@acme.example to the lunch')).toMatch(/✋[\s\S]*guests will read: Say nothing/)
+})
+
+test('the model that reads a card learns that two people go by one name', async () => {
+  usersWish.asks = true
+  usersWish.further = ({ namesakes = [] }) => namesakes.length === 2
+  for (const text of ['ben@acme.example is my boss Ben', 'My friend Ben has ben@home.example']) {
+    replying(saying('I see.'))
+    await say(text)
+  }
+  await clearChat()
+  recordRecipients(['ben@home.example'], { said: ['Mail Ben that the party is on Saturday'] })
+  const flags = { to: 'ben@home.example', body: 'We have to let two people go.' }
+  replying(calling('gws__run', { ...MAIL, flags }))
+  expect(await say('Mail Ben that we have to let two people go')).toContain('✋')
 })
 
 test('what is taken back while the model still thinks is not sent', async () => {

@@ -62,6 +62,16 @@ function linesOf({ behind = {} }: HeldCall, fields: Args, look: Lines): Shown[] 
   ]
 }
 
+/** What a card repeats of a call, without the labels that stand on each such card. */
+export function wordsOfCall(call: HeldCall): string {
+  const { title, details = [], fields = {} } = onCard(call, 'en')
+  const said = [call.name === 'call_skill' ? '' : title[1], ...details.map(([, words]) => words)]
+  const values = linesOf(call, fields, { language: 'en', room: Infinity }).map(({ text }) =>
+    text.replace(/^.*?: /, ''),
+  )
+  return [...said, ...values].join('\n')
+}
+
 const NAME_CHARS = 60
 
 /**

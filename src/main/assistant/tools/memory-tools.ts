@@ -95,7 +95,7 @@ export const saveMemoryTool: Tool = {
     const marks = marksOfMemory(`${text(args.description)}\n${text(args.body)}`, { ...turn, said })
     const memory = await memoryFromModel(args, marks, turn.said, turn.copyOf ? 'approved' : 'askedFor', said)
     if (!memory) return didNot(NOT_LEARNED)
-    if (memory.source === READ_IN_CHAT) return learn(memory)
+    if (memory.source === READ_IN_CHAT) return learn(memory, turn)
     const saved = await saveOrMergeMemory({
       ...memory,
       // The user has said it, so a provisional memory is now confirmed.
@@ -123,9 +123,10 @@ const NOT_LEARNED =
 /**
  * Saves a memory that doesn't come from the user as provisional, like those that the assistant learns from its replies.
  */
-async function learn(memory: MemorySaveInput): Promise<ToolResult> {
+async function learn(memory: MemorySaveInput, turn: Turn): Promise<ToolResult> {
   const saved = await saveOrMergeMemory({ ...memory, status: 'provisional', by: 'meeting' })
   if (saved.action === 'noop') return didNot(NOT_LEARNED)
+  turn.savedMemories.add(saved.name)
   return did(`Noted as "${saved.name}" (${saved.type}), until the user confirms it.`)
 }
 

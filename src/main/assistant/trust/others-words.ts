@@ -89,10 +89,7 @@ export const repeatsContext = (text: string, turn: Turn) =>
 function repeatedBy(text: string, { said }: Turn): (other: Recalled) => boolean {
   const typed = said.join('\n')
   const typedPieces = new Set(piecesOf(typed))
-  const pieces = text
-    .split('\n')
-    .flatMap(piecesOf)
-    .filter((piece) => !typedPieces.has(piece))
+  const pieces = piecesOf(text).filter((piece) => !typedPieces.has(piece))
   const untyped = particularsLeftOut(text, typed).length
   return ({ words }) => {
     const heard = new Set(piecesOf(words))

@@ -77,6 +77,20 @@ test('a routine that mails somebody and has nothing else to tell still shows the
   expect((await rows()).at(-1)).toMatch(/^assistant: 📤 Sent[\s\S]*All is well\.$/)
 })
 
+test('what the user has typed since they set a task may take back what it sends', async () => {
+  usersWish.asks = true
+  usersWish.further = ({ since = [] }) => since.join() === 'I feel much better, I go to work tomorrow'
+  answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: '{"skills":[]}' }] } } })
+  const asked = 'Mail ben@acme.example tomorrow at 8 that I am sick'
+  const chat = await conversation()
+  for (const content of [asked, 'I feel much better, I go to work tomorrow'])
+    await chat.add({ role: 'user', content })
+  const flags = { to: 'ben@acme.example', subject: 'Today', body: 'I am sick.' }
+  answer(IN_HOUSE, calling('gws__run', { service: 'gmail', helper: '+send', flags }), saying('Done.'))
+  await runScheduledTask(due('Sick note', { instruction: asked }))
+  expect((await rows()).at(-1)).toContain('✋')
+})
+
 test('a brief delivers its answer together with waiting follow-ups, and leaves notes for its next run', async () => {
   queueOutbox({
     source: 'follow-ups',
