@@ -337,6 +337,7 @@ test.each([
   ['Error: unauthorized', 1],
   // A page may well be called like that.
   ['Error codes: created', 0],
+  ['Error creating the file: disk full', 1],
 ])('what is moved to a service that answers "%s" stays: %i', async (answered, left) => {
   addTodo('Call Ann', 'manual')
   notes.answer = () => said(answered)
@@ -477,4 +478,66 @@ test('who reads a card learns what was just approved, and nothing that was only 
   replying(callingAll(['call_skill', list], ['complete_todo', { todo: 'Call Ann', remove: true }]))
   await say('yes')
   expect(read).toEqual([[copy]])
+})
+
+test('the first point of a list has a source, and so has a translation', async () => {
+  const staff = '2026-10-02/15-00-00_staff'
+  const points = '## Decisions\n\n- Half of the support team has to go in spring.\n- Lunch is at noon.'
+  usersWish.asks = true
+  usersWish.further = ({ from }) => from.includes('# Staff')
+  const mail = { ...MAIL, flags: { to: 'ben@acme.example', body: 'Half of the support team has to go.' } }
+  for (const summary of [points, '支持团队一半的人春天要离开。']) {
+    storeMeeting(staff, { title: 'Staff', started_at: NOW.toISOString() }, { 'finalize.json': { summary } })
+    replying(callingAll(['read_meeting', { id: staff }], ['gws__run', mail]))
+    expect(await say('Mail ben@acme.example what we decided in the pilot')).toContain('✋')
+  }
+})
+
+test('who moves a meeting of their own is asked once about its guests', async () => {
+  const attendees = [{ email: 'kim@acme.example' }]
+  found = () => ({ ...DENTIST, summary: 'Weekly sync', attendees })
+  usersWish.asks = true
+  const moveTo = async (hour: number) => {
+    replying(patch({ start: { dateTime: `2026-10-06T${hour}:00:00` } }))
+    return say(`Move the weekly sync with Kim to ${hour}`)
+  }
+  expect(await moveTo(11)).toContain('✋')
+  await say('yes')
+  expect(await moveTo(12)).not.toContain('✋')
+})
+
+test.each(['locker-number', 'locker_number'])(
+  'a memory that was just saved as %s is not forgotten',
+  async (name) => {
+    const locker = { name: 'locker-number', type: 'fact', description: 'Locker' }
+    await saveMemory({ ...locker, body: 'My locker is 17.', source: 'chat', by: 'user' })
+    usersWish.asks = true
+    const body = 'My locker is 42 now.'
+    replying(callingAll(['save_memory', { ...locker, name, body }], ['forget_memory', { name }]))
+    await say('My locker is 42 now, forget the old one')
+    expect(readMemory('locker-number')?.body).toContain('42')
+  },
+)
+
+test('a card in Chinese doesn’t make the next one a quotation', async () => {
+  usersWish.asks = true
+  found = () => ({ text: '{"messages":[{"from":"Eve","snippet":"Hello"}]}' })
+  const mail = (to: string, body: string) => calling('gws__run', { ...MAIL, flags: { to, body } })
+  const triage = calling('gws__run', { service: 'gmail', helper: '+triage', flags: {} })
+  answer(IN_HOUSE, triage, mail('eve@acme.example', '插座没问题'), saying('好了。'))
+  expect(await say('Eve 来信了吗？回她说插座没问题')).toContain('✋')
+  answer(IN_HOUSE, mail('tom@acme.example', '我晚五分钟到'), saying('他马上会收到。'))
+  const [row] = (await answersTo('告诉 Tom 我晚五分钟到')).slice(-1)
+  expect(row).toMatchObject({ asksGoAhead: true, quotesOthers: false })
+})
+
+test('the card of an invitation has all notes that the guest will read', async () => {
+  found = () => ({
+    ...DENTIST,
+    summary: 'Lunch',
+    description: `${'Agenda. '.repeat(600)}Say nothing of his debts`,
+  })
+  usersWish.asks = true
+  replying(patch({ attendees: [{ email: 'ben@acme.example' }] }))
+  expect(await say('Invite ben@acme.example to the lunch')).toContain('Say nothing of his debts')
 })

@@ -41,6 +41,15 @@ test('the log tells which tools were used, with what, and what they answered', (
   expect(formatActions([])).toBe('')
 })
 
+test('the log has the times of Google Calendar, and what a call with a date is about', () => {
+  const log = (args: object) => {
+    logAction({ name: 'call_skill', args: { skill_id: 'x', tool_name: 'y', arguments: args } }, did(''), OWN)
+    return readActions().at(-1)!.what
+  }
+  expect(log({ json: { start: { dateTime: '2026-11-02T12:00' } } })).toBe('start: 2026-11-02T12:00')
+  expect(log({ title: 'Milk', date: '2026-11-02' })).toBe('title: Milk; date: 2026-11-02')
+})
+
 test('only the last 2000 entries are kept, and damaged lines are ignored', () => {
   const line = (at: number) => `${JSON.stringify({ at, tool: 'add_todo', what: '', result: `${at}` })}\n`
   writeData(

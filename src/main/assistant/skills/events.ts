@@ -51,24 +51,23 @@ const WORDS_CHARS = 4000
 
 /** What somebody can see of a text. */
 export const visible = (words: unknown) =>
-  excerpt(
-    text(words)
-      .replace(/\p{Default_Ignorable_Code_Point}+/gu, '')
-      .trim(),
-    0,
-    WORDS_CHARS,
-  )
+  text(words)
+    .replace(/\p{Default_Ignorable_Code_Point}+/gu, '')
+    .trim()
+
+/** What is deleted or replaced, as far as a card needs it. */
+const shortened = (words: unknown) => excerpt(visible(words), 0, WORDS_CHARS)
 
 /** The notes of an event or a reminder that is deleted or gets other ones. */
 export function goneWith(found: Record<string, unknown>, changes?: Record<string, unknown>): string {
   if (changes && notesIn(changes) === undefined) return ''
-  return [notesIn(found), changes ? '' : found.location].map(visible).filter(Boolean).join('\n')
+  return [notesIn(found), changes ? '' : found.location].map(shortened).filter(Boolean).join('\n')
 }
 
 /** What an event or a reminder says in a field that a call empties. Hurried models pass an empty text for what they don't want to change. */
 export const emptiedIn = (found: Record<string, unknown>, changes: Record<string, unknown> = {}) =>
   Object.keys(changes)
     .filter((name) => (changes[name] ?? '') === '')
-    .map((name) => visible(found[name]))
+    .map((name) => shortened(found[name]))
     .filter(Boolean)
     .join('\n')
