@@ -26,7 +26,7 @@ const ERROR = /^[^\p{L}\p{N}]*error\b(?!"?\s*:\s*(?:null|false|""))(?:\s+([\p{L}
 
 /** Whether a change has failed. Many services say so in words alone: "Error: unauthorized". */
 export function hasFailed(call: SkillCall, { text, isError }: SkillAnswer): boolean {
-  if (isError || !skillToolWrites(call)) return isError === true
+  if (isError || !skillToolWrites(call)) return isError
   const said = ERROR.exec(text)
   const named = JSON.stringify(call.inner).toLowerCase()
   return said !== null && !(said[1] && named.includes(said[1].toLowerCase()))

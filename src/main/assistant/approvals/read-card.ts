@@ -120,7 +120,7 @@ function sourcesLike(call: string, { said, shown = [], read = [], pages = [] }: 
       const alike = lines.filter((line) => isTold(line) && !seen.has(line))
       for (const line of alike) seen.add(line)
       return alike.length > 0
-        ? [excerpt([title, heading, ...alike].filter(Boolean).join('\n'), 0, PART_CHARS)]
+        ? [excerpt([...new Set([title, heading, ...alike])].filter(Boolean).join('\n'), 0, PART_CHARS)]
         : []
     })
   })

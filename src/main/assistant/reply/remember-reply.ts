@@ -65,10 +65,11 @@ async function remember(
     if (!mayKeep(memory, text(written.body))) return null
     // "Send Ben the offer" is a wish for now. As an instruction, it would be carried out again and again.
     const turn = { said: [typed], userText: tapped, occasion: 'message' } as const
-    if (isWish(written) && !(await asksFor('Remember this for all later answers', memory, turn))) return null
-    // An open item of a meeting may have added another order.
-    if (isWish(written) && (await goesFurther({ name: 'save_memory', args: { ...memory } }, turn)))
-      return null
+    if (isWish(written)) {
+      if (!(await asksFor('Remember this for all later answers', memory, turn))) return null
+      // An open item of a meeting may have added another order.
+      if (await goesFurther({ name: 'save_memory', args: { ...memory } }, turn)) return null
+    }
     const saved = await saveOrMergeMemory({
       ...memory,
       // The stored memory keeps its own marks.

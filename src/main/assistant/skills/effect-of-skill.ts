@@ -6,7 +6,7 @@ import type { Args, Effect } from '../tool.ts'
 const TIME = /^(?:start|end|due)(?:_date)?$/
 const IS_ID = /(?:^|_)u?id$/i
 
-export function effectOfCall({ tool_name, arguments: inner }: Args): Effect {
+export function effectOfSkill({ tool_name, arguments: inner }: Args): Effect {
   const tool = text(tool_name)
   if (/delete|remove/i.test(tool)) return 'removes'
   const { json = inner } = record(inner)
