@@ -41,7 +41,9 @@ export interface Ombrel {
   quit(): Promise<void>
   /** Kills the application, so that it can't store anything more. */
   crash(): Promise<void>
-  /** Makes five minutes pass at once for the application. Needs the option `hasLateClock`. */
+  /** Sets the application's clock back by five minutes. Needs the option `hasLateClock`. */
+  setClockBack(): void
+  /** Corrects it, so that five minutes pass at once for the application. */
   skipFiveMinutes(): void
   /** Counts what the application holds open and has left on the disk, by kind. Needs the option `countsOpen`. */
   countOpen(): Promise<Record<string, number>>
@@ -125,6 +127,7 @@ export async function startOmbrel({
       await end(core, 'SIGKILL')
       await loss().waitFor()
     },
+    setClockBack: () => void core.kill('SIGUSR2'),
     skipFiveMinutes: () => void core.kill('SIGUSR2'),
     async countOpen() {
       const counts = join(home, 'open.json')

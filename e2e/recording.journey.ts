@@ -84,6 +84,8 @@ test('the live window shows the transcript, keeps notes and pictures, and report
   const { page } = ombrel
   const live = ombrel.window('live')
   await live.locator('[aria-live] p').getByText('…').waitFor()
+  // Not earlier: a recording that begins five minutes off looks like one that was forgotten.
+  ombrel.setClockBack()
 
   const notes = live.getByRole('textbox', { name: 'Notes' })
   await notes.fill('Ask for the floor plan')

@@ -12,8 +12,9 @@ const MINUTE_MS = 60_000
 
 useOmbrel({ hasLateClock: true })
 
-/** Makes the clock of the page as slow as that of the core. */
-async function setPageBack(): Promise<void> {
+/** Sets the clocks of the core and of the page back by five minutes. */
+async function setClocksBack(): Promise<void> {
+  ombrel.setClockBack()
   await ombrel
     .window()
     .locator('body')
@@ -26,7 +27,7 @@ async function setPageBack(): Promise<void> {
 test('a deleted reminder can be restored and then rings, and a paused routine stays paused until it is resumed', async () => {
   const { page } = ombrel
   const main = ombrel.window()
-  await setPageBack()
+  await setClocksBack()
   await ombrel.goTo('To-dos')
 
   await main.getByRole('button', { name: 'Add a reminder' }).click()
