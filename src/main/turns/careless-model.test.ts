@@ -1,5 +1,6 @@
 // A model in a hurry leaves out, empties or deletes more than the user wanted, and tells others more. The card has to say so.
 
+import { isDeepStrictEqual } from 'node:util'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { useBareDesktop } from '../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../testing/fresh-home.ts'
@@ -154,6 +155,46 @@ test('who wants a line in a sheet is asked before another sheet goes', async () 
   const call = { service: 'sheets', resource: 'spreadsheets', method: 'batchUpdate', params, json }
   replying(calling('gws__run', call))
   expect(await say('Put the 45,000 into my budget sheet')).toContain('✋')
+})
+
+const dimension = { sheetId: 7, dimension: 'ROWS', startIndex: 2, endIndex: 3 }
+test.each([
+  [
+    'Put the hotel, 450, into my trip budget',
+    ['values', 'update'],
+    { params: { range: 'A3:B3' }, json: { values: [['Hotel', 450]] } },
+    { a1Range: 'A3:B3' },
+  ],
+  [
+    'Take the hotel out of my trip budget',
+    [undefined, 'batchUpdate'],
+    { json: { requests: [{ deleteDimension: { range: dimension } }] } },
+    { gridRange: { sheetId: 7, startRowIndex: 2, endRowIndex: 3 } },
+  ],
+])('a card says what stands in the cells that go: %s', async (text, [sub_resource, method], sent, cells) => {
+  found = (_, { resource, json }) =>
+    resource === 'files'
+      ? { id: DOC, name: 'Trip', ownedByMe: true, shared: false }
+      : {
+          valueRanges: isDeepStrictEqual(json, { dataFilters: [cells] }) && [
+            { valueRange: { values: [['Museum', 30]] } },
+          ],
+        }
+  usersWish.asks = true
+  usersWish.further = ({ card }) => card.includes('says now: Museum, 30')
+  const params = { spreadsheetId: DOC, ...('params' in sent && sent.params) }
+  const call = { service: 'sheets', resource: 'spreadsheets', sub_resource, method, ...sent, params }
+  replying(calling('gws__run', call))
+  expect(await say(text)).toMatch(/✋[\s\S]*Museum, 30/)
+})
+
+test('who deletes one of two events of the same name learns of the other one', async () => {
+  const dates = ['2026-10-06T18:00:00', '2026-10-13T18:00:00']
+  calendarWith(dates.map((start_date) => ({ uid: start_date, title: 'Yoga', start_date })))
+  usersWish.asks = true
+  usersWish.further = ({ card }) => card.includes('others of this name: 2026-10-06 18:00')
+  replying(calling('apple-calendar__delete_event', { event_uid: dates[1] }))
+  expect(await say('Cancel my next yoga')).toContain('✋')
 })
 
 test('a card that ends the access to a file says whose', async () => {

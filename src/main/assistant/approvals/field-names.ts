@@ -8,6 +8,7 @@ const NAMES: Record<string, Texts> = {
   event: { en: 'event', zh: '日程' },
   'on now': { en: 'until now', zh: '原来的时间' },
   'every date from': { en: 'every date from', zh: '整个系列，从' },
+  'others of this name': { en: 'others of this name', zh: '其他同名日程' },
   reminder: { en: 'reminder', zh: '提醒' },
   'says now': { en: 'says now', zh: '现在的内容' },
   gone: { en: 'no longer there', zh: '不再有' },

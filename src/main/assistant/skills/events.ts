@@ -28,7 +28,6 @@ export function eventBehind(found: Record<string, unknown>, changes?: Record<str
     .map(({ email, display_name }) => text(email ?? display_name))
   // The call changes all dates of a series, of which only the first one may be known.
   const when = list(recurrence).length > 0 ? 'every date from' : 'on now'
-  const moment = begins.includes('T') ? stampOf(Date.parse(begins)) : begins
   const emptied = emptiedIn(found, changes)
   return {
     name,
@@ -37,13 +36,16 @@ export function eventBehind(found: Record<string, unknown>, changes?: Record<str
     ...((emptied || when !== 'on now') && { reaches: 'somebody' as const }),
     texts: {
       event: name,
-      [when]: moment,
+      [when]: momentOf(begins),
       // Only Google Calendar tells who has invited them.
       [record(organizer).self === true ? 'invited by you' : 'guests']: people.join(', '),
       'says now': emptied || goneWith(found, changes),
     },
   }
 }
+
+/** An event of a whole day only has a date. */
+export const momentOf = (begins: string) => (begins.includes('T') ? stampOf(Date.parse(begins)) : begins)
 
 const notesIn = ({ notes, description = notes, body = description }: Record<string, unknown>) => body
 

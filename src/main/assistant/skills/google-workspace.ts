@@ -6,6 +6,7 @@ import { list, record, text } from '../../../shared/untrusted.ts'
 import { isGroupCalendar } from '../../calendar/google-calendars.ts'
 import { filesIn } from '../../google/file-ids.ts'
 import { marksOfAccount, readMeta } from '../../google/google-account.ts'
+import { cellsGoneWith } from './cells.ts'
 import { CHANGES_EVENT, eventBehind, rewritesEvent, visible } from './events.ts'
 import { findMail } from './find-mail.ts'
 import {
@@ -106,7 +107,14 @@ export const googleWorkspace: KnownSkill = {
     // Nobody else sees a new document.
     if (/^(?:docs|sheets|slides) \w+ create$/.test(command))
       return { texts: {}, people: [], reaches: 'nobody' }
-    if (CHANGES_DOCUMENT.test(command)) return findDocuments(filesIn(call.inner))
+    if (CHANGES_DOCUMENT.test(command)) {
+      const documents = await findDocuments(filesIn(call.inner))
+      const isAdded = service !== 'sheets' || /append$/.test(command)
+      const gone = isAdded ? '' : await cellsGoneWith(call.inner)
+      return gone === null
+        ? { ...documents, reaches: 'somebody' }
+        : { ...documents, texts: { ...documents.texts, 'says now': gone } }
+    }
     const fileId = service === 'drive' && text(record(params).fileId)
     const found = await (fileId ? findFile(fileId, text(record(params).permissionId)) : findMail(call))
     // Minutes may have chosen which file leaves the Mac.
