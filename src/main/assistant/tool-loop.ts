@@ -102,11 +102,14 @@ function logTokens(usage: Record<string, unknown>): void {
 
 /** Runs the calls one after another: what the first one reads can change what the second one may do. */
 async function resultsOf(calls: readonly RequestedCall[], turn: Turn): Promise<ChatMessage[]> {
+  const readable = calls.filter((call) => call.ok)
   const orderOf = (call: RequestedCall) => {
     const tool = toolNamed(call.name)
-    return tool?.writes === false && tool.mayEndTurn === true ? -1 : Number(call.ok && comesLast(call, calls))
+    return tool?.writes === false && tool.mayEndTurn === true
+      ? -1
+      : Number(call.ok && comesLast(call, readable))
   }
-  turn.calls.push(...calls.filter((call) => call.ok))
+  turn.calls.push(...readable)
   const results: ChatMessage[] = []
   // What has failed may no longer be wanted. What waits on a card may be the copy of what goes in the next reply.
   if (turn.held.size === 0) turn.notMade.clear()

@@ -122,6 +122,18 @@ test('an event of each year is a series', async () => {
   expect(await say('Cancel the anniversary this year')).toContain('every date from')
 })
 
+test('a to-do stays until the user has agreed to what is left of it', async () => {
+  meeting('Kim bakes a cake.')
+  usersWish.asks = ({ action }) => action === 'Remove this to-do'
+  addTodo('Buy eggs and flour', 'manual')
+  replying(calling('read_meeting', { id: MEETING }), saying('Kim bakes a cake.'))
+  await say('What did we decide in the pilot?')
+  const removed = { todo: 'Buy eggs and flour', remove: true }
+  replying(callingAll(['complete_todo', removed], ['add_todo', { text: 'Buy flour' }]))
+  expect(await say('Take the eggs off my list')).toMatch(/Add a to-do: Buy flour[\s\S]*Remove this to-do/)
+  expect(listTodos()).toMatchObject([{ text: 'Buy eggs and flour' }])
+})
+
 test('an event is deleted only after its copy was made', async () => {
   calendarWith([{ uid: 'd1', title: 'Dentist', start_date: '2026-10-06T10:00:00' }])
   usersWish.asks = true
