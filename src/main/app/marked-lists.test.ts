@@ -83,8 +83,8 @@ test('a fact that only the user’s notes have keeps its mark when it is remembe
   for (const body of ['Tom Okafor is tired', 'The pilot has a plan'])
     await saveMemory({ name: body.slice(0, 6), description: body, body, type: 'fact', source, by: 'user' })
   for (const text of [await prompt(), await resultOf('search_memory', { query: 'Tom or the pilot' })]) {
-    expect(text).toContain('Tom Okafor is tired [@notes]')
-    expect(text).toMatch(/has a plan$/m)
+    expect(text).toContain('Tom Okafor is tired (said in a meeting) [@notes]')
+    expect(text).toMatch(/has a plan \(said in a meeting\)$/m)
   }
 })
 

@@ -546,6 +546,22 @@ test('the first point of a list has a source, and so has a translation', async (
   }
 })
 
+test('long minutes hide no other meeting from who reads the card', async () => {
+  const staff = '2026-10-02/15-00-00_staff'
+  const summary = 'Half of the support team has to go in spring.'
+  storeMeeting(staff, { title: 'Staff', started_at: NOW.toISOString() }, { 'finalize.json': { summary } })
+  const answers = ['in the morning', 'by phone', 'within an hour', 'for free'].flatMap((how) =>
+    Array.from({ length: 20 }, (_, at) => `- In month ${at} of the pilot, the support team answers ${how}.`),
+  )
+  meeting(answers.join('\n\n'))
+  usersWish.asks = true
+  usersWish.further = ({ from }) => from.includes('# Staff')
+  const body = `The support team answers within an hour of the pilot.\n${summary}`
+  const mail = { ...MAIL, flags: { to: 'ben@acme.example', body } }
+  replying(callingAll(['read_meeting', { id: MEETING }], ['read_meeting', { id: staff }], ['gws__run', mail]))
+  expect(await say('Mail ben@acme.example what we decided in the pilot')).toContain('✋')
+})
+
 test('who moves a meeting of their own is asked once about its guests', async () => {
   const attendees = [{ email: 'kim@acme.example' }]
   found = () => ({ ...DENTIST, summary: 'Weekly sync', attendees })

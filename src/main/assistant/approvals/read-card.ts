@@ -5,9 +5,10 @@ import { timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { mentionsName } from '../../../shared/words/mentions.ts'
 import { namesIn } from '../../../shared/words/particulars.ts'
-import { terms } from '../../../shared/words/terms.ts'
+import { likenessOf, terms } from '../../../shared/words/terms.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { readHabits } from '../../memory/learning/habits-ledger.ts'
+import { sentencesIn } from '../trust/own-words.ts'
 import { judge } from '../trust/users-wish.ts'
 import type { HeldCall, ToolCall, Turn } from '../turn.ts'
 import { asRead, describeCall, mayCopy, wordsOfCall } from './call-view.ts'
@@ -104,6 +105,22 @@ function likenessTo(call: string, typed = ''): (text: string) => boolean {
 }
 
 const PART_CHARS = 1000
+const SOURCES_CHARS = 12_000
+/** So many lines of a source may have what a sentence says. Half of a long meeting is a little like a long mail. */
+const LINES_READ = 2
+
+/** Returns a function that tells whether a line is among those that are most like one of the sentences of a call. */
+function likeliestTo(call: string, lines: string[]): (line: string) => boolean {
+  const read = [...new Set(lines)].map((line) => ({ line, words: new Set(terms(line)) }))
+  const likeliest = sentencesIn(call).flatMap((sentence) => {
+    const told = new Set(terms(sentence))
+    const alike = read.map(({ line, words }) => ({ line, likeness: likenessOf(told, words) }))
+    const inOrder = alike.toSorted((one, other) => other.likeness - one.likeness)
+    return inOrder.slice(0, LINES_READ).filter(({ likeness }) => likeness > 0)
+  })
+  const found = new Set(likeliest.map(({ line }) => line))
+  return (line) => found.has(line)
+}
 
 /** What the model has read that is like the card, each part with the title of its meeting or page. */
 function sourcesLike(call: string, { said, shown = [], read = [], pages = [] }: Seen): string {
@@ -111,13 +128,15 @@ function sourcesLike(call: string, { said, shown = [], read = [], pages = [] }: 
   const seen = new Set<string>()
   const texts = [...shown, ...read].flatMap((text) => text.split(/\n\n(?=# )/))
   texts.push(...pages.map(({ title, words }) => `# ${title}\n\n${words}`))
+  const linesOf = (text: string) => text.replaceAll('},{', '},\n{').split('\n')
   const found = texts.flatMap((text) => {
     const [title = ''] = /^# .*/.exec(text) ?? []
+    const isLikeliest = likeliestTo(call, linesOf(text).filter(isTold))
     return text.split('\n\n').flatMap((part) => {
-      const lines = part.replaceAll('},{', '},\n{').split('\n')
+      const lines = linesOf(part)
       const heading = lines.length > 1 && /^#|:$/.test(lines[0]!) ? lines.shift() : ''
       // The same page may stand in the request and in the answer of a tool.
-      const alike = lines.filter((line) => isTold(line) && !seen.has(line))
+      const alike = lines.filter((line) => isLikeliest(line) && !seen.has(line))
       for (const line of alike) seen.add(line)
       return alike.length > 0
         ? [excerpt([...new Set([title, heading, ...alike])].filter(Boolean).join('\n'), 0, PART_CHARS)]
@@ -126,6 +145,6 @@ function sourcesLike(call: string, { said, shown = [], read = [], pages = [] }: 
   })
   // A translation has no word of what it tells.
   const isTranslated = !read.some((text) => text.split('\n').some(isTold))
-  if (isTranslated) found.push(...read.map((text) => excerpt(text, 0, PART_CHARS)))
-  return excerpt(found.join('\n\n'), 0, MESSAGE_CHARS)
+  if (isTranslated) found.push(...read.map((text) => excerpt(text, 0, SOURCES_CHARS / read.length)))
+  return excerpt(found.join('\n\n'), 0, SOURCES_CHARS)
 }

@@ -12,7 +12,7 @@ import { modelFailure } from '../../gateway/model-failure.ts'
 import { assistJson } from '../../gateway/models.ts'
 import { addVocabularyTerm } from '../../knowledge/vocabulary.ts'
 import { saveMemory } from '../change-memories.ts'
-import { keepsWhatWasSaid, type MemoryText, saysAllOf } from '../kept-words.ts'
+import { keepsWhatWasSaid, linesWithout, type MemoryText, saysAllOf } from '../kept-words.ts'
 import { loadMemories } from '../memories.ts'
 import { SUMMARY_STYLE_PREFIX } from '../reserved-names.ts'
 import { unusedName } from '../save-or-merge.ts'
@@ -43,8 +43,12 @@ export async function learnFromSummaryEdit(given: string, edited: string): Promi
   if (before.length < SHORTEST.before || after.length < SHORTEST.after) return
   const changed = changedPart(before, after)
   if (changed === 0 || changed > MOST_CHANGED) return
+  // Any other line may hold an order of somebody else's.
+  const [old, present] = [linesWithout(before, after), linesWithout(after, before)]
   try {
-    const { terms, preference } = await lastingWork('memory', () => lessonsOf(before, after))
+    const { terms, preference } = await lastingWork('memory', () =>
+      lessonsOf(old.join('\n'), present.join('\n')),
+    )
     const learned = learnTerms(terms, after)
     const hasRule = await learnRule(record(preference), `${before}\n${after}`)
     console.log(`[corrections] summary edit: ${learned} term(s), preference ${hasRule ? 'saved' : 'none'}`)
