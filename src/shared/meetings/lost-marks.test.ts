@@ -9,11 +9,13 @@ test.each([
   ['Talk to Sara about the plans', false],
   ['Send the offer by Friday', false],
   ['Sara gets the offer. Lena works on it. The rest is as planned.', false],
+  ['Sara can have it for 31 euros [@01:10]', true],
+  ['Sara gets 20 seats [@01:10]', false],
 ])(
-  'an item without an anchor is the user’s own if only the notes say it or name its person: %s',
+  'an item is the user’s own if only the notes have its price, or, without an anchor, say it or name its person: %s',
   (item, isOwn) => {
-    const notes = 'ask Lena for a raise, she may leave\nSara: offer Friday'
-    expect(ownItems(notes, [{ text: 'Sara, you get the offer by Friday.' }])(item)).toBe(isOwn)
+    const notes = 'ask Lena for a raise, she may leave\nSara: offer Friday, 20 seats, 31 euros at least'
+    expect(ownItems(notes, [{ text: 'Sara, you get the offer for 20 seats by Friday.' }])(item)).toBe(isOwn)
   },
 )
 

@@ -14,15 +14,21 @@ const SENTENCE_END = /[.!?。！？\n]/
 
 /**
  * Returns a function that tells whether an item comes only from the user's notes. Most items have an anchor that says where they
- * come from. The others are compared with the notes and with what was said in the meeting.
+ * come from. The others are compared with the notes and with what was said in the meeting. A price that nobody has said is the user's own,
+ * even if a model gives it the time of something else.
  */
 export function ownItems(notes: string, segments: { text: string }[]): (item: string) => boolean {
   const current = withoutRevisions(notes)
   const noted = current.split('\n').map(termSet)
+  const notedNumbers = numbersIn(current)
   let said: Set<string>[] | undefined
+  let saidNumbers: Set<string> | undefined
   const isSpokenOf = (name: string) => segments.some(({ text }) => text.toLowerCase().includes(name))
   return (item) => {
     if (privateMark(item)) return true
+    const numbers = numbersIn(item).filter((number) => notedNumbers.includes(number))
+    if (numbers.length > 0) saidNumbers ??= new Set(segments.flatMap(({ text }) => numbersIn(text)))
+    if (numbers.some((number) => !saidNumbers!.has(number))) return true
     if (hasAnchor(item)) return false
     // Nobody has spoken of somebody whom only the notes name. A recap never has anchors, though, and spells names as the notes do.
     const isRecap = item.split(SENTENCE_END).filter((sentence) => sentence.trim()).length > 2

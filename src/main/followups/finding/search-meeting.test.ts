@@ -82,21 +82,25 @@ test('what the minutes show to be done settles a promise of the user', async () 
 
 test('a meeting closes only what it speaks of, whatever a model makes of "all your tasks are done"', async () => {
   const evidence = [{ key: 'day:2026-11-10', label: '', at: Date.parse('2026-11-10T12:00') }]
-  const ids = { aaaaaaaa: 'Pay the rent', bbbbbbbb: 'Get the figures from Tom' }
+  const ids = {
+    aaaaaaaa: 'Pay the rent',
+    bbbbbbbb: 'Get the figures from Tom',
+    cccccccc: 'Answer the offer of Globex',
+  }
   const open = Object.entries(ids).map(([id, what]) =>
     openLoop('2026-11-10T12:00', { id, what, kind: 'waiting', evidence }),
   )
   changeLedger(({ loops }) => void loops.push(...open))
   answer(IN_HOUSE, saying({ loops: [], resolved: Object.keys(ids).map((id) => ({ id })) }))
   await searchStoredMeeting(ID)
-  expect(readLedger().loops.map(({ status }) => status)).toEqual(['open', 'done'])
+  expect(readLedger().loops.map(({ status }) => status)).toEqual(['open', 'done', 'open'])
 })
 
 test('the model gets the notes and the open loops, and each meeting is searched once', async () => {
   changeLedger(({ loops }) => {
     const old = { id: 'aaaaaaaa', kind: 'waiting', who: ['Tom', 'Ann'], due: '2026-11-13', status: 'open' }
     const rest = { origin: 'explicit', stakes: 2, confidence: 1, createdAt: 1, updatedAt: 1, raises: [] }
-    loops.push({ ...old, ...rest, what: 'The figures of May', evidence: [] } as never)
+    loops.push({ ...old, ...rest, what: 'The figures', evidence: [] } as never)
   })
   setActionChecked(ID, itemKey('Book the room'), true)
   answer(IN_HOUSE, saying({ loops: [], resolved: [{ id: 'aaaaaaaa', why: '' }, { id: 'zzzzzzzz' }] }))
@@ -117,7 +121,7 @@ WAITING ON (others owe the user):
 OTHER FOLLOW-UPS NOTED:
 - Ask about the licence
 OPEN LOOPS:
-- [aaaaaaaa] waiting: The figures of May (due 2026-11-13) — Tom, Ann`,
+- [aaaaaaaa] waiting: The figures (due 2026-11-13) — Tom, Ann`,
   ])
   expect(readLedger().loops[0]).toMatchObject({
     status: 'done',

@@ -75,12 +75,12 @@ export async function askModelForLoops(
 }
 
 /**
- * A text closes only a matter whose person or thing it names. Otherwise "all your tasks are done" would close
- * everything.
+ * A text closes only a matter of which it names most people and things. Otherwise "all your tasks are done" would close everything, and who
+ * speaks of a price would close "Tell Ben the price".
  */
 function isSpokenOf(what: string, isNamed: (thing: string) => boolean): boolean {
   const things = thingsIn(what)
-  return things.length === 0 || things.some(isNamed)
+  return things.length === 0 || things.filter(isNamed).length > things.length / 2
 }
 
 export function todayLine(): string {

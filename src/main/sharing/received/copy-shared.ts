@@ -40,6 +40,7 @@ title: ${JSON.stringify(title)}
 tags: [shared]
 source: ${JSON.stringify(owner ? `Shared by ${owner}` : 'Shared page')}
 via: shared
+quotesOthers: true
 ingested: ${new Date().toISOString()}
 ---
 
