@@ -132,6 +132,7 @@ export const callSkill: Tool = {
   adds: false,
   changes: async (args) => (await behindIds(args))?.name ?? '',
   effect: effectOfSkill,
+  asksFirst: (args, turn) => unavailable(skillCallOf(args), turn),
   mayBePrepared(args) {
     const call = skillCallOf(args)
     return knownSkill(call)?.mayBePrepared?.(call) ?? false
@@ -141,8 +142,8 @@ export const callSkill: Tool = {
     const refusal = refusalOf(call)
     if (refusal) return didNot(refusal)
     const skill = knownSkill(call)
-    const problem = isServerCall(call) ? null : await skillBlockReason(call.skillId)
-    if (problem) return (await agentInstead(call.skillId, turn)) ?? didNot(`Skill unavailable: ${problem}`)
+    const problem = await unavailable(call, turn)
+    if (problem) return problem
     // A skill that can't be called has read nothing.
     if (readsMail(call)) markMail(turn)
     const result = await skill?.before?.(call)
@@ -169,12 +170,14 @@ function refusalOf(call: SkillCall): string | null {
   return skill?.refuses?.(call) ?? null
 }
 
-/** An agent may have a skill of its own that Ombrel lacks. */
-async function agentInstead(skillId: string, { mayHandOff }: Turn): Promise<ToolResult | null> {
-  const agent = mayHandOff && agentHaving(agentSkillsBody(), skillId)
-  if (!agent || (await agentReadyNow(agent)).state !== 'ready') return null
+/** Returns why a skill can't be called, or null. An agent may have one of its own that Ombrel lacks. */
+async function unavailable(call: SkillCall, { mayHandOff }: Turn): Promise<ToolResult | null> {
+  const problem = isServerCall(call) ? null : await skillBlockReason(call.skillId)
+  if (!problem) return null
+  const agent = mayHandOff && agentHaving(agentSkillsBody(), call.skillId)
+  if (!agent || (await agentReadyNow(agent)).state !== 'ready') return didNot(`Skill unavailable: ${problem}`)
   return didNot(
-    `${skillId} isn't connected to you, but ${agentDisplayName(agent)} has it. Call delegate_to_agent with agent "${agent}" now.`,
+    `${call.skillId} isn't connected to you, but ${agentDisplayName(agent)} has it. Call delegate_to_agent with agent "${agent}" now.`,
   )
 }
 

@@ -122,10 +122,9 @@ export const completeTodo: Tool = {
     const isClear = !isRemoved || turn.copyOf || isWholeTodo(words)
     if (!open || !isClear) return didNot(NO_SUCH_TODO + remindersLike([words]))
     open.close(turn)
-    const { name } = open
-    const reminders = remindersLike([name])
-    if (isRemoved) return did(`Removed "${name}" from the pad.${reminders}`)
-    return did(`Ticked off "${name}" ✓${await openElsewhere(name, turn)}${reminders}`)
+    const reminders = remindersLike([open.name])
+    if (isRemoved) return did(`Removed "${open.name}" from the pad.${reminders}`)
+    return did(`Ticked off "${open.name}" ✓${await openElsewhere(open.name, turn)}${reminders}`)
   },
 }
 

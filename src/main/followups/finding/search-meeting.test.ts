@@ -96,6 +96,21 @@ test('a meeting closes only what it speaks of, whatever a model makes of "all yo
   expect(readLedger().loops.map(({ status }) => status)).toEqual(['open', 'done', 'open'])
 })
 
+test('a meeting moves no date of what it doesn’t speak of', async () => {
+  const rent = openLoop('2026-11-10T12:00', { what: 'Pay the rent', due: '2026-11-20', dueSource: 'stated' })
+  changeLedger(({ loops }) => void loops.push(rent))
+  const moved = {
+    what: 'Pay the rent',
+    kind: 'mine',
+    due: '2028-01-01',
+    due_source: 'stated',
+    same_as: rent.id,
+  }
+  answer(IN_HOUSE, saying({ loops: [moved], resolved: [] }))
+  await searchStoredMeeting(ID)
+  expect(readLedger().loops).toMatchObject([{ due: '2026-11-20' }])
+})
+
 test('the model gets the notes and the open loops, and each meeting is searched once', async () => {
   changeLedger(({ loops }) => {
     const old = { id: 'aaaaaaaa', kind: 'waiting', who: ['Tom', 'Ann'], due: '2026-11-13', status: 'open' }

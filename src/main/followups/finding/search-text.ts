@@ -68,15 +68,17 @@ export async function askModelForLoops(
   if (!Array.isArray(answer.loops) && !Array.isArray(answer.resolved)) throw new Error('no list of loops')
   const { loops, resolved } = readFoundLoops(answer, { max: mostLoops, today })
   const isNamed = containsThing(material.join('\n'))
-  const known = readLedger().loops
-  const mayClose = ({ id }: ResolvedLoop) =>
-    known.some((loop) => loop.id === id && isSpokenOf(loop.what, isNamed))
-  return { loops, resolved: resolved.filter(mayClose) }
+  const spokenOf = readLedger().loops.filter(({ what }) => isSpokenOf(what, isNamed))
+  const isMeant = (id: string) => spokenOf.some((loop) => loop.id === id)
+  return {
+    loops: loops.map((loop) => (loop.sameAs && !isMeant(loop.sameAs) ? { ...loop, due: undefined } : loop)),
+    resolved: resolved.filter(({ id }) => isMeant(id)),
+  }
 }
 
 /**
- * A text closes only a matter of which it names most people and things. Otherwise "all your tasks are done" would close everything, and who
- * speaks of a price would close "Tell Ben the price".
+ * A text closes a matter, or gives it another date, only if it names most of its people and things. Otherwise "all your tasks are done" would
+ * close everything, and who speaks of a price would close "Tell Ben the price".
  */
 function isSpokenOf(what: string, isNamed: (thing: string) => boolean): boolean {
   const things = thingsIn(what)

@@ -48,17 +48,15 @@ export async function gatherContext(
   const isMessage = turn.occasion === 'message'
   const newest = chat.at(-1)!
   const asked = task ?? newest.content
-  // A scheduled task has nothing to do with the messages before it, and there is nobody to ask which meeting is meant.
+  // A scheduled task has nothing to do with the messages before it.
   const rows = isMessage ? chat : [{ ...newest, content: asked }]
-  const onlyForUser = (gather: () => Promise<string>) =>
-    isMessage ? gatheredInTime(MEETINGS_MS, gather, '') : Promise.resolve('')
   const [name, memories, pages, meeting, calendar, thread, servers, agents] = await Promise.all([
     gatheredInTime(NAME_MS, userName, ''),
     gatheredInTime(MEMORY_MS, () => knownMemories(asked, !isMessage), UNREAD_MEMORIES),
     gatheredInTime(PAGES_MS, () => findPages(rows), UNSEARCHED),
-    onlyForUser(() => meetingReference(rows, languageOfCode(turn.language))),
+    gatheredInTime(MEETINGS_MS, () => meetingsMeant(rows, turn), ''),
     gatheredInTime(CALENDAR_MS, () => liveCalendar(asked, turn), ''),
-    onlyForUser(() => openThread(rows)),
+    isMessage ? gatheredInTime(MEETINGS_MS, () => openThread(rows), '') : '',
     gatheredInTime(SERVERS_MS, async () => connectedLine(), ''),
     turn.mayHandOff ? gatheredInTime(AGENTS_MS, agentsLine, '') : '',
   ])
@@ -91,6 +89,13 @@ export async function gatherContext(
   // The rest says nothing of the user.
   turn.shown.push(memories.rules, memories.text, knowledge, meeting, calendar, thread, setup)
   return told
+}
+
+/** Tells a task which meetings it is about only if its words are clear, since nobody is there to be asked. */
+async function meetingsMeant(rows: readonly BotMessage[], { occasion, language }: Turn): Promise<string> {
+  if (occasion === 'ownTask') return ''
+  const reference = await meetingReference(rows, languageOfCode(language))
+  return occasion === 'message' || reference.includes('— RESOLVED:') ? reference : ''
 }
 
 /**
