@@ -14,6 +14,7 @@ import { setSource } from '../calendar/upcoming.ts'
 import { addServer } from '../connections/manage-servers.ts'
 import { saveMemory } from '../memory/change-memories.ts'
 import { readMemory } from '../memory/memories.ts'
+import { setSkillEnabled } from '../service/skills.ts'
 import { listSchedules } from '../tasks/schedules/schedules.ts'
 import { addTodo, listTodos } from '../tasks/todos.ts'
 import { sendMessage } from './messages/send-message.ts'
@@ -120,6 +121,12 @@ test('an event of each year is a series', async () => {
   usersWish.asks = true
   replying(calling('apple-calendar__delete_event', { event_uid: 'a1' }))
   expect(await say('Cancel the anniversary this year')).toContain('every date from')
+})
+
+test('nobody is asked about a skill that can’t be called', async () => {
+  setSkillEnabled('slack', false)
+  replying(calling('slack__send_message', { channel: 'team', text: 'I am late' }))
+  expect(await say('Tell the team on Slack that I am late')).not.toContain('✋')
 })
 
 test('a to-do stays until the user has agreed to what is left of it', async () => {

@@ -58,12 +58,16 @@ export async function goesFurther(call: HeldCall, turn: Seen, now: string[] = []
   return further !== false
 }
 
+/** Much else may be spoken of between a wish and the word that takes it back. */
+const SINCE_READ = 20
+const SINCE_CHARS = 300
+
 /** What the user has typed while the assistant was at it, or since they set the task that is due now. */
 async function typedSince({ occasion, said }: Seen): Promise<string[]> {
   const typed = (await conversation()).rows.filter(({ role }) => role === 'user')
   const asked = typed.findLastIndex(({ content }) => said.at(-1)?.includes(inOneLine(content)))
   const since = occasion === 'task' ? typed.slice(asked + 1) : typed.filter(({ isWaiting }) => isWaiting)
-  return since.slice(-ROWS_READ).map(({ content }) => excerpt(content, 0, PART_CHARS))
+  return since.slice(-SINCE_READ).map(({ content }) => excerpt(content, 0, SINCE_CHARS))
 }
 
 /** A friend may have the name of a colleague. */
