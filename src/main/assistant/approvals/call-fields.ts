@@ -152,5 +152,5 @@ function mailIn(name: string, raw: string): Field {
 function tidy(name: string): string {
   return name
     .replace(/^(?:arguments|flags|params|json|body|requestBody|resource)\./, '')
-    .replace(/\.(?:flags|params|json|requestBody)(?=\.)/g, '')
+    .replace(/\.(?:flags|params|json|requestBody)(?=\.)|\.dateTime$/g, '')
 }

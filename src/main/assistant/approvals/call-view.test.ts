@@ -422,7 +422,7 @@ test('a Chinese card names the fields in Chinese', () => {
   expect(describeCall(event, 'zh').lines).toEqual([
     '操作：Google 服务 · calendar · events insert',
     '概要：Pilot',
-    '开始.日期和时间：9:00',
+    '开始：9:00',
     '受邀的人：ann@acme.example',
   ])
 

@@ -98,12 +98,12 @@ test('a routine mails what was said in all meetings of the day', async () => {
 
 test('what the user has typed since they set a task may take back what it sends', async () => {
   usersWish.asks = true
-  usersWish.further = ({ since = [] }) => since.join() === 'I feel much better, I go to work tomorrow'
+  const since = ['I feel much better, I go to work tomorrow', ...Array(6).fill('And how warm is it?')]
+  usersWish.further = (facts) => facts.since?.join() === since.join()
   answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: '{"skills":[]}' }] } } })
   const asked = 'Mail ben@acme.example tomorrow at 8 that I am sick'
   const chat = await conversation()
-  for (const content of [asked, 'I feel much better, I go to work tomorrow'])
-    await chat.add({ role: 'user', content })
+  for (const content of [asked, ...since]) await chat.add({ role: 'user', content })
   const flags = { to: 'ben@acme.example', subject: 'Today', body: 'I am sick.' }
   answer(IN_HOUSE, calling('gws__run', { service: 'gmail', helper: '+send', flags }), saying('Done.'))
   await runScheduledTask(due('Sick note', { instruction: asked }))
