@@ -71,7 +71,7 @@ export async function isYes(reply: string): Promise<boolean> {
   return yes === true
 }
 
-const NOTE = `A user has typed the "words" to an assistant, in any language, and they may be kept as a note. Which part of them tells something lasting about the user, or how the user wants things from now on? Copy it word for word, without the request to remember it: "my locker is 42" from "Can you remember that my locker is 42?". Leave out no word that changes what it says, such as "not". It is empty for other questions, for what is wanted only now, and for words that point to something else: "Remember what Ann said". Reply as JSON: {"note": "..."}`
+const NOTE = `A user has typed the "words" to an assistant, in any language, and they may be kept as a note. Which part of them tells something lasting about the user, or how the user wants things from now on? Copy it word for word, without the request to remember it: "my locker is 42" from "Can you remember that my locker is 42?". Leave out no word that changes what it says, such as "not", nor what it is about: "I go to the gym on Thursdays, it's Tuesdays now" from "Forget that I go to the gym on Thursdays, it's Tuesdays now". It is empty for other questions, for what is wanted only now, and for words that point to something else: "Remember what Ann said". Reply as JSON: {"note": "..."}`
 
 /** The part of the user's words that is worth remembering by itself. Empty if what they mean stands elsewhere. */
 export async function noteIn(words: string): Promise<string> {
