@@ -102,7 +102,7 @@ const CLEARING = {
   en: {
     label: 'Clear conversation',
     question: 'Clear the whole conversation?',
-    consequence: 'Messages are deleted. Memories are kept.',
+    consequence: 'Messages are deleted. Memories, follow-ups and pages are kept.',
     changes: ' What teammates have changed in your folders can no longer be undone.',
     copies: ' What teammates have made in a copy is lost unless you have adopted it.',
     clear: 'Clear',
@@ -112,7 +112,7 @@ const CLEARING = {
   zh: {
     label: '清空对话',
     question: '清空整个对话？',
-    consequence: '消息会删除，记忆会保留。',
+    consequence: '消息会删除，记忆、跟进事项和页面会保留。',
     changes: '队友在你文件夹里做的改动将无法再撤销。',
     copies: '队友在副本里做好、你还没采用的内容会丢失。',
     clear: '清空',

@@ -95,8 +95,8 @@ export function deleteTimelineEvent(icon: string, name: string, at: Date): void 
 }
 
 /** Deletes the events with this name since a moment, except those below which the user has written something. */
-export function deleteEventsSince(since: number, icon: string, name: string): void {
-  const event = new RegExp(`^- \\*\\*[\\d:]+\\*\\* — ${icon} ${escapeRe(name)}\\r?\\n(?! {2})`, 'gm')
+export function deleteEventsSince(since: number, icons: string, name: string): void {
+  const event = new RegExp(`^- \\*\\*[\\d:]+\\*\\* — [${icons}] ${escapeRe(name)}\\r?\\n(?! {2})`, 'gmu')
   for (const day of daysSince(since)) {
     const path = resolveWikiPath(COMMON_WIKI, `${FOLDER}/${day}.md`)
     if (readText(path).search(event) >= 0) writeFileAtomicSync(path, readToChange(path).replace(event, ''))

@@ -4,13 +4,21 @@
 import type { MemoryEntry } from '../../shared/contract/bot-memory.ts'
 import { excerpt } from '../../shared/text.ts'
 import { correctsParticulars, particularsLeftOut } from '../../shared/words/particulars.ts'
-import { terms } from '../../shared/words/terms.ts'
+import { shareTerms, terms } from '../../shared/words/terms.ts'
 
 export type MemoryText = Pick<MemoryEntry, 'description' | 'body'>
 
 export const textOf = ({ description, body }: MemoryText) => `${description}\n${body}`
 /** What a memory says. The description counts only when there is no body, since otherwise it repeats the body. */
 export const statementOf = ({ description, body }: MemoryText) => body || description
+
+const SHARED_WITH_LINE = 0.4
+
+/** Returns a function that tells whether a line is about what a memory says, and not only about the same person or company. */
+export function speaksOf(memory: MemoryText): (line: string) => boolean {
+  const words = new Set(terms(statementOf(memory)))
+  return (line) => shareTerms(words, new Set(terms(line)), SHARED_WITH_LINE)
+}
 
 /** Whether one text has every word of the other that carries meaning. */
 export function saysAllOf(one: MemoryText, other: MemoryText): boolean {

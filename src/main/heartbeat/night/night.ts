@@ -23,6 +23,7 @@ import { refreshHabitMemories } from '../../memory/learning/habit-memories.ts'
 import { loadMemories } from '../../memory/memories.ts'
 import { dropOutdatedProfile } from '../../memory/profile.ts'
 import { tidyMemories } from '../../memory/upkeep.ts'
+import { dropEmptyPages } from '../../summaries/afterwards/meeting-lines.ts'
 import { harvestCalendarMemories } from './calendar-memories.ts'
 import { gardenMemories } from './garden-pass.ts'
 import { isTended } from './garden-plan.ts'
@@ -124,6 +125,7 @@ async function tidyUp(): Promise<void> {
     refreshHabitMemories,
     refreshAgentSkillMemories,
     pauseQuietProjects,
+    dropEmptyPages,
   ]) {
     if (!(await attempt(step))) isWhole = false
   }

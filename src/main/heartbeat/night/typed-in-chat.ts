@@ -46,7 +46,11 @@ export async function learnNothingAbout(memory: MemoryEntry): Promise<void> {
   // The assistant may have worded it in its own way, or in another language.
   const origin = memory.source === 'chat' && typed.findLast(({ ts }) => ts <= memory.updatedAt)
   const mayTell = mayComeFrom([textOf(memory), ...(memory.aliases ?? [])].join('\n'))
-  const telling = typed.filter((row) => row === origin || statementsIn(row.content).some(mayTell))
+  // A question tells nothing, but its answer may.
+  const answered = new Set(chat.rows.flatMap(({ answers, content }) => (mayTell(content) ? answers : [])))
+  const telling = typed.filter(
+    (row) => row === origin || answered.has(row.ts) || statementsIn(row.content).some(mayTell),
+  )
   for (const row of telling) chat.change(row, { isForgotten: true })
   if (telling.length > 0) await chat.store()
 }

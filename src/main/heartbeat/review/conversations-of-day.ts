@@ -132,8 +132,11 @@ const MOST_CHAT_LINES = 30
 export async function chatIn(span: Span, day: string): Promise<Found> {
   const { rows } = await conversation()
   const shown = rows.filter(
-    ({ ts, content, run, interim, quotesMail }) =>
-      isIn(span, ts) && !(run || interim || quotesMail) && content.trim() !== '' && !content.startsWith('⏳'),
+    ({ ts, content, run, interim, quotesMail, isForgotten }) =>
+      isIn(span, ts) &&
+      !(run || interim || quotesMail || isForgotten) &&
+      content.trim() !== '' &&
+      !content.startsWith('⏳'),
   )
   const asked = new Set(shown.flatMap(({ role, ts }) => (role === 'user' ? ts : [])))
   // Without its own question, an answer would stand below another one.

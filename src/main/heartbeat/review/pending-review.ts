@@ -57,15 +57,18 @@ export function dropReview(outcome: string): void {
 
 /** The sign of a saved page in the journal. */
 export const REVIEW_ICON = '📚'
+/** The signs of all saved pages: documents, pictures and chats with other applications, too. */
+const SAVED_ICONS = `📄📸🤖${REVIEW_ICON}`
 /** A day is reviewed at most this long after it. */
 const LATEST_REVIEW_MS = 7 * 24 * 60 * 60_000
 
 /** To be called when a page was deleted. Nobody reads any more that the review has saved it. */
 export function forgetSavedPage(page: PagePlace, text: string): void {
   const { field } = readFront(splitFrontmatter(text).front)
+  const savedAt = Date.parse(field('ingested'))
+  if (savedAt) deleteEventsSince(savedAt - LATEST_REVIEW_MS, SAVED_ICONS, field('title'))
   if (field('via') !== 'review') return
   forgetWrittenPage(page)
-  deleteEventsSince(Date.parse(field('ingested')) - LATEST_REVIEW_MS, REVIEW_ICON, field('title'))
 
   const without = (pages: SavedPage[]) => pages.filter(({ relPath }) => relPath !== page.relPath)
   changeWaiting(({ importedKeys, review, pending }) => {

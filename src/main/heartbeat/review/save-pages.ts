@@ -8,6 +8,7 @@ import { COMMON_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { marksAsComments } from '../../../shared/meetings/summary-anchors.ts'
 import { errMsg, withoutSigns } from '../../../shared/text.ts'
 import { savePageToKnowledge } from '../../capture/save-to-knowledge.ts'
+import { conversation } from '../../chat/conversation.ts'
 import { listHistory } from '../../dictation/dictation-history.ts'
 import { changePage } from '../../knowledge/change-pages.ts'
 import { listWikiPages } from '../../knowledge/page-list.ts'
@@ -35,7 +36,7 @@ export async function savePage(
   [key, { label, day: sourceDay, wiki = COMMON_WIKI, marks }]: [key: string, source: DaySource],
   { title, body }: PageDraft,
 ): Promise<void> {
-  if (!isPresent(key)) return
+  if (!(await isPresent(key))) return
   const dated = `${title} ${sourceDay}`
   const pages = await listWikiPages()
   const isKnown = pages.some((page) => [title, dated].map(plain).includes(plain(page.title)))
@@ -89,9 +90,10 @@ export async function deleteWrittenPage(
 }
 
 /** The user may have deleted it while a model was writing its page. */
-function isPresent(key: string): boolean {
+async function isPresent(key: string): Promise<boolean> {
   const [, kind, id = ''] = /^(\w+):(.*)$/s.exec(key) ?? []
   if (kind === 'meeting') return hasSession(folderForId(id))
+  if (kind === 'chat') return (await conversation()).rows.some(({ ts }) => String(ts) === id)
   return kind !== 'dictation' || listHistory().some((entry) => entry.id === id)
 }
 

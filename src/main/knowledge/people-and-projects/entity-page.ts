@@ -26,10 +26,27 @@ import {
   withEntry,
   withName,
 } from './entity-layout.ts'
+import { forgetWrittenPage } from './written-parts.ts'
 
 export function createEntityPage(tag: EntityTag, name: string, entries: string[]): void {
   writeFileAtomicSync(fileOf(usualPlace(tag, name)), newEntityPage(tag, name, entries))
   pagesChanged.emit()
+}
+
+/** Deletes a page that only has what each new one has, apart from its lines. Returns whether it was one. */
+export async function deleteEmptyPage(place: PagePlace): Promise<boolean> {
+  const page = readText(fileOf(place))
+  const text = page.replace(/^## Log$/m, '').trimEnd()
+  const name = displayName(page)
+  const isNew = (['person', 'project'] as const).some((tag) => {
+    const made = newEntityPage(tag, name, []).trimEnd()
+    // Once a model has written a section of the page, the introduction is gone.
+    return [made, made.slice(0, made.lastIndexOf('\n\n'))].includes(text)
+  })
+  if (!isNew) return false
+  await deleteWikiPage(place.wiki, place.relPath)
+  forgetWrittenPage(place)
+  return true
 }
 
 /**

@@ -95,8 +95,8 @@ export function recordWrittenPage(place: PagePlace, body: string): void {
 
 /** To be called when such a page was deleted. */
 export function forgetWrittenPage(place: PagePlace): void {
-  file.change(({ pages }) => {
-    delete pages[keyOf(place)]
+  file.change(({ pages, shown, deleted }) => {
+    for (const rows of [pages, shown, deleted]) delete rows[keyOf(place)]
   })
 }
 

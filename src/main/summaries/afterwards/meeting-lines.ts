@@ -16,7 +16,11 @@ import { changePage } from '../../knowledge/change-pages.ts'
 import { deleteTimelineEvent, renameTimelineEvent } from '../../knowledge/journal.ts'
 import { listEntities } from '../../knowledge/people-and-projects/entities.ts'
 import type { FindEarlier } from '../../knowledge/people-and-projects/entity-layout.ts'
-import { addToLog, createEntityPage } from '../../knowledge/people-and-projects/entity-page.ts'
+import {
+  addToLog,
+  createEntityPage,
+  deleteEmptyPage,
+} from '../../knowledge/people-and-projects/entity-page.ts'
 import { slugify } from '../../knowledge/wikis.ts'
 import { folderForId, readSession, type SessionMeta } from '../../meetings/meeting-folders.ts'
 import { attempt } from '../model/attempt.ts'
@@ -156,6 +160,24 @@ export async function dropLinesOfDeleted(
   attempt(() => forgetId(id))
   await changeEverywhere((lines) => lines.filter((line) => itemKey(line) !== key))
 }
+
+/** Deletes the pages on which only deleted meetings have left something. Others may still have been told there on the day of the deletion. */
+export async function dropEmptyPages(): Promise<void> {
+  const ofDeleted = Object.entries(linedPages.read()).flatMap(([id, pages]) => (isHash(id) ? pages : []))
+  if (ofDeleted.length === 0) return
+  for (const { wiki, relPath, kind, name } of await listEntities()) {
+    const page = `${kind}/${slugify(name)}`
+    if (wiki === SHARED_WIKI || !ofDeleted.includes(page) || !(await deleteEmptyPage({ wiki, relPath })))
+      continue
+    // The user hasn't deleted it, so the next meeting may bring it back.
+    linedPages.change((lined) => {
+      for (const id of Object.keys(lined)) lined[id] = lined[id]!.filter((other) => other !== page)
+    })
+  }
+}
+
+/** Whether this stands in the place of a deleted meeting's id. */
+const isHash = (id: string) => !id.includes('-')
 
 /** The id has words of the title. It stays known which pages there have been, since the user may have deleted some. */
 function forgetId(id: string): void {

@@ -2,7 +2,6 @@
 // user never sees these notes. They are deleted some time after their task.
 
 import { rmSync } from 'node:fs'
-import { mayComeFrom } from '../../../shared/words/terms.ts'
 import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { entriesOf } from '../../foundation/read-folder.ts'
@@ -64,9 +63,8 @@ export function deleteOrphanedProgress(): void {
   }
 }
 
-/** Removes the lines that may come from something which was said, and is deleted. */
-export function forgetInNotes(said: string): void {
-  const isMeant = mayComeFrom(said)
+/** To be called when something was deleted. Removes the lines that tell of it. */
+export function forgetInNotes(isMeant: (line: string) => boolean): void {
   for (const { name } of entriesOf(inFolder())) {
     const lines = readText(inFolder(name)).split('\n')
     const left = lines.filter((line) => `${line}\n` === QUOTES_OTHERS || !isMeant(line))
