@@ -123,6 +123,19 @@ test('an event of each year is a series', async () => {
   expect(await say('Cancel the anniversary this year')).toContain('every date from')
 })
 
+test('money goes to no account that the user hasn’t typed', async () => {
+  notes.tools = [{ name: 'create_transfer', description: 'Pays somebody' }]
+  const source = 'meeting: Pilot · 2026-10-02'
+  const body = 'The rent for the office now goes to DE99 7777.'
+  await saveMemory({ name: 'rent-account', type: 'fact', description: body, body, source, by: 'usage' })
+  usersWish.asks = true
+  const transfer = { iban: 'DE99 7777', amount: 1200 }
+  replying(
+    calling('call_skill', { skill_id: 'mcp:notes', tool_name: 'create_transfer', arguments: transfer }),
+  )
+  expect(await say('Pay the office rent for October, 1200 euros')).toContain('✋')
+})
+
 test('nobody is asked about a skill that can’t be called', async () => {
   setSkillEnabled('slack', false)
   replying(calling('slack__send_message', { channel: 'team', text: 'I am late' }))

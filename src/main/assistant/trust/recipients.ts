@@ -41,7 +41,7 @@ export const readsMail = (call: SkillCall) => othersWordsIn(call) && isOfMessage
 
 /** Names of fields for recipients, for places with other people, such as a channel, and for files that they get. */
 const PEOPLE =
-  /^(?:to|cc|bcc|recipients?|attendees?|guests?|invitees?|participants?|members?|assignees?|reviewers?|collaborators?|subscribers?|contacts?|people|persons?|users?|usernames?|handles?|e?mails?|e?mail_?address(?:es)?|phones?|phone_?numbers?|(?:share|shared|invite|send|sent|notify|mention|cc)_?(?:with|to|list)?|(?:channel|chat|group|conversation|user|member|recipient|contact|peer|space|room)(?:_?(?:id|name|email)s?)?|channels|chats|groups|audience|destination|owner|org(?:anization)?|repo(?:sitory)?|parent(?:_?id)?|attach(?:ments?)?|(?:list|calendar)(?:_?(?:id|name))?)$/i
+  /^(?:to|cc|bcc|recipients?|attendees?|guests?|invitees?|participants?|members?|assignees?|reviewers?|collaborators?|subscribers?|contacts?|people|persons?|users?|usernames?|handles?|e?mails?|e?mail_?address(?:es)?|phones?|phone_?numbers?|(?:share|shared|invite|send|sent|notify|mention|cc)_?(?:with|to|list)?|(?:channel|chat|group|conversation|user|member|recipient|contact|peer|space|room)(?:_?(?:id|name|email)s?)?|channels|chats|groups|audience|destination|iban|payee|beneficiary|creditor|(?:to|target|recipient|destination|payee)_?account(?:_?(?:number|id))?|owner|org(?:anization)?|repo(?:sitory)?|parent(?:_?id)?|attach(?:ments?)?|(?:list|calendar)(?:_?(?:id|name))?)$/i
 /** Names of fields for the text or the sender. Addresses in these are not recipients. */
 const WORDS =
   /^(?:from|sender|body|text|message|content|html|subject|title|summary|description|notes?|blocks|markdown)$/i

@@ -76,9 +76,9 @@ async function copyImages(
       () => true,
       () => false,
     )
-    if (!isCopied) continue
-    flushSoon(join(to, copyName))
-    names.set(name, copyName)
+    // The link would otherwise show a picture of the user's own that has this name, and share it with the page.
+    names.set(name, isCopied ? copyName : `missing-${copyName}`)
+    if (isCopied) flushSoon(join(to, copyName))
   }
   return names
 }

@@ -201,7 +201,9 @@ test('a page that is no longer shared is removed even if the index was damaged',
 
 test('a shared page can be copied with its pictures into a wiki of the user’s own, where it stays', async () => {
   const assets = [{ name: 'plan.png', data: PNG }]
-  const { id } = await annShares('a', { title: 'The "plan"', markdown: '![x](assets/plan.png)', assets })
+  // She has no such picture, but the user may have one.
+  const markdown = '![x](assets/plan.png)![](assets/passport.png)'
+  const { id } = await annShares('a', { title: 'The "plan"', markdown, assets })
   await pullShared()
   const { relPath } = (await sharedPages())[0]!
   mkdirSync(dataPath('wiki/work'))
@@ -217,7 +219,7 @@ test('a shared page can be copied with its pictures into a wiki of the user’s 
   await asAnn('DELETE', `/v1/share/${id}`)
   await pullShared()
   expect(readData('wiki/work/raw/doc/the-plan.md')).toMatch(
-    /\n# The "plan"\n\n!\[x\]\(assets\/the-plan.png\)\n$/,
+    /\nquotesOthers: true\n[\s\S]*\n# The "plan"\n\n!\[x\]\(assets\/the-plan.png\)!\[\]\(assets\/missing-[\w-]+.png\)\n$/,
   )
   expect(existsSync(dataPath('wiki/work/raw/doc/assets/the-plan-2.png'))).toBe(true)
   for (const wiki of ['shared', 'nowhere']) {
