@@ -37,6 +37,12 @@ export function tapCard(id: string): void {
 }
 export const isCardTapped = () => tapped !== null
 
+/** The ids of the actions for which a row asks with a button of its own. */
+export function preparedIn({ suggestions = [] }: BotMessage): string[] {
+  const [ids = ''] = suggestions.flatMap((chip) => /^\[act_ok:([a-z.]+)\]/.exec(chip)?.[1] ?? [])
+  return ids.split('.').filter(Boolean)
+}
+
 /**
  * Whether the newest message says "yes" while a card above it waits for that: one of calls in the conversation, or of actions that were
  * prepared while the user was away.
@@ -45,10 +51,9 @@ export async function approvesCard(rows: readonly BotMessage[]): Promise<'held' 
   const above = rows.slice(0, -1)
   const unanswered = above.slice(above.findLastIndex(({ role }) => role === 'user') + 1)
   const isHeld = unanswered.some(({ asksGoAhead }) => asksGoAhead)
-  const isPrepared = unanswered.some(({ suggestions }) =>
-    suggestions?.some((chip) => /^\[act_ok:/.test(chip)),
-  )
-  if (!(isHeld || isPrepared) || !(await isYes(rows.at(-1)!.content))) return null
+  const prepared = unanswered.map(preparedIn).findLast((ids) => ids.length > 0)
+  const count = isHeld ? (waiting.at(-1)?.calls.length ?? 1) : prepared?.length
+  if (!count || !(await isYes(rows.at(-1)!.content, count))) return null
   return isHeld ? 'held' : 'prepared'
 }
 

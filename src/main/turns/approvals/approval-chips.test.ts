@@ -63,6 +63,14 @@ test('a card can be declined, and a later tap on it says that it is no longer op
   expect(await answerApprovalChip('loop_done', chip)).toBeNull()
 })
 
+test('a yes to one of several actions approves none of them by itself', async () => {
+  const ids = prepare('a', 'b').join('.')
+  const card = { role: 'assistant' as const, content: 'x', ts: 1, suggestions: [`[act_ok:${ids}] Go ahead`] }
+  usersWish.yes = ({ count }) => count !== 2
+  expect(await approvedByWords({ content: 'Yes, send Ben the list', ts: 9000 }, [card])).toBeNull()
+  expect(await approvedByWords({ content: 'Yes', ts: 9000 }, [card])).toBe(ids)
+})
+
 test('a typed yes approves the card right above it, in any language, and nothing else', async () => {
   const [ids] = prepare('a')
   const row = (role: BotMessage['role'], suggestions?: string[]) => ({

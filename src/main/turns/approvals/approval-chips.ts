@@ -3,7 +3,7 @@
 
 import type { BotMessage, ChipAnswer } from '../../../shared/contract/bot-chat.ts'
 import type { Texts } from '../../../shared/interface-language.ts'
-import { isCardTapped, tapCard } from '../../assistant/approvals/held-calls.ts'
+import { isCardTapped, preparedIn, tapCard } from '../../assistant/approvals/held-calls.ts'
 import {
   closeProposals,
   extendApproved,
@@ -66,9 +66,9 @@ export async function approvedByWords(
   rows: readonly BotMessage[],
 ): Promise<string | null> {
   const above = isCardTapped() ? null : rowToApprove(rows, ts)
-  const chips = (above?.role === 'assistant' && above.suggestions) || []
-  const [ids = ''] = chips.flatMap((chip) => /^\[act_ok:([a-z.]+)\]/.exec(chip)?.[1] ?? [])
-  return waitingIn(ids).length > 0 && (await isYes(content)) ? ids : null
+  const prepared = above?.role === 'assistant' ? preparedIn(above) : []
+  const ids = prepared.join('.')
+  return waitingIn(ids).length > 0 && (await isYes(content, prepared.length)) ? ids : null
 }
 
 const idsOf = (proposals: Proposal[]) => proposals.map(({ id }) => id)
