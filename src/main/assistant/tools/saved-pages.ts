@@ -71,7 +71,7 @@ export async function showPage(page: WikiPageMeta, turn: Turn): Promise<string> 
  */
 export async function asksToCut(wanted: string, text: string, turn: Turn): Promise<Question | null> {
   const page = await findSavedPage(wanted)
-  if (!page) return null
+  if (!page) return wanted ? { text: notSaved(wanted) } : null
   if (!text) return { text: 'NOT changed: only the user can delete a page, in Knowledge. Tell them so.' }
   const body = await bodyOf(page)
   const before = saidOn(page, body)
@@ -81,6 +81,9 @@ export async function asksToCut(wanted: string, text: string, turn: Turn): Promi
     return { text: `${NOT_SEEN} ${await showPage(page, turn)}` }
   return changesUnasked(before, text, turn) ? { about: aboutPage(page), text: HELD } : null
 }
+
+const notSaved = (wanted: string) =>
+  `No page that you have saved is called "${wanted}", or more than one. The user's other pages are theirs to edit: tell them what to change.`
 
 const aboutPage = (page: PagePlace) => `the page ${pageKey(page)}`
 
@@ -121,11 +124,7 @@ export async function goneFromPage(wanted: string, text: string): Promise<string
 
 export async function replacePage(wanted: string, text: string, turn: Turn): Promise<ToolResult> {
   const page = await findSavedPage(wanted)
-  if (!page) {
-    return didNot(
-      `No page that you have saved is called "${wanted}", or more than one. The user's other pages are theirs to edit: tell them what to change.`,
-    )
-  }
+  if (!page) return didNot(notSaved(wanted))
   const { wiki, relPath, title } = page
   const body = await bodyOf(page)
   const pictures = (body.match(PICTURE) ?? []).filter((picture) => !text.includes(picture))

@@ -52,15 +52,15 @@ export function recordRecipients(reached: readonly string[], turn: Pick<Turn, 's
 }
 
 /**
- * To be called when the chat was cleared. Of what the user had typed, the request itself stays: it tells whose address it is. "Without the
- * prices" names nobody.
+ * To be called when the chat was cleared. Only the request stays, up to the address: it tells whose that is. "Without the prices" names
+ * nobody.
  */
 export function forgetBeforeRequests(): void {
-  if (file.read().recipients.length === 0) return
   const requestIn = (lines: string[]) => lines.findLast((line) => namesIn(line).length > 0) ?? lines.at(-1)!
-  file.change((ledger) => {
-    ledger.recipients = ledger.recipients.map((one) => ({ ...one, words: requestIn(one.words.split('\n')) }))
-  })
+  const whoseIn = (words: string) => requestIn(words.split('\n')).replace(/^(.*\S@\S+).*/, '$1')
+  const { recipients } = file.read()
+  if (recipients.length > 0)
+    file.write({ recipients: recipients.map((one) => ({ ...one, words: whoseIn(one.words) })) })
 }
 
 const together = (recipients: readonly string[]) => recipients.toSorted().join(', ')
