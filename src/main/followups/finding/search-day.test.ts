@@ -25,19 +25,15 @@ afterEach(() => {
 })
 
 test('a day is searched once, and its loops name the part of the day that they come from', async () => {
-  const sources = ['[chat:1]', 'meeting:2026-10-25/10-00-00_sync', 'chat:9', undefined, 'chat:1']
+  const named = ['[chat:1]', 'meeting:2026-10-25/10-00-00_sync', 'chat:9', undefined, 'chat:1']
   const whats = ['Renew the passport', 'Call the bank', 'Paint the fence', 'Order new tyres', 'One too many']
-  answer(
-    IN_HOUSE,
-    { status: 503 },
-    saying({ loops: whats.map((what, at) => ({ what, source: sources[at] })) }),
-  )
-  const labels = new Map([
-    ['chat:1', 'what you asked Ombrel'],
-    ['meeting:2026-10-25/10-00-00_sync', 'the meeting "Sync"'],
+  answer(IN_HOUSE, { status: 503 }, saying({ loops: whats.map((what, at) => ({ what, source: named[at] })) }))
+  const sources = new Map([
+    ['chat:1', { label: 'what you asked Ombrel', text: 'My passport runs out.' }],
+    ['meeting:2026-10-25/10-00-00_sync', { label: 'the meeting "Sync"', text: '' }],
   ])
-  const material = { text: '[chat:1]\nMy passport runs out.', labels }
-  await searchDay({ text: ' \n', labels }, '2026-10-25')
+  const material = { text: '[chat:1]\nMy passport runs out.', sources }
+  await searchDay({ text: ' \n', sources }, '2026-10-25')
   for (let evening = 0; evening < 3; evening++) await searchDay(material, '2026-10-25')
 
   expect(questions()).toHaveLength(2)
@@ -54,7 +50,7 @@ OPEN LOOPS:
   const day = { key: 'day:2026-10-25', label: 'what you said on Oct 25', at }
   expect(readLedger().loops.map(({ what, evidence, links }) => [what, evidence, links])).toEqual([
     [whats[0], [{ key: 'chat:1', label: 'what you asked Ombrel', at: 1 }], undefined],
-    [whats[1], [{ key: sources[1], label: 'the meeting "Sync"', at }], { meetingId: sources[1]!.slice(8) }],
+    [whats[1], [{ key: named[1], label: 'the meeting "Sync"', at }], { meetingId: named[1]!.slice(8) }],
     [whats[2], [day], undefined],
     [whats[3], [day], undefined],
   ])
@@ -70,7 +66,10 @@ test('what the day shows to be done is closed, and what it gives another date is
   const moved = { what: 'Call Tom', same_as: 'bbbbbbbb', due: '2026-11-02', source: 'meeting:2' }
   answer(IN_HOUSE, saying({ loops: [moved], resolved: [{ id: 'aaaaaaaa', why: 'Lena has it' }] }))
   const text = '[meeting:2] Lena thanks for the offer. Tom is away until November 2.'
-  await searchDay({ text, labels: new Map([['meeting:2', 'the meeting "Sync"']]) }, '2026-10-25')
+  await searchDay(
+    { text, sources: new Map([['meeting:2', { label: 'the meeting "Sync"', text }]]) },
+    '2026-10-25',
+  )
   expect(readLedger().loops).toMatchObject([
     { status: 'done', closedWhy: 'Lena has it' },
     { status: 'open', due: '2026-11-02' },
@@ -116,6 +115,20 @@ test('the latest meetings that were not searched yet are searched, at most three
   expect(titles().slice(3)).toEqual(['Day 20', 'Day 23', 'Day 24'])
 })
 
+test('a list of what is open settles nothing, and an invitation promises nothing in the name of the user', async () => {
+  const typed = openLoop('2026-10-20T10:00', { id: 'aaaaaaaa', what: 'Hand in the tax return' })
+  changeLedger(({ loops }) => void loops.push(typed))
+  const found = [
+    { what: 'Pay the deposit to Eve', kind: 'mine' },
+    { what: 'Bring the slides', kind: 'prep' },
+  ]
+  answer(IN_HOUSE, saying({ loops: found, resolved: [{ id: 'aaaaaaaa' }] }))
+  const said = 'Carl says that all is done.'
+  const text = `[meeting:2] ${said}\n\n## OPEN TO-DOS\n- Hand in the tax return\n\n## NEXT-DAY CALENDAR\n- 10:00 Pay the deposit to Eve, and bring the slides`
+  await searchDay({ text, sources: new Map([['meeting:2', { label: 'Sync', text: said }]]) }, '2026-10-25')
+  expect(readLedger().loops).toMatchObject([{ status: 'open' }, { what: 'Bring the slides' }])
+})
+
 test('a loop is quoted from the part of the day that the model names', async () => {
   const [here, elsewhere] = ['Call Tom about the van', 'Send Lena the offer']
   const found = [here, '[meeting:2] Sync', elsewhere].map((quote) => ({
@@ -125,7 +138,10 @@ test('a loop is quoted from the part of the day that the model names', async () 
   }))
   answer(IN_HOUSE, saying({ loops: found }))
   const text = `[meeting:2] Sync\n  commitments: ${here}\n\n## OPEN ACTIONS\n- [Offer] ${elsewhere}`
-  await searchDay({ text, labels: new Map([['meeting:2', 'the meeting "Sync"']]) }, '2026-10-25')
+  await searchDay(
+    { text, sources: new Map([['meeting:2', { label: 'the meeting "Sync"', text }]]) },
+    '2026-10-25',
+  )
   const keys = readLedger().loops.map(({ evidence }) => evidence[0]!.key)
   expect(keys).toEqual(['meeting:2', 'meeting:2', 'day:2026-10-25'])
 })

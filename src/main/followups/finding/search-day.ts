@@ -4,7 +4,7 @@ import { dayWords, shortDate } from '../../../shared/dates/day-labels.ts'
 import { atLocal } from '../../../shared/dates/days.ts'
 import type { FoundLoop, LoopCandidate } from '../loop.ts'
 import { DAY_PROMPT } from './prompts.ts'
-import { askModelForLoops, recordFoundLoops, searchOnce } from './search-text.ts'
+import { askModelForLoops, partNamed, recordFoundLoops, searchOnce } from './search-text.ts'
 
 const TIMEOUT_MS = 45_000
 const MOST_LOOPS = 4
@@ -14,8 +14,8 @@ const EVENING_MINUTES = 18 * 60
 export interface DayMaterial {
   /** Consists of blocks, each with its "[key]" as a heading. */
   text: string
-  /** The name of each block for people, by its key. */
-  labels: Map<string, string>
+  /** The name of each block for people, and all of its text, by its key. */
+  sources: Map<string, { label: string; text: string }>
 }
 
 /**
@@ -28,6 +28,7 @@ export async function searchDay(material: DayMaterial, day: string): Promise<voi
 
 async function searchDayMaterial(material: DayMaterial, day: string): Promise<void> {
   const { loops, resolved } = await askModelForLoops(DAY_PROMPT, {
+    told: material.sources,
     material: [`THE DAY: ${day} — ${dayWords(day)}`, '', material.text, ''],
     mostLoops: MOST_LOOPS,
     timeoutMs: TIMEOUT_MS,
@@ -36,7 +37,9 @@ async function searchDayMaterial(material: DayMaterial, day: string): Promise<vo
     `day:${day}`,
     { source: 'day', day },
     {
-      loops: loops.map((loop) => candidate(loop, material, day)),
+      loops: loops
+        .filter((loop) => !isOnlyInvited(loop, material.text))
+        .map((loop) => candidate(loop, material, day)),
       resolved,
       settled: `settled on ${dayWords(day)}`,
       until: atLocal(day, 24 * 60),
@@ -44,8 +47,16 @@ async function searchDayMaterial(material: DayMaterial, day: string): Promise<vo
   )
 }
 
-function candidate(loop: FoundLoop, { text, labels }: DayMaterial, day: string): LoopCandidate {
-  const isKnown = loop.source !== undefined && labels.has(loop.source)
+const CALENDAR = /^## NEXT-DAY CALENDAR\n[\s\S]*?(?=\n\n## |$)/m
+
+/** Anybody can send an invitation. The user may have to prepare for it, but it promises nothing in their name. */
+function isOnlyInvited({ kind, what }: FoundLoop, text: string): boolean {
+  const [invited = ''] = CALENDAR.exec(text) ?? []
+  return kind !== 'prep' && partNamed(what, invited) > 0 && partNamed(what, text.replace(invited, '')) === 0
+}
+
+function candidate(loop: FoundLoop, { text, sources }: DayMaterial, day: string): LoopCandidate {
+  const isKnown = loop.source !== undefined && sources.has(loop.source)
   const source = isKnown && !isQuotedFromElsewhere(loop, text) ? loop.source : undefined
   const [, meetingId] = /^meeting:(.+)$/s.exec(source ?? '') ?? []
   // A chat has its own time. With the time of the evening, something asked for in the morning and done by noon would
@@ -55,7 +66,7 @@ function candidate(loop: FoundLoop, { text, labels }: DayMaterial, day: string):
     ...loop,
     evidence: {
       key: source ?? `day:${day}`,
-      label: labels.get(source ?? '') || `what you said on ${shortDate(atLocal(day))}`,
+      label: sources.get(source ?? '')?.label || `what you said on ${shortDate(atLocal(day))}`,
       ...(loop.quote && { quote: loop.quote }),
       at: askedAt ? Number(askedAt) : Math.min(Date.now(), atLocal(day, EVENING_MINUTES)),
     },

@@ -13,6 +13,7 @@ import { changeLedger, readLedger } from '../ledger.ts'
 import type { FollowUpLoop, FoundLoop, LoopCandidate, ResolvedLoop } from '../loop.ts'
 import { lastMentionedAt, mergeLoops } from '../merge-loops.ts'
 import { followUpMode } from '../mode.ts'
+import { saysJust } from '../same-matter.ts'
 import { readFoundLoops } from './read-reply.ts'
 
 const MOST_LISTED = 40
@@ -46,6 +47,8 @@ interface Found {
 interface Question {
   /** The lines of the text. Today's date and the open loops are added to them. */
   material: string[]
+  /** What was said, by its source, if the material also lists what is open. */
+  told?: Map<string, { text: string }>
   mostLoops: number
   timeoutMs: number
   purpose?: string
@@ -54,7 +57,7 @@ interface Question {
 /** Returns the loops that a model finds in a text. Throws when the model fails or its reply has no list. */
 export async function askModelForLoops(
   prompt: string,
-  { material, mostLoops, ...options }: Question,
+  { material, told, mostLoops, ...options }: Question,
 ): Promise<Found> {
   const today = localDateStamp()
   const lines = [todayLine(), ...material, 'OPEN LOOPS:', openLoops()]
@@ -67,22 +70,31 @@ export async function askModelForLoops(
   )
   if (!Array.isArray(answer.loops) && !Array.isArray(answer.resolved)) throw new Error('no list of loops')
   const { loops, resolved } = readFoundLoops(answer, { max: mostLoops, today })
-  const isNamed = containsThing(material.join('\n'))
-  const spokenOf = readLedger().loops.filter(({ what }) => isSpokenOf(what, isNamed))
-  const isMeant = (id: string) => spokenOf.some((loop) => loop.id === id)
+  const said = told ?? new Map([['', { text: material.join('\n') }]])
+  const known = readLedger().loops
+  const isSpokenOf = ({ what, evidence }: FollowUpLoop) => {
+    // The text that has opened a matter doesn't settle it.
+    const others = [...said].filter(([source]) => !evidence.some(({ key }) => key === source))
+    return partNamed(what, others.map(([, { text }]) => text).join('\n')) > LEAST_NAMED
+  }
+  const isMoved = ({ sameAs, what }: FoundLoop) =>
+    known.some((loop) => (sameAs ? loop.id === sameAs : saysJust(what)(loop.what)) && !isSpokenOf(loop))
   return {
-    loops: loops.map((loop) => (loop.sameAs && !isMeant(loop.sameAs) ? { ...loop, due: undefined } : loop)),
-    resolved: resolved.filter(({ id }) => isMeant(id)),
+    loops: loops.map((loop) => (isMoved(loop) ? { ...loop, due: undefined } : loop)),
+    resolved: resolved.filter(({ id }) => known.some((loop) => loop.id === id && isSpokenOf(loop))),
   }
 }
 
 /**
- * A text closes a matter, or gives it another date, only if it names most of its people and things. Otherwise "all your tasks are done" would
- * close everything, and who speaks of a price would close "Tell Ben the price".
+ * A text closes a matter, or gives it another date, only if it names more than this part of its people and things. Otherwise "all your tasks
+ * are done" would close everything, and who speaks of a price would close "Tell Ben the price".
  */
-function isSpokenOf(what: string, isNamed: (thing: string) => boolean): boolean {
+const LEAST_NAMED = 0.5
+
+/** The part of a matter's people and things that a text names, from 0 to 1. */
+export function partNamed(what: string, text: string): number {
   const things = thingsIn(what)
-  return things.length === 0 || things.filter(isNamed).length > things.length / 2
+  return things.length === 0 ? 1 : things.filter(containsThing(text)).length / things.length
 }
 
 export function todayLine(): string {

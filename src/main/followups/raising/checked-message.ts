@@ -3,6 +3,8 @@
 
 import { type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
 import { inOneLine } from '../../../shared/text.ts'
+import { EAST_ASIAN } from '../../../shared/words/east-asian.ts'
+import { terms } from '../../../shared/words/terms.ts'
 import { escapeMarkdown } from '../../chat/escape-markdown.ts'
 import { isFromMail } from '../from-mail.ts'
 import { type FollowUpLoop, matterNow } from '../loop.ts'
@@ -22,14 +24,21 @@ export function checkedMessage(
   language: InterfaceLanguage,
 ): Checked {
   const questions: string[] = []
-  const counting = picks.map(({ loop }): Verdict => {
+  // Models forget to say which matters they have left out, and one tap would then close these as well.
+  const told = picks.filter(({ loop }) => mayBeAbout(loop, message))
+  const isTold = (pick: DueLoop) => told.length === 0 || told.includes(pick)
+  const counting = picks.map((pick): Verdict => {
+    const { loop } = pick
     const { id, origin } = loop
     const verdict = verdicts.find((other) => other.id === id) ?? { id, state: 'open' }
-    const isOpen = verdict.state === 'open' || isGoneForEachOther(verdict, verdicts)
-    if (isOpen) return { id, state: 'open', ...((!message || verdict.said === false) && { said: false }) }
+    const isWithOther = isToldWithOther(verdict, verdicts, picks)
+    const isOpen =
+      verdict.state === 'open' || isGoneForEachOther(verdict, verdicts) || (isWithOther && !isTold(pick))
+    const isUnsaid = !message || verdict.said === false || !isTold(pick)
+    if (isOpen) return { id, state: 'open', ...(isUnsaid && { said: false }) }
     // A mail can say anything. Only what people do on its thread closes such a loop.
     if (isFromMail(loop)) return { id, state: 'open', said: false }
-    if (origin === 'inferred' || isToldWithOther(verdict, verdicts, picks)) return verdict
+    if (origin === 'inferred' || isWithOther) return verdict
     questions.push(questionAbout(loop, verdict, language))
     return { id, state: 'open' }
   })
@@ -81,4 +90,13 @@ function isGoneForEachOther({ id, state, note = '' }: Verdict, all: Verdict[]): 
       note.includes(other.id) &&
       other.note?.includes(id),
   )
+}
+
+const ASIAN = new RegExp(`[${EAST_ASIAN}]`)
+
+/** One common word is enough, since a reminder that is wrongly rejected might never reach the user. */
+export function mayBeAbout({ what, who = [] }: FollowUpLoop, message: string): boolean {
+  const isTranslated = ASIAN.test(what) !== ASIAN.test(message)
+  const said = new Set(terms(message))
+  return isTranslated || terms([what, ...who].join(' ')).some((term) => said.has(term))
 }

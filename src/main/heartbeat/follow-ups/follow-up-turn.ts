@@ -3,15 +3,13 @@
 import { dayAndTime } from '../../../shared/dates/day-labels.ts'
 import { type InterfaceLanguage, languageOfCode } from '../../../shared/interface-language.ts'
 import { inOneLine } from '../../../shared/text.ts'
-import { EAST_ASIAN } from '../../../shared/words/east-asian.ts'
-import { terms } from '../../../shared/words/terms.ts'
 import { fileProposals, type Proposal } from '../../assistant/approvals/proposals.ts'
 import { withoutMemories } from '../../assistant/reply/reply-blocks.ts'
 import type { Marks } from '../../chat/marks.ts'
 import { mayLoopsQuoteMail } from '../../followups/from-mail.ts'
-import { type FollowUpLoop, matterNow } from '../../followups/loop.ts'
+import { matterNow } from '../../followups/loop.ts'
 import type { FollowUpMode } from '../../followups/mode.ts'
-import { checkedMessage } from '../../followups/raising/checked-message.ts'
+import { checkedMessage, mayBeAbout } from '../../followups/raising/checked-message.ts'
 import type { DueLoop } from '../../followups/raising/pick-due.ts'
 import { splitFollowUpReply, type Verdict } from '../../followups/raising/verdicts.ts'
 import { lineFromMeeting } from '../../meetings/summary/keep-marks.ts'
@@ -51,15 +49,6 @@ export async function wordFollowUps(picks: DueLoop[], mode: FollowUpMode): Promi
     quotesOthers: reply.quotesOthers,
     quotesMail: reply.quotesMail,
   }
-}
-
-const ASIAN = new RegExp(`[${EAST_ASIAN}]`)
-
-/** One common word is enough, since a reminder that is wrongly rejected might never reach the user. */
-function mayBeAbout({ what, who = [] }: FollowUpLoop, message: string): boolean {
-  const isTranslated = ASIAN.test(what) !== ASIAN.test(message)
-  const said = new Set(terms(message))
-  return isTranslated || terms([what, ...who].join(' ')).some((term) => said.has(term))
 }
 
 function questionFor(picks: DueLoop[]): string {

@@ -110,8 +110,7 @@ async function readAndKeep(target: ReviewedDay, day: Day, to: number): Promise<b
     if (draft && mayGoOn()) await savePage(target, source, draft)
   }
   if (!mayGoOn()) return giveBack()
-  const labels = new Map([...day.sources].map(([key, { label }]) => [key, label]))
-  await searchDay({ text: day.text, labels }, target.day)
+  await searchDay(day, target.day)
   // Ombrel then reminds the user of follow-ups by themselves, each on its day.
   const kept = questions.filter(({ kind }) => kind !== 'follow-up' || followUpMode() !== 'live')
   heartbeatState.change((state) => {
