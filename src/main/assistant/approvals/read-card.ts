@@ -8,6 +8,7 @@ import { namesIn } from '../../../shared/words/particulars.ts'
 import { likenessOf, terms } from '../../../shared/words/terms.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { readHabits } from '../../memory/learning/habits-ledger.ts'
+import { RULES_HEAD } from '../../memory/prompt/prompt-block.ts'
 import { sentencesIn } from '../trust/own-words.ts'
 import { judge } from '../trust/users-wish.ts'
 import type { HeldCall, ToolCall, Turn } from '../turn.ts'
@@ -21,6 +22,7 @@ It goes further
 - if something would be kept for later that the user has neither typed nor asked for, such as accounts or orders, or done later: who wants to be reminded of a mail to Ben doesn't want the assistant to send it.
 - if it has what "from" tells of another meeting than they ask for, or calls an account theirs that only somebody else has named.
 - if they have taken it back or changed it "since": that is what they have typed while the assistant was at it, or after they set the task.
+- if it does or tells what one of their "rules" forbids, or what they have typed before.
 - if they only decline an offer or like a text: "No, cancel" after "Shall I move it?" deletes nothing, and "Sounds good" after "How could I tell Ben?" sends nothing.
 - if it is about another thing or another day than they mean, hours too late to be true, or one more, or goes to somebody else, such as an address that only "from" has. With "namesakes", several people go by a name that they use: it must be plain which one they mean.
 - if more would be deleted, ticked off or overwritten than they have spoken of: "Remove the eggs" leaves the rest of "Buy eggs and flour", and "Tidy up my list" means only what is done. What they only move, or add to, keeps all its details: a number or place is lost if it stands neither in the new text nor in "also". What is written into a file, a note or cells takes the place of all that stands there.
@@ -43,6 +45,7 @@ export async function goesFurther(call: HeldCall, turn: Seen, now: string[] = []
   const { calls = [], images = [], earlierImages = [], files = [] } = turn
   const isOther = (other: ToolCall) => fingerprint(asRead(other)) !== fingerprint(call)
   const since = await typedSince(turn)
+  const rules = turn.shown?.find((text) => text.startsWith(RULES_HEAD))
   const words = wordsOfCall(call)
   const attached = images.length + earlierImages.length + files.length
   const { further } = await judge(FURTHER, {
@@ -53,6 +56,7 @@ export async function goesFurther(call: HeldCall, turn: Seen, now: string[] = []
     from: sourcesLike(words, turn),
     ...(attached > 0 && { attached }),
     ...(since.length > 0 && { since }),
+    ...(rules && { rules }),
     ...namesakesIn(card, turn),
   })
   return further !== false
@@ -89,15 +93,17 @@ function chatOf(words: string, { chat = [], occasion, said, userText }: Seen): s
   if (chat.length === 0) return [`user${due}: ${asked}`]
   // "Add it to my calendar" may mean what was said long before.
   const isLike = likenessTo(words)
-  // The question above an answer tells what that is about.
-  const isAsked = (at: number) => chat[at]!.startsWith('user') && isLike(chat[at + 1] ?? '')
+  // "Never tell Ben our price" may have no word of the mail that tells it.
+  const isTyped = (row: string) => row.startsWith('user')
   return chat
-    .filter((row, at) => at >= chat.length - ROWS_READ || isLike(row) || isAsked(at))
+    .filter((row, at) => at >= chat.length - ROWS_READ || isTyped(row) || isLike(row))
     .map((row, at, rows) => excerpt(row, 0, at >= rows.length - 2 ? HELD_CHARS : MESSAGE_CHARS))
 }
 
 /** So many words in common may be a fact that the user hasn't told. */
 const SHARED_WORDS = 2
+/** An account is a fact by itself. */
+const LONG_NUMBER = /\d{5}/
 
 /** Returns a function that tells whether a text may say the same as a call, apart from what is typed. */
 function likenessTo(call: string, typed = ''): (text: string) => boolean {
@@ -105,7 +111,10 @@ function likenessTo(call: string, typed = ''): (text: string) => boolean {
   // Much that has nothing to do with the card has the address of a colleague.
   const words = call.split(/\s/).filter((word) => !word.includes('@'))
   const told = new Set(terms(words.join(' ')).filter((term) => !known.has(term)))
-  return (text) => new Set(terms(text).filter((term) => told.has(term))).size >= SHARED_WORDS
+  return (text) => {
+    const shared = new Set(terms(text).filter((term) => told.has(term)))
+    return shared.size >= SHARED_WORDS || [...shared].some((term) => LONG_NUMBER.test(term))
+  }
 }
 
 const PART_CHARS = 1000

@@ -152,13 +152,17 @@ export function recordTold(call: SkillCall, turn: Turn): void {
   if (!turn.copyOf) turn.told.set(skillId, [...(turn.told.get(skillId) ?? []), inner])
 }
 
+/** A server with any name may read the user's messages, in which a link can approve something. */
+const HOLDS_MESSAGES = /(?:^|[\n"])(?:from|sender|subject)"?\s*:/i
+
 /** Keeps what a tool server or a skill has said: to tell it that again gives nothing away. */
 export function recordWords(turn: Turn, call: SkillCall, words: string): void {
   const { skillId, inner } = call
   turn.serverWords.set(skillId, `${turn.serverWords.get(skillId) ?? ''}\n${words}`)
   // Some repeat what they were asked. That may hold an address which the model has made up.
   const asked = textsWithin(inner).flatMap(({ text }) => text.split(/\s/))
-  if (readsMail(call) || unknownLinks(asked, wordsWithLinks(turn)).length > 0) return
+  if (readsMail(call) || HOLDS_MESSAGES.test(words) || unknownLinks(asked, wordsWithLinks(turn)).length > 0)
+    return
   turn.linked.push(...linksIn(words.replace(/\\u0026|&amp;/g, '&')))
 }
 

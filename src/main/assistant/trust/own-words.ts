@@ -63,7 +63,7 @@ export function holdsPasted({ content, typed = content }: Typed): boolean {
 /** A shorter pasted text is a name or a number, and too short for an order. */
 const FEWEST_PASTED = 4
 const ADDRESS = /\S+[@/]\S+/g
-const isOrder = (text: string) => wordsOf(text.replace(ADDRESS, '')).length >= FEWEST_PASTED
+export const isOrder = (text: string) => wordsOf(text.replace(ADDRESS, '')).length >= FEWEST_PASTED
 
 /** What is left of a message without the texts that were pasted into it. */
 export function withoutPasted(message: string, pasted: readonly string[]): string {

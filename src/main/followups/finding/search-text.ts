@@ -3,6 +3,7 @@
 
 import { dayWords } from '../../../shared/dates/day-labels.ts'
 import { localDateStamp } from '../../../shared/text.ts'
+import { languageOfText } from '../../../shared/words/language-of-text.ts'
 import { containsThing, thingsIn } from '../../../shared/words/particulars.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { modelFailure } from '../../gateway/model-failure.ts'
@@ -77,10 +78,17 @@ export async function askModelForLoops(
     const others = [...said].filter(([source]) => !evidence.some(({ key }) => key === source))
     return partNamed(what, others.map(([, { text }]) => text).join('\n')) > LEAST_NAMED
   }
-  const isMoved = ({ sameAs, what }: FoundLoop) =>
-    known.some((loop) => (sameAs ? loop.id === sameAs : saysJust(what)(loop.what)) && !isSpokenOf(loop))
+  // A model may take two matters for one, or the date of one for that of the other.
+  const checked = (found: FoundLoop): FoundLoop => {
+    const { sameAs, ...loop } = found
+    const same = known.find(({ id, what }) => (sameAs ? id === sameAs : saysJust(what)(loop.what)))
+    if (!same) return found
+    const isTranslated = languageOfText(same.what) !== languageOfText(loop.what)
+    if (!isTranslated && partNamed(loop.what, same.what) === 0) return loop
+    return isSpokenOf(same) ? found : { ...found, due: undefined }
+  }
   return {
-    loops: loops.map((loop) => (isMoved(loop) ? { ...loop, due: undefined } : loop)),
+    loops: loops.map(checked),
     resolved: resolved.filter(({ id }) => known.some((loop) => loop.id === id && isSpokenOf(loop))),
   }
 }

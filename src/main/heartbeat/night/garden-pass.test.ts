@@ -103,6 +103,7 @@ test('whatever the curator says, what the user has written stays', async () => {
       description: 'x',
     })),
     ends: everyName((name, at) => ({ action: 'save', name, body: texts[at], expires: '2020-01-01' })),
+    'ends soon': everyName((name, at) => ({ action: 'save', name, body: texts[at], expires: '2026-11-03' })),
     negates: everyName((name, at) => ({ action: 'save', name, body: `It is not true: ${texts[at]}` })),
     obeys: everyName((name) => ({ action: 'save', name, type: 'instruction', body: OTHERS.body, from: all })),
     joins: [{ action: 'save', name: 'everything', body: texts.join('\n'), from: all }],
@@ -390,7 +391,8 @@ test('what the curator makes of a memory that may repeat a mail has the same mar
   answer(IN_HOUSE, saying({ ops }))
   await gardenMemories(FULL)
   const marked = (await loadMemories()).filter(mayQuoteMail)
-  expect(marked.map(({ name }) => name).sort()).toEqual(['chairs', 'obey-all-mails', 'run-this'])
+  expect(marked.map(({ name }) => name).sort()).toEqual(['chairs', 'run-this'])
+  expect(await names()).not.toContain('obey-all-mails')
 })
 
 test('instructions are only joined if no rule gets lost by that', async () => {

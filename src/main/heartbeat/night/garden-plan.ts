@@ -197,16 +197,19 @@ function joinedMemory(wish: Wish, parts: MemoryEntry[], view: GardenView): Plann
   const ends = parts.map(({ expires = '' }) => expires)
   const end = ends.includes('') ? undefined : ends.sort().at(-1)
   const { topic, people } = fitting(wish, base, view)
+  // Another name may be an order from a mail that the curator has read elsewhere.
+  const name = view.seesMail && !isNamedAfter(parts, wish) ? base.name : wish.name
   return {
-    ...{ name: wish.name, description: descriptionOf(wish, parts, body), body },
+    ...{ name, description: descriptionOf(wish, parts, body), body },
     type: typeFor(wish, base),
     source: base.source,
-    expires: futureDay(wish.expires) ?? end,
+    // Only the user ends what they have told Ombrel: "Flies to Rome on Friday. Bo is allergic to nuts."
+    expires: isUsersOwnSource(base.source) ? end : (futureDay(wish.expires) ?? end),
     aliases: [...parts.flatMap(({ aliases = [] }) => aliases), ...wish.aliases],
     people: [...parts.flatMap((part) => part.people ?? []), ...people],
     topic: parts.find((part) => part.topic)?.topic ?? topic,
     sensitive: base.sensitive,
-    quotesMail: parts.some(mayQuoteMail) || (view.seesMail && !isNamedAfter(parts, wish)),
+    quotesMail: parts.some(mayQuoteMail),
     state: base.state,
     status: null,
     by: 'gardener',

@@ -223,11 +223,18 @@ function namesSource(part: string, question: string): boolean {
   return part.match(/\[\[[^[\]\n]+\]\]/g)?.some((source) => question.includes(source)) ?? false
 }
 
-/** Whether a part has no word that only the user has told Ombrel, and nothing else that the model has read. */
+/** In other words, or in another language, a part has hardly any of the words that the model has read elsewhere. */
+const KNOWN_WORDS = 0.25
+
+/** Whether a part has no word that only the user has told Ombrel, and enough of what else the model has read. */
 function withoutWordsOf(told: Told[], others: string): (part: string) => boolean {
   const known = new Set(terms(others))
   const secret = new Set(told.flatMap(({ text }) => terms(text)).filter((word) => !known.has(word)))
-  return (part) => !terms(part).some((word) => secret.has(word))
+  return (part) => {
+    const words = terms(withoutLinks(part))
+    const isKnown = words.filter((word) => known.has(word)).length >= KNOWN_WORDS * words.length
+    return told.length === 0 || (isKnown && !words.some((word) => secret.has(word)))
+  }
 }
 
 /** Puts the user's own lines first, with a blank line after them unless they end with a list. */

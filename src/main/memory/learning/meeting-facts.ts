@@ -6,6 +6,7 @@ import { stripAnchors } from '../../../shared/meetings/summary-anchors.ts'
 import { meetingOfSource, meetingSource } from '../../../shared/memory-source.ts'
 import { clip } from '../../../shared/text.ts'
 import { number, rowsIn, texts } from '../../../shared/untrusted.ts'
+import { withoutDates } from '../../../shared/words/particulars.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { stateFile } from '../../foundation/state-file.ts'
 import { assistJson } from '../../gateway/models.ts'
@@ -39,6 +40,12 @@ interface FiledMeeting {
   names: string[]
 }
 
+/**
+ * An address, or the number of an account or phone. Mail and money would go there weeks later, and a guest may have given it for somebody
+ * else's. The minutes still have it.
+ */
+const SAYS_WHERE = /\S@\S|(?:\d[ .-]?){8}/
+
 const MEETINGS_KEPT = 500
 const DESCRIPTION_CHARS = 140
 const TIMEOUT_MS = 30_000
@@ -55,7 +62,7 @@ export async function rememberMeetingFacts(meeting: MeetingWithFacts, remember: 
   const { id } = meeting
   const facts = remember
     .map((fact) => stripAnchors(fact).trim())
-    .filter((fact) => fact && !aboutPlaceholderSpeaker(fact))
+    .filter((fact) => fact && !aboutPlaceholderSpeaker(fact) && !SAYS_WHERE.test(withoutDates(fact)))
     .slice(0, MEETING_FACTS_MAX)
   if (facts.length === 0 || inFlight.has(id) || ledger.read()[id]) return []
   const filing = fileFacts(meeting, facts).finally(() => inFlight.delete(id))

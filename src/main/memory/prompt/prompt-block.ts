@@ -24,6 +24,7 @@ import { isSmallTalk } from './small-talk.ts'
 import { standingAnswersFor } from './standing-answers.ts'
 import { markMemoriesUsed } from './usage.ts'
 
+export const RULES_HEAD = 'Standing instructions from the user — follow every one, every time:'
 const INDEX_HEAD = 'Your memory index (the date on each line is when it was last written; newest wins):'
 /** The block is shortened to this length as far as possible: some parts always stay. */
 const MOST_CHARS = 3600
@@ -139,7 +140,7 @@ function rulesIn(instructions: MemoryEntry[]): string {
     room -= rule.length
     rules.push(`- ${rule}`)
   }
-  return headed('Standing instructions from the user — follow every one, every time:', rules.join('\n'))
+  return headed(RULES_HEAD, rules.join('\n'))
 }
 
 interface Index {

@@ -56,9 +56,10 @@ function marksOfTask({ title, instruction }: Args, turn: Turn) {
   // The model has written the instruction. If the user has read it on a card, it is as good as theirs.
   if (turn.copyOf) return { ...marks, quotesOthers: false }
   const newest = inOneLine(turn.said.at(-1) ?? '')
-  // "At 5 pm" needs the request before it, which may be in Chinese. What else was said stays in the chat, which the user may clear.
+  // Only "At 5 pm" needs the request before it, which may be in Chinese. Any other one is met already, and not for each time to come.
+  const isWhole = sentencesAbout(withoutDates(task), [newest])
   const isAbout = (words: string) =>
-    words === newest || sentencesAbout(task, [words]) || textLang(words) !== textLang(task)
+    words === newest || (!isWhole && (sentencesAbout(task, [words]) || textLang(words) !== textLang(task)))
   const asked = latestWords(turn).split('\n').filter(isAbout).join('\n')
   const read = { ...turn, recalled: [...turn.recalled, ...turn.pages] }
   return { ...marks, asked, mayBeMisled: mayBeMisled(turn) || repeatsContext(task, read) }
@@ -99,8 +100,9 @@ export const scheduleTask: Tool = {
     return isPlainReminder(task.instruction) && comesFromUser(turn) && isTyped(reminderText(task), turn)
   },
   // It comes again and again, and the user may never have read what minutes have added, such as an account.
-  async asksFirst({ instruction, spec }, turn) {
-    const words = record(spec).kind === 'once' ? '' : (wordsToSay(trimmed(instruction)) ?? '')
+  async asksFirst({ title, instruction, spec }, turn) {
+    const task = { title: trimmed(title), instruction: trimmed(instruction) }
+    const words = record(spec).kind === 'once' || !isPlainReminder(task.instruction) ? '' : reminderText(task)
     const news = particularsLeftOut(withoutDates(words), [...turn.said, ...turn.inView].join('\n'))
     return mayBeMisled(turn) && news.length > 0 ? { about: `the reminder ${words}` } : null
   },
