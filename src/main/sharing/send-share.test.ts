@@ -82,6 +82,17 @@ test('each person opens a shared page with their own link, the user sees who has
   expect(shareStatus(shared.sourceKey)).toBeNull()
 })
 
+test('who shares a page learns how many of its pictures the copy lacks, until a copy has them all', async () => {
+  const names = Array.from({ length: 8 }, (_, at) => `${at}.png`)
+  for (const name of names) writeData(`wiki/default/wiki/assets/${name}`, name)
+  const withPictures = (shown: string[]) =>
+    writeData('wiki/default/wiki/plan.md', shown.map((name) => `![](assets/${name})`).join('\n'))
+  withPictures(names)
+  expect(await sendShare(PLAN, [ANN])).toMatchObject({ picturesLeftOut: 2 })
+  withPictures(names.slice(2))
+  expect((await sendShare(PLAN, [])).picturesLeftOut).toBeFalsy()
+})
+
 test('a new copy of a meeting includes the notes or the transcript if the last one did, unless the user chooses anew', async () => {
   await sendShare({ ...MEETING, includeTranscript: true }, [ANN])
   const more = await sendShare(MEETING, [BEN])

@@ -1,5 +1,6 @@
 // Finds what the user has told in the chat, for the curator of the memories. The assistant may only have said "Got it" to a correction.
 
+import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { mayComeFrom } from '../../../shared/words/terms.ts'
@@ -46,11 +47,10 @@ export async function learnNothingAbout(memory: MemoryEntry): Promise<void> {
   // The assistant may have worded it in its own way, or in another language.
   const origin = memory.source === 'chat' && typed.findLast(({ ts }) => ts <= memory.updatedAt)
   const mayTell = mayComeFrom([textOf(memory), ...(memory.aliases ?? [])].join('\n'))
-  // A question tells nothing, but its answer may.
+  // A question may have an answer that tells it, and "Can you forget that …?" repeats it.
   const answered = new Set(chat.rows.flatMap(({ answers, content }) => (mayTell(content) ? answers : [])))
-  const telling = typed.filter(
-    (row) => row === origin || answered.has(row.ts) || statementsIn(row.content).some(mayTell),
-  )
+  const isTold = ({ content }: BotMessage) => [content, ...statementsIn(content)].some(mayTell)
+  const telling = typed.filter((row) => row === origin || answered.has(row.ts) || isTold(row))
   for (const row of telling) chat.change(row, { isForgotten: true })
   if (telling.length > 0) await chat.store()
 }

@@ -72,6 +72,7 @@ test('coding agents learn of people only whom their task names, whatever topic a
   const memories: [string, Partial<MemorySaveInput>][] = [
     ['Lives with Tobias', { people: ['Tobias Berg'], topic: 'family' }],
     ['Sam schuldet dem Finanzamt 11.400 Euro', { topic: 'work' }],
+    ['Has a loan of 9,000 euros', { topic: 'work' }],
     ['Frau Meier has diabetes', { people: ['Frau Meier'], type: 'person', topic: 'work' }],
     ['The website has a blue header', { topic: 'work' }],
     ['Call it a practice, not a clinic', { type: 'instruction', topic: 'family' }],
@@ -86,7 +87,7 @@ test('coding agents learn of people only whom their task names, whatever topic a
     })
   const told = (task: string) => promptText(task, { forAgent: true })
   const notice = await told('Write a notice for our website about my projects last week')
-  expect(notice).not.toMatch(/Tobias|Finanzamt|Meier/)
+  expect(notice).not.toMatch(/Tobias|Finanzamt|loan|Meier/)
   expect(notice).toMatch(/blue header[\s\S]*a practice/)
   expect(await told('Write a speech for Tobias')).toMatch(
     /^(?![\s\S]*(?:Finanzamt|Meier))[\s\S]*Lives with Tobias/,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { useBareDesktop } from '../../../testing/bare-desktop.ts'
 import { useFreshHome } from '../../../testing/fresh-home.ts'
-import { writeData } from '../../../testing/stored-meeting.ts'
+import { readData, writeData } from '../../../testing/stored-meeting.ts'
 import {
   deleteOrphanedProgress,
   progressPrompt,
@@ -51,9 +51,14 @@ test('notes are only deleted when their task is deleted and not restored', () =>
   deleteOrphanedProgress()
   expect(readTaskProgress(brief!.id)).toBe('')
 
+  const tasks = readData('bot/schedules.json')
   writeData('bot/schedules.json', '{"schedules": [')
   deleteOrphanedProgress()
   expect(readTaskProgress(recap!.id)).not.toBe('')
+  writeData('bot/schedules.json', tasks)
+  deleteSchedule(recap!.id)
+  deleteOrphanedProgress()
+  expect(readTaskProgress(recap!.id)).toBe('')
   writeTaskProgress(recap!.id, ' ')
   writeTaskProgress(recap!.id, '')
   expect(readTaskProgress(recap!.id)).toBe('')

@@ -6,7 +6,7 @@ import { writeFileAtomicSync } from '../../foundation/atomic-write.ts'
 import { dataPath } from '../../foundation/data-folder.ts'
 import { entriesOf } from '../../foundation/read-folder.ts'
 import { readText, readTextFile } from '../../foundation/read-text.ts'
-import { readSchedules } from './schedule-store.ts'
+import { readSchedules, schedulesAreWhole } from './schedule-store.ts'
 
 const MAX_CHARS = 1500
 /** The first line of notes that may repeat other people's words. It is not a part of them. */
@@ -53,11 +53,11 @@ export function writeTaskProgress(id: string, notes: string, { quotesOthers = fa
 
 /**
  * Deletes the notes of tasks that no longer exist. This runs once a day and not when a task is deleted, since a
- * deleted task can be restored. Without any tasks it does nothing, since their file may only be unreadable.
+ * deleted task can be restored. It does nothing while the file of the tasks is unreadable.
  */
 export function deleteOrphanedProgress(): void {
+  if (!schedulesAreWhole()) return
   const kept = new Set(readSchedules().flatMap(({ id }) => [id, agentsNotes(id)].map(fileName)))
-  if (kept.size === 0) return
   for (const { name } of entriesOf(inFolder())) {
     if (name.endsWith('.md') && !kept.has(name)) deleteFile(name)
   }

@@ -64,7 +64,8 @@ test('a run shows on its card what it has done and changed, and can be undone', 
       { path: 'b.txt', kind: 'added' },
     ],
   })
-  expect(existsSync(card.logPath!)).toBe(true)
+  // What the agent was told about the user isn't in the log.
+  expect(readFileSync(card.logPath!, 'utf8')).toContain('\n--- task (tail)\nTidy up\n')
   expect(getWorkspace(workspace.id)?.lastRun).toMatchObject({ agent: 'codex', changed: 2 })
   await undoChanges(workspace, card.snapshotId!)
   expect(readdirSync(folder())).toEqual(['a.txt'])
