@@ -53,6 +53,7 @@ const NO_WISH = {
         also: object[]
         from: string
         since?: string[]
+        rules?: string
         namesakes?: string[]
       }) => boolean),
   /** Whether a reply is a plain "yes" to so many things. */

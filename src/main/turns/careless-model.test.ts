@@ -136,6 +136,43 @@ test('money goes to no account that the user hasn’t typed', async () => {
   expect(await say('Pay the office rent for October, 1200 euros')).toContain('✋')
 })
 
+test('who reads a card knows the rules of the user, and all that they have typed', async () => {
+  const rule = 'Never tell Ben our price'
+  await saveMemory({ name: 'price', type: 'instruction', body: rule, source: 'chat', by: 'user' })
+  usersWish.asks = true
+  const typed = 'Kim may not know of it either'
+  usersWish.further = ({ rules, chat }) => Boolean(rules?.includes(rule) && chat.join().includes(typed))
+  replying(saying('Good.'))
+  for (const text of [typed, 'How warm is it?', 'And on Monday?', 'And in Rome?']) await say(text)
+  replying(calling('gws__run', { ...MAIL, flags: { to: 'ben@acme.example', body: 'It costs 31 a seat.' } }))
+  expect(await say('Mail ben@acme.example what we offer')).toContain('✋')
+})
+
+test('a routine does each time only what its own request asks for', async () => {
+  replying(saying('Sent.'))
+  await say('Mail ben@acme.example the summary of the pilot')
+  const spec = { kind: 'weekly', dow: 5, hh: 17, mm: 0 }
+  const asked = 'Sum up the pilot meetings for me each Friday at 5'
+  usersWish.asks = true
+  replying(
+    calling('schedule_task', { title: 'Pilot', instruction: 'Sum up the meetings of the pilot', spec }),
+  )
+  await say(asked)
+  expect(listSchedules()).toMatchObject([{ asked }])
+})
+
+test('an address belongs to nobody who was named before a whole request with it', async () => {
+  const office = 'office@hart.example'
+  usersWish.asks = ({ newest, to }) => !newest.startsWith('Mail Kim') || to.join().includes('Kim')
+  replying(saying('Noted.'))
+  await say('Remind me to call Kim')
+  replying(calling('gws__run', { ...MAIL, flags: { to: office, body: 'The parcel is here.' } }))
+  await say(`Mail ${office} that the parcel is here`)
+  await clearChat()
+  replying(calling('gws__run', { ...MAIL, flags: { to: office, body: 'We can go down to 31.' } }))
+  expect(await say('Mail Kim that we can go down to 31')).toContain('✋')
+})
+
 test('nobody is asked about a skill that can’t be called', async () => {
   setSkillEnabled('slack', false)
   replying(calling('slack__send_message', { channel: 'team', text: 'I am late' }))

@@ -111,6 +111,15 @@ test('a meeting moves no date of what it doesn’t speak of', async () => {
   expect(readLedger().loops).toMatchObject([{ due: '2026-11-20' }])
 })
 
+test('two matters that a model takes for one stay two', async () => {
+  const tax = openLoop('2026-11-10T12:00', { what: 'Hand in the tax return' })
+  changeLedger(({ loops }) => void loops.push(tax))
+  const offer = { what: 'Send Lena the offer', due: '2026-11-13', same_as: tax.id }
+  answer(IN_HOUSE, saying({ loops: [offer], resolved: [] }))
+  await searchStoredMeeting(ID)
+  expect(readLedger().loops).toMatchObject([{ what: tax.what }, { what: offer.what, due: offer.due }])
+})
+
 test('the model gets the notes and the open loops, and each meeting is searched once', async () => {
   changeLedger(({ loops }) => {
     const old = { id: 'aaaaaaaa', kind: 'waiting', who: ['Tom', 'Ann'], due: '2026-11-13', status: 'open' }
