@@ -2,7 +2,7 @@
 // same, the two are merged.
 
 import type { MemoryEntry, SavedMemory } from '../../shared/contract/bot-memory.ts'
-import { isUsersOwnSource, mayQuoteMail } from '../../shared/memory-source.ts'
+import { isUsersOwnSource, mayQuoteMail, meetingOfSource } from '../../shared/memory-source.ts'
 import { losesSomebody } from '../../shared/words/particulars.ts'
 import { logDecision } from '../foundation/log/evaluation-log.ts'
 import { lastingWork } from '../foundation/running-work.ts'
@@ -264,7 +264,9 @@ async function update(
     ([...USERS_OWN, 'person'].includes(target.type) && !isNowRule) || candidate.type === 'fact'
   // A text that came from other people keeps their source, until nothing is left in it but what the user has said.
   const isReworded = isUsersOwnSource(input.source) && saysAllOf(candidate, text)
-  const both = input.by === 'user' ? [input.source, target.source] : [target.source, input.source]
+  // What a guest has said may have replaced what colleagues had.
+  const isNewest = input.by === 'user' || meetingOfSource(input.source ?? '') !== null
+  const both = isNewest ? [input.source, target.source] : [target.source, input.source]
   const sources = isReworded ? [input.source] : both
   const saved = await save(
     {

@@ -137,13 +137,16 @@ async function synthesize(due: DuePage, readAt: number): Promise<boolean> {
     partsToWrite(withoutHeadings(text), sections, deleted).filter(
       (part) => namesSource(part, question) && isOpen(part),
     )
-  const [now, before] = [partsIn(reply.current), partsIn(reply.history)]
+  const [written, before] = [partsIn(reply.current), partsIn(reply.history)]
   const isCorrected = due.told.length > 0 && trimmed(reply.history) !== ''
-  if (now.length === 0 && !isCorrected) {
+  if (written.length === 0 && !isCorrected) {
     writtenNothingFor.set(pathOf(entity), latest)
     return false
   }
 
+  // A hurried model answers only with what has changed.
+  const isWhole = written.length + before.length >= (kept(current).length + kept(history).length) / 2
+  const now = isWhole ? written : partsIn([written, kept(current)].map(textOf).join('\n'))
   const past = before.length > 0 ? before : kept(history)
   const isPastSame = before.length === 0 && past.length === history.written.length
   const { wiki, relPath, name, kind } = entity
