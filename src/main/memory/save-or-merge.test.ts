@@ -278,6 +278,16 @@ test("the user's correction of what was said in a meeting is their own word, and
   ])
 })
 
+test('what another meeting has corrected names that meeting', async () => {
+  const [staff, pilot] = ['44', '25'].map((price) => `Globex pays ${price} a seat.`)
+  const price = { name: 'globex-price', description: 'Globex', body: staff! }
+  const now = { name: 'globex-seats', description: pilot!, body: pilot! }
+  await store({ ...price, source: 'meeting: Staff', by: 'meeting' }, now, 0.9)
+  answer(IN_HOUSE, update(now.body, price.name))
+  await saveOrMergeMemory({ ...now, source: 'meeting: Pilot', by: 'meeting' })
+  expect(await loadMemories()).toMatchObject([{ body: now.body, source: 'meeting: Pilot' }])
+})
+
 test('what is private makes nothing else private', async () => {
   const partner = { name: 'partner', description: 'Partner', body: 'The partner is called Mara.' }
   await store(partner, MARA, 0.9)

@@ -32,6 +32,12 @@ test.each([
     'Paula has a new number: 0160 555.\nPreviously: Her phone is 0171 234. (until 2026-11-05)\n\nEarlier (2026-10-20):\nPaula runs the reception.',
   ],
   [
+    'an allergy, which another one doesn’t end',
+    ['Bo is allergic to bees.', 'Bo is allergic to nuts.'],
+    { outdated: [1], repeated: [] },
+    'Bo is allergic to bees.\n\nEarlier (2026-10-20):\nBo is allergic to nuts.',
+  ],
+  [
     'a “repeated” sentence with a number of its own',
     ['Home visits are €85.', 'Massages cost €60.'],
     { outdated: [], repeated: [1] },

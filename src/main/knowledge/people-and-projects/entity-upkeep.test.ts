@@ -115,6 +115,29 @@ test('what the user has corrected since is no longer current on a page, which sa
   expect(await synthesizeEntityPages(3, told)).toBe(0)
 })
 
+test('nor does a page say it in another language', async () => {
+  page('wiki/people/ann', '# Ann\n', 90)
+  page('raw/doc/plan', '# Plan\n\nAnn leitet den Hafen und bestellt die Sensoren.', 70)
+  const current = '- Leitet den Hafen [[Plan]]\n- Hat vor, das Unternehmen zu verlassen [[Plan]]'
+  answer(IN_HOUSE, saying({ current, history: '' }))
+  await synthesizeEntityPages(3, [{ text: 'Ann is looking for a job, but nobody may know.', at: now }])
+  expect(person('ann')).toContain('- Leitet den Hafen [[Plan]]\n\n## Log')
+})
+
+test('what a hurried model leaves out of a page stays', async () => {
+  const facts = ['Leads the harbor', 'Is allergic to nuts', 'Speaks Dutch', 'Reports to Bea']
+  page('wiki/people/ann', '# Ann\n', 90)
+  page('raw/doc/plan', `# Plan\n\nAnn: ${facts.join('. ')}.`, 70)
+  answer(IN_HOUSE, saying({ current: facts.map((fact) => `- ${fact} [[Plan]]`).join('\n') }))
+  await synthesizeEntityPages()
+  page('raw/doc/news', '# News\n\nAnn has a new office.', -1)
+  now += 3_600_000
+  vi.setSystemTime(now)
+  answer(IN_HOUSE, saying({ current: '- Has a new office [[News]]' }))
+  await synthesizeEntityPages()
+  for (const fact of [...facts, 'Has a new office']) expect(person('ann')).toContain(`- ${fact} [[`)
+})
+
 test('changes that are made to a page while the model is thinking are kept', async () => {
   for (const name of ['ann', 'bea', 'cleo'])
     page(`wiki/people/${name}`, `# ${name}\n\n## Current\n\n- Old\n`, 90)
