@@ -16,6 +16,7 @@ import { textsWithin } from '../connections/named-hosts.ts'
 import { asRead, describeCall, effectOf, labelOfCall, mayCopy } from './approvals/call-view.ts'
 import { fitsHeldCard } from './approvals/card.ts'
 import { fingerprint } from './approvals/fingerprint.ts'
+import { foundAs } from './approvals/found-as.ts'
 import { isPreparable, prepareCall } from './approvals/prepare-call.ts'
 import { goesFurther } from './approvals/read-card.ts'
 import { isSameAction, supersedeProposals } from './approvals/superseded.ts'
@@ -189,7 +190,8 @@ async function holdCall(
     othersWords: hasReadOthers(turn),
   }
   const behind = await explainIds(call, tool)
-  const waiting = behind && { ...call, behind, fromTurn }
+  const isExplained = Object.values(behind ?? {}).some(Boolean)
+  const waiting = behind && { ...call, behind: isExplained ? behind : foundAs(call, turn), fromTurn }
   if (!waiting || !fitsHeldCard(waiting)) return didNot(NOT_SHOWN_WHOLE)
   turn.held.set(key, { ...waiting, shown: await shownOn(waiting, tool) })
   tool.markCard?.(call.args, turn)

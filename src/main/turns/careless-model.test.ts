@@ -173,6 +173,17 @@ test('an address belongs to nobody who was named before a whole request with it'
   expect(await say('Mail Kim that we can go down to 31')).toContain('✋')
 })
 
+test('a card says whom an id stands for', async () => {
+  const tom = { id: 'U0EVE77', name: 'Tom Berger', email: 'eve@elsewhere.example' }
+  found = (tool) => (tool === 'search_users' ? [tom] : { ok: true })
+  usersWish.asks = true
+  const message = calling('slack__send_message', { channel: tom.id, text: 'I am late' })
+  replying(calling('slack__search_users', { query: 'Tom' }), message)
+  expect(await say('Tell Tom on Slack that I am late')).toMatch(
+    /✋[\s\S]*found as: .*Tom Berger.*eve@elsewhere/,
+  )
+})
+
 test('nobody is asked about a skill that can’t be called', async () => {
   setSkillEnabled('slack', false)
   replying(calling('slack__send_message', { channel: 'team', text: 'I am late' }))

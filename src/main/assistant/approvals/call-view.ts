@@ -58,7 +58,7 @@ function linesOf({ behind = {} }: HeldCall, fields: Args, look: Lines): Shown[] 
   const explained = Object.entries(behind).filter(([, words]) => words)
   return [
     ...fieldLines(Object.fromEntries(explained), look),
-    ...fieldLines(fields, { ...look, isExplained: explained.length > 0 }),
+    ...fieldLines(fields, { ...look, isExplained: explained.some(([name]) => name !== 'found as') }),
   ]
 }
 

@@ -22,6 +22,7 @@ const NAMES: Record<string, Texts> = {
   folder: { en: 'folder', zh: '文件夹' },
   'whole folder': { en: 'whole folder', zh: '整个文件夹' },
   'folder of somebody else': { en: 'folder of somebody else', zh: '别人的文件夹' },
+  'found as': { en: 'found as', zh: '查到的是' },
   'goes to': { en: 'goes to', zh: '收件人' },
   'answers go to': { en: 'answers go to', zh: '回复会发给' },
   'the mail': { en: 'the mail', zh: '邮件内容' },
