@@ -145,16 +145,15 @@ function sourcesLike(call: string, { said, shown = [], read = [], pages = [] }: 
   const found = texts.flatMap((text) => {
     const [title = ''] = /^# .*/.exec(text) ?? []
     const isLikeliest = likeliestTo(call, linesOf(text).filter(isTold))
-    return text.split('\n\n').flatMap((part) => {
+    const parts = text.split('\n\n').flatMap((part) => {
       const lines = linesOf(part)
-      const heading = lines.length > 1 && /^#|:$/.test(lines[0]!) ? lines.shift() : ''
+      const heading = lines.length > 1 && /^#|:$/.test(lines[0]!) ? lines.shift()! : ''
       // The same page may stand in the request and in the answer of a tool.
       const alike = lines.filter((line) => isLikeliest(line) && !seen.has(line))
       for (const line of alike) seen.add(line)
-      return alike.length > 0
-        ? [excerpt([...new Set([title, heading, ...alike])].filter(Boolean).join('\n'), 0, PART_CHARS)]
-        : []
+      return alike.length > 0 ? [heading, excerpt(alike.join('\n'), 0, PART_CHARS)] : []
     })
+    return parts.length > 0 ? [[...new Set([title, ...parts])].filter(Boolean).join('\n')] : []
   })
   // A translation has no word of what it tells.
   const isTranslated = !read.some((text) => text.split('\n').some(isTold))
