@@ -2,6 +2,7 @@
 // promises become one and the other is forgotten. If it is too strict, the user is reminded of the same matter twice.
 
 import { lowerCase } from '../../shared/text.ts'
+import { languageOfText } from '../../shared/words/language-of-text.ts'
 import { containsThing, tellsApart, thingsIn, withoutDates } from '../../shared/words/particulars.ts'
 import { shareTerms, terms } from '../../shared/words/terms.ts'
 
@@ -76,4 +77,16 @@ function thingFirstIn(text: string): string[] {
   return first && ENDS_WITH_VERB.test(text) && !ENGLISH.test(text)
     ? [first.toLowerCase().replace(/s$/, '')]
     : []
+}
+
+/** The people and things that a task names, without the verb at the end of a German one. */
+export function subjectsOf(task: string): string[] {
+  const first = thingFirstIn(withoutDates(task))
+  return first.length > 0 ? [...first, ...thingsIn(task).slice(0, -1)] : thingsIn(task)
+}
+
+/** Models confuse matters and lines. Two texts that have no word in common aren't about the same, unless one is a translation. */
+export function mayBeSame(one: string, other: string): boolean {
+  const words = new Set(terms(one))
+  return languageOfText(one) !== languageOfText(other) || terms(other).some((term) => words.has(term))
 }

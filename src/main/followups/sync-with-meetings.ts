@@ -47,15 +47,15 @@ export function renameInLoops(meetingId: string, rename: (text: string) => strin
 }
 
 /**
- * Deletes the loops that come from this source alone, such as "dictation:…", and removes the source from all others. A day without a
- * source in it doesn't count, since its text also lists what is open from meetings.
+ * Deletes the loops that come from this source alone, such as "dictation:…", and removes the source from all others. A day that comes
+ * after the source doesn't count, since its text also tells of meetings.
  */
 export function dropLoopsFrom(source: string): void {
   changeLedger((ledger) => {
     ledger.loops = ledger.loops.filter((loop) => {
-      const isCiting = loop.evidence.some(({ key }) => key === source)
-      if (isCiting) loop.evidence = loop.evidence.filter(({ key }) => key !== source)
-      return !isCiting || loop.evidence.some(({ key }) => !key.startsWith('day:'))
+      const place = loop.evidence.findIndex(({ key }) => key === source)
+      if (place >= 0) loop.evidence = loop.evidence.filter(({ key }) => key !== source)
+      return place !== 0 || loop.evidence.some(({ key }) => !key.startsWith('day:'))
     })
   })
 }

@@ -111,6 +111,14 @@ test('a meeting moves no date of what it doesn’t speak of', async () => {
   expect(readLedger().loops).toMatchObject([{ due: '2026-11-20' }])
 })
 
+test('a model may count the lines from one', async () => {
+  const found = [loop('Send Lena the offer', { action: 1 }), loop('The figures of Tom', { action: 3 })]
+  answer(IN_HOUSE, saying({ loops: found, resolved: [] }))
+  await searchStoredMeeting(ID)
+  const keys = ['Send Lena the offer', 'Tom: the figures'].map(itemKey)
+  expect(readLedger().loops.map(({ links }) => links?.actionKey)).toEqual(keys)
+})
+
 test('two matters that a model takes for one stay two', async () => {
   const tax = openLoop('2026-11-10T12:00', { what: 'Hand in the tax return' })
   changeLedger(({ loops }) => void loops.push(tax))

@@ -16,6 +16,7 @@ import { mutedCommitmentKeys, nudgeKey } from '../../tasks/commitment-nudges.ts'
 import { changeLedger } from '../ledger.ts'
 import type { FoundLoop, LoopCandidate } from '../loop.ts'
 import { followUpMode } from '../mode.ts'
+import { isSameMatterAs, mayBeSame } from '../same-matter.ts'
 import { MEETING_PROMPT } from './prompts.ts'
 import { askModelForLoops, recordFoundLoops, searchOnce, wasSearched } from './search-text.ts'
 
@@ -72,7 +73,9 @@ async function searchNotes(notes: MeetingNotes): Promise<void> {
   // lines.
   const lines = linesOf(renameSince(id, names, notes))
   const stillOpen = lines.filter(isOpenIn(id))
-  const kept = loops.filter(({ action }) => action === undefined || stillOpen.includes(lines[action]!))
+  const kept = loops.filter((loop) => {
+    return loop.action === undefined || stillOpen.includes(lineOf(loop, lines)!)
+  })
   recordFoundLoops(
     id,
     { source: 'meeting', meeting: id },
@@ -137,7 +140,7 @@ function materialOf(notes: MeetingNotes, summary: string, lines: Line[]): string
 function candidate(loop: FoundLoop, notes: MeetingNotes, lines: Line[]): LoopCandidate {
   const { id, title } = notes
   const at = startOf(notes)
-  const line = loop.action === undefined ? undefined : lines[loop.action]
+  const line = lineOf(loop, lines)
   return {
     ...loop,
     evidence: {
@@ -148,6 +151,14 @@ function candidate(loop: FoundLoop, notes: MeetingNotes, lines: Line[]): LoopCan
     },
     links: { meetingId: id, ...(line && { actionKey: line.key }) },
   }
+}
+
+/** The line that a loop is. Some models count from one. */
+function lineOf({ action, what }: FoundLoop, lines: Line[]): Line | undefined {
+  if (action === undefined) return undefined
+  const named = lines[action]
+  if (named && mayBeSame(named.text, what)) return named
+  return lines.find(({ text }) => isSameMatterAs(what)(text)) ?? named
 }
 
 function startOf({ startedAt = '' }: MeetingNotes): number {

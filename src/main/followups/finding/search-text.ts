@@ -3,8 +3,7 @@
 
 import { dayWords } from '../../../shared/dates/day-labels.ts'
 import { localDateStamp } from '../../../shared/text.ts'
-import { languageOfText } from '../../../shared/words/language-of-text.ts'
-import { containsThing, thingsIn } from '../../../shared/words/particulars.ts'
+import { containsThing } from '../../../shared/words/particulars.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { modelFailure } from '../../gateway/model-failure.ts'
 import { assistJson } from '../../gateway/models.ts'
@@ -14,7 +13,7 @@ import { changeLedger, readLedger } from '../ledger.ts'
 import type { FollowUpLoop, FoundLoop, LoopCandidate, ResolvedLoop } from '../loop.ts'
 import { lastMentionedAt, mergeLoops } from '../merge-loops.ts'
 import { followUpMode } from '../mode.ts'
-import { saysJust } from '../same-matter.ts'
+import { mayBeSame, saysJust, subjectsOf } from '../same-matter.ts'
 import { readFoundLoops } from './read-reply.ts'
 
 const MOST_LISTED = 40
@@ -83,8 +82,7 @@ export async function askModelForLoops(
     const { sameAs, ...loop } = found
     const same = known.find(({ id, what }) => (sameAs ? id === sameAs : saysJust(what)(loop.what)))
     if (!same) return found
-    const isTranslated = languageOfText(same.what) !== languageOfText(loop.what)
-    if (!isTranslated && partNamed(loop.what, same.what) === 0) return loop
+    if (!mayBeSame(same.what, loop.what)) return loop
     return isSpokenOf(same) ? found : { ...found, due: undefined }
   }
   return {
@@ -101,7 +99,7 @@ const LEAST_NAMED = 0.5
 
 /** The part of a matter's people and things that a text names, from 0 to 1. */
 export function partNamed(what: string, text: string): number {
-  const things = thingsIn(what)
+  const things = subjectsOf(what)
   return things.length === 0 ? 1 : things.filter(containsThing(text)).length / things.length
 }
 

@@ -23,26 +23,27 @@ export function checkedMessage(
   picks: DueLoop[],
   language: InterfaceLanguage,
 ): Checked {
-  const questions: string[] = []
-  // Models forget to say which matters they have left out, and one tap would then close these as well.
+  const added: string[] = []
+  // Models leave out matters without saying so, and one tap would then close these as well.
   const told = picks.filter(({ loop }) => mayBeAbout(loop, message))
-  const isTold = (pick: DueLoop) => told.length === 0 || told.includes(pick)
   const counting = picks.map((pick): Verdict => {
     const { loop } = pick
     const { id, origin } = loop
     const verdict = verdicts.find((other) => other.id === id) ?? { id, state: 'open' }
+    const isMissing = told.length > 0 && !told.includes(pick)
     const isWithOther = isToldWithOther(verdict, verdicts, picks)
     const isOpen =
-      verdict.state === 'open' || isGoneForEachOther(verdict, verdicts) || (isWithOther && !isTold(pick))
-    const isUnsaid = !message || verdict.said === false || !isTold(pick)
+      verdict.state === 'open' || isGoneForEachOther(verdict, verdicts) || (isWithOther && isMissing)
+    const isUnsaid = !message || verdict.said === false
+    if (isOpen && isMissing && !isUnsaid) added.push(`- ${escapeMarkdown(inOneLine(matterNow(loop)))}`)
     if (isOpen) return { id, state: 'open', ...(isUnsaid && { said: false }) }
     // A mail can say anything. Only what people do on its thread closes such a loop.
     if (isFromMail(loop)) return { id, state: 'open', said: false }
     if (origin === 'inferred' || isWithOther) return verdict
-    questions.push(questionAbout(loop, verdict, language))
+    added.push(questionAbout(loop, verdict, language))
     return { id, state: 'open' }
   })
-  return { message: [message, ...questions].filter(Boolean).join('\n\n'), verdicts: counting }
+  return { message: [message, ...added].filter(Boolean).join('\n\n'), verdicts: counting }
 }
 
 const QUESTIONS: Record<'done' | 'gone', Texts<(what: string) => string>> = {

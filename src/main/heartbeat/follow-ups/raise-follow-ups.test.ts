@@ -176,14 +176,15 @@ test('the check closes what the assistant has brought up by itself, and asks the
   ])
 })
 
-test('one tap closes only what the message has named, also if the model forgets to say what that is', async () => {
+test('a message also names what the model has left out, since one tap closes it, too', async () => {
   const whats = { aaaaaaaa: 'Send Lena the contract', bbbbbbbb: 'Hand in the tax return' }
   keep(...Object.entries(whats).map(([id, what]) => ({ ...DUE, id, what })))
   const open = Object.keys(whats).map((id) => ({ id, state: 'open' }))
   play(verdicts('The contract for Lena is due today.', open))
   await playUntil('2026-12-02T09:30')
-  const { suggestions } = (await conversation()).rows.at(-1)!
-  expect(suggestions?.[0]).toMatch(/^\[loop_done:aaaaaaaa\]/)
+  const { content, suggestions } = (await conversation()).rows.at(-1)!
+  expect(content).toBe('The contract for Lena is due today.\n\n- Hand in the tax return')
+  expect(suggestions?.[0]).toBe('[loop_done:aaaaaaaa.bbbbbbbb] All handled')
 })
 
 test('a matter that the user settles while its reminder waits for the end of a meeting is not brought up', async () => {

@@ -179,6 +179,7 @@ export function dictationsIn(span: Span, day: string): Found {
 }
 
 function dictationLine({ id, mode, raw, result }: DictationHistoryEntry, length: number): string {
-  const said = mode === 'ask' ? `asked: ${line(raw, 160)} →` : `${mode}:`
-  return `[dictation:${id}] ${said} ${line(result, length)}`
+  // The answer to a question tells what others have said, and would pass for the user's own words.
+  const said = mode === 'ask' ? `asked: ${line(raw, length)}` : `${mode}: ${line(result, length)}`
+  return `[dictation:${id}] ${said}`
 }
