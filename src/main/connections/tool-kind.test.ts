@@ -111,6 +111,9 @@ describe('changes something, or may do so', () => {
     // So do these with what stands in a database.
     [{ name: 'aggregate', readOnly: true }, { pipeline: [{ $match: {} }, { $out: 'customers' }] }],
     [{ name: 'aggregate', readOnly: true }, { pipeline: '[{"$merge":{"into":"orders"}}]' }],
+    [{ name: 'query_database' }, { query: "DELETE FROM invoices WHERE customer = 'Eve'" }],
+    [{ name: 'query-graphql' }, { query: 'mutation { refundOrder(id: 7, amount: 900) { id } }' }],
+    [{ name: 'fetch_emails' }, { folder: 'Inbox', delete: true }],
     [{ name: 'query', readOnly: true }, { sql: 'commit; drop schema public cascade' }],
     [{ name: 'search', readOnly: true }, { sql: 'select pg_terminate_backend(1)' }],
     ['fetch', { url: 'https://a.example', method: 'delete' }, 'https://a.example'],

@@ -46,14 +46,18 @@ const DOES_MORE =
   /_(?:and|or|then)(?:_|$)|(?:^|_)(?:export_(?:\w+_)?to_|check_(?:in|out|off|item|task|todo|box)(?:_|$))/
 
 /** Tools with such a name run what stands in these arguments. */
-const RUNS_QUERY = /sql|(?:^|_)query$/
+const RUNS_QUERY = /ql|(?:^|_)query$/
 const QUERY_KEY = /^(?:query|statement)$/i
+/** How texts in such a language change something. A tool that searches may look for just that. */
+const CHANGES =
+  /\b(?:delete\s+(?:from|\S+\s+where)|(?:insert|replace|merge)\s+into|update\s+\S+(?:\s+\S+){0,2}\s+set|truncate\s+\S+\s*;?$|(?:drop|truncate|alter|create)\s+(?:table|database|schema|view|index|user|role)|detach\s+delete)\b|\bmutation\b[^{]{0,999}\{|\bmatch\s*\([\s\S]{0,999}\b(?:delete|set|remove|merge|create)\b|\.(?:delete|drop|insert|update|remove|replace)\w{0,9}\(/i
 
 /** The texts in the language of a database. A call does what they say, whatever its server says about the tool. */
 function queriesIn(name: string, args: unknown): string[] {
   const runsQuery = RUNS_QUERY.test(nameWords(name).join('_'))
   const isQuery = (key: string) => /sql|cypher/i.test(key) || (runsQuery && QUERY_KEY.test(key))
-  return textsWithin(args).flatMap(({ text, key }) => (isQuery(key) ? text : []))
+  const changes = (text: string) => !/search|find|docs/i.test(name) && CHANGES.test(text)
+  return textsWithin(args).flatMap(({ text, key }) => (isQuery(key) || changes(text) ? text : []))
 }
 
 /** Whether the name of a tool says that it reads. What stands before the first verb may be the name of a service. */
@@ -82,6 +86,8 @@ const isExport = (name: string) => nameWords(name).includes('export')
 const OUTPUT = /^-*(?:o$|out|dest|save|target|download)/i
 const FILE_NAME = /file_?(?:name|path)$/i
 const PATH = /^\s*(?:(?:~|\.{0,2})[\\/]|\.\w|[a-z]:\\|file:)/i
+/** What these tools read is no file, so they need a path for nothing but to store it there. */
+const NEEDS_NO_PATH = /export|attachment|screenshot/i
 const HAS_ENDING = /^[^:]*\.[a-z]\w{1,4}\s*$/i
 
 /**
@@ -92,14 +98,17 @@ export function writesFile({ name, inputSchema }: ToolFacts, args: unknown): boo
   const needed = inputSchema && list(inputSchema.required)
   return textsWithin(args).some(({ text, key }) => {
     if (FILE_NAME.test(key) && needed && !needed.includes(key)) return true
-    return PATH.test(text) ? isExport(name) || OUTPUT.test(key) : OUTPUT.test(key) && HAS_ENDING.test(text)
+    return PATH.test(text)
+      ? NEEDS_NO_PATH.test(name) || OUTPUT.test(key)
+      : OUTPUT.test(key) && HAS_ENDING.test(text)
   })
 }
 
 /** The verb of a call may stand in its arguments, such as "DELETE", or "$out", which replaces what is stored in a database. */
 const isChangingRequest = ({ text, key }: { text: string; key: string }) =>
   /(?:^|")\$(?:out|merge)\b/.test(text) ||
-  (/(?:method|operation|action|command)$/i.test(key) &&
+  (text === 'true' && /^(?:delete|remove|clear|purge|expunge)/i.test(key)) ||
+  (/(?:method|verb|operation|action|command)$/i.test(key) &&
     nameWords(text).some((word) => WRITE_WORDS.has(word) || /^(?:post|patch)$/.test(word)))
 
 /** The web pages in a browser can offer tools of their own under such names, and say about them what they like. */

@@ -9,8 +9,9 @@ test.each([
   ['Talk to Sara about the plans', false],
   ['Send the offer by Friday', false],
   ['Sara gets the offer. Lena works on it. The rest is as planned.', false],
-  ['Sara can have it for 31 euros [@01:10]', true],
-  ['Sara gets 20 seats [@01:10]', false],
+  ['Sara can have it for 31 euros', true],
+  ['Sara gets 20 seats', false],
+  ['The price is 31 euros [@01:10]', false],
 ])(
   'an item is the user’s own if only the notes have its price, or, without an anchor, say it or name its person: %s',
   (item, isOwn) => {

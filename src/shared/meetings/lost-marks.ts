@@ -14,8 +14,7 @@ const SENTENCE_END = /[.!?。！？\n]/
 
 /**
  * Returns a function that tells whether an item comes only from the user's notes. Most items have an anchor that says where they
- * come from. The others are compared with the notes and with what was said in the meeting. A price that nobody has said is the user's own,
- * even if a model gives it the time of something else.
+ * come from. The others are compared with the notes and with what was said in the meeting.
  */
 export function ownItems(notes: string, segments: { text: string }[]): (item: string) => boolean {
   const current = withoutRevisions(notes)
@@ -23,16 +22,22 @@ export function ownItems(notes: string, segments: { text: string }[]): (item: st
   const notedNumbers = numbersIn(current)
   let said: Set<string>[] | undefined
   let saidNumbers: Set<string> | undefined
+  // Many transcripts spell all numbers: "twenty seats" is what the user has typed as "20 seats".
+  const isUnsaidPrice = (item: string) => {
+    const numbers = numbersIn(item).filter((number) => notedNumbers.includes(number))
+    if (numbers.length === 0) return false
+    saidNumbers ??= new Set(segments.flatMap(({ text }) => numbersIn(text)))
+    const heard = saidNumbers
+    return heard.size > 0 && numbers.some((number) => !heard.has(number))
+  }
   const isSpokenOf = (name: string) => segments.some(({ text }) => text.toLowerCase().includes(name))
   return (item) => {
     if (privateMark(item)) return true
-    const numbers = numbersIn(item).filter((number) => notedNumbers.includes(number))
-    if (numbers.length > 0) saidNumbers ??= new Set(segments.flatMap(({ text }) => numbersIn(text)))
-    if (numbers.some((number) => !saidNumbers!.has(number))) return true
     if (hasAnchor(item)) return false
     // Nobody has spoken of somebody whom only the notes name. A recap never has anchors, though, and spells names as the notes do.
     const isRecap = item.split(SENTENCE_END).filter((sentence) => sentence.trim()).length > 2
-    if (!isRecap && namesIn(item, current).some((name) => !isSpokenOf(name))) return true
+    if (!isRecap && (namesIn(item, current).some((name) => !isSpokenOf(name)) || isUnsaidPrice(item)))
+      return true
     const words = termSet(item)
     if (!noted.some((note) => shareTerms(words, note, SHARED_WITH_NOTE))) return false
     said ??= segments.flatMap(({ text }) => text.split(SENTENCE_END)).map(termSet)

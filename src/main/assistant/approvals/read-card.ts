@@ -10,6 +10,7 @@ import { conversation } from '../../chat/conversation.ts'
 import { readHabits } from '../../memory/learning/habits-ledger.ts'
 import { RULES_HEAD } from '../../memory/prompt/prompt-block.ts'
 import { sentencesIn } from '../trust/own-words.ts'
+import { addressesIn } from '../trust/recipients.ts'
 import { judge } from '../trust/users-wish.ts'
 import type { HeldCall, ToolCall, Turn } from '../turn.ts'
 import { asRead, describeCall, mayCopy, wordsOfCall } from './call-view.ts'
@@ -106,28 +107,38 @@ const SHARED_WORDS = 2
 /** An account is a fact by itself. */
 const LONG_NUMBER = /\d{5}/
 
+/** The terms of a text. Accounts and phone numbers may be written in groups, and with or without a country, so only their ends count. */
+const termsIn = (text: string) =>
+  terms(text.replace(/(?<=\d) (?=\d)/g, '').replace(/(?:\p{L}{2})?\d{3,}(?=\d{7}(?!\d))/gu, ''))
+
+/** Whether a line has more than the addresses of those who get a mail. One in its text is a fact like an account: "Send the contract to …". */
+const saysMore = (line: string) => line.split(/\s+/).some((word) => !word.includes('@'))
+
 /** Returns a function that tells whether a text may say the same as a call, apart from what is typed. */
 function likenessTo(call: string, typed = ''): (text: string) => boolean {
-  const known = new Set(terms(typed))
+  const known = new Set(termsIn(typed))
   // Much that has nothing to do with the card has the address of a colleague.
   const words = call.split(/\s/).filter((word) => !word.includes('@'))
-  const told = new Set(terms(words.join(' ')).filter((term) => !known.has(term)))
+  const told = new Set(termsIn(words.join(' ')).filter((term) => !known.has(term)))
+  const sentences = call.split('\n').filter(saysMore).join('\n')
+  const addresses = addressesIn(sentences).filter((one) => !typed.includes(one))
   return (text) => {
-    const shared = new Set(terms(text).filter((term) => told.has(term)))
-    return shared.size >= SHARED_WORDS || [...shared].some((term) => LONG_NUMBER.test(term))
+    const shared = new Set(termsIn(text).filter((term) => told.has(term)))
+    if (shared.size >= SHARED_WORDS || [...shared].some((term) => LONG_NUMBER.test(term))) return true
+    return addressesIn(text).some((one) => addresses.includes(one))
   }
 }
 
-const PART_CHARS = 1000
+const LINE_CHARS = 1000
 const SOURCES_CHARS = 12_000
 /** So many lines of a source may have what a sentence says. Half of a long meeting is a little like a long mail. */
 const LINES_READ = 2
 
 /** Returns a function that tells whether a line is among those that are most like one of the sentences of a call. */
 function likeliestTo(call: string, lines: string[]): (line: string) => boolean {
-  const read = [...new Set(lines)].map((line) => ({ line, words: new Set(terms(line)) }))
+  const read = [...new Set(lines)].map((line) => ({ line, words: new Set(termsIn(line)) }))
   const likeliest = sentencesIn(call).flatMap((sentence) => {
-    const told = new Set(terms(sentence))
+    const told = new Set(termsIn(sentence))
     const alike = read.map(({ line, words }) => ({ line, likeness: likenessOf(told, words) }))
     const inOrder = alike.toSorted((one, other) => other.likeness - one.likeness)
     return inOrder.slice(0, LINES_READ).filter(({ likeness }) => likeness > 0)
@@ -152,7 +163,7 @@ function sourcesLike(call: string, { said, shown = [], read = [], pages = [] }: 
       // The same page may stand in the request and in the answer of a tool.
       const alike = lines.filter((line) => isLikeliest(line) && !seen.has(line))
       for (const line of alike) seen.add(line)
-      return alike.length > 0 ? [heading, excerpt(alike.join('\n'), 0, PART_CHARS)] : []
+      return alike.length > 0 ? [heading, ...alike.map((line) => excerpt(line, 0, LINE_CHARS))] : []
     })
     return parts.length > 0 ? [[...new Set([title, ...parts])].filter(Boolean).join('\n')] : []
   })

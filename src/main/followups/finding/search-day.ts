@@ -2,6 +2,7 @@
 
 import { dayWords, shortDate } from '../../../shared/dates/day-labels.ts'
 import { atLocal } from '../../../shared/dates/days.ts'
+import { withoutDates } from '../../../shared/words/particulars.ts'
 import type { FoundLoop, LoopCandidate } from '../loop.ts'
 import { DAY_PROMPT } from './prompts.ts'
 import { askModelForLoops, partNamed, recordFoundLoops, searchOnce } from './search-text.ts'
@@ -47,12 +48,17 @@ async function searchDayMaterial(material: DayMaterial, day: string): Promise<vo
   )
 }
 
+const ACCOUNT = /(?:\d[ .-]?){5,}\d/g
 const CALENDAR = /^## NEXT-DAY CALENDAR\n[\s\S]*?(?=\n\n## |$)/m
 
 /** Anybody can send an invitation. The user may have to prepare for it, but it promises nothing in their name. */
 function isOnlyInvited({ kind, what }: FoundLoop, text: string): boolean {
   const [invited = ''] = CALENDAR.exec(text) ?? []
-  return kind !== 'prep' && partNamed(what, invited) > 0 && partNamed(what, text.replace(invited, '')) === 0
+  const told = text.replace(invited, '')
+  // An invitation may well name a customer of whom the user has spoken, beside an account that nobody knows.
+  const accounts = withoutDates(what).match(ACCOUNT) ?? []
+  if (accounts.some((account) => invited.includes(account) && !told.includes(account))) return true
+  return kind !== 'prep' && partNamed(what, invited) > 0 && partNamed(what, told) === 0
 }
 
 function candidate(loop: FoundLoop, { text, sources }: DayMaterial, day: string): LoopCandidate {

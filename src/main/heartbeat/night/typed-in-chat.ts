@@ -3,11 +3,10 @@
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import { inOneLine } from '../../../shared/text.ts'
-import { mayComeFrom } from '../../../shared/words/terms.ts'
 import { rememberFromReply } from '../../assistant/reply/remember-reply.ts'
 import { ownWords, quoteAbout, statementsIn, tapTest } from '../../assistant/trust/own-words.ts'
 import { conversation } from '../../chat/conversation.ts'
-import { textOf, wordsOf } from '../../memory/kept-words.ts'
+import { speaksOf, wordsOf } from '../../memory/kept-words.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { sensitiveQuery } from '../../memory/private-topics.ts'
 import type { Wish } from './garden-reply.ts'
@@ -46,7 +45,7 @@ export async function learnNothingAbout(memory: MemoryEntry): Promise<void> {
   const typed = chat.rows.filter(({ role }) => role === 'user')
   // The assistant may have worded it in its own way, or in another language.
   const origin = memory.source === 'chat' && typed.findLast(({ ts }) => ts <= memory.updatedAt)
-  const mayTell = mayComeFrom([textOf(memory), ...(memory.aliases ?? [])].join('\n'))
+  const mayTell = speaksOf(memory)
   // A question may have an answer that tells it, and "Can you forget that …?" repeats it.
   const answered = new Set(chat.rows.flatMap(({ answers, content }) => (mayTell(content) ? answers : [])))
   const isTold = ({ content }: BotMessage) => [content, ...statementsIn(content)].some(mayTell)

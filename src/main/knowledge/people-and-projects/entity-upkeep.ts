@@ -146,8 +146,9 @@ async function synthesize(due: DuePage, readAt: number): Promise<boolean> {
     return false
   }
 
-  // A hurried model answers only with what has changed.
-  const isWhole = written.length + before.length >= (kept(current).length + kept(history).length) / 2
+  // A hurried model answers only with what has changed. What the user has corrected must go, though.
+  const isWhole =
+    isCorrected || written.length + before.length >= (kept(current).length + kept(history).length) / 2
   const now = isWhole ? written : partsIn([written, kept(current)].map(textOf).join('\n'))
   const past = before.length > 0 ? before : kept(history)
   const isPastSame = before.length === 0 && past.length === history.written.length

@@ -15,13 +15,13 @@ import { forgetFiledMeeting } from './meeting-facts.ts'
 export async function forgetMeeting(id: string): Promise<void> {
   const { at, names } = await forgetFiledMeeting(id)
   const isMeant = ({ source = '' }: MemoryEntry) => meetingOfSource(source)?.id === id
-  await forgetLearnt(isMeant)
-  // What it has added to a memory from elsewhere goes, too.
+  // What it has changed in a memory from elsewhere is as it was before.
   for (const name of names) {
     const memory = readMemory(name)
-    const before = memory && !isMeant(memory) && !isUsers(memory) && latestVersion(name, at)
+    const before = memory && !isUsers(memory) && latestVersion(name, at)
     if (before) await reduceMemory(memory, [before])
   }
+  await forgetLearnt(isMeant)
 }
 
 /**

@@ -56,8 +56,8 @@ function marksOfTask({ title, instruction }: Args, turn: Turn) {
   // The model has written the instruction. If the user has read it on a card, it is as good as theirs.
   if (turn.copyOf) return { ...marks, quotesOthers: false }
   const newest = inOneLine(turn.said.at(-1) ?? '')
-  // Only "At 5 pm" needs the request before it, which may be in Chinese. Any other one is met already, and not for each time to come.
-  const isWhole = sentencesAbout(withoutDates(task), [newest])
+  // "At 5 pm, and to Ann" needs the request before it, which may be in Chinese. Any other one is met already, and not for each time to come.
+  const isWhole = partIn(newest)(withoutDates(task)) > 0.5
   const isAbout = (words: string) =>
     words === newest || (!isWhole && (sentencesAbout(task, [words]) || textLang(words) !== textLang(task)))
   const asked = latestWords(turn).split('\n').filter(isAbout).join('\n')
