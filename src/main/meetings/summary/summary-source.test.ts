@@ -63,6 +63,17 @@ test.each([
   expect(resolveSummary(ID, 'work')).toMatchObject(shown)
 })
 
+test('what was said without the guests is known also after another program has written the minutes', () => {
+  const summary = 'Eve begins in May.\n\n## Among colleagues\n\n- Maya would take the lower offer [@internal]'
+  const own = { source: 'deepseek', summary, withoutGuests: ['10:00 – 11:00'] }
+  const others = { summary: '## Points\n- Eve begins in May\n- Maya would also take the lower offer' }
+  storeMeeting(ID, {}, { 'finalize.json': own, 'meeting_summary.json': others })
+  expect(resolveSummary(ID)).toMatchObject({
+    summary: `${others.summary} [@internal]`,
+    withoutGuests: own.withoutGuests,
+  })
+})
+
 test('the page is never read from outside the wikis', () => {
   storeMeeting(ID)
   writeData('raw/meetings/10-00-00_sync.md', PAGE)

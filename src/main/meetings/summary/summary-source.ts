@@ -4,6 +4,7 @@
 import { existsSync } from 'node:fs'
 import type { ResolvedSummary } from '../../../shared/contract/meetings.ts'
 import { sanitizeHandoff } from '../../../shared/meetings/hand-off.ts'
+import { withMarksOf } from '../../../shared/meetings/lost-marks.ts'
 import { marksFromComments } from '../../../shared/meetings/summary-anchors.ts'
 import { filledTexts, onlyText, record, texts, trimmed } from '../../../shared/untrusted.ts'
 import { readJson, readText } from '../../foundation/read-text.ts'
@@ -37,9 +38,24 @@ export function resolveSummary(id: string, wiki?: string): ResolvedSummary {
     return { ...fromPage, remember: [], finalizeSource: 'deepseek' }
   }
   const found = fromService ?? fromPage
-  if (found) return { ...found, remember: [], finalizeSource: 'claude' }
+  if (found) return { ...withMarksFrom(stored, found), remember: [], finalizeSource: 'claude' }
   if (stored) return ownSummary(stored)
   return { ...parseSummarySections(readText(plainSummaryPath(folder))), remember: [] }
+}
+
+/** Another program has written these minutes from all that was said, and knows nothing of what isn't for the guests. */
+function withMarksFrom(stored: StoredSummary | null, written: SummarySections): SummarySections {
+  if (!stored) return written
+  const { summary, ...lists } = sectionsOf(stored)
+  const marked = [summary, ...Object.values(lists).flat()].join('\n')
+  const withMarks = (text: string) => withMarksOf(marked, text)
+  return {
+    summary: written.summary && withMarks(written.summary),
+    actionItems: written.actionItems.map(withMarks),
+    waitingOn: written.waitingOn.map(withMarks),
+    followUps: written.followUps.map(withMarks),
+    ...withoutGuestsIn(stored),
+  }
 }
 
 function editedByHand(stored: StoredSummary): ResolvedSummary {
