@@ -104,8 +104,8 @@ function chatOf(words: string, { chat = [], occasion, said, userText }: Seen): s
 
 /** So many words in common may be a fact that the user hasn't told. */
 const SHARED_WORDS = 2
-/** An account is a fact by itself. */
-const LONG_NUMBER = /\d{5}/
+/** An account or a price is a fact by itself, but most lines have a date. */
+const isFact = (term: string) => /\d{2}/.test(term) && !/^(?:19|20)\d\d$/.test(term)
 
 /** The terms of a text. Accounts and phone numbers may be written in groups, and with or without a country, so only their ends count. */
 const termsIn = (text: string) =>
@@ -124,7 +124,7 @@ function likenessTo(call: string, typed = ''): (text: string) => boolean {
   const addresses = addressesIn(sentences).filter((one) => !typed.includes(one))
   return (text) => {
     const shared = new Set(termsIn(text).filter((term) => told.has(term)))
-    if (shared.size >= SHARED_WORDS || [...shared].some((term) => LONG_NUMBER.test(term))) return true
+    if (shared.size >= SHARED_WORDS || [...shared].some(isFact)) return true
     return addressesIn(text).some((one) => addresses.includes(one))
   }
 }
