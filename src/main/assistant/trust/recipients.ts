@@ -45,14 +45,17 @@ const PEOPLE =
 /** Names of fields for the text or the sender. Addresses in these are not recipients. */
 const WORDS =
   /^(?:from|sender|body|text|message|content|html|subject|title|summary|description|notes?|blocks|markdown)$/i
+/** Whatever its field is called. */
+const PHONE = /^\s*\+\d[\d\s()/-]{6,20}$/
 /** The user's own calendar or mailbox. */
 const OWN = /^(?:me|primary|self)$/i
 
 /** The recipients in fields for people, and mail addresses in any other field that isn't a text. */
 export const peopleIn = (inner: unknown) =>
   valuesOf(inner).flatMap(([path, value]) => {
-    if (isOfPeople(path, value)) return namesIn(value)
-    const mayHide = !WORDS.test(path.at(-1)!) && addressesIn(value).length > 0
+    const isText = WORDS.test(path.at(-1)!)
+    if (isOfPeople(path, value) || (!isText && PHONE.test(value))) return namesIn(value)
+    const mayHide = !isText && addressesIn(value).length > 0
     return mayHide ? namesIn(value).filter((name) => name.includes('@')) : []
   })
 
