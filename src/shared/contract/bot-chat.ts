@@ -28,8 +28,8 @@ export interface BotMessage {
   chosen?: AgentChoice
   /** If the user has pasted a part of the message, which somebody else may have written: the rest. */
   typed?: string
-  /** May tell a memory that the user has deleted since. Nothing is learnt from it later. */
-  isForgotten?: boolean
+  /** Tells a memory that the user has deleted since, or perhaps. Nothing is learnt from it later. */
+  isForgotten?: boolean | 'perhaps'
   /** The id of the meeting that the user has handed to the assistant with this message, on the meeting's page. */
   handedMeeting?: string
   /** Who speaks. "deepseek" is the assistant itself, whatever its model is: stored conversations contain this word. */

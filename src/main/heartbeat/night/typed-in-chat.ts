@@ -3,10 +3,11 @@
 import type { BotMessage } from '../../../shared/contract/bot-chat.ts'
 import type { MemoryEntry } from '../../../shared/contract/bot-memory.ts'
 import { inOneLine } from '../../../shared/text.ts'
+import { mayComeFrom } from '../../../shared/words/terms.ts'
 import { rememberFromReply } from '../../assistant/reply/remember-reply.ts'
 import { ownWords, quoteAbout, statementsIn, tapTest } from '../../assistant/trust/own-words.ts'
 import { conversation } from '../../chat/conversation.ts'
-import { speaksOf, wordsOf } from '../../memory/kept-words.ts'
+import { speaksOf, textOf, wordsOf } from '../../memory/kept-words.ts'
 import { readMemory } from '../../memory/memories.ts'
 import { sensitiveQuery } from '../../memory/private-topics.ts'
 import type { Wish } from './garden-reply.ts'
@@ -45,12 +46,17 @@ export async function learnNothingAbout(memory: MemoryEntry): Promise<void> {
   const typed = chat.rows.filter(({ role }) => role === 'user')
   // The assistant may have worded it in its own way, or in another language.
   const origin = memory.source === 'chat' && typed.findLast(({ ts }) => ts <= memory.updatedAt)
-  const mayTell = speaksOf(memory)
+  const mayTell = mayComeFrom([textOf(memory), ...(memory.aliases ?? [])].join('\n'))
   // A question may have an answer that tells it, and "Can you forget that …?" repeats it.
   const answered = new Set(chat.rows.flatMap(({ answers, content }) => (mayTell(content) ? answers : [])))
   const isTold = ({ content }: BotMessage) => [content, ...statementsIn(content)].some(mayTell)
   const telling = typed.filter((row) => row === origin || answered.has(row.ts) || isTold(row))
-  for (const row of telling) chat.change(row, { isForgotten: true })
+  // The curator learns nothing from a message with the same name, but a promise in it still counts.
+  const tells = speaksOf(memory)
+  const isSure = (row: BotMessage) =>
+    row === origin ||
+    [row, ...chat.rows.filter(({ answers }) => answers === row.ts)].some(({ content }) => tells(content))
+  for (const row of telling) chat.change(row, { isForgotten: isSure(row) || 'perhaps' })
   if (telling.length > 0) await chat.store()
 }
 

@@ -134,7 +134,7 @@ export async function chatIn(span: Span, day: string): Promise<Found> {
   const shown = rows.filter(
     ({ ts, content, run, interim, quotesMail, isForgotten }) =>
       isIn(span, ts) &&
-      !(run || interim || quotesMail || isForgotten) &&
+      !(run || interim || quotesMail || isForgotten === true) &&
       content.trim() !== '' &&
       !content.startsWith('⏳'),
   )
@@ -142,7 +142,7 @@ export async function chatIn(span: Span, day: string): Promise<Found> {
   // Without its own question, an answer would stand below another one.
   const said = shown.filter(({ role, answers }) => role === 'user' || asked.has(answers!))
   const sources = said.flatMap((row, at): Found['sources'] => {
-    if (row.role !== 'user') return []
+    if (row.role !== 'user' || row.isForgotten) return []
     const next = said.findIndex(({ role }, other) => other > at && role === 'user')
     const exchange = said.slice(at, next < 0 ? undefined : next)
     const forOthers = exchange.map((one) => ({ ...one, content: textForOthers(one.content) }))
