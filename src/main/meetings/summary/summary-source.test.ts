@@ -72,6 +72,13 @@ test('what was said without the guests is known also after another program has w
     summary: `${others.summary} [@internal]`,
     withoutGuests: own.withoutGuests,
   })
+  // What is for everybody stays so, wherever it stands.
+  const open = {
+    summary: '## Next\n- Eve gets the list.\n- The vans come in June.',
+    action_items: ['Send Eve the list'],
+  }
+  storeMeeting(ID, {}, { 'finalize.json': own, 'meeting_summary.json': open })
+  expect(resolveSummary(ID)).toMatchObject({ summary: open.summary, actionItems: open.action_items })
 })
 
 test('the page is never read from outside the wikis', () => {
