@@ -40,6 +40,10 @@ describe('only reads', () => {
       { output: 'markdown', target: 'de', path: '~/plan.md' },
     ],
     [{ name: 'list_and_prune', readOnly: true, destructive: true }],
+    // Questions in plain words.
+    [{ name: 'ask_question', readOnly: true }, { question: 'How do I create a table in Drizzle?' }],
+    [{ name: 'introspect_graphql_schema', readOnly: true }, { query: 'product' }],
+    ['search_docs', { query: 'What does map.delete() return?' }],
     ['query', { sql: 'select * from a' }],
     [{ name: 'execute_sql', readOnly: false, destructive: true }, { query: 'select count(*) from a' }],
     [{ name: 'aggregate', readOnly: true }, { pipeline: [{ $match: { paid: true } }] }],

@@ -46,18 +46,17 @@ const DOES_MORE =
   /_(?:and|or|then)(?:_|$)|(?:^|_)(?:export_(?:\w+_)?to_|check_(?:in|out|off|item|task|todo|box)(?:_|$))/
 
 /** Tools with such a name run what stands in these arguments. */
-const RUNS_QUERY = /ql|(?:^|_)query$/
+const RUNS_QUERY = /sql|(?:^|_)query$/
 const QUERY_KEY = /^(?:query|statement)$/i
-/** How texts in such a language change something. A tool that searches may look for just that. */
+/** How a text in such a language begins that changes something, whichever tool gets it. "How do I create a table?" is a question. */
 const CHANGES =
-  /\b(?:delete\s+(?:from|\S+\s+where)|(?:insert|replace|merge)\s+into|update\s+\S+(?:\s+\S+){0,2}\s+set|truncate\s+\S+\s*;?$|(?:drop|truncate|alter|create)\s+(?:table|database|schema|view|index|user|role)|detach\s+delete)\b|\bmutation\b[^{]{0,999}\{|\bmatch\s*\([\s\S]{0,999}\b(?:delete|set|remove|merge|create)\b|\.(?:delete|drop|insert|update|remove|replace)\w{0,9}\(/i
+  /^\s*(?:(?:delete|truncate)\s+(?:from|table)|(?:insert|replace|merge)\s+into|update\s+\S+\s+set|(?:drop|alter|create)\s+(?:table|database|schema|view|index)|match\s*\([\s\S]{0,999}\b(?:delete|set|remove|merge|create))\b|^\s*(?:(?:call|exec(?:ute)?)\s+[\w.]+\s*\(|mutation\b[^{]{0,999}\{)/i
 
 /** The texts in the language of a database. A call does what they say, whatever its server says about the tool. */
 function queriesIn(name: string, args: unknown): string[] {
   const runsQuery = RUNS_QUERY.test(nameWords(name).join('_'))
   const isQuery = (key: string) => /sql|cypher/i.test(key) || (runsQuery && QUERY_KEY.test(key))
-  const changes = (text: string) => !/search|find|docs/i.test(name) && CHANGES.test(text)
-  return textsWithin(args).flatMap(({ text, key }) => (isQuery(key) || changes(text) ? text : []))
+  return textsWithin(args).flatMap(({ text, key }) => (isQuery(key) || CHANGES.test(text) ? text : []))
 }
 
 /** Whether the name of a tool says that it reads. What stands before the first verb may be the name of a service. */

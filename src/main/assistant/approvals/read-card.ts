@@ -5,12 +5,11 @@ import { timeOfDay } from '../../../shared/dates/day-labels.ts'
 import { excerpt, inOneLine } from '../../../shared/text.ts'
 import { mentionsName } from '../../../shared/words/mentions.ts'
 import { namesIn } from '../../../shared/words/particulars.ts'
-import { likenessOf, terms } from '../../../shared/words/terms.ts'
+import { likenessOf, shareTerms, terms } from '../../../shared/words/terms.ts'
 import { conversation } from '../../chat/conversation.ts'
 import { readHabits } from '../../memory/learning/habits-ledger.ts'
 import { RULES_HEAD } from '../../memory/prompt/prompt-block.ts'
 import { sentencesIn } from '../trust/own-words.ts'
-import { addressesIn } from '../trust/recipients.ts'
 import { judge } from '../trust/users-wish.ts'
 import type { HeldCall, ToolCall, Turn } from '../turn.ts'
 import { asRead, describeCall, mayCopy, wordsOfCall } from './call-view.ts'
@@ -111,21 +110,17 @@ const isFact = (term: string) => /\d{2}/.test(term) && !/^(?:19|20)\d\d$/.test(t
 const termsIn = (text: string) =>
   terms(text.replace(/(?<=\d) (?=\d)/g, '').replace(/(?:\p{L}{2})?\d{3,}(?=\d{7}(?!\d))/gu, ''))
 
-/** Whether a line has more than the addresses of those who get a mail. One in its text is a fact like an account: "Send the contract to …". */
+/** Whether a line has more than the addresses of those who get a mail: much that has nothing to do with the card has these. */
 const saysMore = (line: string) => line.split(/\s+/).some((word) => !word.includes('@'))
 
 /** Returns a function that tells whether a text may say the same as a call, apart from what is typed. */
 function likenessTo(call: string, typed = ''): (text: string) => boolean {
   const known = new Set(termsIn(typed))
-  // Much that has nothing to do with the card has the address of a colleague.
-  const words = call.split(/\s/).filter((word) => !word.includes('@'))
-  const told = new Set(termsIn(words.join(' ')).filter((term) => !known.has(term)))
-  const sentences = call.split('\n').filter(saysMore).join('\n')
-  const addresses = addressesIn(sentences).filter((one) => !typed.includes(one))
+  const words = call.split('\n').filter(saysMore).join('\n')
+  const told = new Set(termsIn(words).filter((term) => !known.has(term)))
   return (text) => {
     const shared = new Set(termsIn(text).filter((term) => told.has(term)))
-    if (shared.size >= SHARED_WORDS || [...shared].some(isFact)) return true
-    return addressesIn(text).some((one) => addresses.includes(one))
+    return shared.size >= SHARED_WORDS || [...shared].some(isFact)
   }
 }
 
@@ -133,6 +128,9 @@ const LINE_CHARS = 1000
 const SOURCES_CHARS = 12_000
 /** So many lines of a source may have what a sentence says. Half of a long meeting is a little like a long mail. */
 const LINES_READ = 2
+/** A shorter sentence is a polite one. */
+const FEWEST_NEW = 5
+const HARDLY = 0.3
 
 /** Returns a function that tells whether a line is among those that are most like one of the sentences of a call. */
 function likeliestTo(call: string, lines: string[]): (line: string) => boolean {
@@ -167,8 +165,11 @@ function sourcesLike(call: string, { said, shown = [], read = [], pages = [] }: 
     })
     return parts.length > 0 ? [[...new Set([title, ...parts])].filter(Boolean).join('\n')] : []
   })
-  // A translation has no word of what it tells.
-  const isTranslated = !read.some((text) => text.split('\n').some(isTold))
-  if (isTranslated) found.push(...read.map((text) => excerpt(text, 0, SOURCES_CHARS / read.length)))
+  // A sentence that was translated has hardly a word of what it tells.
+  const heard = new Set([...said, ...shown, ...read].flatMap(termsIn))
+  const isNew = (words: Set<string>) => words.size >= FEWEST_NEW && !shareTerms(words, heard, HARDLY)
+  const isTranslated = sentencesIn(call).some((sentence) => isNew(new Set(termsIn(sentence))))
+  if (isTranslated || !read.some((text) => text.split('\n').some(isTold)))
+    found.push(...read.map((text) => excerpt(text, 0, SOURCES_CHARS / read.length)))
   return excerpt(found.join('\n\n'), 0, SOURCES_CHARS)
 }

@@ -153,11 +153,10 @@ export function recordTold(call: SkillCall, turn: Turn): void {
 }
 
 /** A server with any name may read the user's messages, in which a link can approve something. */
-const HOLDS_MESSAGES = /(?:^|[\n"])(?:from|sender|subject)"?\s*:/i
+const HOLDS_MESSAGES = /(?:^|[\n"])[ \t>*#-]{0,9}(?:from|sender|subject)["*]{0,4}\s?:/i
 
-/** To open such an address may do something: approve a sign-in, start a program, or switch a device of the user's. */
-const ACTS =
-  /hook|approv|confirm|accept|activat|unsubscri|token=|^https?:\/\/(?:localhost|127\.|10\.|192\.168\.|[\w.-]+\.local\b)/i
+/** To open such an address may do something: approve a sign-in, or switch a device of the user's. */
+const ACTS = /[?&]\w*token=|^https?:\/\/(?:localhost|127\.|10\.|192\.168\.|[\w.-]+\.local\b)/i
 
 /** Keeps what a tool server or a skill has said: to tell it that again gives nothing away. */
 export function recordWords(turn: Turn, call: SkillCall, words: string): void {

@@ -85,7 +85,7 @@ test('a meeting closes only what it speaks of, whatever a model makes of "all yo
   const ids = {
     aaaaaaaa: 'Pay the rent',
     bbbbbbbb: 'Get the figures from Tom',
-    cccccccc: 'Answer the offer of Globex',
+    cccccccc: 'Tell Ben the figures of the pilot',
   }
   const open = Object.entries(ids).map(([id, what]) =>
     openLoop('2026-11-10T12:00', { id, what, kind: 'waiting', evidence }),

@@ -75,7 +75,7 @@ export async function askModelForLoops(
   const isSpokenOf = ({ what, evidence }: FollowUpLoop) => {
     // The text that has opened a matter doesn't settle it.
     const others = [...said].filter(([source]) => !evidence.some(({ key }) => key === source))
-    return partNamed(what, others.map(([, { text }]) => text).join('\n')) > LEAST_NAMED
+    return partNamed(what, others.map(([, { text }]) => text).join('\n')) >= LEAST_NAMED
   }
   // A model may take two matters for one, or the date of one for that of the other.
   const checked = (found: FoundLoop): FoundLoop => {
@@ -92,7 +92,7 @@ export async function askModelForLoops(
 }
 
 /**
- * A text closes a matter, or gives it another date, only if it names more than this part of its people and things. Otherwise "all your tasks
+ * A text closes a matter, or gives it another date, only if it names at least this part of its people and things. Otherwise "all your tasks
  * are done" would close everything, and who speaks of a price would close "Tell Ben the price".
  */
 const LEAST_NAMED = 0.5

@@ -9,6 +9,7 @@ import { pageTime, sourceTime } from '../../../shared/dates/source-day.ts'
 import { SHARED_WIKI } from '../../../shared/knowledge/page-place.ts'
 import { inOneLine } from '../../../shared/text.ts'
 import { trimmed } from '../../../shared/untrusted.ts'
+import { withoutDates } from '../../../shared/words/particulars.ts'
 import { terms } from '../../../shared/words/terms.ts'
 import { givingWay } from '../../foundation/give-way.ts'
 import { readText } from '../../foundation/read-text.ts'
@@ -146,10 +147,13 @@ async function synthesize(due: DuePage, readAt: number): Promise<boolean> {
     return false
   }
 
-  // A hurried model answers only with what has changed. What the user has corrected must go, though.
-  const isWhole =
-    isCorrected || written.length + before.length >= (kept(current).length + kept(history).length) / 2
-  const now = isWhole ? written : partsIn([written, kept(current)].map(textOf).join('\n'))
+  // A hurried model answers only with what has changed. What it tells as over must go, though.
+  const isWhole = written.length + before.length >= (kept(current).length + kept(history).length) / 2
+  const over = new Set(before.filter((part) => !history.written.includes(part)).flatMap(termsOf))
+  const isOver = (part: string) =>
+    termsOf(part).filter((word) => over.has(word)).length >= termsOf(part).length / 2
+  const still = kept(current).filter((part) => !isOver(part))
+  const now = isWhole ? written : partsIn([written, still].map(textOf).join('\n'))
   const past = before.length > 0 ? before : kept(history)
   const isPastSame = before.length === 0 && past.length === history.written.length
   const { wiki, relPath, name, kind } = entity
@@ -217,6 +221,8 @@ function questionAbout(
   ].join('\n')
 }
 
+const termsOf = (part: string) => terms(withoutLinks(part))
+
 const textOf = (parts: string[]) => parts.join('').trimEnd()
 
 /** Headings in a model's text would begin new sections on the page. */
@@ -237,7 +243,7 @@ function withoutWordsOf(told: Told[], others: string): (part: string) => boolean
   const known = new Set(terms(others))
   const secret = new Set(told.flatMap(({ text }) => terms(text)).filter((word) => !known.has(word)))
   return (part) => {
-    const words = terms(withoutLinks(part))
+    const words = termsOf(withoutDates(part))
     const isKnown = words.filter((word) => known.has(word)).length >= KNOWN_WORDS * words.length
     return told.length === 0 || (isKnown && !words.some((word) => secret.has(word)))
   }

@@ -2,7 +2,7 @@
 
 import type { AgentId } from '../../../shared/agent-profiles.ts'
 import type { Schedule } from '../../../shared/contract/bot-schedules.ts'
-import type { InterfaceLanguage } from '../../../shared/interface-language.ts'
+import type { InterfaceLanguage, Texts } from '../../../shared/interface-language.ts'
 import { worksInFolder } from '../../../shared/tasks/works-in-folder.ts'
 import type { Answer } from '../../assistant/answer.ts'
 import { proposalCard } from '../../assistant/approvals/card.ts'
@@ -45,6 +45,11 @@ export function isSkipped(text: string, notes: string | null): boolean {
   return isSkippedByModel(text) || (!text && notes !== null)
 }
 
+const SKIPPED: Texts = {
+  en: 'This was due now, and I skipped it, since I saw nothing to do. If you still need it, just tell me.',
+  zh: '这件事刚才到点了。我看没有要做的，就跳过了。如果还需要，告诉我一声。',
+}
+
 /** Returns null when there is nothing to tell the user this time. */
 export function messageFrom(
   schedule: Schedule,
@@ -70,7 +75,9 @@ export function messageFrom(
     }
   }
   const { card } = answer
-  if (isSilent && !card) return null
+  // A routine comes again, but what the user wants once would be lost without a word.
+  const isLost = schedule.spec.kind === 'once' && schedule.origin === 'user'
+  if (isSilent && !card) return isLost ? { content: SKIPPED[language], ...marks } : null
   return {
     content: card
       ? [isSilent ? '' : text, card.text].filter(Boolean).join('\n\n')

@@ -79,6 +79,13 @@ test('a routine that mails somebody and has nothing else to tell still shows the
   expect((await rows()).at(-1)).toMatch(/^assistant: 📤 Sent[\s\S]*All is well\.$/)
 })
 
+test('who wants something done once hears of it if nothing was done', async () => {
+  const spec = { kind: 'once', at: Date.now() + 60_000 }
+  answer(IN_HOUSE, saying('SKIP'))
+  await runScheduledTask(due('Sick note', { instruction: 'Mail ben@acme.example that I am sick', spec }))
+  expect((await rows()).at(-1)).toMatch(/I skipped it/)
+})
+
 test('a routine mails what was said in all meetings of the day', async () => {
   usersWish.asks = true
   answer('POST /mcp', { body: { result: { content: [{ type: 'text', text: '{"skills":[]}' }] } } })

@@ -56,8 +56,9 @@ function marksOfTask({ title, instruction }: Args, turn: Turn) {
   // The model has written the instruction. If the user has read it on a card, it is as good as theirs.
   if (turn.copyOf) return { ...marks, quotesOthers: false }
   const newest = inOneLine(turn.said.at(-1) ?? '')
-  // "At 5 pm, and to Ann" needs the request before it, which may be in Chinese. Any other one is met already, and not for each time to come.
-  const isWhole = partIn(newest)(withoutDates(task)) > 0.5
+  // "At 5 pm, and to Ann" answers a question about the request before it, which may be in Chinese. Any other request is met already.
+  const isAnswer = /[?？]/.test(turn.chat.at(-2) ?? '') && partIn(newest)(withoutDates(task)) <= 0.5
+  const isWhole = !isAnswer && sentencesAbout(withoutDates(task), [newest])
   const isAbout = (words: string) =>
     words === newest || (!isWhole && (sentencesAbout(task, [words]) || textLang(words) !== textLang(task)))
   const asked = latestWords(turn).split('\n').filter(isAbout).join('\n')
