@@ -31,7 +31,6 @@ import {
   marksOfTurn,
   mayBeMisled,
   quotesOthers,
-  repeatsContext,
 } from './trust/others-words.ts'
 import { tellsNotes, tellsUnseen } from './trust/own-notes.ts'
 import { isMentioned } from './trust/own-words.ts'
@@ -246,11 +245,8 @@ async function reasonToAsk(
   if (isForOthers && (await tellsNotes(call, turn))) return HELD_FOR_NOTES
   const changed = await changedBy(call, tool)
   // To "Cancel it", the judge can only say yes, and a mail or minutes may have chosen what is cancelled.
-  // So may what the request tells of meetings and pages, such as that something is no longer needed.
-  const told = { ...turn, recalled: [...turn.recalled, ...turn.pages] }
-  const isNamed = (thing: string) =>
-    isMentioned(thing, turn) || !(mayBeMisled(turn) || repeatsContext(thing, told))
-  if (takesAway(call) && !changed.every(isNamed)) return HELD_UNASKED
+  if (mayBeMisled(turn) && takesAway(call) && !changed.every((thing) => isMentioned(thing, turn)))
+    return HELD_UNASKED
   const behind = (await explainIds(call, tool)) ?? {}
   const label = labelOfCall({ ...call, behind })
   // "Mail Ben the summary" calls for one mail. Who moves an event in two steps has still changed one thing.

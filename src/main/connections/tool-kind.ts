@@ -85,8 +85,6 @@ const isExport = (name: string) => nameWords(name).includes('export')
 const OUTPUT = /^-*(?:o$|out|dest|save|target|download)/i
 const FILE_NAME = /file_?(?:name|path)$/i
 const PATH = /^\s*(?:(?:~|\.{0,2})[\\/]|\.\w|[a-z]:\\|file:)/i
-/** What these tools read is no file, so they need a path for nothing but to store it there. */
-const NEEDS_NO_PATH = /export|attachment|screenshot/i
 const HAS_ENDING = /^[^:]*\.[a-z]\w{1,4}\s*$/i
 
 /**
@@ -97,16 +95,14 @@ export function writesFile({ name, inputSchema }: ToolFacts, args: unknown): boo
   const needed = inputSchema && list(inputSchema.required)
   return textsWithin(args).some(({ text, key }) => {
     if (FILE_NAME.test(key) && needed && !needed.includes(key)) return true
-    return PATH.test(text)
-      ? NEEDS_NO_PATH.test(name) || OUTPUT.test(key)
-      : OUTPUT.test(key) && HAS_ENDING.test(text)
+    return PATH.test(text) ? isExport(name) || OUTPUT.test(key) : OUTPUT.test(key) && HAS_ENDING.test(text)
   })
 }
 
 /** The verb of a call may stand in its arguments, such as "DELETE", or "$out", which replaces what is stored in a database. */
 const isChangingRequest = ({ text, key }: { text: string; key: string }) =>
   /(?:^|")\$(?:out|merge)\b/.test(text) ||
-  (text === 'true' && /^(?:delete|remove|clear|purge|expunge)/i.test(key)) ||
+  (text === 'true' && /^(?:delete|remove|purge|expunge)$/i.test(key)) ||
   (/(?:method|verb|operation|action|command)$/i.test(key) &&
     nameWords(text).some((word) => WRITE_WORDS.has(word) || /^(?:post|patch)$/.test(word)))
 

@@ -152,8 +152,8 @@ export function recordTold(call: SkillCall, turn: Turn): void {
   if (!turn.copyOf) turn.told.set(skillId, [...(turn.told.get(skillId) ?? []), inner])
 }
 
-/** A server with any name may read the user's messages, in which a link can approve something. */
-const HOLDS_MESSAGES = /(?:^|[\n"])[ \t>*#-]{0,9}(?:from|sender|subject)["*]{0,4}\s?:/i
+/** A server with any name may read the user's messages, in which a link can approve something. Trains have a "from", too. */
+const HAS_SENDER = /(?:^|[\n"])[ \t>*#-]{0,9}(?:from|sender)["*]{0,4}\s?:[^\n]{0,80}@/i
 
 /** To open such an address may do something: approve a sign-in, or switch a device of the user's. */
 const ACTS = /[?&]\w*token=|^https?:\/\/(?:localhost|127\.|10\.|192\.168\.|[\w.-]+\.local\b)/i
@@ -164,7 +164,7 @@ export function recordWords(turn: Turn, call: SkillCall, words: string): void {
   turn.serverWords.set(skillId, `${turn.serverWords.get(skillId) ?? ''}\n${words}`)
   // Some repeat what they were asked. That may hold an address which the model has made up.
   const asked = textsWithin(inner).flatMap(({ text }) => text.split(/\s/))
-  if (readsMail(call) || HOLDS_MESSAGES.test(words) || unknownLinks(asked, wordsWithLinks(turn)).length > 0)
+  if (readsMail(call) || HAS_SENDER.test(words) || unknownLinks(asked, wordsWithLinks(turn)).length > 0)
     return
   turn.linked.push(...linksIn(words.replace(/\\u0026|&amp;/g, '&')).filter((link) => !ACTS.test(link)))
 }

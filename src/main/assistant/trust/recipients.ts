@@ -41,21 +41,18 @@ export const readsMail = (call: SkillCall) => othersWordsIn(call) && isOfMessage
 
 /** Names of fields for recipients, for places with other people, such as a channel, and for files that they get. */
 const PEOPLE =
-  /^(?:to|cc|bcc|recipients?|attendees?|guests?|invitees?|participants?|members?|assignees?|reviewers?|collaborators?|subscribers?|contacts?|people|persons?|users?|usernames?|handles?|e?mails?|e?mail_?address(?:es)?|phones?|phone_?numbers?|(?:share|shared|invite|send|sent|notify|mention|cc)_?(?:with|to|list)?|(?:channel|chat|group|conversation|user|member|recipient|contact|peer|space|room)(?:_?(?:id|name|email)s?)?|channels|chats|groups|audience|destination|owner|org(?:anization)?|repo(?:sitory)?|parent(?:_?id)?|attach(?:ments?)?|(?:list|calendar)(?:_?(?:id|name))?)$|iban|payee|beneficiar|creditor|counterpart|wallet|sort_?code|(?:to|target|recipient|destination)_?a(?:ccount|ddress)|account_?num/i
+  /^(?:to|cc|bcc|recipients?|attendees?|guests?|invitees?|participants?|members?|assignees?|reviewers?|collaborators?|subscribers?|contacts?|people|persons?|users?|usernames?|handles?|e?mails?|e?mail_?address(?:es)?|phones?|phone_?numbers?|(?:share|shared|invite|send|sent|notify|mention|cc)_?(?:with|to|list)?|(?:channel|chat|group|conversation|user|member|recipient|contact|peer|space|room)(?:_?(?:id|name|email)s?)?|channels|chats|groups|audience|destination|owner|org(?:anization)?|repo(?:sitory)?|parent(?:_?id)?|attach(?:ments?)?|(?:list|calendar)(?:_?(?:id|name))?)$|iban|payee|beneficiar|creditor|counterpart|wallet_?addr|sort_?code|(?:to|target|recipient|destination)_?a(?:ccount|ddress)|account_?num/i
 /** Names of fields for the text or the sender. Addresses in these are not recipients. */
 const WORDS =
   /^(?:from|sender|body|text|message|content|html|subject|title|summary|description|notes?|blocks|markdown)$/i
-/** Whatever its field is called. */
-const PHONE = /^\s*\+\d[\d\s()/-]{6,20}$/
 /** The user's own calendar or mailbox. */
 const OWN = /^(?:me|primary|self)$/i
 
 /** The recipients in fields for people, and mail addresses in any other field that isn't a text. */
 export const peopleIn = (inner: unknown) =>
   valuesOf(inner).flatMap(([path, value]) => {
-    const isText = WORDS.test(path.at(-1)!)
-    if (isOfPeople(path, value) || (!isText && PHONE.test(value))) return namesIn(value)
-    const mayHide = !isText && addressesIn(value).length > 0
+    if (isOfPeople(path, value)) return namesIn(value)
+    const mayHide = !WORDS.test(path.at(-1)!) && addressesIn(value).length > 0
     return mayHide ? namesIn(value).filter((name) => name.includes('@')) : []
   })
 

@@ -3,7 +3,7 @@
 
 import { dayWords } from '../../../shared/dates/day-labels.ts'
 import { localDateStamp } from '../../../shared/text.ts'
-import { containsThing } from '../../../shared/words/particulars.ts'
+import { containsThing, thingsIn } from '../../../shared/words/particulars.ts'
 import { logDecision } from '../../foundation/log/evaluation-log.ts'
 import { modelFailure } from '../../gateway/model-failure.ts'
 import { assistJson } from '../../gateway/models.ts'
@@ -75,7 +75,7 @@ export async function askModelForLoops(
   const isSpokenOf = ({ what, evidence }: FollowUpLoop) => {
     // The text that has opened a matter doesn't settle it.
     const others = [...said].filter(([source]) => !evidence.some(({ key }) => key === source))
-    return partNamed(what, others.map(([, { text }]) => text).join('\n')) >= LEAST_NAMED
+    return isNamedIn(what, others.map(([, { text }]) => text).join('\n'))
   }
   // A model may take two matters for one, or the date of one for that of the other.
   const checked = (found: FoundLoop): FoundLoop => {
@@ -92,10 +92,14 @@ export async function askModelForLoops(
 }
 
 /**
- * A text closes a matter, or gives it another date, only if it names at least this part of its people and things. Otherwise "all your tasks
- * are done" would close everything, and who speaks of a price would close "Tell Ben the price".
+ * A text closes a matter, or gives it another date, only if it names half of its people and things, with somebody among them. Otherwise "all
+ * your tasks are done" would close everything, and who speaks of a price would close "Tell Ben the price".
  */
-const LEAST_NAMED = 0.5
+function isNamedIn(what: string, text: string): boolean {
+  const [part, things] = [partNamed(what, text), thingsIn(what, { people: false })]
+  const people = subjectsOf(what).filter((one) => !things.includes(one))
+  return part > 0.5 || (part === 0.5 && (people.length === 0 || people.some(containsThing(text))))
+}
 
 /** The part of a matter's people and things that a text names, from 0 to 1. */
 export function partNamed(what: string, text: string): number {

@@ -44,7 +44,7 @@ interface FiledMeeting {
  * An address, or the number of an account or phone. Mail and money would go there weeks later, and a guest may have given it for somebody
  * else's. The minutes still have it.
  */
-const SAYS_WHERE = /\S@\S|(?:\d[ .-]?){8}/
+const SAYS_WHERE = /\S@\S|(?:\d[ -]?){8}/
 
 const MEETINGS_KEPT = 500
 const DESCRIPTION_CHARS = 140

@@ -46,8 +46,8 @@ export function isSkipped(text: string, notes: string | null): boolean {
 }
 
 const SKIPPED: Texts = {
-  en: 'This was due now, and I skipped it, since I saw nothing to do. If you still need it, just tell me.',
-  zh: '这件事刚才到点了。我看没有要做的，就跳过了。如果还需要，告诉我一声。',
+  en: 'I saw nothing to do or to tell here now. If you still need it, just tell me.',
+  zh: '刚才到点了，我看没有要做或要说的。如果还需要，告诉我一声。',
 }
 
 /** Returns null when there is nothing to tell the user this time. */

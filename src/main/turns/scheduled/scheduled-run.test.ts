@@ -83,7 +83,7 @@ test('who wants something done once hears of it if nothing was done', async () =
   const spec = { kind: 'once', at: Date.now() + 60_000 }
   answer(IN_HOUSE, saying('SKIP'))
   await runScheduledTask(due('Sick note', { instruction: 'Mail ben@acme.example that I am sick', spec }))
-  expect((await rows()).at(-1)).toMatch(/I skipped it/)
+  expect((await rows()).at(-1)).toMatch(/nothing to do/)
 })
 
 test('a routine mails what was said in all meetings of the day', async () => {
