@@ -8,8 +8,7 @@ import { markOthersWords } from './trust/others-words.ts'
 import type { Turn } from './turn.ts'
 
 /** Returns what the model reads of an answer, and records whose words that are. */
-export function readAnswer(call: SkillCall, given: SkillAnswer, turn: Turn): string {
-  const answer = { ...given, isError: hasFailed(call, given) }
+export function readAnswer(call: SkillCall, answer: SkillAnswer, turn: Turn): string {
   const mayHold = othersWordsIn(call)
   // An error in plain words comes from the local service, but may repeat what the skill has said.
   const { text, othersWords } =
@@ -24,10 +23,10 @@ export function readAnswer(call: SkillCall, given: SkillAnswer, turn: Turn): str
 /** In "Error codes: created", the next word is one of the call. */
 const ERROR = /^[^\p{L}\p{N}]*error\b(?!"?\s*:\s*(?:null|false|""))(?:\s+([\p{L}\p{N}]+))?/iu
 
-/** Whether a change has failed. Many services say so in words alone: "Error: unauthorized". */
-export function hasFailed(call: SkillCall, { text, isError }: SkillAnswer): boolean {
-  if (isError || !skillToolWrites(call)) return isError
-  const said = ERROR.exec(text)
+/** Marks the answer to a change that has failed as an error. Many services say so in words alone: "Error: unauthorized". */
+export function withFailure<Answer extends SkillAnswer>(call: SkillCall, answer: Answer): Answer {
+  if (answer.isError || !skillToolWrites(call)) return answer
+  const said = ERROR.exec(answer.text)
   const named = JSON.stringify(call.inner).toLowerCase()
-  return said !== null && !(said[1] && named.includes(said[1].toLowerCase()))
+  return { ...answer, isError: said !== null && !(said[1] && named.includes(said[1].toLowerCase())) }
 }

@@ -2,7 +2,7 @@
 // promises become one and the other is forgotten. If it is too strict, the user is reminded of the same matter twice.
 
 import { lowerCase } from '../../shared/text.ts'
-import { languageOfText } from '../../shared/words/language-of-text.ts'
+import { EAST_ASIAN } from '../../shared/words/east-asian.ts'
 import { containsThing, tellsApart, thingsIn, withoutDates } from '../../shared/words/particulars.ts'
 import { shareTerms, terms } from '../../shared/words/terms.ts'
 
@@ -85,8 +85,14 @@ export function subjectsOf(task: string): string[] {
   return first.length > 0 ? [...first, ...thingsIn(task).slice(0, -1)] : thingsIn(task)
 }
 
-/** Models confuse matters and lines. Two texts that have no word in common aren't about the same, unless one is a translation. */
-export function mayBeSame(one: string, other: string): boolean {
-  const words = new Set(terms(one))
-  return languageOfText(one) !== languageOfText(other) || terms(other).some((term) => words.has(term))
+const ASIAN = new RegExp(`[${EAST_ASIAN}]`)
+
+/**
+ * Models confuse matters and lines. A text that has no word of a matter, nor the name of somebody in it, isn't about it, unless one is a
+ * translation.
+ */
+export function mayBeAbout({ what, who = [] }: { what: string; who?: string[] }, text: string): boolean {
+  const isTranslated = ASIAN.test(what) !== ASIAN.test(text)
+  const said = new Set(terms(text))
+  return isTranslated || terms([what, ...who].join(' ')).some((term) => said.has(term))
 }

@@ -14,7 +14,7 @@ import { agentHaving } from '../../memory/agent-skills-text.ts'
 import { wasAnswerLost } from '../../service/local-service.ts'
 import { skillBlockReason } from '../../service/skills.ts'
 import { mcpToolCall } from '../../service/tool-client.ts'
-import { hasFailed, readAnswer } from '../read-answer.ts'
+import { readAnswer, withFailure } from '../read-answer.ts'
 import { behindIds } from '../skills/behind-ids.ts'
 import { effectOfSkill } from '../skills/effect-of-skill.ts'
 import type { SkillAnswer, SkillCall } from '../skills/known-skill.ts'
@@ -152,11 +152,12 @@ export const callSkill: Tool = {
     if (isServerCall(call)) return runServerCall(call, turn)
 
     const first = await callService(call)
-    const answer = (await skill?.after?.(call, first, turn, () => callService(call))) ?? first
+    const last = (await skill?.after?.(call, first, turn, () => callService(call))) ?? first
+    const answer = withFailure(call, last)
     if (answer.isUnsure) return unsure(answer.text)
     const most = skill?.answersWithDocument?.(call) ? MOST_DOCUMENT_CHARS : MOST_CHARS
     const words = [answer.note, cut(readAnswer(call, answer, turn), most)].filter(Boolean).join('\n')
-    return hasFailed(call, answer) ? didNot(`Skill error: ${words}`) : did(words)
+    return answer.isError ? didNot(`Skill error: ${words}`) : did(words)
   },
 }
 

@@ -16,7 +16,7 @@ import { mutedCommitmentKeys, nudgeKey } from '../../tasks/commitment-nudges.ts'
 import { changeLedger } from '../ledger.ts'
 import type { FoundLoop, LoopCandidate } from '../loop.ts'
 import { followUpMode } from '../mode.ts'
-import { isSameMatterAs, mayBeSame } from '../same-matter.ts'
+import { isSameMatterAs, mayBeAbout } from '../same-matter.ts'
 import { MEETING_PROMPT } from './prompts.ts'
 import { askModelForLoops, recordFoundLoops, searchOnce, wasSearched } from './search-text.ts'
 
@@ -73,14 +73,15 @@ async function searchNotes(notes: MeetingNotes): Promise<void> {
   // lines.
   const lines = linesOf(renameSince(id, names, notes))
   const stillOpen = lines.filter(isOpenIn(id))
-  const kept = loops.filter((loop) => {
-    return loop.action === undefined || stillOpen.includes(lineOf(loop, lines)!)
-  })
+  const found = loops.map((loop) => ({ loop, line: lineOf(loop, lines) }))
+  const kept = found.filter(
+    ({ loop, line }) => loop.action === undefined || (line && stillOpen.includes(line)),
+  )
   recordFoundLoops(
     id,
     { source: 'meeting', meeting: id },
     {
-      loops: kept.map((loop) => candidate(loop, notes, lines)),
+      loops: kept.map(({ loop, line }) => candidate(loop, notes, line)),
       resolved,
       settled: `settled in the meeting "${clip(notes.title, TITLE_CHARS)}"`,
       until: startOf(notes),
@@ -137,10 +138,9 @@ function materialOf(notes: MeetingNotes, summary: string, lines: Line[]): string
   ]
 }
 
-function candidate(loop: FoundLoop, notes: MeetingNotes, lines: Line[]): LoopCandidate {
+function candidate(loop: FoundLoop, notes: MeetingNotes, line?: Line): LoopCandidate {
   const { id, title } = notes
   const at = startOf(notes)
-  const line = lineOf(loop, lines)
   return {
     ...loop,
     evidence: {
@@ -157,7 +157,7 @@ function candidate(loop: FoundLoop, notes: MeetingNotes, lines: Line[]): LoopCan
 function lineOf({ action, what }: FoundLoop, lines: Line[]): Line | undefined {
   if (action === undefined) return undefined
   const named = lines[action]
-  if (named && mayBeSame(named.text, what)) return named
+  if (named && mayBeAbout({ what }, named.text)) return named
   return lines.find(({ text }) => isSameMatterAs(what)(text)) ?? named
 }
 

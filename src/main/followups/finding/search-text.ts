@@ -13,7 +13,7 @@ import { changeLedger, readLedger } from '../ledger.ts'
 import type { FollowUpLoop, FoundLoop, LoopCandidate, ResolvedLoop } from '../loop.ts'
 import { lastMentionedAt, mergeLoops } from '../merge-loops.ts'
 import { followUpMode } from '../mode.ts'
-import { mayBeSame, saysJust, subjectsOf } from '../same-matter.ts'
+import { mayBeAbout, saysJust, subjectsOf } from '../same-matter.ts'
 import { readFoundLoops } from './read-reply.ts'
 
 const MOST_LISTED = 40
@@ -82,7 +82,7 @@ export async function askModelForLoops(
     const { sameAs, ...loop } = found
     const same = known.find(({ id, what }) => (sameAs ? id === sameAs : saysJust(what)(loop.what)))
     if (!same) return found
-    if (!mayBeSame(same.what, loop.what)) return loop
+    if (!mayBeAbout({ what: same.what }, loop.what)) return loop
     return isSpokenOf(same) ? found : { ...found, due: undefined }
   }
   return {

@@ -3,11 +3,10 @@
 
 import { type InterfaceLanguage, type Texts, textIn } from '../../../shared/interface-language.ts'
 import { inOneLine } from '../../../shared/text.ts'
-import { EAST_ASIAN } from '../../../shared/words/east-asian.ts'
-import { terms } from '../../../shared/words/terms.ts'
 import { escapeMarkdown } from '../../chat/escape-markdown.ts'
 import { isFromMail } from '../from-mail.ts'
 import { type FollowUpLoop, matterNow } from '../loop.ts'
+import { mayBeAbout } from '../same-matter.ts'
 import type { DueLoop } from './pick-due.ts'
 import type { Verdict } from './verdicts.ts'
 
@@ -91,13 +90,4 @@ function isGoneForEachOther({ id, state, note = '' }: Verdict, all: Verdict[]): 
       note.includes(other.id) &&
       other.note?.includes(id),
   )
-}
-
-const ASIAN = new RegExp(`[${EAST_ASIAN}]`)
-
-/** One common word is enough, since a reminder that is wrongly rejected might never reach the user. */
-export function mayBeAbout({ what, who = [] }: FollowUpLoop, message: string): boolean {
-  const isTranslated = ASIAN.test(what) !== ASIAN.test(message)
-  const said = new Set(terms(message))
-  return isTranslated || terms([what, ...who].join(' ')).some((term) => said.has(term))
 }

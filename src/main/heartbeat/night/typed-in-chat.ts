@@ -48,14 +48,13 @@ export async function learnNothingAbout(memory: MemoryEntry): Promise<void> {
   const origin = memory.source === 'chat' && typed.findLast(({ ts }) => ts <= memory.updatedAt)
   const mayTell = mayComeFrom([textOf(memory), ...(memory.aliases ?? [])].join('\n'))
   // A question may have an answer that tells it, and "Can you forget that …?" repeats it.
-  const answered = new Set(chat.rows.flatMap(({ answers, content }) => (mayTell(content) ? answers : [])))
-  const isTold = ({ content }: BotMessage) => [content, ...statementsIn(content)].some(mayTell)
-  const telling = typed.filter((row) => row === origin || answered.has(row.ts) || isTold(row))
+  const answersTo = Map.groupBy(chat.rows, ({ answers }) => answers)
+  const textsOf = (row: BotMessage) => [row, ...(answersTo.get(row.ts) ?? [])].map(({ content }) => content)
+  const isTold = (row: BotMessage) => [...textsOf(row), ...statementsIn(row.content)].some(mayTell)
+  const telling = typed.filter((row) => row === origin || isTold(row))
   // The curator learns nothing from a message with the same name, but a promise in it still counts.
   const tells = speaksOf(memory)
-  const isSure = (row: BotMessage) =>
-    row === origin ||
-    [row, ...chat.rows.filter(({ answers }) => answers === row.ts)].some(({ content }) => tells(content))
+  const isSure = (row: BotMessage) => row === origin || textsOf(row).some(tells)
   for (const row of telling) chat.change(row, { isForgotten: isSure(row) || 'perhaps' })
   if (telling.length > 0) await chat.store()
 }

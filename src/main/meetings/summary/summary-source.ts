@@ -4,14 +4,8 @@
 import { existsSync } from 'node:fs'
 import type { ResolvedSummary } from '../../../shared/contract/meetings.ts'
 import { sanitizeHandoff } from '../../../shared/meetings/hand-off.ts'
-import { retelling, withMark } from '../../../shared/meetings/lost-marks.ts'
-import {
-  INTERNAL,
-  marksFromComments,
-  NOTED,
-  pointsOf,
-  privateMark,
-} from '../../../shared/meetings/summary-anchors.ts'
+import { marksRetold } from '../../../shared/meetings/lost-marks.ts'
+import { marksFromComments, pointsOf } from '../../../shared/meetings/summary-anchors.ts'
 import { filledTexts, onlyText, record, texts, trimmed } from '../../../shared/untrusted.ts'
 import { readJson, readText } from '../../foundation/read-text.ts'
 import { folderForId } from '../meeting-folders.ts'
@@ -54,15 +48,7 @@ function withMarksFrom(stored: StoredSummary | null, written: SummarySections): 
   if (!stored) return written
   const { summary, ...lists } = sectionsOf(stored)
   // An item without a bullet would become a part of the point above it.
-  const points = [...pointsOf(summary ?? ''), ...Object.values(lists).flat()]
-  const isOpen = (point: string) => !privateMark(point)
-  const secretIn = retelling(points.filter(privateMark), points.filter(isOpen).join('\n'))
-  const markOf = (text: string) => privateMark(secretIn(text) ?? '')
-  const withMarks = (text: string) =>
-    [INTERNAL, NOTED].reduce(
-      (marked, mark) => withMark(mark, marked, (point) => markOf(point) === mark),
-      text,
-    )
+  const withMarks = marksRetold([...pointsOf(summary ?? ''), ...Object.values(lists).flat()])
   return {
     summary: written.summary && withMarks(written.summary),
     actionItems: written.actionItems.map(withMarks),
